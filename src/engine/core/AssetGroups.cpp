@@ -1,0 +1,99 @@
+#include "engine/core/AssetGroups.h"
+
+const AssetGroups::Group AssetGroups::firstTextures[] = {{"texture_all"}, {"font"}};
+const AssetGroups::Group AssetGroups::first[] = {{"shader"},      {"material"}, {"other_all", true},
+                                                 {"model", true}, {"sfx"},      {"look", true},
+                                                 {"ui_all"},      {"scene"}};
+const AssetGroups::Group AssetGroups::main[] = {{"texture_main"}, {"ui_main"}};
+const AssetGroups::Group AssetGroups::battle[] = {
+    {"shader_battle"}, {"model_battle", true}, {"other_battle", true}, {"sfx_battle"},
+    {"ui_battle"},     {"vfx", true},          {"environment", true},  {"character", true}};
+
+AssetGroups::AssetGroups(std::filesystem::path folder, bool isServer, const Logger& log)
+    : folder(std::move(folder)), isServer(isServer), log(log) {}
+
+void AssetGroups::InitDependenceTextureAndFont() { Open(firstTextures); }
+void AssetGroups::InitDependence() { Open(first); }
+void AssetGroups::LoadABFromMainScene() { Open(main); }
+void AssetGroups::UnloadABFromMainScene() { Close(main); }
+
+void AssetGroups::LoadABFromBattleScene(int map) {
+    Open(battle);
+    if (isServer || map == 0) return;
+    musicOfMap = "music" + std::to_string(map == 6 ? 3 : map);
+    LoadAB(musicOfMap);
+}
+
+void AssetGroups::UnloadABFromBattleScene() {
+    Close(battle);
+    UnloadAB(musicOfMap);
+    musicOfMap.clear();
+}
+
+void AssetGroups::RemoveAll() { loadedABs.clear(); }
+
+void AssetGroups::Open(std::span<const Group> groups) {
+    for (const Group& group : groups)
+        if (group.isForServers || !isServer) LoadAB(group.name);
+}
+
+void AssetGroups::Close(std::span<const Group> groups) {
+    for (const Group& group : groups) UnloadAB(group.name);
+}
+
+void AssetGroups::LoadAB(std::string_view name) {
+    if (loadedABs.contains(name)) return;
+    try {
+        loadedABs.try_emplace(std::string(name), folder / name);
+        opened.Emit();
+    } catch (const ContentError& failure) {
+        log.LogError(failure);
+    }
+}
+
+void AssetGroups::UnloadAB(std::string_view name) {
+    if (auto found = loadedABs.find(name); found != loadedABs.end()) loadedABs.erase(found);
+}
+
+AssetGroups::Found AssetGroups::Load(std::string_view group, std::string_view kind,
+                                     std::string_view name) const {
+    auto open = loadedABs.find(group);
+    if (open == loadedABs.end()) return std::nullopt;
+    Found found = open->second.Find(std::string(kind) + "/" + std::string(name));
+    if (!found) log.LogError("未获取到：" + std::string(name));
+    return found;
+}
+
+AssetGroups::Found AssetGroups::LoadSpritePrefab(std::string_view name, UIType type) const {
+    static constexpr std::string_view groups[] = {"texture_all", "texture_main", "vfx"};
+    return Load(groups[int(type)], "picture", name);
+}
+
+AssetGroups::Found AssetGroups::LoadSFXPrefab(std::string_view name, UIType type) const {
+    return Load(type == UIType::BATTLE ? "sfx_battle" : "sfx", "sound", name);
+}
+
+AssetGroups::Found AssetGroups::LoadMusicPrefab(std::string_view name, UIType type) const {
+    if (name == "boss1") return Load("sfx_battle", "music", name);
+    return Load(type == UIType::BATTLE ? std::string_view(musicOfMap) : "sfx", "music", name);
+}
+
+AssetGroups::Found AssetGroups::LoadFontPrefab(std::string_view name) const {
+    return Load("font", "font", name);
+}
+
+AssetGroups::Found AssetGroups::LoadVFXPrefab(std::string_view name) const {
+    return Load("vfx", "model", name);
+}
+
+AssetGroups::Found AssetGroups::LoadEnvironmentPrefab(std::string_view name) const {
+    return Load("environment", "model", name);
+}
+
+AssetGroups::Found AssetGroups::LoadLookPrefab(std::string_view name) const {
+    return Load("look", "model", name);
+}
+
+AssetGroups::Found AssetGroups::LoadCharacterPrefab(std::string_view name) const {
+    return Load("character", "model", name);
+}

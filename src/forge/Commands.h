@@ -1,0 +1,8 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// What forge can do, a function each. They throw ContentError for a fault in what designers wrote.
+using Arguments = std::vector<std::string>;
+
+void Pack(const Arguments& arguments);  // ARCHIVE HANDMADE FOLDER...
