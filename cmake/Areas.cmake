@@ -1,11 +1,12 @@
-# An area is a folder of sources and the library made of them. Include paths start at src.
+# An area is a folder of sources and the library made of them. Include paths start at src; new files
+# are found by themselves.
 #
-#     add_area(nav FOLDER engine/nav LINKS core Recast Detour)
+#     add_area(nav LINKS core PRIVATE Recast Detour)
 #
-# WITHOUT leaves out files whose path fits the expression. New files are found by themselves.
+# ONLY and WITHOUT choose among the files by an expression.
 function(add_area name)
-    cmake_parse_arguments(area "" "FOLDER;WITHOUT;ONLY" "LINKS;PRIVATE" ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${area_FOLDER}/*.cpp)
+    cmake_parse_arguments(area "" "WITHOUT;ONLY" "LINKS;PRIVATE" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     if(area_WITHOUT)
         list(FILTER sources EXCLUDE REGEX ${area_WITHOUT})
     endif()
@@ -20,11 +21,8 @@ function(add_area name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${area_LINKS} PRIVATE ${area_PRIVATE})
-    share_headers(${name})
-endfunction()
 
-# The common standard headers are read once for all.
-function(share_headers name)
+    # The common standard headers are read once for all.
     if(name STREQUAL core)
         target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Common.h)
     else()
@@ -32,16 +30,23 @@ function(share_headers name)
     endif()
 endfunction()
 
-# The tests of an area: one program of all files in tests/FOLDER, run by ctest.
-#
-#     add_area_tests(nav LINKS nav)
-function(add_area_tests folder)
-    cmake_parse_arguments(tests "" "" "LINKS;ARGUMENTS" ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
-    string(REPLACE "/" "-" name ${folder})
+# The tests of an area: one program of all files in this folder, run by ctest under the folder's name.
+function(add_area_tests)
+    cmake_parse_arguments(tests "" "" "LINKS" ${ARGN})
+    get_filename_component(name ${CMAKE_CURRENT_SOURCE_DIR} NAME)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     add_executable(${name}-tests ${sources} ${CMAKE_SOURCE_DIR}/tests/Main.cpp)
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name}-tests PRIVATE ${tests_LINKS})
     target_compile_definitions(${name}-tests PRIVATE SHARE="${share}" SOURCES="${CMAKE_SOURCE_DIR}")
     add_test(NAME ${name} COMMAND ${name}-tests)
+endfunction()
+
+# Adds every folder in here that has a CMakeLists.txt.
+function(add_folders)
+    file(GLOB lists CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
+    foreach(list ${lists})
+        get_filename_component(folder ${list} DIRECTORY)
+        add_subdirectory(${folder})
+    endforeach()
 endfunction()
