@@ -1,0 +1,6 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// What designers may ask about rooms.
+std::string InspectGrids(const std::vector<std::string>& arguments);

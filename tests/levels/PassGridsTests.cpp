@@ -1,0 +1,41 @@
+#include <doctest/doctest.h>
+
+#include <fstream>
+#include <limits>
+
+#include "engine/core/Archive.h"
+#include "game/levels/PassGrids.h"
+
+TEST_CASE("a room that a map does not have becomes one that it has") {
+    const PassGrids grids(SHARE "/PassGrids.txt");
+    constexpr int most = std::numeric_limits<int>::max(), least = std::numeric_limits<int>::min();
+    struct {
+        int map, count, instead;
+    } maps[] = {{1, 46, 1}, {2, 42, 18}, {3, 40, 26}, {4, 43, 1}, {5, 33, 1}, {6, 1, 1}};
+    for (auto [map, count, instead] : maps) {
+        CHECK(grids.Maps().at(map).size() == std::size_t(count));
+        CHECK(grids.SetArea(map, count)->rows == grids.Maps().at(map).at(count).rows);
+        for (int number : {0, -1, count + 1, most, least})
+            CHECK(grids.SetArea(map, number)->rows == grids.Maps().at(map).at(instead).rows);
+    }
+    CHECK(!grids.SetArea(0, 1));
+    CHECK(!grids.SetArea(7, 1));
+}
+
+TEST_CASE("a fault in the rooms is named with its line") {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "faulty-grids.txt";
+    struct {
+        const char *text, *fault;
+    } faults[] = {
+        {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row is not as long as those above"},
+        {"# one\n1 1\n0 2 x\n", "faulty-grids.txt:3: column 5 is not a number"},
+        {"1 1\n0 1 0\n1 2\n0 2 0\n", "faulty-grids.txt:3: the room above needs one start (2)"},
+        {"1 1\n2 1 1\n1 1\n", "faulty-grids.txt:3: this room stands here twice"},
+        {"1 2 3\n", "faulty-grids.txt:1: a room begins with its map and number"},
+    };
+    for (const auto& [text, fault] : faults) {
+        std::ofstream(file) << text;
+        CHECK_THROWS_WITH_AS(PassGrids{file}, fault, ContentError);
+    }
+    std::filesystem::remove(file);
+}
