@@ -42,11 +42,14 @@ function(add_area_tests)
     add_test(NAME ${name} COMMAND ${name}-tests)
 endfunction()
 
-# Adds every folder in here that has a CMakeLists.txt.
+# Adds every folder in here that has a CMakeLists.txt, those named first.
 function(add_folders)
     file(GLOB lists CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
-    foreach(list ${lists})
-        get_filename_component(folder ${list} DIRECTORY)
+    list(TRANSFORM lists REPLACE /CMakeLists.txt "")
+    list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/ OUTPUT_VARIABLE folders)
+    list(APPEND folders ${lists})
+    list(REMOVE_DUPLICATES folders)
+    foreach(folder ${folders})
         add_subdirectory(${folder})
     endforeach()
 endfunction()
