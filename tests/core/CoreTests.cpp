@@ -2,6 +2,7 @@
 
 #include "engine/core/App.h"
 #include "engine/core/Easing.h"
+#include "engine/core/NotifiableArray.h"
 #include "engine/core/Transform.h"
 
 namespace {
@@ -159,4 +160,21 @@ TEST_CASE("a placed thing moves with what carries it") {
     rider.SetWorld({10, 0, 5}, glm::quat(1, 0, 0, 0));
     CHECK(glm::distance(rider.WorldPosition(), {10, 0, 5}) < 1e-4f);
     CHECK(rider.Yaw() == doctest::Approx(-90));
+}
+
+TEST_CASE("an array tells about every write, once the value is in place") {
+    App app;
+    std::string heard;
+    NotifiableArray<int> slots(8);
+    slots.rxChanged.Listen(app, [&](const auto& change) {
+        heard += change.action == change.Reset
+                     ? "all of " + std::to_string(slots.Length()) + " "
+                     : std::to_string(change.index) + ":" + std::to_string(change.oldItem) + ">" +
+                           std::to_string(slots[change.index]) + " ";
+    });
+    slots.Set(3, 7);
+    slots.Set(3, 7);
+    slots.Reset({1, 2});
+    CHECK(heard == "3:0>7 3:7>7 all of 2 ");
+    CHECK_THROWS(slots.Set(2, 0));
 }
