@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/records/Record.h"
+
+// What the game server answers to every request. Code 200 is success; otherwise the message is a
+// readable text or the key of the refusal.
+//
+// A request is a struct with the fields of its form in order. It names its `path` and, as `Data`,
+// what the answer brings:
+//
+//     const ResponseClass<Users> found = ...;  // to a SearchUserRequest{.keyword = "星"}
+//
+// Numbers with a value of their own are versions of the protocol. Yes and no are sent as 1 and 0,
+// lists of ids joined by "+", absent optionals not at all.
+template <class T>
+struct ResponseClass {
+    std::int32_t code = 0;
+    std::string message;
+    std::optional<T> data;
+    RECORD(ResponseClass, code, message, data)
+};
+
+// The data of answers that have none.
+using Nothing = bool;
+
+// One value whose meaning depends on the request: a link, a count, a time or a note.
+struct BasicClass {
+    std::string content;
+    RECORD(BasicClass, content)
+};

@@ -1,0 +1,138 @@
+#pragma once
+#include "game/account/requests/Answer.h"
+
+struct GuildDetail;
+struct GuildResponse;
+struct GuildsResponse;
+struct GuildApplyResponse;
+struct GuildAppliesResponse;
+struct StoreDex;
+
+struct GuildCreateRequest {
+    static constexpr std::string_view path = "/api/guild/create";
+    using Data = GuildResponse;
+    std::string guildName;
+    std::optional<std::string> guildAnnounce;
+    std::string guildAvatar;
+    std::int32_t version = 1;
+    RECORD(GuildCreateRequest, guildName, guildAnnounce, guildAvatar, version)
+};
+
+struct GuildExitRequest {
+    static constexpr std::string_view path = "/api/guild/exit";
+    using Data = GuildResponse;
+    std::int32_t guildId = 0, version = 1;
+    RECORD(GuildExitRequest, guildId, version)
+};
+
+struct GuildKickMemberRequest {
+    static constexpr std::string_view path = "/api/guild/kick";
+    using Data = GuildResponse;
+    std::int32_t guildId = 0, memberId = 0, version = 1;
+    RECORD(GuildKickMemberRequest, guildId, memberId, version)
+};
+
+struct GuildDetailGetRequest {
+    static constexpr std::string_view path = "/api/guild/detail";
+    using Data = GuildDetail;
+    std::int32_t guildId = 0;
+    bool slimMode = false;  // without the members
+    RECORD(GuildDetailGetRequest, guildId, slimMode)
+};
+
+struct GuildDisbandRequest {
+    static constexpr std::string_view path = "/api/guild/disband";
+    using Data = GuildResponse;
+    std::int32_t guildId = 0, version = 1;
+    RECORD(GuildDisbandRequest, guildId, version)
+};
+
+struct GuildsListGetRequest {
+    static constexpr std::string_view path = "/api/guild/list";
+    using Data = GuildsResponse;
+    std::int32_t page = 0;
+    RECORD(GuildsListGetRequest, page)
+};
+
+struct GuildApplyCreateRequest {
+    static constexpr std::string_view path = "/api/guild/apply/create";
+    using Data = GuildApplyResponse;
+    std::int32_t guildId = 0;
+    bool isNiceId = false;  // then `guildId` is the guild's short public number
+    std::int32_t version = 1;
+    RECORD(GuildApplyCreateRequest, guildId, isNiceId, version)
+};
+
+struct GuildUpdateRequest {
+    static constexpr std::string_view path = "/api/guild/modify";
+    using Data = GuildResponse;
+    std::int32_t guildId = 0;
+    std::string guildName, guildAnnounce, guildAvatar;
+    std::int32_t flag = 0;  // what to change: 1 the name, 2 the announcement, 4 the avatar
+    std::int32_t version = 1;
+    RECORD(GuildUpdateRequest, guildId, guildName, guildAnnounce, guildAvatar, flag, version)
+};
+
+struct GuildApplyListRequest {
+    static constexpr std::string_view path = "/api/guild/apply/list";
+    using Data = GuildAppliesResponse;
+    std::int32_t guildId = 0, lastApplyId = 0;
+    RECORD(GuildApplyListRequest, guildId, lastApplyId)
+};
+
+struct GuildApplyApproveRequest {
+    static constexpr std::string_view path = "/api/guild/apply/approve";
+    using Data = GuildApplyResponse;
+    std::int32_t applyId = 0, version = 1;
+    RECORD(GuildApplyApproveRequest, applyId, version)
+};
+
+struct GuildApplyUnreadCountRequest {
+    static constexpr std::string_view path = "/api/guild/apply/unread";
+    using Data = BasicClass;
+    std::int32_t lastApplyId = 0;
+    RECORD(GuildApplyUnreadCountRequest, lastApplyId)
+};
+
+// The guild's chat tells its members who has joined.
+struct GroupJoinSendMessageRequest {
+    static constexpr std::string_view path = "/api/guild/apply/message";
+    using Data = Nothing;
+    std::int32_t userIdJoined = 0;
+    RECORD(GroupJoinSendMessageRequest, userIdJoined)
+};
+
+struct GuildGiftFreeRequest {
+    static constexpr std::string_view path = "/api/guild/gift/free";
+    using Data = StoreDex;
+    std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
+    RECORD(GuildGiftFreeRequest, guildId, equipVersion, maxVersion)
+};
+
+struct GuildGiftPaidRequest {
+    static constexpr std::string_view path = "/api/guild/gift/paid";
+    using Data = StoreDex;
+    std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
+    RECORD(GuildGiftPaidRequest, guildId, equipVersion, maxVersion)
+};
+
+struct GuildRewardProgressClaimRequest {
+    static constexpr std::string_view path = "/api/guild/reward/claim";
+    using Data = BasicClass;
+    std::int32_t guildId = 0;
+    RECORD(GuildRewardProgressClaimRequest, guildId)
+};
+
+struct SetGuildMuteRequest {
+    static constexpr std::string_view path = "/api/guild/mute";
+    using Data = Nothing;
+    bool willMute = false;
+    RECORD(SetGuildMuteRequest, willMute)
+};
+
+struct GuildLeaderTransferRequest {
+    static constexpr std::string_view path = "/api/guild/leader/transfer";
+    using Data = Nothing;
+    std::int32_t userIdTo = 0;
+    RECORD(GuildLeaderTransferRequest, userIdTo)
+};

@@ -1,0 +1,57 @@
+#pragma once
+#include "game/account/requests/Answer.h"
+
+// Two friends team up. Player 1 is who created the invitation.
+
+struct InviteAcceptModel;
+
+struct InviteClearRequest {
+    static constexpr std::string_view path = "/api/invite/clear";
+    using Data = Nothing;
+};
+
+struct InviteCreateModel {
+    std::int32_t id = 0;
+    std::string activityId;
+    RECORD(InviteCreateModel, id, activityId)
+};
+
+struct InviteCreateRequest {
+    static constexpr std::string_view path = "/api/invite/create";
+    using Data = InviteCreateModel;
+    bool fromDouyinMini = false;
+    std::int32_t version = 0;  // of the app
+    RECORD(InviteCreateRequest, fromDouyinMini, version)
+};
+
+struct InviteReadyRequest {
+    static constexpr std::string_view path = "/api/invite/ready";
+    using Data = Nothing;
+    bool isP1 = false;
+    std::string idInvite;
+    RECORD(InviteReadyRequest, isP1, idInvite)
+};
+
+struct InviteAcceptRequest {
+    static constexpr std::string_view path = "/api/invite/accept";
+    using Data = InviteAcceptModel;
+    std::string toUserId;
+    std::int32_t version = 0;  // of the app
+    std::string idInvite;
+    RECORD(InviteAcceptRequest, toUserId, version, idInvite)
+};
+
+struct InviteApprovedRequest {
+    static constexpr std::string_view path = "/api/invite/approved";
+    using Data = InviteAcceptModel;
+    std::string idInvite;
+    RECORD(InviteApprovedRequest, idInvite)
+};
+
+struct InviteQuitRequest {
+    static constexpr std::string_view path = "/api/invite/quit";
+    using Data = Nothing;
+    bool isP1 = false;
+    std::string idInvite;
+    RECORD(InviteQuitRequest, isP1, idInvite)
+};
