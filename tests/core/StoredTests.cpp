@@ -1,0 +1,103 @@
+#include <doctest/doctest.h>
+
+#include <cstdlib>
+
+#include "engine/core/Archive.h"
+#include "engine/core/Files.h"
+#include "engine/core/Settings.h"
+#include "engine/core/Storage.h"
+#include "tests/TestFolder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string FailureOf(const std::function<void()>& work) {
+    try {
+        work();
+    } catch (const ContentError& failure) {
+        const std::string text = failure.what();
+        return text.substr(text.rfind('/', text.find(": ")) + 1);
+    }
+    return "none";
+}
+
+}  // namespace
+
+TEST_CASE("stored values outlast the app, and only their owner reads them") {
+    TestFolder folder;
+    Logger log;
+    const std::string odd = " two\nlines\\n = ";
+    {
+        Storage storage(folder.path / "ann", log);
+        CHECK(storage.GetInt("music", 1) == 1);
+        storage.SetInt("music", 0);
+        storage.SetString("token", odd);
+        storage.SetString("a key", "");
+        storage.SetString("gone", "x");
+        storage.DeleteKey("gone");
+    }
+    Storage storage(folder.path / "ann", log);
+    CHECK(storage.GetInt("music", 1) == 0);
+    CHECK(storage.GetString("token") == odd);
+    CHECK(storage.HasKey("a key"));
+    CHECK(!storage.HasKey("gone"));
+    CHECK(storage.GetInt("token", 5) == 5);
+    for (const auto& file : fs::directory_iterator(folder.path / "ann")) {
+        CHECK(file.path().filename() == "StoredValues.txt");
+        CHECK((file.status().permissions() & fs::perms(077)) == fs::perms::none);
+    }
+}
+
+TEST_CASE("a store cut at any place is set aside, not overwritten") {
+    TestFolder folder;
+    std::string printed;
+    Logger log;
+    log.write = [&](std::string_view line) { printed += line; };
+    Storage(folder.path, log).SetInt("music", 12);
+    const fs::path file = folder.path / "StoredValues.txt";
+    const std::string whole = GetFileContent(file);
+    for (std::size_t length = 0; length < whole.size(); ++length) {
+        folder.Write("StoredValues.txt", whole.substr(0, length));
+        printed.clear();
+        Storage storage(folder.path, log);
+        storage.SetInt("music", 3);
+        CHECK(printed.ends_with("it now lies in StoredValues.txt.broken" +
+                                (length == 0 ? "" : std::to_string(length + 1))));
+    }
+    CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == whole.substr(0, 4));
+}
+
+TEST_CASE("settings: this run before this machine before all, and faults name their line") {
+    TestFolder folder;
+    const fs::path documented = folder.Write("Settings.txt",
+                                             "# where\nHost = http://here:80\nPort = 7\n"
+                                             "Key = random 6\nSalt = abc\n");
+    const fs::path local = folder.Write("Local.txt", "Port = 8o\nKey=k=1 \r\n");
+    setenv("DREAM_Salt", "of this run", 1);
+    const Settings settings(documented, local);
+    unsetenv("DREAM_Salt");
+    CHECK(settings.Address("Host") == "http://here:80");
+    CHECK(settings.Text("Key") == "k=1");
+    CHECK(settings.Text("Salt") == "of this run");
+    CHECK(FailureOf([&] { settings.Number("Port"); }) == "Local.txt:1: Port is not a number");
+    CHECK(FailureOf([&] { settings.Text("Hots"); }) == "Settings.txt: has no setting Hots");
+
+    const Settings alone(documented, folder.path / "none");
+    CHECK(alone.Number("Port") == 7);
+    CHECK(!alone.Has("Key"));
+    CHECK(FailureOf([&] { alone.Text("Key"); }) == "Settings.txt:4: Key has no value");
+    CHECK(FailureOf([&] { alone.Address("Salt"); }) ==
+          "Settings.txt:5: Salt is not an address such as https://host:port");
+
+    struct {
+        const char *line, *failure;
+    } faults[] = {
+        {"Prot = 8", "Local.txt:2: there is no setting Prot"},
+        {"Port 8", "Local.txt:2: is not of the form NAME = VALUE"},
+    };
+    for (const auto& fault : faults) {
+        folder.Write("Local.txt", "# mine\n" + std::string(fault.line));
+        CHECK(FailureOf([&] { Settings(documented, local); }) == fault.failure);
+    }
+}
