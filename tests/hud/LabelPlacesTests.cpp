@@ -1,0 +1,42 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Easing.h"
+#include "game/hud/view/LabelPlaces.h"
+
+static const ScreenArea phone{.width = 621, .height = 1100, .unit = 10, .bottom = 20};
+
+TEST_CASE("labels follow fighters and stay on the screen") {
+    CHECK(UIFollowCharacter(phone, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
+    ScreenArea tall = phone;
+    tall.isTall = true;
+    CHECK(UIFollowCharacter(tall, {100, 200, 7}, {40, 60}) == glm::vec3(120, 230, 7));
+
+    const glm::vec2 bubble(200, 100);
+    struct {
+        glm::vec3 talker, place;
+    } bubbles[] = {{{300, 500, 7}, {300, 550, 7}},
+                   {{-400, 500, 7}, {110, 550, 7}},
+                   {{900, 0, 7}, {511, 320, 7}},
+                   {{300, 2000, 7}, {300, 930, 7}}};
+    for (const auto& [talker, place] : bubbles)
+        CHECK(UIDirect2PlayerAndEdgeV2(phone, talker, {0, 0}, bubble) == place);
+}
+
+TEST_CASE("a bubble from outside stands where its way comes in") {
+    const glm::vec2 bubble(200, 100);
+    CHECK(UIDirect2PlayerAndEdge(phone, {300, 500, 7}, {0, 0, 7}, {0, 0}, bubble) ==
+          glm::vec3(300, 550, 7));
+    CHECK(UIDirect2PlayerAndEdge(phone, {-100, 400, 7}, {100, 650, 7}, {0, 0}, bubble) ==
+          glm::vec3(110, 550, 0));
+    CHECK(!SegmentIntersection({0, 0}, {1, 1}, {1, 0}, {2, 1}));
+    CHECK(SegmentIntersection({0, 0}, {1, 1}, {1, 1}, {2, 0}) == glm::vec2(1, 1));
+    CHECK(!SegmentRectIntersection({5, -9}, {5, 9}, {0, 0}, {10, 10}));
+}
+
+TEST_CASE("points glide on an arc") {
+    const glm::vec3 half = Slerp({2, 0, 0}, {0, 0, 4}, 0.5f);
+    CHECK(glm::distance(half, {2.12132f, 0, 2.12132f}) < 1e-4f);
+    CHECK(glm::length(Slerp({2, 0, 0}, {-2, 0, 0}, 0.5f)) == doctest::Approx(2));
+    CHECK(Slerp({0, 0, 0}, {2, 0, 0}, 0.5f) == glm::vec3(1, 0, 0));
+    CHECK(Slerp({1, 0, 0}, {3, 0, 0}, 7) == glm::vec3(3, 0, 0));
+}
