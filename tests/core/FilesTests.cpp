@@ -6,6 +6,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
+#include "engine/core/Words.h"
 #include "tests/TestFolder.h"
 
 namespace fs = std::filesystem;
@@ -100,4 +101,19 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
         folder.Write("Local.txt", "# mine\n" + std::string(fault.line));
         CHECK(FailureOf([&] { Settings(documented, local); }) == fault.failure);
     }
+}
+
+TEST_CASE("an author's text is read word by word, and a fault is found where it stands") {
+    TestFolder folder;
+    const fs::path file = folder.Write("box.txt", "# a box\n\nbox 2 -.5 # wide\n\tbox one\n");
+    std::vector<double> sizes;
+    const std::string failure = FailureOf([&] {
+        ReadLines(file, [&](Words& line) {
+            CHECK(line.Take("box"));
+            for (double size : line.Numbers()) sizes.push_back(size);
+            if (!line.Done()) line.Number();
+        });
+    });
+    CHECK(sizes == std::vector{2, -0.5});
+    CHECK(failure == "box.txt:4:6: this is not a number");
 }
