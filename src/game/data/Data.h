@@ -1,0 +1,58 @@
+#pragma once
+#include <memory>
+
+#include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
+
+// The part that a peer plays.
+enum class ModeType {
+    LOCALSERVER,  // a battle server on this machine, and its client
+    LOCALCLIENT,
+    REMOTESERVER,  // a battle server of its own, and the phones that play on it
+    REMOTECLIENT,
+    HOSTSTORY,  // plays a story alone
+    HOST,       // plays alone, for tests
+};
+
+enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
+
+// The state of one peer. It lasts as long as the app.
+class Data {
+public:
+    explicit Data(ModeType mode) : mode(mode) {}
+
+    ModeType mode;
+    bool IsLocalOrRemoteServer() const { return mode == ModeType::LOCALSERVER || IsRemoteServer(); }
+    bool IsRemoteServer() const { return mode == ModeType::REMOTESERVER; }
+    bool IsClient() const { return mode == ModeType::LOCALCLIENT || IsRemoteClient(); }
+    bool IsRemoteClient() const { return mode == ModeType::REMOTECLIENT; }
+    bool IsHost() const { return mode == ModeType::HOST; }
+    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
+    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
+    bool IsServerOrHost() const { return !IsClient(); }  // who decides in battles
+
+    LoadType nextScene = LoadType::MAIN;
+    bool isFirstLaunch = true;
+    bool isFirstLaunchMainScene = true;  // until it has shown its pop-ups; again after a log-out
+    bool hasAcceptedPrivacyPolicy = false;
+    bool forceUpdate = false;   // this version is too old for the game server
+    bool inReview = false;      // by an app store: what costs money and the chat are hidden
+    bool safeQuitFlag = false;  // the last battle was left by its own doors, so it brings rewards
+    bool willRewardAsUnderBattleLimit = false;  // today's battles still bring rewards
+
+    // The signed-in player. Each sign-in makes a new one; a log-out leaves none.
+    std::shared_ptr<StructUser> me;
+
+    // The account, as last told and changed since.
+    Property<StructDream> dream;
+    Property<StructSevenDays> sevenDaysGift;
+    Property<std::vector<StructPromo>> promo;
+    Property<StructRecharge> recharge;
+    Property<StructLevelReward> levelReward;
+    Property<PromotionActivity> promotionActivity;
+    Property<ItemScheme> itemScheme;
+    // All equipment and gems, with their places in every loadout. Loadouts.h edits them.
+    std::vector<StructItem> items;
+    std::vector<GemItem> gemsLeft;
+    Event<> itemsDirty;  // after a sign-in has replaced them
+};
