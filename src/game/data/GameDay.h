@@ -1,0 +1,25 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// The game counts its days from 06:00 to 06:00, in local time. Times are Unix seconds.
+
+std::int64_t TimeStampToStartOfDay(std::int64_t time);
+std::int64_t TimeStampToEndOfDay(std::int64_t time);
+std::int64_t TimeStampToStartOfMonth(
+    std::int64_t time);  // 06:00 on the first of the game day's month
+std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // where the next month starts
+
+std::string GetToday(std::int64_t now);  // the game day's date, "20261231"
+
+// Days begun since time1: 0 when time2 is not later, and whole days plus one otherwise.
+int DiffDays(std::int64_t time1, std::int64_t time2);
+
+std::string TimestampToDateTime(std::int64_t time);  // "2026-12-31 23:59:59"
+std::string TimestampToDate(std::int64_t time);      // "2026-12-31"
+
+// How lists tell when something was, from milliseconds in decimal: the time of day for today's,
+// else the date. Wherever the player is, the hour is China's. Throws std::invalid_argument for
+// other text.
+std::string TimestampToString(std::string_view milliseconds, std::int64_t now);

@@ -1,0 +1,38 @@
+#pragma once
+#include <array>
+#include <string>
+
+#include "engine/records/Enum.h"
+
+// What the store sells, a section each. PROMOBEFORE is the crossed-out price of a promotion.
+ENUM(TypeStore, PROMOBEFORE, PROMO, STARDREAM, MOONDREAM, MOON, STAR, GEMCASE)
+
+ENUM(MoneyType, Moon, Star)
+
+struct Price {
+    MoneyType type;
+    int amount;
+    bool operator==(const Price&) const = default;
+};
+
+// Packs of moon dust; the last is the season card.
+inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
+inline constexpr std::array listMoonDustDouble{120, 600, 1360, 2560, 6560, 12960, 680};  // first purchases
+inline constexpr std::array listCNY{6, 30, 68, 128, 328, 648, 68};
+
+int StoreCost(int index, TypeStore type);
+int StoreGain(int index);                  // the star dust of a pack
+int MoonDustToCNY(int moonDust);           // what a pack of so much costs, doubled or not
+Price GetGemSlotUnlockPrice(int quality);  // of a piece of equipment
+
+constexpr auto RichTextMoon = R"(<sprite name="moon">)";
+constexpr auto RichTextStar = R"(<sprite name="star">)";
+constexpr auto RichTextScore = R"(<sprite="attribute" name="k19">)";
+constexpr auto RichTextContribution = R"(<sprite="attribute" name="k33">)";
+constexpr auto RichTextAttack = R"(<sprite="attribute" name="k35">)";
+constexpr auto RichTextDefense = R"(<sprite="attribute" name="k36">)";
+constexpr auto SignMultiplication = "×";
+
+std::string GetRichTextByMoneyType(MoneyType type);
+std::string ShowPrice(int amountCNY);
+std::string SetTextSparkle(const std::string& content);

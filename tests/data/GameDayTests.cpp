@@ -1,0 +1,62 @@
+#include <doctest/doctest.h>
+
+#include <cstdlib>
+#include <ctime>
+
+#include "game/data/GameDay.h"
+
+// The tests' clocks change on 30 March 2025, and their hours are not China's.
+static void GoToBerlin() {
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    tzset();
+}
+
+static std::int64_t At(int year, int month, int day, int hour, int minute = 0, int second = 0) {
+    std::tm date{.tm_sec = second,
+                 .tm_min = minute,
+                 .tm_hour = hour,
+                 .tm_mday = day,
+                 .tm_mon = month - 1,
+                 .tm_year = year - 1900,
+                 .tm_isdst = -1};
+    return std::mktime(&date);
+}
+
+TEST_CASE("a game day lasts from six to six") {
+    GoToBerlin();
+    const struct {
+        std::int64_t time, start, end, month;
+    } cases[] = {
+        {At(2025, 5, 10, 5, 59, 59), At(2025, 5, 9, 6), At(2025, 5, 10, 6), At(2025, 5, 1, 6)},
+        {At(2025, 5, 10, 6), At(2025, 5, 10, 6), At(2025, 5, 11, 6), At(2025, 5, 1, 6)},
+        {At(2025, 3, 1, 3), At(2025, 2, 28, 6), At(2025, 3, 1, 6), At(2025, 2, 1, 6)},
+        {At(2025, 3, 30, 5), At(2025, 3, 29, 6), At(2025, 3, 30, 6), At(2025, 3, 1, 6)},
+        {At(2027, 1, 1, 3), At(2026, 12, 31, 6), At(2027, 1, 1, 6), At(2026, 12, 1, 6)},
+    };
+    for (const auto& [time, start, end, month] : cases) {
+        CAPTURE(TimestampToDateTime(time));
+        CHECK(TimeStampToStartOfDay(time) == start);
+        CHECK(TimeStampToEndOfDay(time) == end);
+        CHECK(TimeStampToStartOfMonth(time) == month);
+    }
+    CHECK(TimeStampToEndOfMonth(At(2026, 12, 31, 12)) == At(2027, 1, 1, 6));
+    CHECK(GetToday(At(2027, 1, 1, 3)) == "20261231");
+    CHECK(DiffDays(0, 0) == 0);
+    CHECK(DiffDays(0, 86399) == 1);
+    CHECK(DiffDays(0, 86400) == 2);
+    CHECK(DiffDays(5, 3) == 0);
+}
+
+TEST_CASE("lists tell the hour of today and the date of the rest") {
+    GoToBerlin();
+    const std::int64_t now = At(2025, 5, 10, 12);
+    const auto text = [&](std::int64_t time) {
+        return TimestampToString(std::to_string(time * 1000 + 999), now);
+    };
+    CHECK(text(now) == "18:00");
+    CHECK(text(At(2025, 5, 9, 18)) == "00:00");  // in China it is today
+    CHECK(text(At(2025, 5, 9, 17, 59)) == "05-09 23:59");
+    CHECK(text(At(2024, 12, 31, 17)) == "2024-12-31");
+    CHECK(TimestampToString("", now) == "未知");
+    CHECK_THROWS(TimestampToString("soon", now));
+}
