@@ -56,7 +56,8 @@ TEST_CASE("lists tell the hour of today and the date of the rest") {
     CHECK(text(now) == "18:00");
     CHECK(text(At(2025, 5, 9, 18)) == "00:00");  // in China it is today
     CHECK(text(At(2025, 5, 9, 17, 59)) == "05-09 23:59");
-    CHECK(text(At(2024, 12, 31, 17)) == "2024-12-31");
+    CHECK(text(At(2024, 12, 31, 17)) == "01-01 00:00");
+    CHECK(text(At(2024, 12, 31, 16, 59)) == "2024-12-31");
     CHECK(TimestampToString("", now) == "未知");
     CHECK_THROWS(TimestampToString("soon", now));
 }
