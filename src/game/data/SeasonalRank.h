@@ -36,7 +36,7 @@ struct SeasonalRank {
 };
 
 struct SeasonalRankAll {
-    std::vector<SeasonalRankInfo> rankInfos;
+    std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // none after the last page
     RECORD(SeasonalRankAll, rankInfos)
 };
 

@@ -2,7 +2,8 @@
 #include "engine/records/Record.h"
 
 // What the game server answers to every request. Code 200 is success; otherwise the message is a
-// readable text or the key of the refusal.
+// readable text or the key of the refusal. Only code 401 means that the token is not known any
+// more.
 //
 // A request is a struct with the fields of its form in order. It names its `path` and, as `Data`,
 // what the answer brings:

@@ -1,12 +1,26 @@
 #pragma once
 #include "game/account/requests/Answer.h"
+#include "game/data/HeldRecords.h"
 
-struct GuildDetail;
-struct GuildResponse;
-struct GuildsResponse;
-struct GuildApplyResponse;
-struct GuildAppliesResponse;
-struct StoreDex;
+struct GuildResponse {
+    Guild guild;
+    RECORD(GuildResponse, guild)
+};
+
+struct GuildsResponse {
+    std::vector<Guild> guilds;
+    RECORD(GuildsResponse, guilds)
+};
+
+struct GuildApplyResponse {
+    GuildApply guildApply;
+    RECORD(GuildApplyResponse, guildApply)
+};
+
+struct GuildAppliesResponse {
+    std::vector<GuildApplyDetail> guildApplyList;
+    RECORD(GuildAppliesResponse, guildApplyList)
+};
 
 struct GuildCreateRequest {
     static constexpr std::string_view path = "/api/guild/create";

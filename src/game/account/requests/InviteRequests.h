@@ -1,9 +1,16 @@
 #pragma once
 #include "game/account/requests/Answer.h"
+#include "game/data/StructUserRaw.h"
 
 // Two friends team up. Player 1 is who created the invitation.
 
-struct InviteAcceptModel;
+// The partner.
+struct InviteAcceptModel {
+    StructProfile profile;
+    std::vector<StructItem> item;
+    std::int32_t id = 0;  // of the invitation
+    RECORD(InviteAcceptModel, profile, item, id)
+};
 
 struct InviteClearRequest {
     static constexpr std::string_view path = "/api/invite/clear";

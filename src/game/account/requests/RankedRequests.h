@@ -1,23 +1,19 @@
 #pragma once
 #include "game/account/requests/Answer.h"
+#include "game/data/GuildWar.h"
+#include "game/data/HeldRecords.h"
+#include "game/data/SeasonalRank.h"
 
 // Guild war, seasonal rank and the fights against a player's boss.
-
-struct GuildPkSeason;
-struct Guilds4PkResponse;
-struct GuildPkDefenceResponse;
-struct GuildPkReport;
-struct GuildPkBattle;
-struct PvpRecordData;
-struct SeasonalRank;
-struct SeasonalRankAll;
-struct SeasonalRankEnemyRsp;
-struct SeasonalRankBossRsp;
-struct SeasonalRankResultRsp;
 
 struct GuildPkSeasonInfoGetRequest {
     static constexpr std::string_view path = "/api/guild/war";
     using Data = GuildPkSeason;
+};
+
+struct Guilds4PkResponse {
+    std::vector<Guild4Pk> rankInfos;
+    RECORD(Guilds4PkResponse, rankInfos)
 };
 
 struct Guilds4PkListGetRequest {
@@ -25,6 +21,12 @@ struct Guilds4PkListGetRequest {
     using Data = Guilds4PkResponse;
     std::int32_t offset = 0;  // the rank of the last guild already held
     RECORD(Guilds4PkListGetRequest, offset)
+};
+
+// The guild's members; the defenders among them are marked as selected.
+struct GuildPkDefenceResponse {
+    std::vector<GuildMember> members;
+    RECORD(GuildPkDefenceResponse, members)
 };
 
 struct GuildPkDefenceGetRequest {
@@ -131,6 +133,11 @@ struct SeasonalRankRewardReceiveRequest {
     RECORD(SeasonalRankRewardReceiveRequest, itemId, itemType, battle, maxVersion)
 };
 
+struct PvpRecordData {
+    std::vector<PvpRecord> pvpRecords;
+    RECORD(PvpRecordData, pvpRecords)
+};
+
 struct GetPvpRecordsLatest10Request {
     static constexpr std::string_view path = "/api/pvp/record/get";
     using Data = PvpRecordData;
@@ -148,7 +155,17 @@ struct GetPvpRecordsUnreadCountRequest {
     using Data = PvpRecordUnreadData;
 };
 
-struct TreasureListData;
+struct UpdateEnhanceTreasuresRequest {
+    static constexpr std::string_view path = "/api/pvp/treasures/update";
+    using Data = Nothing;
+    std::vector<TreasureItem> treasures;
+    RECORD(UpdateEnhanceTreasuresRequest, treasures)
+};
+
+struct TreasureListData {
+    std::vector<TreasureItem> treasures;
+    RECORD(TreasureListData, treasures)
+};
 
 // The treasures that the player carries in the guild's defence.
 struct GetGuildWarTreasureRequest {

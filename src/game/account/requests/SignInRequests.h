@@ -1,6 +1,10 @@
 #pragma once
 #include "game/account/requests/Answer.h"
 
+// A platform's proof that someone is its player `openId`. Where there is no platform, the simulated
+// host app gives it out, and the game server knows it, by the setting SignInKey.
+std::string PlatformToken(std::string_view type, std::string_view openId, std::string_view key);
+
 struct LoginData {
     std::string token, userId;
     RECORD(LoginData, token, userId)
@@ -14,6 +18,8 @@ struct LoginRequest {
     RECORD(LoginRequest, openId, token, type)
 };
 
+// The one-time code of a mini game's platform; simulated ones are the open id, ":" and the proof
+// for "wechatmini" or "douyinmini".
 struct UserData {
     std::string userId, token, isNew, openId;
     RECORD(UserData, userId, token, isNew, openId)

@@ -1,11 +1,7 @@
 #pragma once
 #include "game/account/requests/Answer.h"
-
-struct StoreDex;
-struct StructUserRaw;
-struct SevenDaysGiftStar;
-struct GemsData;
-struct PromotionItemRewardResponse;
+#include "game/data/HeldRecords.h"
+#include "game/data/Promotion.h"
 
 // Opens a star chest.
 struct BuyRequest {
@@ -44,6 +40,12 @@ struct BuyPromoRequest {
     using Data = Nothing;
     std::int32_t idReceipt = 0, idItem = 0, typeItem = 0, equipVersion = 5, maxVersion = 3;
     RECORD(BuyPromoRequest, idReceipt, idItem, typeItem, equipVersion, maxVersion)
+};
+
+// Each count is how much of the gem was drawn, in hundredths.
+struct GemsData {
+    std::vector<GemItem> gems;
+    RECORD(GemsData, gems)
 };
 
 struct BuyGemCaseRequest {
@@ -90,11 +92,21 @@ struct GetLevelMoonRewardRequest {
     RECORD(GetLevelMoonRewardRequest, level, type)
 };
 
+struct PromotionItemRewardResponse {
+    PromotionItemReward promotionReward;
+    RECORD(PromotionItemRewardResponse, promotionReward)
+};
+
 struct PickupPromotionItemRequest {
     static constexpr std::string_view path = "/api/promotions/purchase";
     using Data = PromotionItemRewardResponse;
     std::int32_t activityId = 0, itemId = 0, maxVersion = 3;
     RECORD(PickupPromotionItemRequest, activityId, itemId, maxVersion)
+};
+
+struct SevenDaysGiftStar {
+    std::vector<ItemRaw> item;
+    RECORD(SevenDaysGiftStar, item)
 };
 
 // The player's moon chests after the gift.

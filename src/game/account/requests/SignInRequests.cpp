@@ -1,0 +1,7 @@
+#include "game/account/requests/SignInRequests.h"
+
+#include "engine/codes/Codes.h"
+
+std::string PlatformToken(std::string_view type, std::string_view openId, std::string_view key) {
+    return HMAC_SHA1(std::string(type) + ":" + std::string(openId), key);
+}
