@@ -1,0 +1,111 @@
+#include <doctest/doctest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "engine/web/Web.h"
+#include "tests/web/CannedServer.h"
+
+namespace {
+
+struct Browser {
+    App app;
+    Web& web = app.Provide<Web>(app);
+
+    WebAnswer Await(Task<WebAnswer> asked) {
+        while (!asked.Done()) {
+            app.Frame();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return asked.Result();
+    }
+};
+
+std::string Body(const std::string& request) {
+    return request.substr(request.find("\r\n\r\n") + 4);
+}
+
+}  // namespace
+
+TEST_CASE("what a request sends") {
+    CannedServer server(
+        {CannedServer::Answer("a"), CannedServer::Answer("b"), CannedServer::Answer("c")});
+    Browser browser;
+    const std::string photo(3'000'000, '\0');
+
+    browser.Await(browser.web.Get(server.Address() + "/picture"));
+    browser.Await(
+        browser.web.Post({server.Address() + "/api", "b=1&a=2", "authorization: Bearer "}));
+    browser.Await(browser.web.Put({server.Address() + "/photo?sign=x", photo}));
+
+    const std::vector<std::string> asked = server.Asked();
+    REQUIRE(asked.size() == 3);
+    CHECK(asked[0].starts_with("GET /picture HTTP"));
+    CHECK(asked[1].starts_with("POST /api HTTP"));
+    CHECK(asked[1].find("authorization: Bearer \r\n") != std::string::npos);
+    CHECK(asked[1].find("Content-Type: application/x-www-form-urlencoded\r\n") !=
+          std::string::npos);
+    CHECK(Body(asked[1]) == "b=1&a=2");
+    CHECK(asked[2].starts_with("PUT /photo?sign=x HTTP"));
+    CHECK(asked[2].find("Content-Type") == std::string::npos);
+    CHECK(Body(asked[2]) == photo);
+}
+
+TEST_CASE("how an answer arrives") {
+    const std::string date = "Date: Sun, 06 Nov 1994 08:49:37 GMT\r\n";
+    struct {
+        const char* what;
+        std::string sent;
+        int status;
+        std::string body;
+        bool isWhole;
+        std::optional<std::int64_t> date = {};
+    } cases[] = {
+        {"whole", CannedServer::Answer("hello", "200 OK", date), 200, "hello", true, 784111777},
+        {"an error with its words", CannedServer::Answer("why", "500 No"), 500, "why", true},
+        {"no date", CannedServer::Answer("", "200 OK", "Date: soon\r\n"), 200, "", true},
+        {"cut", "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhe...", 200, "he...", false},
+        {"too long", CannedServer::Answer(std::string(101, 'x')), 200, "", false},
+        {"not HTTP", "hello...", 0, "", false},
+        {"none", CannedServer::hangUp, 0, "", false},
+        {"late", CannedServer::silence, 0, "", false},
+    };
+    for (const auto& is : cases) {
+        CAPTURE(is.what);
+        CannedServer server({is.sent});
+        Browser browser;
+        WebRequest request(server.Address());
+        request.bytesAllowed = 100;
+        request.secondsAllowed = 0.3;
+        const WebAnswer answer = browser.Await(browser.web.Get(request));
+        CHECK(answer.status == is.status);
+        CHECK(answer.body == is.body);
+        CHECK(answer.IsWhole() == is.isWhole);
+        CHECK(answer.date == is.date);
+    }
+}
+
+TEST_CASE("a POST is never sent twice, even when a kept connection breaks") {
+    CannedServer server({CannedServer::Answer("first"), CannedServer::hangUp,
+                         CannedServer::Answer("bought twice")});
+    Browser browser;
+    browser.Await(browser.web.Post(server.Address()));
+    const WebAnswer answer = browser.Await(browser.web.Post({server.Address(), "buy=1"}));
+    CHECK(!answer.IsWhole());
+    CHECK(server.Asked().size() == 2);
+}
+
+TEST_CASE("a transfer ends with its owner") {
+    CannedServer server({CannedServer::silence, CannedServer::Answer("other")});
+    Browser browser;
+    Object& screen = browser.app.root.AddChild("screen");
+    bool isBack = false;
+    browser.app.loop.Run(screen, [](Web& web, std::string address, bool& isBack) -> Task<> {
+        (void)co_await web.Get(address);
+        isBack = true;
+    }(browser.web, server.Address(), isBack));
+    while (server.Asked().empty()) browser.app.Frame();
+    screen.Destroy();
+    CHECK(browser.Await(browser.web.Get(server.Address())).body == "other");
+    CHECK(!isBack);
+}
