@@ -1,0 +1,196 @@
+#include <algorithm>
+#include <charconv>
+
+#include "engine/anim/Machine.h"
+#include "engine/core/Archive.h"
+#include "engine/core/Words.h"
+
+// Reads the machines as designers write them; content/looks/machines.txt explains the words.
+
+namespace {
+
+class MachineReader {
+public:
+    void Read(Words& line) {
+        const std::string word = line.Next();
+        if (word == "machine") return Begin(line);
+        if (!machine) throw ContentError("a line before the first machine");
+        if (word == "bool" || word == "int" || word == "float" || word == "trigger")
+            AddParameters(line, word == "trigger");
+        else if (word == "state")
+            AddState(line);
+        else if (word == "go")
+            AddWay(line);
+        else if (word == "skill")
+            AddSkill(line);
+        else if (word == "at" || word == "pre")
+            AddEvent(line, word == "pre");
+        else if (word == "muzzle")
+            AddMuzzle(line);
+        else if (word == "body")
+            ReadBody(line);
+        else
+            throw ContentError("unknown word " + word);
+        if (!line.Done()) throw ContentError("too many words after " + line.Next());
+    }
+
+    std::map<std::string, Machine> machines;
+
+private:
+    void Begin(Words& line) {
+        const std::string name = line.Next();
+        if (machines.contains(name)) throw ContentError("a second machine " + name);
+        Machine start;
+        if (line.Take("like")) {
+            auto other = machines.find(line.Next());
+            if (other == machines.end()) throw ContentError("no such machine so far");
+            start = other->second;
+        }
+        machine = &(machines[name] = start);
+        strikes = false;
+    }
+
+    // NAME or NAME=START
+    void AddParameters(Words& line, bool isTrigger) {
+        while (!line.Done()) {
+            const std::string word = line.Next();
+            const std::size_t sign = word.find('=');
+            const float start = sign == word.npos ? 0 : ToNumber(word.substr(sign + 1));
+            AddParameter(word.substr(0, sign), start, isTrigger);
+        }
+    }
+
+    int AddParameter(const std::string& name, float start = 0, bool isTrigger = false) {
+        const int known = machine->FindParameter(name);
+        if (known >= 0) return known;
+        machine->parameters.push_back({name, start, isTrigger});
+        return int(machine->parameters.size()) - 1;
+    }
+
+    State& AddState(const State& state) {
+        if (machine->FindState(state.name) >= 0) throw ContentError("a second state " + state.name);
+        return machine->states.emplace_back(state);
+    }
+
+    void AddState(Words& line) {
+        State& state = AddState({line.Next()});
+        state.clip = line.Next();
+        state.length = ReadLength(line);
+        state.loops = line.Take("loop");
+        if (!line.Done()) state.pace = AddParameter(line.Next(), 1);
+        strikes = false;
+    }
+
+    static float ReadLength(Words& line) {
+        const float length = float(line.Number());
+        if (length <= 0) throw ContentError("a clip must last longer");
+        return length;
+    }
+
+    void AddWay(Words& line) {
+        Transition way;
+        const std::string from = line.Next();
+        if (from != "any") way.from = StateNamed(from);
+        way.to = StateNamed(line.Next());
+        while (!line.Done()) {
+            if (line.Take("fade"))
+                way.fade = float(line.Number());
+            else if (line.Take("end"))
+                way.atEnd = true;
+            else
+                way.conditions.push_back(ToCondition(line.Next()));
+        }
+        machine->transitions.push_back(way);
+    }
+
+    int StateNamed(const std::string& name) const {
+        const int found = machine->FindState(name);
+        if (found < 0) throw ContentError("no state " + name);
+        return found;
+    }
+
+    // NAME, !NAME, NAME=1, NAME>1, NAME<1
+    Condition ToCondition(std::string word) const {
+        Condition condition;
+        if (word[0] == '!') {
+            condition.compare = '!';
+            word.erase(0, 1);
+        }
+        const std::size_t sign = word.find_first_of("=<>");
+        if (sign != word.npos) {
+            condition.compare = word[sign];
+            condition.value = ToNumber(word.substr(sign + 1));
+            word.erase(sign);
+        }
+        condition.parameter = machine->FindParameter(word);
+        if (condition.parameter < 0) throw ContentError("no parameter " + word);
+        return condition;
+    }
+
+    // A wind-up and a strike of one second each, which the skill's own times stretch.
+    void AddSkill(Words& line) {
+        const std::string name = line.Next();
+        const std::string pre = "preAttack" + name, strike = "attacking" + name;
+        const std::string preClip = line.Done() ? "windup" : line.Next();
+        const std::string strikeClip = line.Done() ? "attack" : line.Next();
+        if (machine->states.empty()) throw ContentError("a skill needs an idle state above it");
+        AddParameter(pre);
+        AddParameter(strike);
+        AddState({pre, preClip, 1, false, AddParameter("multiPre", 1), {}});
+        AddState({strike, strikeClip, 1, false, AddParameter("multiAttacking", 1), {}});
+        const std::string idle = machine->states[0].name;
+        for (const std::string& way :
+             {idle + " " + pre + " " + pre, pre + " " + strike + " " + strike,
+              pre + " " + idle + " !" + pre, strike + " " + idle + " !" + strike}) {
+            Words words(way);
+            AddWay(words);
+        }
+        strikes = true;
+    }
+
+    void AddEvent(Words& line, bool isOfWindUp) {
+        if (machine->states.empty()) throw ContentError("an event before the first state");
+        if (isOfWindUp && !strikes) throw ContentError("only skills have a wind-up");
+        const std::size_t count = machine->states.size();
+        std::vector<ClipEvent>& events = machine->states[count - (isOfWindUp ? 2 : 1)].events;
+        ClipEvent event;
+        event.at = float(line.Number());
+        if (event.at < 0 || event.at >= 1) throw ContentError("a share lies between 0 and 1");
+        event.handler = line.Next();
+        if (!line.Done()) event.argument = line.Next();
+        events.push_back(event);
+        std::ranges::stable_sort(events, {}, &ClipEvent::at);
+    }
+
+    void AddMuzzle(Words& line) {
+        Muzzle muzzle{line.Next()};
+        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
+            *number = float(line.Number());
+        machine->muzzles.push_back(muzzle);
+    }
+
+    void ReadBody(Words& line) {
+        machine->radius = float(line.Number());
+        machine->height = float(line.Number());
+        machine->size = line.Done() ? 1 : float(line.Number());
+    }
+
+    static float ToNumber(const std::string& text) {
+        float number = 0;
+        const char* end = text.data() + text.size();
+        if (std::from_chars(text.data(), end, number).ptr != end || text.empty())
+            throw ContentError(text + " is not a number");
+        return number;
+    }
+
+    Machine* machine = nullptr;  // being read
+    bool strikes = false;        // its last two states are those of a skill
+};
+
+}  // namespace
+
+Machines::Machines(const std::filesystem::path& file) {
+    MachineReader reader;
+    ReadLines(file, [&](Words& line) { reader.Read(line); });
+    machines = std::move(reader.machines);
+}

@@ -1,0 +1,149 @@
+#include <doctest/doctest.h>
+
+#include "engine/anim/Animator.h"
+#include "engine/core/App.h"
+#include "engine/core/Archive.h"
+#include "tests/TestFolder.h"
+
+static const char* const machineText = R"(
+machine enemy
+bool isWalking
+trigger isHit
+state Idle idle 1.6 loop
+state Walk walk .5 loop multiSpeed
+at .5 Step
+state Hit hit .35
+go any Hit isHit fade .05
+go Idle Walk isWalking
+go Walk Idle !isWalking
+go Hit Idle end
+
+machine bear like enemy
+skill Horizontal
+pre .26 Growl deep
+at .31 Damage
+at .88 Rest
+
+machine player
+bool attacking
+trigger isHit
+int weaponType
+state Idle idle 1.6 loop
+state Hit hit .35
+state Swing attack .8 speedAttack
+at .2 Damage 1
+at .9 FinishAttack
+state Cast cast .8
+at .51 Staff
+go any Cast attacking weaponType=1
+go any Swing attacking
+go any Hit isHit
+go Swing Idle !attacking
+go Cast Idle !attacking
+)";
+
+namespace {
+
+struct Command {
+    int frame;
+    const char* what;  // a parameter, or "restart" or "speed"
+    float value;
+};
+
+// Which handlers are called in which frame.
+std::string Play(const char* kind, const std::vector<Command>& script, int frames) {
+    TestFolder folder;
+    const Machines machines(folder.Write("machines.txt", machineText));
+    App app;
+    Animator& animator = app.root.AddChild("actor").Add<Animator>(machines.Get(kind));
+    std::string log;
+    animator.called.Listen(animator, [&](const ClipEvent& event) {
+        log +=
+            std::to_string(app.loop.clock.frame - 1) + ":" + event.handler + event.argument + " ";
+    });
+    for (int frame = 0; frame < frames; ++frame) {
+        for (const Command& command : script) {
+            if (command.frame != frame) continue;
+            if (std::string_view(command.what) == "restart")
+                animator.Restart();
+            else if (std::string_view(command.what) == "speed")
+                animator.speed = command.value;
+            else
+                animator.Set(command.what, command.value);
+        }
+        app.Frame();
+    }
+    return log;
+}
+
+}  // namespace
+
+TEST_CASE("an actor's clips call the rules at their moments") {
+    struct {
+        const char *name, *machine;
+        std::vector<Command> script;
+        int frames;
+        const char* called;
+    } plays[] = {
+        {"a skill plays its two phases at the paces asked for",
+         "bear",
+         {{0, "multiPre", 2},
+          {0, "preAttackHorizontal", 1},
+          {30, "preAttackHorizontal", 0},
+          {30, "attackingHorizontal", 1},
+          {90, "attackingHorizontal", 0}},
+         120,
+         "7:Growldeep 48:Damage 82:Rest "},
+        {"a hit breaks the wind-up off, and its late calls stay out",
+         "bear",
+         {{0, "preAttackHorizontal", 1}, {8, "preAttackHorizontal", 0}, {8, "isHit", 1}},
+         60,
+         ""},
+        {"a call still comes while its clip fades out",
+         "bear",
+         {{0, "preAttackHorizontal", 1}, {14, "preAttackHorizontal", 0}},
+         60,
+         "15:Growldeep "},
+        {"a raised attack flag needs a restart for the next blow",
+         "player",
+         {{0, "attacking", 1}, {60, "restart", 0}, {100, "attacking", 0}},
+         130,
+         "9:Damage1 43:FinishAttack 69:Damage1 103:FinishAttack "},
+        {"speed 0 holds the calls back",
+         "player",
+         {{0, "attacking", 1}, {5, "speed", 0}, {25, "speed", 1}, {40, "attacking", 0}},
+         60,
+         "29:Damage1 "},
+        {"the weapon picks the clip, and a hit during a blow leaves no late flinch",
+         "player",
+         {{0, "weaponType", 1}, {0, "attacking", 1}, {10, "isHit", 1}, {50, "attacking", 0}},
+         80,
+         "24:Staff "},
+        {"a loop calls in every lap, at the pace of its parameter",
+         "enemy",
+         {{0, "isWalking", 1}, {0, "multiSpeed", 2}, {28, "isWalking", 0}},
+         60,
+         "7:Step 22:Step "},
+    };
+    for (const auto& play : plays) {
+        CAPTURE(play.name);
+        CHECK(Play(play.machine, play.script, play.frames) == play.called);
+    }
+}
+
+TEST_CASE("a fault in a machine is named with its place") {
+    TestFolder folder;
+    struct {
+        const char *text, *fault;
+    } faults[] = {
+        {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: no state Walk"},
+        {"machine a\nstate Idle idle 1\npre .5 Roar", "3:1: only skills have a wind-up"},
+        {"machine a\nbool x\nstate Idle idle 1\nat .5 Roar\ngo any Idle y=1",
+         "5:13: no parameter y"},
+        {"machine b like a", "1:16: no such machine so far"},
+    };
+    for (const auto& [text, fault] : faults) {
+        const auto file = folder.Write("m.txt", text);
+        CHECK_THROWS_WITH_AS(Machines{file}, (file.string() + ":" + fault).c_str(), ContentError);
+    }
+}
