@@ -1,0 +1,31 @@
+#include <doctest/doctest.h>
+
+#include "game/start/Scenes.h"
+
+TEST_CASE("a scene takes the old one's place within a frame, and changes wait for each other") {
+    App app;
+    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Scenes& scenes = app.Provide<Scenes>(app);
+    int transits = 0;
+    scenes.Register("LoadScene", [&](Object&) { ++transits; });
+    scenes.Register("MainScene", [](Object& scene) { scene.AddChild("home"); });
+    scenes.Load("MainScene");
+    app.Frame();
+    REQUIRE(scenes.IsIn("MainScene"));
+    Ref<Object> home = scenes.Current()->Child("home");
+
+    scenes.GoScene(LoadType::LOGIN);
+    scenes.GoScene(LoadType::BATTLE);
+    CHECK(scenes.IsIn("MainScene"));
+    app.Frame();
+    CHECK(scenes.IsIn("LoadScene"));
+    CHECK(!home);
+    CHECK(data.nextScene == LoadType::LOGIN);
+    CHECK(transits == 1);
+
+    scenes.Load("MainScene");
+    scenes.isLoading = false;
+    app.Frame();
+    CHECK(app.root.Children().size() == 1);
+    CHECK_THROWS(scenes.Load("NoScene"));
+}
