@@ -9,6 +9,7 @@ struct Command {
 };
 
 static constexpr Command commands[] = {
+    {"models", MakeModels},
     {"pack", Pack},
 };
 

@@ -5,4 +5,5 @@
 // What forge can do, a function each. They throw ContentError for a fault in what designers wrote.
 using Arguments = std::vector<std::string>;
 
-void Pack(const Arguments& arguments);  // ARCHIVE HANDMADE FOLDER...
+void Pack(const Arguments& arguments);        // ARCHIVE HANDMADE FOLDER...
+void MakeModels(const Arguments& arguments);  // PALETTE TEXT... FOLDER

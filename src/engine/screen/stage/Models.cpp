@@ -1,0 +1,24 @@
+#include "engine/screen/stage/Models.h"
+
+std::shared_ptr<const Shape> Models::Get(Group group, const std::string& name) {
+    std::weak_ptr<const Shape>& known = shapes[{group, name}];
+    if (auto shape = known.lock()) return shape;
+    std::optional<Model> model = Read(group, name);
+    if (!model) return nullptr;
+    auto shape = std::make_shared<const Shape>(std::move(*model));
+    known = shape;
+    return shape;
+}
+
+std::optional<Model> Models::Read(Group group, const std::string& name) const {
+    static constexpr AssetGroups::Found (AssetGroups::*load[])(std::string_view)
+        const = {&AssetGroups::LoadCharacterPrefab, &AssetGroups::LoadLookPrefab,
+                 &AssetGroups::LoadEnvironmentPrefab, &AssetGroups::LoadVFXPrefab};
+    const AssetGroups::Found file = (assets.*load[group])(name);
+    if (!file) return std::nullopt;
+    try {
+        return ReadModel(*file);
+    } catch (const ContentError& fault) {
+        throw ContentError(name + ": " + fault.what());
+    }
+}

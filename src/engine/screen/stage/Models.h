@@ -1,0 +1,22 @@
+#pragma once
+#include <map>
+#include <memory>
+
+#include "engine/core/AssetGroups.h"
+#include "engine/screen/stage/Shape.h"
+
+// The models of the open asset groups. Each lies on the graphics card once, while somebody shows
+// it. What is missing comes back as nothing.
+class Models {
+public:
+    enum Group { Character, Look, Environment, Effect };
+
+    explicit Models(const AssetGroups& assets) : assets(assets) {}
+
+    std::shared_ptr<const Shape> Get(Group group, const std::string& name);
+    std::optional<Model> Read(Group group, const std::string& name) const;
+
+private:
+    const AssetGroups& assets;
+    std::map<std::pair<Group, std::string>, std::weak_ptr<const Shape>> shapes;
+};

@@ -1,0 +1,60 @@
+#include "engine/screen/stage/RunningEffect.h"
+
+#include "engine/screen/stage/Pose.h"
+
+RunningEffect::RunningEffect(Object& object, const Effect& effect)
+    : OnStage(object),
+      effect(effect),
+      transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()),
+      start(app.loop.clock.time) {
+    // Two of a kind that start together still differ.
+    const glm::vec3 place = transform.WorldPosition();
+    moment.seed = std::uint32_t(app.loop.clock.frame) * 2654435761u +
+                  std::uint32_t(std::int32_t(place.x * 100) * 31 + std::int32_t(place.z * 100));
+}
+
+void RunningEffect::Update() {
+    moment.age = float(app.loop.clock.time - start);
+    if (endsObject && IsOver()) object.Destroy();
+}
+
+void RunningEffect::Stop() { moment.until = std::max(moment.age, 0.001f); }
+
+bool RunningEffect::IsOver() const { return ::IsOver(effect, moment); }
+
+void RunningEffect::Show(StageFrame& frame) {
+    const glm::vec3 ahead = transform.Ahead();
+    moment.place = transform.WorldPosition();
+    moment.yaw = std::atan2(ahead.x, ahead.z);
+    solids.clear();
+    DrawEffect(effect, moment, frame.sparks, solids);
+    for (const Solid& solid : solids) {
+        auto known = shapes.find(*solid.model);
+        if (known == shapes.end())
+            known =
+                shapes.emplace(*solid.model, app.Get<Models>().Get(Models::Effect, *solid.model))
+                    .first;
+        const Shape* shape = known->second.get();
+        if (!shape) continue;
+        Body& body = frame.bodies.emplace_back(Body{shape, solid.place});
+        body.gone = solid.gone;
+        const Skeleton& skeleton = shape->skeleton;
+        if (skeleton.clips.empty()) continue;
+        const auto poses = SampleClip(skeleton, &skeleton.clips[0], solid.share);
+        body.bones = SkinMatrices(skeleton, PlaceBones(skeleton, poses));
+    }
+}
+
+RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw,
+                          float scale) {
+    const Effect* effect = parent.app.Get<Effects>().Find(name);
+    if (!effect) {
+        parent.app.log.LogError("no effect " + name);
+        return nullptr;
+    }
+    Object& object = parent.AddChild(name);
+    object.Add<Transform>(place).SetYaw(yaw);
+    auto& running = object.Add<RunningEffect>(*effect);
+    running.moment.scale = scale;
+    return &running;
+}

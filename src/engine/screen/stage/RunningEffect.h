@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/screen/stage/Effect.h"
+#include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/Stage.h"
+
+// Plays an effect where the Transform of its object stands, and goes along with it. What it may set
+// at any time stands in `moment`; place, yaw and age are its own.
+class RunningEffect final : public OnStage {
+public:
+    RunningEffect(Object& object, const Effect& effect);
+
+    void Update() override;
+    void Show(StageFrame& frame) override;
+
+    void Stop();  // endless bursts run out
+    bool IsOver() const;
+
+    EffectMoment moment;
+    bool endsObject = true;  // once its last particle is gone
+
+private:
+    const Effect& effect;
+    const Transform& transform;
+    const double start;
+    std::map<std::string, std::shared_ptr<const Shape>> shapes;
+    std::vector<Solid> solids;
+};
+
+// Plays an effect on an object of its own below the parent, which ends with it. Without an effect
+// of this name nothing is seen, and the log says so.
+RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw = 0,
+                          float scale = 1);

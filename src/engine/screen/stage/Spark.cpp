@@ -1,0 +1,164 @@
+#include "engine/screen/stage/Spark.h"
+
+#include <vector>
+
+using namespace glm;
+
+namespace {
+
+constexpr float turn = 6.2831853f;
+
+struct Spot {      // of a picture whose middle is 0 and whose edges are 1 away
+    vec2 p;        // y up
+    float r, way;  // distance from the middle, and the angle there
+};
+
+// 1 inside, 0 from `edge` on, with a soft rim.
+float Within(float distance, float edge, float soft) {
+    return smoothstep(edge, edge - soft, distance);
+}
+
+float Heart(const Spot& s) {
+    const vec2 h = s.p * 1.25f - vec2(0, 0.1f);
+    const float q = dot(h, h) - 0.8f;
+    return Within(q * q * q - h.x * h.x * h.y * h.y * h.y, 0.04f, 0.06f);
+}
+
+float Bolt(const Spot& s) {
+    const float zigzag = abs(fract(s.p.y * 1.5f + 0.25f) - 0.5f) * 1.1f - 0.28f;
+    return Within(abs(s.p.x - zigzag), 0.2f, 0.14f) * Within(abs(s.p.y), 1, 0.15f);
+}
+
+float Fan(const Spot& s) {  // 60 degrees from the lower edge
+    const vec2 q(s.p.x, s.p.y + 1);
+    return Within(length(q), 1.98f, 0.06f) * Within(abs(atan(q.x, q.y)) - turn / 12, 0.02f, 0.04f);
+}
+
+float Beam(const Spot& s) {
+    const float x = abs(s.p.x);
+    return Within(x, 1, 0.45f) * (0.55f + 0.45f * Within(x, 0.5f, 0.3f)) *
+           Within(abs(s.p.y), 1, 0.1f);
+}
+
+float Claw(const Spot& s) {  // three bent scratches
+    const float thin = 1 - s.p.y * s.p.y;
+    float most = 0;
+    for (float side : {-0.5f, 0.0f, 0.5f}) {
+        const float middle = side * (1 + 0.15f * s.p.y) + 0.25f * thin - 0.12f;
+        most = max(most, smoothstep(0.13f * thin, 0.0f, abs(s.p.x - middle)));
+    }
+    return most;
+}
+
+float Swirl(const Spot& s) {
+    return Within(s.r, 0.97f, 0.37f) * smoothstep(-0.1f, 0.7f, sin(s.way * 3 + 9 * sqrt(s.r))) *
+           smoothstep(0.05f, 0.25f, s.r);
+}
+
+float Flake(const Spot& s) {  // six arms with a twig on each side
+    constexpr float sixth = turn / 6;
+    const float bent = abs(fract(s.way / sixth + 0.5f) - 0.5f) * sixth;
+    const vec2 q(s.r * cos(bent), s.r * sin(bent));
+    const float twig =
+        Within(abs(q.y - (q.x - 0.5f) * 0.9f), 0.08f, 0.05f) * step(0.5f, q.x) * step(q.x, 0.75f);
+    return max(Within(q.y, 0.09f, 0.05f), twig) * Within(s.r, 0.95f, 0.07f);
+}
+
+float Drop(const Spot& s) {
+    if (s.p.y < -0.25f) return Within(length(s.p - vec2(0, -0.25f)), 0.58f, 0.08f);
+    const float wide = 0.58f * max(0.0f, 1 - (s.p.y + 0.25f) / 1.15f);
+    return Within(abs(s.p.x), wide + 0.02f, 0.08f);
+}
+
+float Note(const Spot& s) {
+    const float head = Within(length((s.p - vec2(-0.2f, -0.6f)) * vec2(0.85f, 1.1f)), 0.3f, 0.06f);
+    const float stem =
+        Within(abs(s.p.x - 0.08f), 0.09f, 0.04f) * step(-0.6f, s.p.y) * step(s.p.y, 0.8f);
+    const float flag = Within(abs(s.p.y - 0.72f + (s.p.x - 0.1f) * 0.7f), 0.12f, 0.06f) *
+                       step(0.05f, s.p.x) * step(s.p.x, 0.6f);
+    return max(max(head, stem), flag);
+}
+
+float Crack(const Spot& s) {  // five crooked lines from the middle
+    float most = 0;
+    for (float arm = 0; arm < 5; ++arm) {
+        const float way = arm * turn / 5 + 0.3f * sin(s.r * 9 + arm * 2);
+        const float aside = abs(sin((s.way - way) * 0.5f)) * s.r * 2;
+        most = max(most, smoothstep(0.09f * (1 - s.r), 0.0f, aside));
+    }
+    return most * Within(s.r, 1, 0.2f);
+}
+
+struct Picture {
+    std::string_view name;
+    float (*at)(const Spot& s);
+};
+
+constexpr Picture pictures[] = {
+    {"dot", [](const Spot& s) { return pow(max(0.0f, 1 - s.r), 1.5f); }},
+    {"ring",
+     [](const Spot& s) {
+         return Within(s.r, 0.96f, 0.06f) * (0.1f + smoothstep(0.72f, 0.92f, s.r));
+     }},
+    {"star",
+     [](const Spot& s) {
+         return Within(abs(s.p.x * s.p.y) * (1 + 3 * s.r), 0.06f, 0.06f) *
+                Within(s.r, 0.95f, 0.75f);
+     }},
+    {"puff", [](const Spot& s) { return Within(s.r + 0.025f * sin(s.way * 5), 0.92f, 0.12f); }},
+    {"streak",
+     [](const Spot& s) { return Within(abs(s.p.y) * 4, 1, 1) * Within(abs(s.p.x), 1, 0.9f); }},
+    {"petal",
+     [](const Spot& s) { return Within(abs(s.p.y) - 0.45f * (1 - s.p.x * s.p.x), 0.05f, 0.05f); }},
+    {"arc",
+     [](const Spot& s) {
+         return Within(s.r, 0.95f, 0.05f) *
+                smoothstep(0.62f, 0.95f, length(s.p - vec2(-0.22f, 0))) *
+                smoothstep(-0.75f, 0.3f, s.p.x);
+     }},
+    {"square", [](const Spot& s) { return Within(max(abs(s.p.x), abs(s.p.y)), 0.75f, 0.05f); }},
+    {"heart", Heart},
+    {"bolt", Bolt},
+    {"disc", [](const Spot& s) { return Within(s.r, 0.98f, 0.05f); }},
+    {"fan", Fan},
+    {"beam", Beam},
+    {"claw", Claw},
+    {"swirl", Swirl},
+    {"flake", Flake},
+    {"drop", Drop},
+    {"note", Note},
+    {"moon",
+     [](const Spot& s) {
+         return Within(s.r, 0.92f, 0.05f) *
+                smoothstep(0.74f, 0.8f, length(s.p - vec2(0.38f, 0.12f)));
+     }},
+    {"crack", Crack},
+    {"ray",
+     [](const Spot& s) {
+         return Within(abs(s.p.x), 1, 0.6f) * smoothstep(1.0f, -0.2f, s.p.y) *
+                smoothstep(-0.95f, -0.4f, s.p.y);
+     }},
+};
+static_assert(std::size(pictures) <= 16 * sparkPictureRows);
+
+}  // namespace
+
+int PictureOfSpark(std::string_view name) {
+    for (std::size_t i = 0; i < std::size(pictures); ++i)
+        if (pictures[i].name == name) return int(i);
+    return -1;
+}
+
+GlTexture DrawSparkPictures() {
+    constexpr int cell = 128, wide = 16 * cell;
+    std::vector<u8vec4> pixels(wide * cell * sparkPictureRows);
+    for (int i = 0; i < int(std::size(pictures)); ++i)
+        for (int y = 0; y < cell; ++y)
+            for (int x = 0; x < cell; ++x) {
+                const vec2 p = (vec2(x, y) + 0.5f) / (cell * 0.5f) - 1.0f;
+                const float strength = pictures[i].at({p, length(p), atan(p.y, p.x)});
+                pixels[(i / 16 * cell + y) * wide + i % 16 * cell + x] =
+                    u8vec4(clamp(strength, 0.0f, 1.0f) * 255.0f);
+            }
+    return MakeTexture({wide, cell * sparkPictureRows}, pixels.data());
+}

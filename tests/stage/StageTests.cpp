@@ -1,0 +1,136 @@
+#include <doctest/doctest.h>
+#include <epoxy/gl.h>
+
+#include "engine/core/Share.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/stage/Stage.h"
+
+namespace {
+
+// An app with a window that nobody sees, and the game's models.
+struct Theatre {
+    Theatre()
+        : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .offscreen = true})),
+          assets(app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log)) {
+        assets.InitDependence();
+        assets.LoadABFromBattleScene(0);
+        app.Provide<Models>(assets);
+        const Palette palette(SHARE "/Palette.txt");
+        app.Provide<Effects>(SHARE "/Effects.txt", palette);
+    }
+
+    Stage& Open() {
+        Stage& stage = app.root.AddChild("scene").Add<Stage>();
+        stage.camera.eye = {0, 10, -10};
+        return stage;
+    }
+
+    App app;
+    Window& window;
+    AssetGroups& assets;
+};
+
+// How much of each quarter is covered, in per cent: upper left, upper right, lower left, lower
+// right.
+std::array<int, 4> Covered(const Surface& surface) {
+    std::array<int, 4> count{};
+    const auto pixels = surface.Pixels();
+    const glm::ivec2 size = surface.size;
+    for (int y = 0; y < size.y; ++y)
+        for (int x = 0; x < size.x; ++x)
+            count[y * 2 / size.y * 2 + x * 2 / size.x] += pixels[y * size.x + x].a > 127;
+    for (int& quarter : count) quarter = quarter * 400 / (size.x * size.y);
+    return count;
+}
+
+int LivingGlObjects() {
+    int living = 0;
+    for (unsigned name = 1; name < 4000; ++name)
+        living += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
+                  glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name) +
+                  glIsShader(name);
+    return living;
+}
+
+}  // namespace
+
+TEST_CASE("things are seen where they stand, and nothing else is") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    stage.mood.hasSky = false;
+    Surface surface({80, 80});
+    Object& bear = stage.object.AddChild("bear");
+    auto& transform = bear.Add<Transform>(glm::vec3(1.5f, 0, 1.5f));
+    bear.Add<Figure>(theatre.app.Get<Models>().Get(Models::Character, "127"));
+
+    stage.Draw(surface);
+    auto covered = Covered(surface);
+    CHECK(covered[1] > 10);  // right and further away
+    CHECK(covered[0] + covered[2] + covered[3] == 0);
+
+    transform.position = {-1.5f, 0, -1.5f};
+    stage.Draw(surface);
+    covered = Covered(surface);
+    CHECK(covered[2] > 10);
+    CHECK(covered[1] + covered[3] == 0);
+
+    bear.SetActive(false);
+    stage.Draw(surface);
+    CHECK(Covered(surface) == std::array<int, 4>{});
+}
+
+TEST_CASE("a held thing goes with the hand") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    auto& models = theatre.app.Get<Models>();
+    auto& player = stage.object.AddChild("player").Add<Figure>(models.Get(Models::Look, "Player"));
+    Object& sword = player.object.AddChild("sword");
+    sword.Add<Transform>(glm::vec3(0, 0, 0.3f));
+    auto& blade = sword.Add<Figure>(models.Get(Models::Look, "Weapon1"));
+    blade.HoldBy(player, "R_WepPos");
+    StageFrame frame;
+    player.Show(frame);
+    blade.Show(frame);
+    const glm::vec3 hand = player.PlaceOf("R_WepPos")[3], grip = frame.bodies[1].place[3];
+    CHECK(hand.x > 0.1f);
+    CHECK(distance(hand, grip) == doctest::Approx(0.3f));
+}
+
+TEST_CASE("an effect runs its time, then its object ends") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    RunningEffect* effect = PlayEffect(stage.object, "SparkParticle", {});
+    REQUIRE(effect);
+    StageFrame frame;
+    effect->Show(frame);
+    CHECK(frame.sparks.size() > 0);
+    const Ref<Object> object = effect->object;
+    for (int i = 0; i < 60; ++i) theatre.app.Frame();
+    CHECK(!object);
+    theatre.app.log.write = [](std::string_view) {};
+    CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
+}
+
+TEST_CASE("stages come and go without a trace") {
+    Theatre theatre;
+    int before = 0;
+    for (int round = 0; round < 20; ++round) {
+        Stage& stage = theatre.Open();
+        auto& models = theatre.app.Get<Models>();
+        for (const char* name : {"113", "127", "113"})
+            stage.object.AddChild(name).Add<Figure>(models.Get(Models::Character, name));
+        PlayEffect(stage.object, "Hannyas", {});
+        Surface portrait({50 + round, 40}), plain({30, 60}, 1);
+        stage.Draw(portrait);
+        stage.Draw(plain);
+        stage.Draw(theatre.window.size.Get());
+        stage.object.Destroy();
+        theatre.app.Frame();
+        const int living = LivingGlObjects() - 10;  // the two surfaces end with this round
+        if (round > 0) CHECK(living == before);
+        before = living;
+    }
+    CHECK(glGetError() == GL_NO_ERROR);
+}
