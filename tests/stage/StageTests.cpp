@@ -81,21 +81,19 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
     CHECK(Covered(surface) == std::array<int, 4>{});
 }
 
-TEST_CASE("a held thing goes with the hand") {
+TEST_CASE("what a hand holds goes with it") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     auto& models = theatre.app.Get<Models>();
-    auto& player = stage.object.AddChild("player").Add<Figure>(models.Get(Models::Look, "Player"));
-    Object& sword = player.object.AddChild("sword");
-    sword.Add<Transform>(glm::vec3(0, 0, 0.3f));
-    auto& blade = sword.Add<Figure>(models.Get(Models::Look, "Weapon1"));
-    blade.HoldBy(player, "R_WepPos");
-    StageFrame frame;
-    player.Show(frame);
-    blade.Show(frame);
-    const glm::vec3 hand = player.PlaceOf("R_WepPos")[3], grip = frame.bodies[1].place[3];
-    CHECK(hand.x > 0.1f);
-    CHECK(distance(hand, grip) == doctest::Approx(0.3f));
+    Object& player = stage.object.AddChild("player");
+    player.Add<Transform>(glm::vec3(5, 0, 0)).SetYaw(180);
+    Object& hand = player.Add<Figure>(models.Get(Models::Look, "Player")).Slot("R_WepPos");
+    auto& sword = hand.AddChild("sword").Add<Transform>(glm::vec3(0, 0, 0.3f));
+    const glm::vec3 at = hand.Find<Transform>()->WorldPosition();
+    CHECK(at.x < 4.9f);  // it looks at us
+    CHECK(distance(at, sword.WorldPosition()) == doctest::Approx(0.3f));
+    for (int i = 0; i < 40; ++i) theatre.app.Frame();
+    CHECK(distance(at, hand.Find<Transform>()->WorldPosition()) > 0.001f);  // it breathes
 }
 
 TEST_CASE("an effect runs its time, then its object ends") {

@@ -161,7 +161,7 @@ public:
 
 private:
     using Reading = void (RecipeReader::*)(Words& line);
-    static const std::array<std::pair<std::string_view, Reading>, 16> words;
+    static const std::array<std::pair<std::string_view, Reading>, 17> words;
 
     ModelRecipe& Find(const std::string& name) const {
         auto found = book.recipes.find(name);
@@ -227,6 +227,7 @@ private:
     void ReadLayer(Words& line) { recipe->layer = line.Next(); }
     void ReadStill(Words&) { recipe->clips.clear(); }
     void ReadSize(Words& line) { recipe->size = Float(line); }
+    void ReadSides(Words& line) { recipe->sides = int(line.Number()); }
     void ReadGrain(Words& line) { recipe->grain = Float(line); }
     void ReadHover(Words& line) { recipe->hover = Float(line); }
     void ReadMould(Words&) {
@@ -334,6 +335,7 @@ private:
         form.kind = known->kind;
         form.layer = recipe->layer;
         form.melt = form.kind >= Form::Spin ? 0 : recipe->melt;
+        if (form.kind == Form::Spin || form.kind == Form::Ring) form.sides = recipe->sides;
         form.bone = line.Next();
         form.written = line.Place();
         form.colour = line.Next();
@@ -412,7 +414,7 @@ private:
     ClipLines* clip = nullptr;
 };
 
-const std::array<std::pair<std::string_view, RecipeReader::Reading>, 16> RecipeReader::words = {{
+const std::array<std::pair<std::string_view, RecipeReader::Reading>, 17> RecipeReader::words = {{
     {"bone", &RecipeReader::ReadBone},
     {"colour", &RecipeReader::ReadColours},
     {"soft", &RecipeReader::ReadSoft},
@@ -427,6 +429,7 @@ const std::array<std::pair<std::string_view, RecipeReader::Reading>, 16> RecipeR
     {"grow", &RecipeReader::ReadGrow},
     {"with", &RecipeReader::ReadWith},
     {"use", &RecipeReader::ReadUse},
+    {"sides", &RecipeReader::ReadSides},
     {"stars", &RecipeReader::ReadStars},
     {"clip", &RecipeReader::ReadClip},
 }};

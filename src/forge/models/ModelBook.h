@@ -62,6 +62,7 @@ struct ModelRecipe {
     float grain = 0.12f;                         // edge length of the melted skin's facets
     float hover = 0;                             // height of the lowest point; below -9: as written
     float size = 1;                              // of the finished model, bones and clips with it
+    int sides = 10;                              // of spins to come that name no number
     float melt = 0.06f;                          // for the forms to come, as is the layer
     std::string layer = "body";
 };

@@ -301,7 +301,7 @@ void FoldRope(const Form& rope, Faces& faces) {
 // The outline holds pairs of radius and height from the bottom up. A spin that does not close is a
 // thin sheet with an inner side.
 void FoldSpin(const Form& form, const std::vector<float>& outline, Faces& faces) {
-    const int sides = form.sides ? form.sides : 10;
+    const int sides = form.sides;
     const vec2 arc = radians(form.arc);
     const bool isOpen = arc.y - arc.x < 6.28f;
     const auto point = [&](std::size_t ring, int k, float thickness) {

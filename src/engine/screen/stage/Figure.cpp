@@ -12,39 +12,61 @@ void Figure::Start() {
     if (!animator) animator = object.Find<Animator>();
 }
 
-void Figure::HoldBy(Figure& figure, std::string_view bone) {
-    holder = figure;
-    holdingBone = bone;
+void Figure::SetShape(std::shared_ptr<const Shape> next) {
+    shape = std::move(next);
+    posedIn = -1;
+    if (!slots.empty()) MoveSlots();
+}
+
+void Figure::LateUpdate() {
+    if (!slots.empty()) MoveSlots();
 }
 
 void Figure::Show(StageFrame& frame) {
     if (!shape) return;
-    Body& body = frame.bodies.emplace_back(Body{shape.get(), Place()});
+    Body& body = frame.bodies.emplace_back(Body{shape.get(), transform.ToWorld()});
     body.kind = kind;
     body.flash = flash;
     body.gone = gone;
-    bones.clear();
-    const bool isStill = !animator && shape->skeleton.clips.empty();
-    bones = PlaceBones(shape->skeleton, Pose());
-    if (!isStill) body.bones = SkinMatrices(shape->skeleton, bones);
+    if (!animator && shape->skeleton.clips.empty()) return;
+    Pose();
+    body.bones = SkinMatrices(shape->skeleton, bones);
 }
 
-BonePoses Figure::Pose() const {
-    if (animator) return CurrentPose(shape->skeleton, *animator);
-    const Clip* idle = shape->skeleton.FindClip("idle");
-    if (!idle || idle->length <= 0) return SampleClip(shape->skeleton, nullptr, 0);
+void Figure::Pose() {
+    const std::int64_t frame = app.loop.clock.frame;
+    if (frame == posedIn) return;
+    posedIn = frame;
+    bones = PlaceBones(shape->skeleton, CurrentPoses());
+}
+
+BonePoses Figure::CurrentPoses() const {
+    const Skeleton& skeleton = shape->skeleton;
+    if (animator) return CurrentPose(skeleton, *animator);
+    const Clip* idle = skeleton.FindClip("idle");
+    if (!idle || idle->length <= 0) return SampleClip(skeleton, nullptr, 0);
     const double laps = app.loop.clock.time / idle->length;
-    return SampleClip(shape->skeleton, idle, float(laps - std::floor(laps)));
+    return SampleClip(skeleton, idle, float(laps - std::floor(laps)));
 }
 
-glm::mat4 Figure::Place() const {
-    if (!holder) return transform.ToWorld();
-    const glm::mat4 own = glm::inverse(holder->transform.ToWorld()) * transform.ToWorld();
-    return holder->PlaceOf(holdingBone) * own;
+Object& Figure::Slot(std::string_view bone) {
+    if (Object* known = object.Child(bone)) return *known;
+    Object& slot = object.AddChild(std::string(bone));
+    slots.push_back(&slot.Add<Transform>());
+    MoveSlots();
+    return slot;
 }
 
-glm::mat4 Figure::PlaceOf(std::string_view bone) const {
-    const int index = shape ? shape->skeleton.FindBone(bone) : -1;
-    const glm::mat4 place = Place();
-    return index >= 0 && index < int(bones.size()) ? place * bones[index] : place;
+void Figure::MoveSlots() {
+    if (!shape) return;
+    Pose();
+    for (Transform* slot : slots) {
+        const int index = shape->skeleton.FindBone(slot->object.name);
+        if (index < 0) continue;
+        const glm::mat4& bone = bones[index];
+        const glm::vec3 x(bone[0]), y(bone[1]), z(bone[2]);
+        slot->position = glm::vec3(bone[3]);
+        slot->scale = {length(x), length(y), length(z)};
+        slot->rotation = quat_cast(glm::mat3(normalize(x), normalize(y), normalize(z)));
+    }
 }

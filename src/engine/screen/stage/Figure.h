@@ -9,24 +9,28 @@ public:
     explicit Figure(Object& object, std::shared_ptr<const Shape> shape = nullptr);
 
     void Start() override;
+    void LateUpdate() override;
     void Show(StageFrame& frame) override;
 
-    // Hangs it on a bone of another figure, whose object is above its own.
-    void HoldBy(Figure& holder, std::string_view bone);
-    glm::mat4 PlaceOf(std::string_view bone) const;  // in the world, as shown last
+    void SetShape(std::shared_ptr<const Shape> next);  // null shows nothing
+    const Shape* GetShape() const { return shape.get(); }
 
-    std::shared_ptr<const Shape> shape;  // may change at any time; null shows nothing
+    // An object below this one that goes along with a bone: for what a hand holds, or burns.
+    Object& Slot(std::string_view bone);
+
     Ref<const Animator> animator;
     Body::Kind kind = Body::Actor;
     glm::vec4 flash{0};  // colour and strength, such as after a hit
     float gone = -1;     // from 0 on: dissolved up to this height
 
 private:
-    BonePoses Pose() const;
-    glm::mat4 Place() const;
+    void Pose();
+    BonePoses CurrentPoses() const;
+    void MoveSlots();
 
+    std::shared_ptr<const Shape> shape;
     const Transform& transform;
-    Ref<const Figure> holder;
-    std::string holdingBone;
+    std::int64_t posedIn = -1;     // frame
     std::vector<glm::mat4> bones;  // in the model
+    std::vector<Transform*> slots;
 };

@@ -1,0 +1,28 @@
+#pragma once
+#include <optional>
+
+#include "game/data/StructUser.h"
+
+// What somebody wears, and which models make the body of it. Battles and menus share this.
+
+struct Worn {  // ids of equipment, and what the tables say of these pieces
+    std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // 0: none
+    HeadType headType{};
+    TopType topType{};
+    WeaponType weaponType{};
+};
+
+// Models of the look group, in the order in which they are put on.
+struct Outfit {
+    std::vector<std::string> pieces;
+    bool showsFace = false;  // which takes the avatar's hair and eyes
+};
+
+struct LookOptions {
+    bool forceShowFace = false;   // the own face and hair instead of any head piece
+    bool inPortraitMode = false;  // some tops show what is below them only there
+};
+
+// Without an avatar only the pieces themselves are shown. Nothing comes back when the avatar asks
+// for a style or colour that this version does not know.
+std::optional<Outfit> Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});

@@ -1,0 +1,65 @@
+#include "game/combat/view/DressedFigure.h"
+
+#include "engine/screen/stage/Palette.h"
+#include "game/data/ChangeLookData.h"
+
+DressedFigure::DressedFigure(Object& object, Models::Group group, std::string bones)
+    : Component(object),
+      figure(object.Add<Figure>()),
+      weapons(object.Add<WeaponCharacter>()),
+      group(group),
+      bones(std::move(bones)) {}
+
+bool DressedFigure::Dress(const Worn& nextWorn, const StructAvatar* nextAvatar,
+                          LookOptions nextOptions) {
+    worn = nextWorn;
+    avatar = nextAvatar ? std::optional(*nextAvatar) : std::nullopt;
+    options = nextOptions;
+    if (!Build()) {
+        Clear();
+        return false;
+    }
+    if (worn.weapon < 1) return true;
+    if (object.tag == "Player") weapons.AddWeaponBack(worn);
+    if (!options.inPortraitMode) weapons.AddWeaponEquip(worn);
+    return true;
+}
+
+bool DressedFigure::SetAvatar(const StructAvatar& next) {
+    avatar = next;
+    return Build();
+}
+
+void DressedFigure::Clear() {
+    figure.SetShape(nullptr);
+    weapons.ClearWeapon();
+}
+
+// The editor's swatches are pale; on a body only strong colours look like them.
+static void Tint(Piece& piece, const StructAvatar& avatar) {
+    const auto colour = [](const auto& list, std::int32_t place, float strength) {
+        return pow(FromHex(list[place - 1]), glm::vec3(strength));
+    };
+    const std::string& layer = piece.material;
+    if (layer == "hair" || layer == "brow")
+        piece.tint = 0.08f + 0.92f * colour(ChangeLookData::hairColor, avatar.hairColor, 3);
+    if (layer == "iris") piece.tint = colour(ChangeLookData::eyeColor, avatar.eyeColor, 2);
+    if (layer == "face" || layer == "skin")
+        piece.tint = colour(ChangeLookData::skinColor, avatar.skinColor, 1);
+}
+
+bool DressedFigure::Build() {
+    const auto outfit = ::Dress(worn, avatar ? &*avatar : nullptr, options);
+    const auto& models = app.Get<Models>();
+    std::optional<Model> body = models.Read(group, bones);
+    if (!outfit || !body) return false;
+    for (const std::string& name : outfit->pieces) {
+        const std::optional<Model> piece = models.Read(Models::Look, name);
+        if (!piece) return false;
+        Wear(*body, *piece);
+    }
+    if (avatar)
+        for (Piece& piece : body->pieces) Tint(piece, *avatar);
+    figure.SetShape(std::make_shared<const Shape>(std::move(*body)));
+    return true;
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "game/combat/view/WeaponCharacter.h"
+
+// The body of whoever dresses like a player: players, people of the dream, bosses, portraits. Its
+// bones carry the models of an outfit, merged to one, in the colours of the avatar.
+class DressedFigure final : public Component {
+public:
+    // What the bones bring may have parts of its own: wings, a sandwich.
+    explicit DressedFigure(Object& object, Models::Group group = Models::Look,
+                           std::string bones = "Player");
+
+    // False, and nothing to be seen, when this version lacks a piece, style or colour.
+    bool Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
+    bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
+    void Clear();
+
+    Figure& figure;
+    WeaponCharacter& weapons;
+
+private:
+    bool Build();
+
+    const Models::Group group;
+    const std::string bones;
+    Worn worn;
+    std::optional<StructAvatar> avatar;
+    LookOptions options;
+};
