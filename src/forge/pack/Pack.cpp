@@ -20,6 +20,10 @@ void Pack(const Arguments& arguments) {
     if (arguments.size() < 2) throw ContentError("pack needs an archive and the handmade folder");
     std::map<std::string, fs::path> baked, handmade;
     Collect(arguments[1], handmade);
+    // Handmade sounds, of whatever format, went into the baked ones.
+    std::erase_if(handmade, [](const auto& file) {
+        return file.first.starts_with("sound/") || file.first.starts_with("music/");
+    });
     for (std::size_t i = 2; i < arguments.size(); ++i) Collect(arguments[i], baked);
 
     std::vector<PackedFile> files;

@@ -1,0 +1,3 @@
+#pragma once
+
+constexpr int sampleRate = 48000;  // samples a second, in every sound of the game

@@ -1,0 +1,20 @@
+#include "engine/screen/sound/Sound.h"
+
+#include "engine/core/Storage.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/sound/Music.h"
+#include "engine/screen/sound/Speaker.h"
+
+void ProvideSound(App& app) {
+    const auto& assets = app.Get<AssetGroups>();
+    const auto& storage = app.Get<Storage>();
+    Mixer& mixer = app.Provide<Mixer>();
+
+    app.Provide<Audio>(mixer, assets).sfxOn = storage.GetInt("sfx", 1) == 1;
+
+    Object& sound = app.root.AddChild("sound");
+    Music& music = app.ProvideIn<Music>(sound, mixer, assets);
+    music.musicOn = storage.GetInt("music", 1) == 1;
+    music.Mute(!music.musicOn);
+    sound.Add<Speaker>(mixer);
+}

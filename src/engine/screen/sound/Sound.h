@@ -1,0 +1,7 @@
+#pragma once
+
+class App;
+
+// Gives a client its sound: the services Mixer, Audio and Music, switched on and off as the player
+// left them. Needs AssetGroups and Storage.
+void ProvideSound(App& app);
