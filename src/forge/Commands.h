@@ -5,7 +5,9 @@
 // What forge can do, a function each. They throw ContentError for a fault in what designers wrote.
 using Arguments = std::vector<std::string>;
 
-void Pack(const Arguments& arguments);         // ARCHIVE HANDMADE FOLDER...
-void MakeModels(const Arguments& arguments);   // PALETTE TEXT... FOLDER
-void BakeEffects(const Arguments& arguments);  // TEXT GROUP FOLDER
-void BakeTune(const Arguments& arguments);     // TEXT GROUP FOLDER
+void Pack(const Arguments& arguments);           // ARCHIVE HANDMADE FOLDER...
+void MakeModels(const Arguments& arguments);     // PALETTE TEXT... FOLDER
+void BakeEffects(const Arguments& arguments);    // TEXT GROUP FOLDER
+void BakeTune(const Arguments& arguments);       // TEXT GROUP FOLDER
+void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sounds look like
+void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
