@@ -1,6 +1,7 @@
 #include "engine/screen/sound/Sound.h"
 
 #include "engine/core/Storage.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "engine/screen/sound/Speaker.h"
@@ -10,7 +11,10 @@ void ProvideSound(App& app) {
     const auto& storage = app.Get<Storage>();
     Mixer& mixer = app.Provide<Mixer>();
 
-    app.Provide<Audio>(mixer, assets).sfxOn = storage.GetInt("sfx", 1) == 1;
+    Audio& audio = app.Provide<Audio>(mixer, assets);
+    audio.sfxOn = storage.GetInt("sfx", 1) == 1;
+    if (auto* window = app.Find<Window>())
+        window->paused.Watch(app, [&](bool isPaused) { audio.Pause(isPaused); });
 
     Object& sound = app.root.AddChild("sound");
     Music& music = app.ProvideIn<Music>(sound, mixer, assets);

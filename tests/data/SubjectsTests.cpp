@@ -1,0 +1,33 @@
+#include <doctest/doctest.h>
+
+#include <vector>
+
+#include "game/data/GSubjects.h"
+
+TEST_CASE("a relationship is told to who watches it, once for each change") {
+    struct Page : Tracked {
+    } page;
+    GSubjects subjects;
+    std::vector<RelationshipType> heard;
+    subjects.relation.Get(5).Watch(page, [&](RelationshipType type) { heard.push_back(type); });
+    subjects.relation.Set(6, RelationshipType::FRIEND);
+    subjects.relation.Set(5, RelationshipType::LIKEME);
+    subjects.relation.Set(5, RelationshipType::LIKEME);
+    CHECK(heard == std::vector{RelationshipType::NONE, RelationshipType::LIKEME});
+    subjects.ResetWhenLeaveMainScene();
+    CHECK(subjects.relation.Get(6).Get() == RelationshipType::NONE);
+}
+
+TEST_CASE("room that a screen makes itself outlasts the keyboard") {
+    KeyboardHeight keyboard;
+    keyboard.Set(300);
+    keyboard.OnNativeKeyboard(false, 0, 20);
+    CHECK(keyboard.Value() == 300);
+    keyboard.ClearManualHeight();
+    keyboard.OnNativeKeyboard(false, 0, 20);
+    CHECK(keyboard.Value() == 0);
+    keyboard.OnNativeKeyboard(true, 250, 20);
+    CHECK(keyboard.Value() == 230);
+    keyboard.OnNativeKeyboard(true, 15, 20);
+    CHECK(keyboard.Value() == 0);
+}
