@@ -1,0 +1,9 @@
+#pragma once
+
+class Bars;
+
+// What bench measures, a function an area.
+void BenchCore(Bars& bars);
+void BenchRecords(Bars& bars);
+void BenchSound(Bars& bars);
+void BenchBuild(Bars& bars);
