@@ -1,0 +1,118 @@
+#include <doctest/doctest.h>
+
+#include <glm/gtc/matrix_transform.hpp>
+#include <random>
+#include <set>
+
+#include "engine/core/App.h"
+#include "engine/nav/NavAgent.h"
+
+namespace {
+
+void AddBox(NavMesh& mesh, NavArea area, glm::vec3 foot, glm::vec3 size) {
+    static const glm::vec3 corners[] = {{-.5, 0, -.5}, {.5, 0, -.5}, {.5, 0, .5}, {-.5, 0, .5},
+                                        {-.5, 1, -.5}, {.5, 1, -.5}, {.5, 1, .5}, {-.5, 1, .5}};
+    static const std::uint32_t faces[] = {0, 1, 2, 0, 2, 3, 4, 7, 6, 4, 6, 5, 0, 4, 5, 0, 5, 1,
+                                          1, 5, 6, 1, 6, 2, 2, 6, 7, 2, 7, 3, 3, 7, 4, 3, 4, 0};
+    const glm::mat4 world = glm::scale(glm::translate(glm::mat4(1), foot), size);
+    mesh.Add(area, corners, std::span(faces).first(size.y == 0 ? 6 : 36), world);
+}
+
+// A floor of cells 3 wide, the first row ahead of the others, and a statue wherever there is a #.
+std::unique_ptr<NavMesh> Room(const std::vector<std::string>& rows) {
+    const float width = 3.0f * rows[0].size(), depth = 3.0f * rows.size();
+    const glm::vec3 centre(width / 2 - 1.5f, 0, 1.5f - depth / 2);
+    auto mesh =
+        std::make_unique<NavMesh>(NavBox{{-1.5f, -10, 1.5f - depth}, {width - 1.5f, 20, 1.5f}});
+    AddBox(*mesh, NavArea::Walkable, centre, {width, 0, depth});
+    for (std::size_t row = 0; row < rows.size(); ++row)
+        for (std::size_t column = 0; column < rows[row].size(); ++column)
+            if (rows[row][column] == '#')
+                AddBox(*mesh, NavArea::Blocked, {3.0f * column, 0, -3.0f * row}, {3, 3, 3});
+    return mesh;
+}
+
+// Statues with a way between them, one cell wide.
+const std::vector<std::string> gate = {".........", ".........", ".........", ".........",
+                                       "####.####", ".........", ".........", "........."};
+
+// Twenty enemies hunt two players through the gate for twenty seconds.
+struct Chase {
+    Chase() {
+        for (int i = 0; i < 22; ++i) {
+            const int enemy = i - 2;
+            const glm::vec3 place =
+                enemy < 0 ? glm::vec3(11.25f + 1.5f * i, 0, -21)
+                          : glm::vec3(3 + enemy % 5 * 4.5f, 0, -1.5f - enemy / 5 * 2.0f);
+            Object& body = app.root.AddChild("body");
+            body.Add<Transform>(place);
+            NavAgent& agent = body.Add<NavAgent>();
+            agent.pushable = enemy >= 0;
+            agent.radius = enemy % 4 == 3 ? 1 : 0.5f;
+            agents.push_back(&agent);
+        }
+        for (int step = 0; step < 20 * 60; ++step) Step();
+    }
+
+    void Step() {
+        for (std::size_t i = 2; i < agents.size(); ++i) {
+            const glm::vec3 prey = agents[i % 2]->transform.position;
+            const float reach = 2 + agents[i]->radius;
+            const bool isNear = glm::distance(agents[i]->transform.position, prey) < reach;
+            if (isNear) arrived.insert(i);
+            agents[i]->destination = prey;
+            agents[i]->stopped = isNear;
+        }
+        StepAgents(*mesh, agents, 1 / 60.0f);
+    }
+
+    App app;
+    std::unique_ptr<NavMesh> mesh = Room(gate);
+    std::vector<NavAgent*> agents;  // the players first
+    std::set<std::size_t> arrived;
+};
+
+}  // namespace
+
+TEST_CASE("a crowd gets through a gate, and each time the same way") {
+    const Chase chase, again;
+    CHECK(chase.arrived.size() == 20);
+    for (std::size_t i = 0; i < chase.agents.size(); ++i)
+        CHECK(chase.agents[i]->transform.position == again.agents[i]->transform.position);
+}
+
+TEST_CASE("a new statue closes the way at once") {
+    const auto mesh = Room(gate);
+    const glm::vec3 start(12, 0, -21), goal(12, 0, -3), opening(12, 0, -12);
+    CHECK(!mesh->Ray(start, goal));
+    CHECK(mesh->Path(start, goal).back() == goal);
+    AddBox(*mesh, NavArea::Blocked, opening, {3, 3, 3});
+    REQUIRE(mesh->Ray(start, goal));
+    CHECK(glm::distance(*mesh->Ray(start, goal), {12, 0, -14}) < 0.01f);
+    CHECK(mesh->Path(start, goal).back().z < -13);
+}
+
+TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
+    std::mt19937 random(1);
+    for (int room = 0; room < 30; ++room) {
+        std::vector<std::string> rows(4 + random() % 8, std::string(4 + random() % 8, '.'));
+        for (std::string& row : rows)
+            for (char& cell : row)
+                if (random() % 4 == 0) cell = '#';
+        rows[0][0] = '.';
+        const auto mesh = Room(rows);
+        glm::vec3 at = *mesh->Nearest({});
+        int lost = 0, stuck = 0;
+        for (int step = 0; step < 48 * 90; ++step) {
+            const float angle = static_cast<float>(step / 90) * 2.4f;
+            const glm::vec3 wanted = at + glm::vec3(std::cos(angle), 0, std::sin(angle)) * 0.09f;
+            const glm::vec3 next = mesh->Walk(at, wanted);
+            const auto ground = mesh->Nearest(next);
+            lost += !ground || glm::distance(*ground, next) > 1e-4f;
+            stuck += glm::distance(at, next) < 1e-3f && !mesh->Ray(at, wanted);
+            at = next;
+        }
+        CHECK(lost == 0);
+        CHECK(stuck == 0);
+    }
+}
