@@ -94,3 +94,16 @@ Loop::Wait Until(Loop& loop, std::function<bool()> due);
 // Starts the works in their order, at most `limit` at a time, and ends with the last of them. The
 // first failure is passed on at once; what has started by then goes on.
 Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> works, int limit);
+
+// The work belongs to the owner and goes on to its end, though whoever awaits it here may be gone
+// by then.
+template <class T>
+Task<T> Entrust(Loop& loop, const Tracked& owner, Task<T> work) {
+    auto kept = std::make_shared<Task<T>>(std::move(work));
+    const auto isDone = [kept] { return kept->Done(); };
+    loop.Run(owner, [](Loop& loop, std::function<bool()> isDone) -> Task<> {
+        co_await Until(loop, std::move(isDone));
+    }(loop, isDone));
+    if (!isDone()) co_await Until(loop, isDone);
+    co_return kept->Result();
+}

@@ -1,4 +1,6 @@
 #pragma once
+#include <charconv>
+
 #include "engine/records/Record.h"
 
 // What the game server answers to every request. Code 200 is success; otherwise the message is a
@@ -27,4 +29,12 @@ using Nothing = bool;
 struct BasicClass {
     std::string content;
     RECORD(BasicClass, content)
+
+    std::optional<std::int32_t> Number() const {
+        std::int32_t number = 0;
+        const char* end = content.data() + content.size();
+        const auto read = std::from_chars(content.data(), end, number);
+        if (read.ec != std::errc() || read.ptr != end) return {};
+        return number;
+    }
 };

@@ -1,0 +1,105 @@
+#include "game/account/Api.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/SocialRequests.h"
+
+static constexpr auto noNetwork = "网络连接坏了……";
+static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
+
+static Task<Outcome<>> ToastRelation(App& app, Task<Outcome<>> asked, std::string existed) {
+    Outcome<> outcome = co_await asked;
+    if (!outcome) Toast(app, outcome.message == "Existed" ? existed : noNetwork);
+    co_return outcome;
+}
+
+Task<Outcome<>> Api::Like(int userId) {
+    return Entrust(app.loop, *this, ToastRelation(app, Ask<LikeRequest>(userId), "已经赞过了……"));
+}
+
+Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
+    return Entrust(app.loop, *this,
+                   ToastRelation(app, Ask<BeFriendRequest>(userId, encodedUid), "已经是好友了……"));
+}
+
+Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }
+
+Task<Outcome<>> Api::StarFriend(int userId, bool starred) {
+    return Ask<StarFriendRequest>(userId, starred);
+}
+
+Task<Outcome<BasicClass>> Api::LikeMeTime() { return Ask<LikeMeTimeRequest>(); }
+
+Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
+    switch (list) {
+        case UserList::MeLike:
+            return Ask<MeLikeRequest>(offset);
+        case UserList::LikeMe:
+            return Ask<LikeMeRequest>(offset);
+        default:
+            return Ask<FriendsRequest>(offset);
+    }
+}
+
+Task<std::vector<FriendData>> Api::GetUserListAsync(FriendsVsType type, int offset) {
+    if (type >= FriendsVsType::Invite) co_return {};
+    const UserList list = type == FriendsVsType::LikeMe   ? UserList::LikeMe
+                          : type == FriendsVsType::MeLike ? UserList::MeLike
+                                                          : UserList::Friends;
+    const Outcome<FriendsListData> page = co_await GetUserListAsync(list, offset);
+    co_return page.data.users;
+}
+
+Task<Outcome<Users>> Api::SearchUserAsync(std::string keyword, int page) {
+    return Ask<SearchUserRequest>(keyword, page);
+}
+
+// A city's number begins with that of its province, whose players rank together.
+static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
+    if (!isCity || !data.me) return {};
+    return data.me->profile.city / 100;
+}
+
+Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
+    return OrToast(Ask<RankRequest>(page, Province(data, isCity)), noRanking);
+}
+
+Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
+    return OrToast(Ask<RankEquipRequest>(page, Province(data, isCity)), noRanking);
+}
+
+void Api::Report(int userIdReport, std::string content, int type) {
+    Go(Ask<ReportRequest>(userIdReport, content, type));
+}
+
+void Api::Push(int toUserId) { Go(Ask<PushRequest>(toUserId)); }
+void Api::PushToGuild(int guildId) { Go(Ask<PushToGuildRequest>(guildId)); }
+
+Task<Outcome<>> Api::DiffuseInput(int fromUserId) { return Ask<DiffuseInputRequest>(fromUserId); }
+Task<Outcome<>> Api::DiffuseHistory() { return Ask<DiffuseHistoryRequest>(); }
+
+Task<Outcome<BasicClass>> Api::SetActivity() { return Ask<SetActivityRequest>(); }
+Task<Outcome<BasicClass>> Api::Download() { return Ask<DownloadRequest>(); }
+Task<Outcome<BasicClass>> Api::QQGroupURL() { return Ask<QQGroupURLRequest>(); }
+Task<Outcome<BasicClass>> Api::QQGroupNumber() { return Ask<QQGroupNumberRequest>(); }
+Task<Outcome<BasicClass>> Api::DouyinGroup() { return Ask<DouyinGroupRequest>(); }
+
+void Api::DouyinActive(std::string account, std::string ad, std::string clueToken) {
+    Go(Ask<DouyinActiveRequest>(account, ad, clueToken));
+}
+
+void Api::ReferenceActive(std::string reference) { Go(Ask<ReferenceActiveRequest>(reference)); }
+
+Task<Outcome<>> Api::CheckMessage(int toUserId, std::string content) {
+    const CheckMessageRequest ask{.toUserId = toUserId, .content = std::move(content)};
+    return PostAsync(ask);
+}
+
+Task<bool> Api::CheckGroupMessageAsync(std::string groupId, std::string content) {
+    if (content.empty()) co_return true;
+    const CheckMessageRequest ask{.groupId = std::move(groupId), .content = std::move(content)};
+    const Outcome<> checked = co_await PostAsync(ask);
+    co_return bool(checked);
+}
+
+void Api::GroupJoinSendMessage(int userIdJoined) {
+    Go(Ask<GroupJoinSendMessageRequest>(userIdJoined));
+}

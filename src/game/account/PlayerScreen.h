@@ -1,0 +1,32 @@
+#pragma once
+#include <string_view>
+
+#include "engine/core/App.h"
+
+// What the player sees while the game server is asked. Clients provide one; servers have none.
+class PlayerScreen {
+public:
+    virtual ~PlayerScreen() = default;
+    virtual void Toast(std::string_view text) = 0;
+    virtual void ShowLoading(std::string_view text) = 0;  // a veil that takes all touches
+    virtual void HideLoading() = 0;
+};
+
+inline void Toast(const App& app, std::string_view text) {
+    if (auto* screen = app.Find<PlayerScreen>()) screen->Toast(text);
+}
+
+// Lies over the screen as long as it lives, and so no longer than the work that holds it.
+class LoadingVeil {
+public:
+    explicit LoadingVeil(const App& app) : app(app) {
+        if (auto* screen = app.Find<PlayerScreen>()) screen->ShowLoading("加载中");
+    }
+    ~LoadingVeil() {
+        if (auto* screen = app.Find<PlayerScreen>()) screen->HideLoading();
+    }
+    LoadingVeil(const LoadingVeil&) = delete;
+
+private:
+    const App& app;
+};

@@ -1,0 +1,25 @@
+#pragma once
+#include <charconv>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+inline constexpr std::string_view appVersion = "1.0.0";
+
+// a.b.c as a x 10000 + b x 100 + c, the form in which versions are compared and sent. Missing parts
+// count 0, further ones nothing. Other texts are no version.
+inline std::optional<std::int32_t> VersionToInt(std::string_view version) {
+    std::int32_t whole = 0;
+    for (const std::int32_t weight : {10000, 100, 1}) {
+        if (version.empty()) break;
+        const std::string_view part = version.substr(0, version.find('.'));
+        std::int32_t number = 0;
+        const auto [end, error] = std::from_chars(part.data(), part.data() + part.size(), number);
+        if (error != std::errc() || end != part.data() + part.size()) return {};
+        whole += number * weight;
+        version.remove_prefix(std::min(part.size() + 1, version.size()));
+    }
+    return whole;
+}
+
+inline std::int32_t GetVersion() { return *VersionToInt(appVersion); }

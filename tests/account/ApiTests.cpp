@@ -1,0 +1,144 @@
+#include <doctest/doctest.h>
+
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/SignInRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "tests/account/Phone.h"
+#include "tests/web/CannedServer.h"
+
+TEST_CASE("how a request can end") {
+    const std::string answered = CannedServer::Answer(R"({"code":200,"data":{"content":"7"}})");
+    struct {
+        const char* what;
+        std::string sent;
+        Ending ending;
+        std::string message = "", content = "";
+    } cases[] = {
+        {"answered", answered, Ending::Answered, "", "7"},
+        {"without data", CannedServer::Answer(R"({"code":200})"), Ending::Answered},
+        {"refused", CannedServer::Answer(R"({"code":400,"message":"Existed","data":[]})"),
+         Ending::Refused, "Existed"},
+        {"refused with an error status",
+         CannedServer::Answer(R"({"code":403,"message":"No"})", "403 Forbidden"), Ending::Refused,
+         "No"},
+        {"a page of someone else", CannedServer::Answer("<html>", "502 Bad"), Ending::Malformed},
+        {"other data", CannedServer::Answer(R"({"code":200,"data":{"content":[]}})"),
+         Ending::Malformed},
+        {"empty", CannedServer::Answer(""), Ending::Malformed},
+        {"null", CannedServer::Answer("null"), Ending::Malformed},
+        {"cut", answered.substr(0, answered.size() - 5) + "...", Ending::NoAnswer},
+        {"hung up", CannedServer::hangUp, Ending::NoAnswer},
+        {"slow", CannedServer::silence, Ending::NoAnswer},
+    };
+    for (const auto& is : cases) {
+        CAPTURE(is.what);
+        CannedServer server({is.sent});
+        Phone phone(server.Address());
+        phone.api.secondsAllowed = 0.3;
+        const Outcome<BasicClass> outcome = phone.Await(phone.api.Download());
+        CHECK(outcome.ending == is.ending);
+        CHECK(outcome.message == is.message);
+        CHECK(outcome.data.content == is.content);
+    }
+}
+
+TEST_CASE("which token goes with a request") {
+    const std::string done = CannedServer::Answer(R"({"code":200})");
+    CannedServer server({done, done, done});
+    Phone phone(server.Address());
+    (void)phone.Await(phone.api.DiffuseHistory());
+    phone.storage.SetString("token", "abc");
+    (void)phone.Await(phone.api.DiffuseHistory());
+    const Outcome<LoginData> login = phone.Await(phone.api.Login(LoginType::QQ, "ann", "proof"));
+    CHECK(login.ending == Ending::Malformed);  // it brought no token
+
+    const std::vector<std::string> asked = server.Asked();
+    CHECK(asked[0].find("\r\nauthorization: Bearer \r\n") != std::string::npos);
+    CHECK(asked[1].find("\r\nauthorization: Bearer abc\r\n") != std::string::npos);
+    CHECK(asked[2].find("authorization") == std::string::npos);
+    CHECK(asked[2].ends_with("openId=ann&token=proof&type=qq"));
+}
+
+TEST_CASE("forms that depend on what is asked") {
+    using Asking = std::function<void(Api&)>;
+    struct {
+        Asking ask;
+        std::string path, form;
+    } cases[] = {
+        {[](Api& api) { (void)api.GetUserListAsync(UserList::MeLike, 20); }, "like/melike",
+         "offset=20"},
+        {[](Api& api) { (void)api.GetUserListAsync(FriendsVsType::LikeMe, 0); }, "like/likeme",
+         "offset=0"},
+        {[](Api& api) { (void)api.Rank(0, true); }, "rank", "page=0&city=32"},
+        {[](Api& api) { (void)api.Rank(0, false); }, "rank", "page=0"},
+        {[](Api& api) { (void)api.Gift(1); }, "gift/free", "equipVersion=5&version=2&maxVersion=3"},
+        {[](Api& api) { (void)api.Gift(0); }, "gift/paid", "equipVersion=5&version=2&maxVersion=3"},
+        {[](Api& api) { (void)api.BuyPromo(0); }, "store/buy/promo/v2",
+         "idReceipt=9&idItem=17&typeItem=3&equipVersion=5&maxVersion=3"},
+        {[](Api& api) { (void)api.PackIsNotExisted(13, 42); }, "pack/existed",
+         "pack=13&guildId=42"},
+        {[](Api& api) { (void)api.PackIsNotExisted(4, 42); }, "pack/existed", "pack=4"},
+        {[](Api& api) { (void)api.WechatCardPrepay(); }, "pay/wechat/card", ""},
+        {[](Api& api) { api.Equip(17, ItemType::WEAPON); }, "item",
+         "itemEquip=17&type=3&version=2&scheme=2"},
+        {[](Api& api) { (void)api.AttachGem(17, ItemType::HEAD, 5); }, "item/gem/inlay",
+         "item=17&type=0&gem=5&scheme=2"},
+        {[](Api& api) { (void)api.ReplaceGem(17, ItemType::HEAD, 5, 0, 7); }, "item/gem/inlay",
+         "item=17&type=0&gem=5&scheme=2&position=0&oldGemId=7"},
+        {[](Api& api) {
+             (void)api.UpdateEnhanceTreasures({{5, 3}});
+         },
+         "pvp/treasures/update", "treasures=%5B%7B%22ID%22%3A5%2C%22Tag2%22%3A3%7D%5D"},
+        {[](Api& api) { (void)api.GuildCreateAsync("星", "", "a"); }, "guild/create",
+         "guildName=%E6%98%9F&guildAvatar=a&version=1"},
+        {[](Api& api) { (void)api.GuildDailyGiftClaimAsync(4, 0); }, "guild/gift/paid",
+         "guildId=4&equipVersion=5&maxVersion=3"},
+        {[](Api& api) {
+             (void)api.GuildPkDefenceSetAsync({12, 7, 30});
+         },
+         "guild/war/defense/set", "members=12%2B7%2B30"},
+        {[](Api& api) { (void)api.StartSeasonalRankMatch(1234, 88); }, "season/rank/battle/start",
+         "enemy=1234&isRevenge=1&revengeRecordId=88&version=10000"},
+        {[](Api& api) { (void)api.CheckMessage(3, ""); }, "im/message/check",
+         "toUserId=3&content=&platform=0"},
+    };
+    CannedServer server({});
+    Phone phone(server.Address());
+    phone.data.me = std::make_shared<StructUser>();
+    phone.data.me->profile.city = 3205;
+    phone.data.itemScheme.Set({.scheme = 2});
+    phone.data.promo.Set({{17, ItemType::WEAPON, 50, 9, 0}});
+    (void)phone.api.GetUserListAsync(FriendsVsType::Invite, 0);  // asks nothing
+    phone.api.SetPushClientId("");                               // nor does this
+    for (const auto& is : cases) {
+        const std::size_t before = server.Asked().size();
+        is.ask(phone.api);
+        while (server.Asked().size() == before) phone.Frame();
+        const std::string asked = server.Asked().back();
+        CHECK(asked.substr(0, asked.find(" HTTP")) == "POST /api/" + is.path);
+        CHECK(asked.substr(asked.find("\r\n\r\n") + 4) == is.form);
+    }
+}
+
+TEST_CASE("a change reaches the server and its failure the player though the screen has closed") {
+    CannedServer server({CannedServer::Answer(R"({"code":400,"message":"Existed"})")});
+    Phone phone(server.Address());
+    Object& screen = phone.app.root.AddChild("screen");
+    phone.app.loop.Run(screen, [](Api& api) -> Task<> { (void)co_await api.Like(7); }(phone.api));
+    screen.Destroy();
+    while (phone.screen.toasts.empty()) phone.Frame();
+    CHECK(phone.screen.toasts[0] == "已经赞过了……");
+    CHECK(server.Asked().at(0).ends_with("\r\n\r\ntoUserId=7"));
+}
+
+TEST_CASE("outside releases the time follows the game server's") {
+    const std::string answer =
+        CannedServer::Answer("", "200 OK", "Date: Sun, 06 Nov 2044 08:49:37 GMT\r\n");
+    for (const bool follows : {false, true}) {
+        CannedServer server({answer});
+        Phone phone(server.Address());
+        phone.api.followsServerTime = follows;
+        (void)phone.Await(phone.api.Download());
+        CHECK((phone.time.Now() / 60 == 2362034977 / 60) == follows);
+    }
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <chrono>
+#include <thread>
+
+#include "engine/core/Settings.h"
+#include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
+#include "game/account/Api.h"
+#include "tests/TestFolder.h"
+
+// A client without window and sound, that notes what its player is shown.
+struct Phone {
+    struct Screen : PlayerScreen {
+        void Toast(std::string_view text) override { toasts.emplace_back(text); }
+        void ShowLoading(std::string_view) override { isVeiled = true; }
+        void HideLoading() override { isVeiled = false; }
+
+        std::vector<std::string> toasts;
+        bool isVeiled = false;
+    };
+
+    explicit Phone(std::string host) : api(app.Provide<Api>(app, std::move(host))) {
+        app.log.logLevel = LogLevel::Error;
+    }
+
+    template <class T>
+    T Await(Task<T> work) {
+        while (!work.Done()) Frame();
+        return work.Result();
+    }
+    void Frame() {
+        app.Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+
+    TestFolder folder;
+    App app;
+    Screen& screen = static_cast<Screen&>(app.Provide<PlayerScreen, Screen>());
+    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Storage& storage = app.Provide<Storage>(folder.path, app.log);
+    WorldTime& time = app.Provide<WorldTime>();
+    Web& web = app.Provide<Web>(app);
+    Api& api;
+};
