@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "engine/records/Json.h"
+#include "game/account/requests/BattleSign.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "tests/account/Phone.h"
@@ -141,4 +144,12 @@ TEST_CASE("outside releases the time follows the game server's") {
         (void)phone.Await(phone.api.Download());
         CHECK((phone.time.Now() / 60 == 2362034977 / 60) == follows);
     }
+}
+
+TEST_CASE("the sign of a battle's report") {
+    // Reckoned with another program: printf %s … | sha256sum
+    const std::string state = records::ToJson(ResultStateReq{"1+2", "", "95", "他\n"});
+    CHECK(state == R"({"attribute":"1+2","treasure":"","time":"95","boss":"他\n"})");
+    CHECK(BattleSign("token", state, "salted", 1001, {3000, -2}) ==
+          "0be312afdbfba0d97a0d2276d961dbe293a9f21ea829dc599d638a5ff2b46864");
 }

@@ -1,0 +1,35 @@
+#include "game/account/Cos.h"
+
+#include <random>
+
+#include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
+#include "game/account/requests/AccountRequests.h"
+
+static constexpr double secondsToUpload = 60;
+
+std::string Cos::GetUrl(std::string_view file, ImageType type) const {
+    const char* const style = type == ImageType::l1024Square ? "/ls" : "/ss";
+    return imageHost + "/profile/" + std::string(file) + style;
+}
+
+Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
+    const ImageSignRequest ask{file};
+    const Outcome<BasicClass> way = co_await app.Get<Api>().PostAsync(ask);
+    if (!way || way.data.content.empty()) co_return false;
+    WebRequest request(imageHost + way.data.content, std::move(jpeg));
+    request.secondsAllowed = secondsToUpload;
+    const WebAnswer answer = co_await app.Get<Web>().Put(request);
+    if (!answer.Succeeded())
+        app.log.LogWarning(file + ": not stored, " + std::to_string(answer.status) + " " +
+                           answer.failure);
+    co_return answer.Succeeded();
+}
+
+Task<std::string> Cos::PutPhoto(std::string jpeg) {
+    const std::string name = app.Get<Storage>().GetString("userId") + "_" +
+                             std::to_string(app.Get<WorldTime>().NowInMilliseconds()) +
+                             std::to_string(std::random_device{}() % 1000);
+    const bool isThere = co_await PutUrlAsync(name + ".JPG", std::move(jpeg));
+    co_return isThere ? name : "";
+}

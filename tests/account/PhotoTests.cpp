@@ -1,0 +1,61 @@
+#include <doctest/doctest.h>
+
+#include "game/account/Cos.h"
+#include "game/account/RemoteImageLoader.h"
+#include "tests/account/Phone.h"
+#include "tests/web/CannedServer.h"
+
+struct Bitmap {
+    std::string bytes;
+};
+
+// All that starts with "picture" is one.
+static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
+    if (!bytes.starts_with("picture")) return nullptr;
+    return std::make_shared<Bitmap>(std::string(bytes));
+}
+
+static std::string Load(Phone& phone, RemoteImageLoader& loader, const std::string& url) {
+    const std::shared_ptr<Bitmap> picture = phone.Await(loader.Load(url));
+    return picture ? picture->bytes : "none";
+}
+
+TEST_CASE("a picture is fetched once, and what is none is not kept") {
+    CannedServer server({CannedServer::Answer("<html>"), CannedServer::Answer("picture", "404 No"),
+                         "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
+                         CannedServer::Answer("picture 1"), CannedServer::Answer("picture 2")});
+    Phone phone(server.Address());
+    const auto folder = phone.folder.path / "imageCache";
+    RemoteImageLoader loader(phone.app, folder, Decode);
+    const std::string url = server.Address() + "/profile/1_2.JPG/ls";
+
+    for (int i = 0; i < 3; ++i) CHECK(Load(phone, loader, url) == "none");
+    CHECK(!loader.IsFileExisted(url));
+    CHECK(Load(phone, loader, url + "?a") == "picture 1");
+    CHECK(Load(phone, loader, url + "?b") == "picture 1");
+    CHECK(server.Asked().size() == 4);
+
+    for (const auto& kept : std::filesystem::directory_iterator(folder))
+        std::ofstream(kept.path()) << "half a pic";
+    CHECK(Load(phone, loader, url) == "picture 2");
+    loader.ClearAllCachedFiles();
+    CHECK(!loader.IsFileExisted(url));
+    CHECK(Load(phone, loader, "no address") == "none");
+}
+
+TEST_CASE("a photo goes where the game server has signed the way, or is reported as lost") {
+    const std::string way = R"({"code":200,"data":{"content":"/profile/7_1.JPG?sign=s"}})";
+    CannedServer server({CannedServer::Answer(way), CannedServer::Answer(""),
+                         CannedServer::Answer(way), CannedServer::Answer("", "403 Forbidden"),
+                         CannedServer::Answer(R"({"code":400,"message":"NoStorage"})")});
+    Phone phone(server.Address());
+    phone.storage.SetString("userId", "7");
+    Cos cos(phone.app, server.Address());
+    const std::string name = phone.Await(cos.PutPhoto("jpeg"));
+    CHECK(name.starts_with("7_"));
+    CHECK(server.Asked()[0].ends_with("fileName=" + name + ".JPG"));
+    CHECK(server.Asked()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
+    CHECK(server.Asked()[1].ends_with("\r\n\r\njpeg"));
+    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+}
