@@ -11,3 +11,4 @@ void BakeEffects(const Arguments& arguments);    // TEXT GROUP FOLDER
 void BakeTune(const Arguments& arguments);       // TEXT GROUP FOLDER
 void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sounds look like
 void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
+void BakeTables(const Arguments& arguments);     // SOURCES GRIDS SHARE BAKED

@@ -1,0 +1,59 @@
+// The treasures of a run and what the rooms of each map are.
+#include <algorithm>
+
+#include "forge/tables/Sheet.h"
+#include "game/levels/PassGrids.h"
+
+static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
+    Sheet& sheet = sheets.emplace_back(
+        "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode");
+    std::string family, tier;
+    int first = 0, id = 0, pvp = 0;
+    for (const SourceLine& line : ReadSource(folder / "Treasure.txt")) {
+        if (line[0].starts_with("family ")) {
+            family = line.Words(0, 2)[1];
+            id = first = line.ToWhole(1, line[1]);
+            pvp = line[2] == "yes";
+            tier = line[3];
+            continue;
+        }
+        // A family whose tiers count up shares a picture; the people in a dream each have their
+        // own.
+        const bool up = tier == "up";
+        sheet.Add(line, {id, line[0], line[2], line[3], family,
+                         up ? std::to_string(id - first + 1) : tier,
+                         "treasure" + std::to_string(up ? first : id), line[1], pvp});
+        ++id;
+    }
+}
+
+static int Enemies(const PassGrid& grid) {
+    int count = 0;
+    for (const auto& row : grid.rows)
+        count += static_cast<int>(std::ranges::count_if(row, [](int code) {
+            return code == Cell::Melee || code == Cell::Ranged || Cell::IsEnemy(code);
+        }));
+    return count;
+}
+
+static void AddTerrain(const std::filesystem::path& folder, const PassGrids& grids,
+                       Sheets& sheets) {
+    for (const SourceLine& line : ReadSource(folder / "Terrain.txt")) {
+        const int map = line.ToWhole(0, line[0]);
+        if (!grids.Maps().contains(map)) line.Fail(0, "there is no such map");
+        std::map<int, std::string> named;
+        for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
+            const std::vector<std::string> words = line.Words(cell);
+            for (std::size_t i = 1; i < words.size(); ++i)
+                named[line.ToWhole(cell, words[i])] = words[0];
+        }
+        Sheet& sheet = sheets.emplace_back("Terrain" + line[0], "ID Enemy Type");
+        for (const auto& [room, grid] : grids.Maps().at(map))
+            sheet.Add(line, {room, Enemies(grid), named.contains(room) ? named[room] : "NORMAL"});
+    }
+}
+
+void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets) {
+    AddTreasures(folder, sheets);
+    AddTerrain(folder, grids, sheets);
+}

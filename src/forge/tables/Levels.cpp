@@ -1,0 +1,66 @@
+// What the levels of a player bring, and what they multiply.
+#include <cmath>
+
+#include "forge/tables/Sheet.h"
+
+static void AddMedals(const std::filesystem::path& folder, Sheets& sheets) {
+    Sheet& sheet = sheets.emplace_back("Medal", "ID Level Medal Type Content");
+    int id = 0, level = 0;
+    for (const SourceLine& line : ReadSource(folder / "Medal.txt")) {
+        ++level;
+        if (line.cells.size() == 1) sheet.Add(line, {++id, level, line[0], "NONE", "0"});
+        for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
+            const std::vector<std::string> opens = line.Words(cell, 2);
+            sheet.Add(line, {++id, level, line[0], opens[0], opens[1]});
+        }
+    }
+}
+
+static void AddGrowth(const std::filesystem::path& folder, Sheets& sheets) {
+    const std::vector<SourceLine> lines = ReadSource(folder / "Growth.txt");
+    std::string columns = "Level";
+    for (const SourceLine& line : lines) columns += " " + line[0];
+    Sheet& sheet = sheets.emplace_back("Growth", columns);
+    for (int level = 1; level <= 30; ++level) {
+        std::vector<Sheet::Cell> cells{level};
+        for (const SourceLine& line : lines) {
+            const double first = line.Number(1), last = line.Number(2), bend = line.Number(3);
+            cells.push_back(
+                RoundedToThousandths(first + (last - first) * std::pow((level - 1) / 29.0, bend)));
+        }
+        sheet.Add(lines[0], std::move(cells));
+    }
+}
+
+// Where a legendary piece of choice replaces the moon dust of the paid track.
+static bool IsPick(const std::string& track, int step) {
+    return step == 5 || (track == "level" && (step == 15 || step == 25));
+}
+
+static void AddRewards(const std::filesystem::path& folder, Sheets& sheets) {
+    const std::string columns = " SpecialAmount SpecialType GeneralAmount GeneralType Description";
+    Sheet levels("LevelReward", "ID Level" + columns);
+    Sheet battles("SeasonalRankReward", "ID Battle" + columns);
+    int level = 1, battle = 0, ids[2] = {};
+    for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
+        const std::vector<std::string> until = line.Words(0, 2);
+        const bool isLevel = until[0] == "level";
+        if (!isLevel && until[0] != "battle") line.Fail(0, "rewards are for a level or a battle");
+        int& step = isLevel ? level : battle;
+        while (step < line.ToWhole(0, until[1])) {
+            step += isLevel ? 1 : 5;
+            const bool pick = IsPick(until[0], step);
+            (isLevel ? levels : battles)
+                .Add(line, {++ids[isLevel], step, pick ? "1" : line[1], pick ? "Equipment" : "Moon",
+                            line[2], "Moon", "0"});
+        }
+    }
+    sheets.push_back(std::move(levels));
+    sheets.push_back(std::move(battles));
+}
+
+void AddLevels(const std::filesystem::path& folder, Sheets& sheets) {
+    AddMedals(folder, sheets);
+    AddGrowth(folder, sheets);
+    AddRewards(folder, sheets);
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include "forge/tables/Source.h"
+
+class PassGrids;
+
+// A table of the game on its way to its file. Each row knows the line that it was made from.
+class Sheet {
+public:
+    struct Cell {
+        Cell(std::string text) : text(std::move(text)) {}
+        Cell(const char* text) : text(text) {}
+        Cell(int number) : text(std::to_string(number)) {}
+        Cell(double number);
+        std::string text;
+    };
+
+    Sheet(std::string name, const std::string& columns);  // parted by blanks
+    void Add(const SourceLine& from, std::vector<Cell> cells);
+
+    std::string File() const { return name + "-Main.csv"; }
+    const std::string& Text() const { return text; }
+    const std::string& Place(std::size_t row) const { return places.at(row); }
+
+    const std::string name;
+
+private:
+    std::vector<std::string> columns, places;
+    std::string text;
+};
+
+// What the sources in `folder` make.
+using Sheets = std::vector<Sheet>;
+void AddEquipment(const std::filesystem::path& folder, Sheets& sheets);
+void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets);
+void AddLevels(const std::filesystem::path& folder, Sheets& sheets);
+
+double RoundedToThousandths(double value);

@@ -1,0 +1,23 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <vector>
+
+// A line of a source in content/tables: cells parted by "|". What is wrong with it is thrown as a
+// ContentError that names file, line and column.
+struct SourceLine {
+    std::string file;
+    int line = 0;
+    std::vector<std::string> cells;
+
+    std::string Place() const { return file + ":" + std::to_string(line); }
+    const std::string& operator[](std::size_t cell) const;
+    std::vector<std::string> Words(std::size_t cell) const;
+    std::vector<std::string> Words(std::size_t cell, std::size_t count) const;
+    double Number(std::size_t cell) const { return ToNumber(cell, (*this)[cell]); }
+    double ToNumber(std::size_t cell, const std::string& word) const;
+    int ToWhole(std::size_t cell, const std::string& word) const;
+    [[noreturn]] void Fail(std::size_t cell, const std::string& fault) const;
+};
+
+std::vector<SourceLine> ReadSource(const std::filesystem::path& file);

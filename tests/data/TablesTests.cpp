@@ -1,0 +1,45 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Archive.h"
+#include "game/data/Tables.h"
+#include "tests/TestFolder.h"
+
+namespace fs = std::filesystem;
+
+TEST_CASE("tables answer by id, by several columns and by family") {
+    const Tables tables(SHARE);
+    CHECK(tables.GetLook(17, 10, ItemType::WEAPON)->title == "弦月");
+    CHECK(tables.GetLook(17, 6, ItemType::WEAPON) == nullptr);
+    CHECK(tables.GetLook(17, ItemType::WEAPON)->level == 7);
+    CHECK_THROWS_WITH(tables.GetLook(1, ItemType(8)), "Unknown type: 8");
+    CHECK_THROWS_WITH(tables.GetMonster(9), "Monster-Main.csv has no row 9");
+
+    const auto [place, row] = tables.GetMedalByLevel(2);
+    CHECK(place == 2);
+    CHECK(row->content == "2+苍白冰川");
+    CHECK(tables.GetMedalByLevel(31) == std::pair<int, const MedalData*>());
+
+    for (const auto& family : tables.GetCanEnhanceTreasures())
+        for (std::size_t tier = 0; tier < family.size(); ++tier) {
+            CHECK(family[tier].tag1 == family[0].tag1);
+            CHECK(family[tier].tag2 == int(tier) + 1);
+        }
+}
+
+TEST_CASE("a broken table stops the start and is named") {
+    const TestFolder share;
+    fs::copy(fs::path(SHARE) / "CSV", share.path / "CSV");
+    const struct {
+        const char *text, *fault;
+    } cases[] = {
+        {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL,x",
+         "Buff-Main.csv:3, column count: \"x\" does not fit"},
+        {"ID,Type,Count\n1,NORMAL,1\n1,NORMAL,1", "Buff-Main.csv: two rows 1"},
+    };
+    for (const auto& [text, fault] : cases) {
+        share.Write("CSV/Buff-Main.csv", text);
+        CHECK_THROWS_WITH(Tables(share.path, {}, true), fault);
+    }
+    fs::remove(share.path / "CSV/Buff-Main.csv");
+    CHECK_THROWS_AS(Tables(share.path, {}, true), ContentError);
+}
