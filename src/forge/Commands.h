@@ -12,3 +12,4 @@ void BakeTune(const Arguments& arguments);       // TEXT GROUP FOLDER
 void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sounds look like
 void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
 void BakeTables(const Arguments& arguments);     // SOURCES GRIDS SHARE BAKED
+void BakeDialogues(const Arguments& arguments);  // SOURCES SHARE BAKED

@@ -52,13 +52,13 @@ static std::string Place(const Sheets& sheets, const std::string& file, int row)
 
 static void Check(const fs::path& baked, const PassGrids& grids, const Sheets& sheets) try {
     std::string faults;
-    for (const TableFault& fault : CheckTables(Tables(baked), grids))
-        faults +=
-            Place(sheets, fault.file, fault.row) + ", " + fault.column + ": " + fault.wish + "\n";
+    for (const TableFault& fault : CheckTables(baked, grids))
+        faults += Place(sheets, fault.file, fault.row) + ", column " + fault.column + ": " +
+                  fault.wish + "\n";
     if (!faults.empty()) throw ContentError("\n" + faults);
 } catch (const records::CellError& fault) {
-    throw ContentError(Place(sheets, fault.file, fault.line - 2) + ", " + fault.column + ": " +
-                       fault.fault);
+    throw ContentError(Place(sheets, fault.file, fault.line - 2) + ", column " + fault.column +
+                       ": " + fault.fault);
 }
 
 void BakeTables(const Arguments& arguments) {

@@ -1,9 +1,9 @@
 #pragma once
+#include <filesystem>
 #include <string>
 #include <vector>
 
 class PassGrids;
-class Tables;
 
 struct TableFault {
     std::string file;
@@ -11,5 +11,6 @@ struct TableFault {
     std::string column, wish;
 };
 
-// Whether the tables fit together and have all that the game will look for.
-std::vector<TableFault> CheckTables(const Tables& tables, const PassGrids& grids);
+// Whether the tables in `share` fit together and have all that the game will look for. A cell that
+// does not fit its column throws records::CellError.
+std::vector<TableFault> CheckTables(const std::filesystem::path& share, const PassGrids& grids);

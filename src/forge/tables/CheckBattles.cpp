@@ -1,0 +1,126 @@
+#include <map>
+#include <sstream>
+
+#include "forge/tables/CheckedTable.h"
+#include "game/levels/PassGrids.h"
+
+namespace {
+
+constexpr std::int32_t miniFox = 114, playerBoss = 141, merchant = 501, chest = 502;
+
+const std::set<std::int32_t> bosses{104, 105, 115, 116, 117, 118, 119, 122,
+                                    124, 125, 135, 136, 137, 138, 139, 140};
+
+std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
+    std::ptrdiff_t count = 0;
+    for (const auto& row : room.rows) count += std::ranges::count(row, code);
+    return count;
+}
+
+// Those that stand in rooms by their number.
+std::set<std::int32_t> Named(const PassGrid& room) {
+    std::set<std::int32_t> named;
+    for (const auto& row : room.rows)
+        for (std::int32_t code : row)
+            if (Cell::IsEnemy(code)) named.insert(code);
+    return named;
+}
+
+void CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
+    CheckedTable<MonsterData> monsters(share, "Monster", faults);
+    monsters.WantEachOnce();
+    monsters.WantIds(Range(100, playerBoss));
+    for (const auto& [map, rooms] : grids.Maps())
+        for (const auto& [number, room] : rooms) monsters.WantIds(Named(room));
+
+    for (const MonsterData& row : monsters.rows) {
+        monsters.Want(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
+        const bool isDrawn = !bosses.contains(row.id) && row.id != miniFox && row.id != playerBoss;
+        monsters.Want((row.melee == 0 || row.melee == 1) == isDrawn, row, "Melee",
+                      "0 or 1 for those that fill random places, else 2");
+    }
+    for (int map = 1; map <= 5; ++map)
+        for (int melee : {0, 1})
+            monsters.Want(
+                std::ranges::any_of(
+                    monsters.rows,
+                    [&](const MonsterData& row) { return row.map == map && row.melee == melee; }),
+                "Melee",
+                "map " + std::to_string(map) + " needs some with " + std::to_string(melee));
+}
+
+bool Fits(TerrainType type, const PassGrid& room) {
+    if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
+    return (type == TerrainType::CHEST) == (Count(room, chest) == 1) &&
+           (type == TerrainType::MERCHANT) == (Count(room, merchant) > 0) &&
+           (type == TerrainType::PLAYERBOSS) == (Count(room, playerBoss) > 0);
+}
+
+void CheckRooms(const std::filesystem::path& share, int map, const std::map<int, PassGrid>& rooms,
+                Faults& faults) {
+    CheckedTable<TerrainData> terrain(share, "Terrain" + std::to_string(map), faults);
+    terrain.WantEachOnce();
+    for (const auto& [number, room] : rooms) terrain.WantIds({number});
+
+    std::map<TerrainType, int> counts;
+    for (const TerrainData& row : terrain.rows) {
+        ++counts[row.type];
+        auto room = rooms.find(row.id);
+        terrain.Want(room != rooms.end(), row, "ID", "the map has no such room");
+        if (room == rooms.end()) continue;
+        terrain.Want(Fits(row.type, room->second), row, "Type",
+                     "does not fit what stands in the room");
+        const std::set<std::int32_t> enemies = Named(room->second);
+        terrain.Want(row.type != TerrainType::BOSS ||
+                         std::ranges::any_of(enemies, [](int id) { return bosses.contains(id); }),
+                     row, "Type", "a room without a boss is no BOSS");
+    }
+    if (map == 6) return;  // the duel between friends has one room
+    const std::pair<TerrainType, int> least[] = {
+        {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
+        {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};
+    for (const auto& [type, count] : least)
+        terrain.Want(counts[type] >= count, "Type", "too few rooms of a kind for a run");
+}
+
+void CheckStories(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
+    CheckedTable<StoryData> stories(share, "Story", faults);
+    stories.WantEachOnce();
+    stories.WantIds(Range(1, 6));
+    stories.WantIds(Range(12, 16));
+    for (const StoryData& row : stories.rows) {
+        std::istringstream pass(row.pass);
+        bool isFirst = true;
+        for (std::string number; std::getline(pass, number, '+'); isFirst = false) {
+            const auto map = grids.Maps().find(row.level);
+            const int room = std::atoi(number.c_str());
+            if (map == grids.Maps().end() || !map->second.contains(room)) {
+                stories.Want(false, row, "Pass", "the map has no room \"" + number + "\"");
+                continue;
+            }
+            const PassGrid& grid = map->second.at(room);
+            stories.Want(
+                row.id == 1 || (isFirst ? Count(grid, chest) == 2 : Count(grid, playerBoss) > 0),
+                row, "Pass", "a room with two chests, then recorded players");
+        }
+        stories.Want(!isFirst, row, "Pass", "has no rooms");
+    }
+}
+
+void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<BuffData> buffs(share, "Buff", faults);
+    buffs.WantEachOnce();
+    buffs.WantIds(Range(1, 8));
+    for (const BuffData& row : buffs.rows)
+        buffs.Want((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
+                   "ADDITIVE for fire, 1, and poison, 6, only");
+}
+
+}  // namespace
+
+void CheckBattles(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
+    CheckMonsters(share, grids, faults);
+    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(share, map, rooms, faults);
+    CheckStories(share, grids, faults);
+    CheckBuffs(share, faults);
+}

@@ -1,0 +1,174 @@
+#include <cmath>
+#include <map>
+
+#include "forge/tables/CheckedTable.h"
+#include "game/data/Suits.h"
+
+namespace {
+
+constexpr const char* tableOf[] = {"Head",    "Top",  "Bottom", "Weapon",
+                                   "Jewelry", "Ring", "Pet",    "Mount"};
+
+// Treasures and stories put these on; nobody owns them.
+const std::map<ItemType, std::set<std::int32_t>> costumes = {
+    {ItemType::HEAD, {11, 12, 23}},
+    {ItemType::TOP, {11, 12, 18, 23}},
+    {ItemType::BOTTOM, {11, 12}},
+    {ItemType::WEAPON, {8}},
+};
+
+constexpr std::int32_t singer = 19;
+
+std::map<std::int32_t, float> Given(const LookMeta& row) {
+    std::map<std::int32_t, float> given{{row.k1, row.v1}, {row.k2, row.v2}, {row.k3, row.v3},
+                                        {row.k4, row.v4}, {row.k5, row.v5}, {row.k6, row.v6}};
+    given.erase(0);
+    return given;
+}
+
+std::set<std::int32_t> Keys(const LookMeta& row) {
+    std::set<std::int32_t> keys;
+    for (const auto& [key, value] : Given(row)) keys.insert(key);
+    return keys;
+}
+
+auto OfThePiece(const LookMeta& row) {
+    return std::tie(row.title, row.quality, row.set, row.story, row.skinExpose, row.type,
+                    row.slashColor, row.headType, row.topType);
+}
+
+// Among the pieces of suits, those with a skill or all.
+std::set<std::int32_t> InSuits(ItemType type, bool isLegendary) {
+    std::set<std::int32_t> ids;
+    const auto add = [&](std::span<const Suit> suits) {
+        for (const Suit& suit : suits) ids.insert(suit.pieces[static_cast<int>(type)]);
+    };
+    add(LegendSuits());
+    if (!isLegendary) add(NormalSuits());
+    ids.erase(0);
+    return ids;
+}
+
+class LookCheck {
+public:
+    LookCheck(const std::filesystem::path& share, ItemType type, Faults& faults)
+        : type(type), looks(share, tableOf[static_cast<int>(type)], faults) {}
+
+    void Run(const std::set<std::int32_t>& named, CheckedTable<LookScoreMeta>& scores) {
+        std::set<std::int32_t> owned;
+        std::map<std::int32_t, std::vector<const LookMeta*>> pieces;
+        for (const LookMeta& row : looks.rows) {
+            pieces[row.id].push_back(&row);
+            if (row.set > 0) owned.insert(row.id);
+        }
+        looks.Want(owned == InSuits(type, false), "Set", "above 0 exactly for the pieces of suits");
+        if (costumes.contains(type)) looks.WantIds(costumes.at(type));
+
+        for (const auto& [id, rows] : pieces) {
+            CheckPiece(*rows[0], named);
+            CheckLevels(rows);
+        }
+        for (const LookMeta& row : looks.rows)
+            scores.Want(std::ranges::any_of(scores.rows,
+                                            [&](const LookScoreMeta& score) {
+                                                return score.type == type &&
+                                                       score.quality == row.quality &&
+                                                       score.level == row.level;
+                                            }),
+                        "Level", "one for " + row.title + " at level " + std::to_string(row.level));
+    }
+
+private:
+    void CheckPiece(const LookMeta& first, const std::set<std::int32_t>& named) {
+        looks.Want((first.quality == 4) == InSuits(type, true).contains(first.id), first, "Quality",
+                   "4 exactly for the pieces of legendary suits");
+        std::set<std::int32_t> keys = Keys(first);
+        looks.Want(std::ranges::includes(named, keys), first, "K1 to K6",
+                   "each has its row in Equip");
+        keys.insert({1, 2, 4, 7});
+        looks.Want(keys.size() <= 6, first, "K1 to K6", "six in all, with those of its gems");
+        if (type != ItemType::WEAPON) return;
+        looks.Want(first.type != WeaponType::NONE && Given(first)[9] > 0, first, "Type",
+                   "a weapon has a type and a range");
+        looks.Want(first.slashColor.size() == 6 &&
+                       first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
+                   first, "SlashColor", "six digits of a colour, in capitals");
+        looks.Want(first.id != singer || first.type == WeaponType::STAFF, first, "Type",
+                   "the singer has a staff");
+    }
+
+    void CheckLevels(const std::vector<const LookMeta*>& rows) {
+        const LookMeta& first = *rows[0];
+        std::int32_t level = 2 * first.quality - 1;
+        const LookMeta* before = &first;
+        for (const LookMeta* row : rows) {
+            looks.Want(row->level == level++, *row, "Level",
+                       "one after the other, from that of the first copy (1, 3, 5, 7 by quality)");
+            looks.Want(OfThePiece(*row) == OfThePiece(first), *row, "Title to TopType",
+                       "the same on all levels");
+            bool grows = Keys(*row) == Keys(first);
+            for (const auto& [key, value] : Given(*row))
+                grows = grows && std::abs(value) >= std::abs(Given(*before)[key]);
+            looks.Want(grows, *row, "V1 to V6", "never fall");
+            before = row;
+        }
+        looks.Want(level == 31, first, "Level", "up to 30");
+    }
+
+    const ItemType type;
+    CheckedTable<LookMeta> looks;
+};
+
+void CheckSuitSkills(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<EquipSuitMeta> skills(share, "EquipSuit", faults);
+    for (const Suit& suit : LegendSuits())
+        for (int level = 7; level <= 30; ++level)
+            skills.Want(std::ranges::count_if(skills.rows,
+                                              [&](const EquipSuitMeta& row) {
+                                                  return row.equipId == suit.equipId &&
+                                                         row.level == level;
+                                              }) == 1,
+                        "Level",
+                        "one row of " + std::to_string(suit.equipId) + " for level " +
+                            std::to_string(level));
+}
+
+void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>& named,
+               Faults& faults) {
+    CheckedTable<GemMeta> gems(share, "Gem", faults);
+    gems.WantEachOnce();
+    std::set<std::pair<GemType, std::int32_t>> kinds;
+    for (const GemMeta& row : gems.rows) {
+        kinds.emplace(row.type, row.quality);
+        gems.Want(named.contains(row.k1), row, "K1", "has its row in Equip");
+        // A gem shows the icon k(20 + id), and many of these numbers are taken.
+        const std::int32_t icon = 20 + row.id;
+        gems.Want(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
+                  "ID", "its icon k" + std::to_string(icon) + " means something else");
+    }
+    for (int type = 1; type <= 4; ++type)
+        for (int quality = 1; quality <= 4; ++quality)
+            gems.Want(kinds.contains({GemType(type), quality}), "Type",
+                      "all four kinds in all four qualities");
+}
+
+}  // namespace
+
+void CheckEquipment(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<EquipData> names(share, "Equip", faults);
+    names.WantEachOnce();
+    names.WantIds(Range(1, 11));
+    names.WantIds({100, 101, 102, 105});
+    for (const Suit& suit : LegendSuits()) names.WantIds({suit.equipId});
+    for (const EquipData& row : names.rows)
+        for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
+            names.Want(!row.description.starts_with(taken), row, "Description",
+                       "serves as the name of a link, and this one is taken");
+
+    const std::set<std::int32_t> named = names.All(&EquipData::id);
+    CheckedTable<LookScoreMeta> scores(share, "LookScore", faults);
+    for (int type = 0; type < slots; ++type)
+        LookCheck(share, ItemType(type), faults).Run(named, scores);
+    CheckSuitSkills(share, faults);
+    CheckGems(share, named, faults);
+}

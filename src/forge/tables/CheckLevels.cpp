@@ -1,0 +1,119 @@
+#include <cmath>
+#include <map>
+
+#include "forge/tables/CheckedTable.h"
+#include "forge/tables/Families.h"
+
+static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<GrowthData> growth(share, "Growth", faults);
+    growth.Want(growth.All(&GrowthData::level) == Range(1, 30) && growth.rows.size() == 30, "Level",
+                "1 to 30, each once");
+    const auto factors = [](const GrowthData& row) {
+        return std::array{row.growthMonsterAttack, row.growthMonsterHP, row.growthBossAttack,
+                          row.growthBossHP,        row.growthPurple,    row.growthOrange};
+    };
+    const GrowthData* before = nullptr;
+    for (const GrowthData& row : growth.rows) {
+        for (std::size_t i = 0; i < factors(row).size(); ++i)
+            growth.Want(factors(row)[i] > 0 && (!before || factors(row)[i] >= factors(*before)[i]),
+                        row, "any", "above 0, and never falls");
+        growth.Want(row.growthPurple <= 1 && row.growthOrange <= 1, row,
+                    "GrowthPurple, GrowthOrange", "at most 1");
+        before = &row;
+    }
+}
+
+static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<MedalData> medals(share, "Medal", faults);
+    std::map<std::pair<MedalType, std::string>, int> opened;
+    int id = 0;
+    MedalData before{.level = 0, .medal = -1};
+    for (const MedalData& row : medals.rows) {
+        medals.Want(row.id == ++id, row, "ID", "one after the other");
+        medals.Want(row.level == before.level || row.level == before.level + 1, row, "Level",
+                    "one after the other");
+        medals.Want((row.medal > before.medal) == (row.level > before.level), row, "Medal",
+                    "rises with each level, and only then");
+        opened[{row.type, row.content}] = row.level;
+        before = row;
+    }
+    medals.Want(before.level == 30, "Level", "up to 30");
+
+    const auto want = [&](MedalType type, const std::string& content, int level) {
+        auto found = opened.find({type, content});
+        medals.Want(found != opened.end() && found->second == level, "Content",
+                    content + " opens at level " + std::to_string(level));
+    };
+    for (const TreasureFamily& family : treasureFamilies)
+        if (family.openedAt > 0)
+            want(MedalType::TREASURE, std::to_string(family.first), family.openedAt);
+    want(MedalType::MAP, "1+梦呓之森", 1);
+    want(MedalType::MAP, "2+苍白冰川", 2);
+    want(MedalType::MAP, "3+龙眠神殿", 4);
+    want(MedalType::MAP, "4+环形竞技场", 7);
+    want(MedalType::MAP, "5+群星之境", 9);
+    const int sharesOfEpics[] = {5, 10, 15, 20, 30};
+    for (int i = 0; i < 5; ++i)
+        want(MedalType::MECHANISM, std::to_string(i + 1) + "%", sharesOfEpics[i]);
+
+    CheckedTable<LookMeta> jewelry(share, "Jewelry", faults), rings(share, "Ring", faults);
+    std::set<std::int32_t> modes;
+    for (const MedalData& row : medals.rows) {
+        if (row.type == MedalType::MODE) modes.insert(row.level);
+        if (row.type != MedalType::EQUIP) continue;
+        const CheckedTable<LookMeta>& looks = row.content.starts_with("4+") ? jewelry : rings;
+        medals.Want(row.content.size() > 2 &&
+                        looks.All(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
+                    row, "Content", "no such piece");
+    }
+    medals.Want(modes == std::set<std::int32_t>{5, 6}, "Type", "MODE at 5 and 6");
+}
+
+// Both tracks of rewards: at which steps, where a legendary piece is given, and what the paid one
+// is worth in percent of its price, as the shop says. Ten moon dust are a yuan, such a piece is
+// 735.
+template <class Row>
+static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
+                         const std::vector<std::int32_t>& steps,
+                         const std::set<std::int32_t>& picks, int price, int promised) {
+    std::vector<std::int32_t> present;
+    int worth = 0;
+    for (const Row& row : rewards.rows) {
+        present.push_back(row.*step);
+        const bool isPick = row.specialType == LevelRewardType::Equipment;
+        rewards.Want(isPick == picks.contains(row.*step), row, "SpecialType",
+                     "Equipment exactly where the game lets choose");
+        worth += isPick ? 735 : row.specialAmount;
+    }
+    rewards.Want(present == steps, "Level or Battle", "a step is missing or not in order");
+    rewards.Want(std::lround(100.0 * worth / price) == promised, "SpecialAmount",
+                 "the shop says " + std::to_string(promised) + "%");
+}
+
+static std::vector<std::int32_t> Steps(std::int32_t first, std::int32_t last, std::int32_t by) {
+    std::vector<std::int32_t> steps;
+    for (; first <= last; first += by) steps.push_back(first);
+    return steps;
+}
+
+static void CheckAchievements(const std::filesystem::path& share, Faults& faults) {
+    CheckedTable<AchievementMeta> achievements(share, "Achievement", faults);
+    achievements.WantEachOnce();
+    achievements.WantIds({1});  // the frame of those made for one player
+    achievements.WantIds(Range(90, 105));
+    achievements.WantIds(Range(200, 220));
+    for (const AchievementMeta& row : achievements.rows) {
+        achievements.Want(Wide(row.name) <= 11, row, "Name", "at most 11 letters");
+        achievements.Want(Wide(row.description) <= 12, row, "Description", "at most 12 letters");
+    }
+}
+
+void CheckLevels(const std::filesystem::path& share, Faults& faults) {
+    CheckGrowth(share, faults);
+    CheckMedals(share, faults);
+    CheckRewards(CheckedTable<LevelRewardMeta>(share, "LevelReward", faults),
+                 &LevelRewardMeta::level, Steps(2, 30, 1), {5, 15, 25}, 980, 928);
+    CheckRewards(CheckedTable<SeasonalRankRewardMeta>(share, "SeasonalRankReward", faults),
+                 &SeasonalRankRewardMeta::battle, Steps(5, 120, 5), {5}, 680, 411);
+    CheckAchievements(share, faults);
+}
