@@ -51,6 +51,9 @@ struct StructProfileAfter {
     std::int32_t banned = 0;
 };
 
+// What is worn, by item type.
+using EquipLook = NotifiableArray<std::optional<LookItem>>;
+
 struct StructUser : Tracked {
     std::int32_t userId = 0;
     Property<std::int32_t> medal;
@@ -58,8 +61,8 @@ struct StructUser : Tracked {
     StructProfileAfter profile;
     StructAvatar avatar;
 
-    NotifiableArray<std::optional<LookItem>> equipLook{slots};  // what is worn, by item type
-    Property<std::vector<LookItem>> itemLook;                   // the rest
+    EquipLook equipLook{slots};
+    Property<std::vector<LookItem>> itemLook;  // the rest
 
     Property<std::optional<Guild>> guild;
     RelationshipType relationship{};

@@ -1,5 +1,10 @@
 #include "game/data/Suits.h"
 
+#include <algorithm>
+
+#include "game/data/Looks.h"
+#include "game/data/RichText.h"
+
 static constexpr Suit legendSuits[] = {
     //                                  head top bottom weapon jewelry ring pet mount
     {"残月女神套装", 1, 200, 201, {17, 17, 17, 17, 0, 0, 17, 0}},
@@ -39,4 +44,64 @@ std::vector<LookItem> Suit::Items() const {
     for (int type = 0; type < slots; ++type)
         if (pieces[type]) items.push_back({.id = pieces[type], .typeItem = ItemType(type)});
     return items;
+}
+
+static constexpr int legendary = 4;
+static constexpr int lowestLevel = 7;  // of a legendary piece
+
+const Suit* GetSuit(const LookItem& piece) {
+    if (piece.quality != legendary) return nullptr;
+    auto suit =
+        std::ranges::find_if(legendSuits, [&](const Suit& suit) { return suit.Has(piece); });
+    return suit == std::end(legendSuits) ? nullptr : suit;
+}
+
+// The lowest level among the pieces of a suit, when all are there; else 0.
+static int LevelOfWhole(const Suit& suit, auto&& pieces) {
+    std::ptrdiff_t missing = std::ranges::count_if(suit.pieces, [](int id) { return id > 0; });
+    int lowest = LookMaxLevel;
+    for (const LookItem& piece : pieces) {
+        if (!suit.Has(piece)) continue;
+        --missing;
+        lowest = std::min(lowest, GetLookLevel(piece));
+    }
+    return missing > 0 ? 0 : lowest;
+}
+
+static std::vector<LookItem> Pieces(const EquipLook& worn) {
+    std::vector<LookItem> pieces;
+    for (const auto& piece : worn)
+        if (piece) pieces.push_back(*piece);
+    return pieces;
+}
+
+SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
+                                const std::vector<LookItem>* owned) {
+    const Suit* suit = GetSuit(piece);
+    if (!suit) return {};
+    if (const int level = LevelOfWhole(*suit, Pieces(worn))) return {true, level};
+    const int level = owned ? LevelOfWhole(*suit, *owned) : 0;
+    return {false, level ? level : lowestLevel};
+}
+
+AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
+                                         SuitState state, bool show) {
+    const Suit* suit = GetSuit(piece);
+    if (!suit) return {};
+    const std::string level = std::to_string(state.level);
+    std::string line = AttributeIcon(11) + tables.GetEquip(suit->equipId).cn;
+    if (show) line += state.active ? "（" + level + " 级）" : "（待激活）";
+    const std::string command =
+        CommandSuitPrefix + ("_" + std::to_string(suit->equipId)) + "_" + level;
+    return {line, AttributeLink(command, 12)};
+}
+
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn) {
+    SuitInfo info;
+    for (const Suit& suit : legendSuits) {
+        const int level = LevelOfWhole(suit, Pieces(worn));
+        const EquipSuitMeta* row = level ? tables.GetSuitEquip(suit.equipId, level) : nullptr;
+        if (row) info = {true, suit.equipId, level, row->value1, row->value2};
+    }
+    return info;
 }

@@ -2,11 +2,11 @@
 #include <array>
 #include <span>
 
+#include "game/data/Attributes.h"
 #include "game/data/StructUser.h"
 
-class Tables;
-
-// Pieces that belong together. The legendary suits have a skill when all of theirs are worn.
+// Pieces that belong together. The legendary suits have a skill while all of theirs are worn; it is
+// as strong as the weakest of them.
 struct Suit {
     const char* title;
     std::int32_t suitId;                     // by which a legendary one is wished for, else 0
@@ -20,3 +20,27 @@ struct Suit {
 
 std::span<const Suit> LegendSuits();
 std::span<const Suit> NormalSuits();
+
+const Suit* GetSuit(const LookItem& piece);  // the legendary one, if any
+
+struct SuitState {
+    bool active = false;
+    int level = 0;  // 0: the piece has no suit
+};
+// For the screens. `owned` is the inventory of the player who looks at their own suit.
+SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
+                                const std::vector<LookItem>* owned = nullptr);
+
+// The line about its suit among what a piece adds, and the link to more; empty without a suit. With
+// `show` it tells whether the suit is active.
+AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
+                                         SuitState state, bool show);
+inline constexpr const char* CommandSuitPrefix = "look_suit";  // then "_", equipId, "_" and level
+
+// The skill that a player's equipment gives in battle.
+struct SuitInfo {
+    bool active = false;
+    std::int32_t equipId = 0, level = 0;
+    float value1 = 0, value2 = 0;
+};
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn);

@@ -1,0 +1,76 @@
+#include "game/data/Attributes.h"
+
+#include <charconv>
+
+#include "engine/core/Rounding.h"
+#include "game/data/NumberTexts.h"
+#include "game/data/RichText.h"
+
+static constexpr std::int32_t firstAbility = 100;
+
+void AttrsWrapper::Scale(float factor) {
+    for (Pair& pair : pairs) {
+        const auto key = static_cast<AttrKey>(pair.key);
+        if (pair.key < 1 || pair.key >= firstAbility || key == AttrKey::AttackRange) continue;
+        if (key == AttrKey::AttackSpeed && pair.value < 0) continue;
+        pair.value *= factor;
+    }
+}
+
+void AttrsWrapper::Add(std::int32_t key, float value) {
+    if (key == 0) return;
+    for (Pair& pair : pairs) {
+        if (pair.key == 0) pair = {key, 0};
+        if (pair.key != key) continue;
+        pair.value += value;
+        return;
+    }
+}
+
+void AttrsWrapper::Add(const AttrsWrapper& other) {
+    for (const Pair& pair : other.pairs) Add(pair.key, pair.value);
+}
+
+float AttrsWrapper::Get(AttrKey key) const {
+    for (const Pair& pair : pairs)
+        if (pair.key == static_cast<std::int32_t>(key)) return pair.value;
+    return 0;
+}
+
+AttrsWrapper::Span AttrsWrapper::GetAttrSpanDesc(const Tables& tables) const {
+    Span span;
+    for (const Pair& pair : pairs) {
+        if (pair.key <= 0) continue;
+        const char* newLine = span.keys.empty() ? "" : "\n";
+        span.keys += newLine + GetAttrKeyLine(tables, pair.key);
+        span.values += newLine + GetAttrValueLine(tables, pair.key, pair.value);
+    }
+    return span;
+}
+
+std::string GetAttrKeyLine(const Tables& tables, std::int32_t key) {
+    return AttributeIcon(std::min(key, 11)) + tables.GetEquip(key).cn;
+}
+
+std::string GetAttrValueLine(const Tables& tables, std::int32_t key, float value) {
+    if (key >= firstAbility) return AttributeLink(tables.GetEquip(key).description, 12);
+    switch (static_cast<AttrKey>(key)) {
+        case AttrKey::AttackSpeed:
+            if (value <= 0)
+                return "<color=#FF9494>- " + PercentToDisplay(-value * 100) + "</color>";
+            [[fallthrough]];
+        case AttrKey::Critical:
+        case AttrKey::PetAttackMultiplier:
+            return "+ " + PercentToDisplay(value * 100);
+        case AttrKey::WeaponAttack:
+            return "+ " + PercentToDisplay(value);
+        case AttrKey::CriticalDamage:
+            return "+ " + FloatToDisplay(value, true);
+        case AttrKey::AttackRange: {
+            char digits[32];
+            return "+ " + std::string(digits, std::to_chars(digits, digits + 32, value).ptr);
+        }
+        default:
+            return "+ " + std::to_string(Rounded(value));
+    }
+}

@@ -1,0 +1,33 @@
+#include "game/data/GuildRules.h"
+
+#include "game/data/GameDay.h"
+
+bool AmIOwner(const StructUser& me, const Guild& guild) { return guild.user == me.userId; }
+
+bool AmIInGuild(const StructUser& me, const Guild& guild) {
+    const std::optional<Guild>& mine = me.guild.Get();
+    return mine && mine->id > 0 && mine->id == guild.id;
+}
+
+bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now) {
+    return now < guild.monthlyCardExpiredAt;
+}
+
+bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now) {
+    return now >= TimeStampToEndOfDay(lastTimeReceived);
+}
+
+static bool HasJoinedToday(const GuildDetail& detail, std::int64_t now) {
+    return TimeStampToEndOfDay(detail.stats.joinAt) >= TimeStampToEndOfDay(now);
+}
+
+bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now) {
+    return !HasJoinedToday(detail, now) && IsGiftNotClaimed(detail.stats.freeAt, now);
+}
+
+bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now) {
+    // A card from before the player joined was for the others.
+    if (HasJoinedToday(detail, now) && detail.guild.lastMonthlyCardAt < detail.stats.joinAt)
+        return false;
+    return IsMonthlyCardAvailable(detail.guild, now) && IsGiftNotClaimed(detail.stats.paidAt, now);
+}

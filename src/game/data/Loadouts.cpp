@@ -1,0 +1,96 @@
+#include "game/data/Loadouts.h"
+
+#include <algorithm>
+
+#include "game/data/Looks.h"
+
+int NormalizeItemScheme(int scheme) {
+    return scheme >= ItemSchemeMin && scheme <= ItemSchemeMax ? scheme : ItemSchemeMin;
+}
+
+const char* GetItemSchemeName(int scheme) {
+    constexpr const char* names[] = {"A", "B", "C", "D"};
+    return names[NormalizeItemScheme(scheme) - 1];
+}
+
+template <class Value>
+static Value& Pick(int scheme, Value& a, Value& b, Value& c, Value& d) {
+    return scheme == 2 ? b : scheme == 3 ? c : scheme == 4 ? d : a;
+}
+
+std::int32_t& GetPositionByScheme(StructItem& item, int scheme) {
+    return Pick(scheme, item.position, item.positionB, item.positionC, item.positionD);
+}
+std::int32_t GetPositionByScheme(const StructItem& item, int scheme) {
+    return Pick(scheme, item.position, item.positionB, item.positionC, item.positionD);
+}
+std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme) {
+    return Pick(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+}
+const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme) {
+    return Pick(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+}
+std::int32_t& GetCountByScheme(GemItem& gem, int scheme) {
+    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+}
+std::int32_t GetCountByScheme(const GemItem& gem, int scheme) {
+    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+}
+std::int32_t GetCountByScheme(const LookItem& gem, int scheme) {
+    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+}
+
+StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type) {
+    auto item = std::ranges::find_if(
+        items, [=](const StructItem& item) { return item.itemId == id && item.type == type; });
+    return item == items.end() ? nullptr : &*item;
+}
+
+bool Unload(std::vector<StructItem>& items, int scheme, ItemType type) {
+    auto worn = std::ranges::find_if(items, [=](const StructItem& item) {
+        return GetPositionByScheme(item, scheme) == static_cast<std::int32_t>(type);
+    });
+    if (worn == items.end()) return false;
+    GetPositionByScheme(*worn, scheme) = unequippedPosition;
+    return true;
+}
+
+bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type) {
+    StructItem* item = GetItemFromRawData(items, id, type);
+    if (!item) return false;
+    Unload(items, scheme, type);
+    GetPositionByScheme(*item, scheme) = static_cast<std::int32_t>(type);
+    return true;
+}
+
+NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
+                              int scheme) {
+    // Of two pieces in one slot the later is worn; the other lies in the inventory.
+    std::array<const StructItem*, slots> worn{};
+    for (const StructItem& item : items) {
+        const std::int32_t position = GetPositionByScheme(item, scheme);
+        if (position >= 0 && position < slots) worn[position] = &item;
+    }
+    NormalizedItems normalized;
+    for (const StructItem& item : items) {
+        LookItem piece = WithQuality(tables, {.id = item.itemId,
+                                              .count = item.count,
+                                              .typeItem = item.type,
+                                              .slotUnlock = item.isUnlockSlot,
+                                              .attachGems = GetGemsByScheme(item, scheme)});
+        auto slot = std::ranges::find(worn, &item);
+        if (slot == worn.end()) {
+            normalized.itemLook.push_back(std::move(piece));
+        } else {
+            normalized.equipLook[slot - worn.begin()] = std::move(piece);
+        }
+    }
+    return normalized;
+}
+
+void ItemsToEquipLookAndItemLook(const Tables& tables, Data& data) {
+    NormalizedItems items = ItemNormalize(tables, data.items, data.itemScheme.Get().scheme);
+    data.me->itemLook.Set(std::move(items.itemLook));
+    for (int slot = 0; slot < slots; ++slot)
+        data.me->equipLook.Set(slot, std::move(items.equipLook[slot]));
+}

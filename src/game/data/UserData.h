@@ -1,0 +1,20 @@
+#pragma once
+#include <memory>
+
+#include "game/data/Data.h"
+#include "game/data/Tables.h"
+
+// Makes the game's player of one that the game server describes. `scheme` is the loadout to show,
+// `now` the time in Unix seconds.
+std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
+                                              int scheme, std::int64_t now);
+
+// Fills the process with the account of the player who has signed in.
+void SetAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data);
+
+// Province and city of a city's number, or that they have not decided yet.
+std::string InfoDataCity(const Tables& tables, int city);
+std::string InfoDataCity1(const Tables& tables, int city);  // the province alone
+
+AchievementItem ToAchievementItem(const AchievementMeta& row);
+LookItem Convert2LookItem(const Tables& tables, const struct ItemRaw& given);

@@ -1,0 +1,202 @@
+#include <doctest/doctest.h>
+
+#include "game/combat/PlayerAttributes.h"
+#include "game/data/Gems.h"
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
+#include "game/data/Suits.h"
+
+TEST_CASE("a piece grows by its copies") {
+    const struct {
+        int quality, count, level, currCount, maxCount;
+    } cases[] = {
+        {1, 1, 1, 0, 2},      {1, 3, 2, 0, 4},   {1, 4192, 29, 199, 200}, {1, 4193, 30, 200, 200},
+        {2, 100, 10, 17, 20}, {3, 0, 5, 0, 2},   {3, 443, 30, 25, 25},    {4, 1, 7, 0, 2},
+        {4, -5, 7, 0, 2},     {4, 47, 30, 2, 2}, {4, 99, 30, 2, 2},       {0, 5, 0, 0, 0},
+        {5, 5, 0, 0, 0},
+    };
+    for (const auto& expected : cases) {
+        CAPTURE(expected.quality);
+        CAPTURE(expected.count);
+        CHECK(GetLookLevel({.count = expected.count, .quality = expected.quality}) ==
+              expected.level);
+        const LookLevel shown = CountToLevel(expected.count, expected.quality);
+        CHECK(shown.level == expected.level);
+        CHECK(shown.currCount == expected.currCount);
+        CHECK(shown.maxCount == expected.maxCount);
+    }
+}
+
+TEST_CASE("attributes are scaled, added up and read") {
+    const GemMeta row{
+        .k1 = 2, .k2 = 5, .k3 = 9, .k4 = 101, .v1 = 100, .v2 = -0.1f, .v3 = 2, .v4 = 1};
+    AttrsWrapper wrapper(row, 1.5f);
+    wrapper.Add(4, 10);
+    wrapper.Add(4, 5);
+    wrapper.Add(0, 7);
+    wrapper.Add(6, 0.1f);
+    wrapper.Add(7, 0.5f);  // the seventh
+    const std::pair<int, float> expected[] = {{2, 150}, {5, -0.1f}, {9, 2},
+                                              {101, 1}, {4, 15},    {6, 0.1f}};
+    for (std::size_t i = 0; i < std::size(expected); ++i) {
+        CHECK(wrapper.Pairs()[i].key == expected[i].first);
+        CHECK(wrapper.Pairs()[i].value == expected[i].second);
+    }
+
+    const Tables tables(SHARE);
+    const struct {
+        int key;
+        float value;
+        std::string line;
+    } lines[] = {
+        {2, 2.5f, "+ 2"},
+        {2, 3.5f, "+ 4"},
+        {3, 6.25f, "+ 6.3%"},
+        {5, 0.033f, "+ 3.3%"},
+        {5, 0, "<color=#FF9494>- 0%</color>"},
+        {5, -0.1f, "<color=#FF9494>- 10%</color>"},
+        {7, 0.1234f, "+ 12.34%"},
+        {9, 0.5f, "+ 0.5"},
+        {11, 0.05f, "+ 5%"},
+        {101, 1,
+         "<link=\"" + tables.GetEquip(101).description +
+             "\"><sprite=\"attribute\" name=\"k12\"></link>"},
+    };
+    for (const auto& [key, value, line] : lines)
+        CHECK(GetAttrValueLine(tables, key, value) == line);
+    CHECK(GetAttrKeyLine(tables, 120 - 20) == "<sprite=\"attribute\" name=\"k11\">骑乘云猫");
+}
+
+TEST_CASE("gems show their places to the owner, and themselves to others") {
+    const LookItem epic{.quality = 3, .slotUnlock = true, .attachGems = {5}};
+    const std::string gem =
+        " <link=\"GemId:5,GemIdx:0\"><sprite=\"attribute\" name=\"k25\"></link>";
+    const std::string empty = " <link=\"addGem\"><sprite=\"attribute\" name=\"k17\"></link>";
+    CHECK(GetGemSpanDesc(epic, true).values == gem + empty + empty + "\n" + empty + empty + empty);
+    CHECK(GetGemsDisplayCount(epic, true) == 6);
+    CHECK(GetGemSpanDesc(epic, false).values == gem);
+    CHECK(GetGemsDisplayCount(epic, false) == 1);
+
+    const LookItem locked{.quality = 3};
+    CHECK(GetGemSpanDesc(locked, true).values ==
+          "<link=\"unlock\"><sprite=\"attribute\" name=\"k16\"></link>");
+    CHECK(GetGemSpanDesc(locked, false).keys.empty());
+
+    const std::pair<int, const char*> counts[] = {
+        {99, ""}, {100, "×1"}, {99999, "×999"}, {100000, "999+"}};
+    for (const auto& [count, text] : counts) CHECK(GemCntNice(count) == text);
+}
+
+// A legendary piece of the first suit, which has head, top, bottom, weapon and pet 17.
+static LookItem Isil(ItemType type, int count) {
+    return {.id = 17, .count = count, .typeItem = type, .quality = 4};
+}
+
+TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
+    using enum ItemType;
+    const Tables tables(SHARE);
+    StructUser me;
+    const std::vector<LookItem> pieces{Isil(HEAD, 5), Isil(TOP, 11), Isil(BOTTOM, 3),
+                                       Isil(WEAPON, 47), Isil(PET, 9)};  // levels 9, 12, 8, 30, 11
+    const auto state = [&](const std::vector<LookItem>* owned) {
+        const SuitState state = GetSuitActiveAndLevel(pieces[0], me.equipLook, owned);
+        return std::pair(state.active, state.level);
+    };
+
+    CHECK(state(nullptr) == std::pair(false, 7));
+    CHECK(state(&pieces) == std::pair(false, 8));
+    for (const LookItem& piece : pieces) {
+        CHECK(!GetSuitInfoOfLooks(tables, me.equipLook).active);
+        me.equipLook.Set(static_cast<int>(piece.typeItem), piece);
+    }
+    CHECK(state(nullptr) == std::pair(true, 8));
+    const SuitInfo info = GetSuitInfoOfLooks(tables, me.equipLook);
+    CHECK(info.active);
+    CHECK(info.equipId == 200);
+    CHECK(info.value1 == tables.GetSuitEquip(200, 8)->value1);
+    CHECK(GetSuitEffectAttrSpan(tables, pieces[0], {true, 8}, true).values ==
+          "<link=\"look_suit_200_8\"><sprite=\"attribute\" name=\"k12\"></link>");
+
+    CHECK(GetSuitActiveAndLevel({.id = 6, .quality = 3}, me.equipLook).level == 0);
+}
+
+TEST_CASE("each loadout has its own places and gems") {
+    const Tables tables(SHARE);
+    std::vector<StructItem> items{
+        {.itemId = 1, .type = ItemType::TOP, .position = 1, .positionC = 1, .gems = {3}},
+        {.itemId = 17, .type = ItemType::TOP, .position = 8, .positionB = 1, .gemsC = {5, 0}},
+        {.itemId = 3, .type = ItemType::HEAD, .position = 0, .positionD = 99},
+    };
+    const struct {
+        int scheme;
+        std::vector<int> worn;  // ids in slots 0 and 1
+        std::vector<int> rest;
+    } cases[] = {
+        {1, {3, 1}, {17}},       {2, {0, 17}, {1, 3}}, {3, {0, 1}, {17, 3}},
+        {4, {0, 0}, {1, 17, 3}}, {0, {3, 1}, {17}},    {5, {3, 1}, {17}},
+    };
+    for (const auto& [scheme, worn, rest] : cases) {
+        CAPTURE(scheme);
+        const NormalizedItems looks = ItemNormalize(tables, items, scheme);
+        for (int slot = 0; slot < 2; ++slot)
+            CHECK((looks.equipLook[slot] ? looks.equipLook[slot]->id : 0) == worn[slot]);
+        std::vector<int> ids;
+        for (const LookItem& piece : looks.itemLook) ids.push_back(piece.id);
+        CHECK(ids == rest);
+    }
+    CHECK(ItemNormalize(tables, items, 3).itemLook[0].attachGems == std::vector{5, 0});
+
+    // Two pieces in one slot: nothing is lost.
+    items[1].position = 1;
+    const NormalizedItems both = ItemNormalize(tables, items, 1);
+    CHECK(both.equipLook[1]->id == 17);
+    CHECK(both.itemLook.size() == 1);
+
+    CHECK(Equip(items, 2, 1, ItemType::TOP));
+    CHECK(items[0].positionB == 1);
+    CHECK(items[1].positionB == unequippedPosition);
+    CHECK(items[1].position == 1);
+    CHECK(!Equip(items, 2, 1, ItemType::HEAD));
+}
+
+TEST_CASE("what a player brings into battle") {
+    const Tables tables(SHARE);
+    StructUser user;
+    Attribute attribute;
+    attribute.original = GetPlayerAttributes(tables, user);
+    attribute.Init();
+    CHECK(AttributeSheet(attribute.final) ==
+          "<sprite=\"attribute\" name=\"k1\">生命：1000/1000\n"
+          "<sprite=\"attribute\" name=\"k2\">攻击：100\n"
+          "<sprite=\"attribute\" name=\"k4\">防御：0（少承伤 0%）\n"
+          "<sprite=\"attribute\" name=\"k5\">攻速：1.00\n"
+          "<sprite=\"attribute\" name=\"k6\">暴率：20%\n"
+          "<sprite=\"attribute\" name=\"k7\">暴伤：200%\n"
+          "<sprite=\"attribute\" name=\"k8\">移速：550\n"
+          "<sprite=\"attribute\" name=\"k9\">攻距：0\n"
+          "<sprite=\"attribute\" name=\"k2\">宠物攻击：60%\n"
+          "<sprite=\"attribute\" name=\"k5\">宠物攻速：0.50");
+
+    Attribute::Original sum = attribute.original;
+    const std::pair<int, float> given[] = {{1, 250.5f}, {1, 251.5f}, {3, 15},    {4, 25},
+                                           {5, -0.1f},  {9, 50},     {10, 3.9f}, {101, 1}};
+    for (const auto& [key, value] : given) AddValueFromEquip(sum, key, value);
+    CHECK(sum.hpMax == 1502);
+    CHECK(sum.attackSpeed == 0.9f);
+    CHECK(sum.attackRange == 0.5f);
+    CHECK(sum.coin == 3);
+    attribute.original = sum;
+    attribute.Init();
+    const std::string sheet = AttributeSheet(attribute.final);
+    CHECK(sheet.find("防御：25（少承伤 20%）") != sheet.npos);
+    CHECK(sheet.ends_with("伤害加成：15%"));
+
+    // Epic pieces give more to experienced players, plain ones the same to all.
+    const LookItem epic = WithQuality(tables, {.id = 6, .typeItem = ItemType::TOP});
+    const LookItem plain = WithQuality(tables, {.id = 1, .typeItem = ItemType::TOP});
+    const auto health = [&](const LookItem& piece, int level) {
+        return GetAttrsWrapper(tables, piece, level).Get(AttrKey::MaxHp);
+    };
+    CHECK(health(epic, 1) == health(epic, 30) * tables.GetGrowth(1).growthPurple);
+    CHECK(health(plain, 1) == health(plain, 30));
+}

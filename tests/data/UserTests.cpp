@@ -1,0 +1,111 @@
+#include <doctest/doctest.h>
+
+#include "engine/records/Json.h"
+#include "game/data/GameDay.h"
+#include "game/data/GuildRules.h"
+#include "game/data/GuildWar.h"
+#include "game/data/PlayerLevel.h"
+#include "game/data/SensitiveWords.h"
+#include "game/data/UserData.h"
+
+TEST_CASE("the game server's player becomes the game's") {
+    const Tables tables(SHARE);
+    StructUserRaw raw = records::FromJson<StructUserRaw>(R"({
+        "Profile": {"User": 7, "Medal": 12, "Image2": "b.jpg", "Gender": 2, "Eye": 5, "City": 4403},
+        "item": [{"ItemId": 17, "Type": 3, "Position": 3, "Gems": [5]}],
+        "exclusiveAchievement": {"ExclusiveName": "造月人", "ExclusiveCreateTime": 9, "WearId": 100},
+        "achievements": [{"AchievementId": 100, "CreateTime": 5}, {"AchievementId": 99999}],
+        "pvpEnhanceTreasures": [{"ID": 62, "Tag2": 1}, {"ID": 1}], "card": 1000})");
+    const auto user = UserDataNormalize(tables, raw, 1, 1000);
+    CHECK(user->userId == 7);
+    CHECK(user->medal.Get() == 12);
+    CHECK(user->profile.gender == "女");
+    CHECK(user->profile.images == std::vector<std::string>{"", "b.jpg", "", "", "", ""});
+    CHECK(user->avatar.hair == 1);
+    CHECK(user->avatar.eye == 5);
+    CHECK(user->avatar.skinColor == 2);
+    CHECK(!user->isSeasonCardValid);
+    CHECK(UserDataNormalize(tables, raw, 1, 999)->isSeasonCardValid);
+    CHECK(user->equipLook[3]->quality == 4);
+    CHECK(user->equipLook[3]->attachGems == std::vector{5});
+
+    const auto& achievements = user->achievementItems.Get();  // what is unknown is left out
+    CHECK(achievements.size() == 2);
+    CHECK(achievements[0].name == "造月人");
+    CHECK(achievements[1].createTime == 5);
+    CHECK(user->wearingAchievementId.Get() == 100);
+    CHECK(user->pvpEnhanceTreasures.Get().size() == 1);
+
+    const std::pair<int, const char*> cities[] = {
+        {4403, "广东 深圳"}, {1101, "北京"}, {4499, "还没想好"}, {0, "还没想好"}};
+    for (const auto& [city, text] : cities) CHECK(InfoDataCity(tables, city) == text);
+}
+
+TEST_CASE("an account fills the process, and who watches hears of it") {
+    const Tables tables(SHARE);
+    const struct : Tracked {
+    } watcher;
+    Data data(ModeType::REMOTECLIENT);
+    int told = 0, chests = 0;
+    data.itemsDirty.Listen(watcher, [&] { ++told; });
+    data.dream.Watch(watcher, [&](const StructDream& dream) { chests = dream.moonChest0; });
+
+    SetAccount(tables, records::FromJson<StructMe>(R"({
+        "Timestamp": 500, "dream": {"MoonChest0": 4, "TimeStamp": 3},
+        "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})"),
+               0, data);
+    CHECK(told == 1);
+    CHECK(chests == 4);
+    CHECK(data.dream.Get().timeStamp == 500);
+    CHECK(data.me->relationship == RelationshipType::SELF);
+    CHECK(data.me->equipLook[1]->id == 1);
+
+    data.dream.Change([](StructDream& dream) {
+        for (int pack = 0; pack <= 6; ++pack) dream.SetPurchaseDouble(pack);
+    });
+    CHECK(data.dream.Get().HasAllPurchaseDouble());
+}
+
+TEST_CASE("a level follows from medals") {
+    const std::vector<MedalData> rows{{.level = 1, .medal = 0},
+                                      {.level = 2, .medal = 10},
+                                      {.level = 2, .medal = 12},
+                                      {.level = 3, .medal = 30}};
+    const std::pair<int, PlayerLevel> cases[] = {
+        {0, {1, 10, 0}},   {9, {1, 10, 9}},  {10, {1, 12, 10}}, {12, {2, 18, 0}},
+        {29, {2, 18, 17}}, {30, {30, 1, 1}}, {-1, {1, 1, 0}}};
+    for (const auto& [medal, level] : cases) CHECK(GetLevel(rows, medal) == level);
+    CHECK(GetLevel({}, 5) == PlayerLevel{30, 1, 1});
+}
+
+TEST_CASE("when a guild's daily gifts can be taken") {
+    const std::int64_t ten = TimeStampToStartOfDay(1746864000) + 4 * 3600;
+    const std::int64_t now = ten + 3600, yesterday = now - 86400;
+    const struct {
+        std::int64_t joined, cardBought, claimed;
+        bool free, paid;
+    } cases[] = {
+        {ten, ten, 0, false, true},
+        {ten, ten - 3600, 0, false, false},
+        {yesterday, 0, 0, true, true},
+        {yesterday, 0, now - 60, false, false},
+        {yesterday, 0, yesterday, true, true},
+    };
+    for (const auto& [joined, cardBought, claimed, free, paid] : cases) {
+        GuildDetail detail{
+            .guild = {.monthlyCardExpiredAt = now + 1, .lastMonthlyCardAt = cardBought},
+            .stats = {.paidAt = claimed, .freeAt = claimed, .joinAt = joined}};
+        CHECK(IsFreeGiftAvailable(detail, now) == free);
+        CHECK(IsPaidGiftAvailable(detail, now) == paid);
+        CHECK(!IsPaidGiftAvailable(detail, now + 1));  // the card has run out
+    }
+}
+
+TEST_CASE("words that are barred are found wherever they stand") {
+    const SensitiveWords words({"ab", "abc", "bd", "月尘", ""});
+    CHECK(words.SensitiveWordsLength("abcd", 0) == 3);
+    const std::pair<const char*, bool> cases[] = {{"xxabxx", true}, {"abd", true},
+                                                  {"acbc", false},  {"", false},
+                                                  {"卖月尘", true}, {"月光", false}};
+    for (const auto& [text, barred] : cases) CHECK(words.StringCheck(text) == barred);
+}
