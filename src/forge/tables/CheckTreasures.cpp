@@ -1,12 +1,6 @@
-#include <array>
-
 #include "forge/tables/CheckedTable.h"
 #include "forge/tables/Families.h"
-
-// Words that the game explains when they stand in angle brackets.
-static constexpr std::string_view terms[] = {"灼烧", "减速",           "梦舞",    "脆弱",
-                                             "石化", "护盾",           "格挡",    "中毒",
-                                             "真伤", "冰雪聪明的鱼人", "首领形态"};
+#include "game/data/Terms.h"
 
 // What a treasure must be; the battle knows each by its id.
 static TreasureMeta Expected(std::int32_t id) {
@@ -25,7 +19,7 @@ static TreasureMeta Expected(std::int32_t id) {
 static std::string UnknownTerm(std::string_view text) {
     for (std::size_t start = 0; (start = text.find('<', start)) != text.npos; ++start) {
         const std::string_view term = text.substr(start + 1, text.find('>', start) - start - 1);
-        if (std::ranges::find(terms, term) == std::end(terms)) return std::string(term);
+        if (!IsTerm(term)) return std::string(term);
     }
     return {};
 }

@@ -205,7 +205,8 @@ void AddSuitSkills(const std::filesystem::path& folder, Sheets& sheets) {
             const double share = (level - 7) / 23.0;
             const auto between = [&](std::size_t cell) {
                 const double first = line.Number(cell), last = line.Number(cell + 1);
-                return RoundedToThousandths(first + (last - first) * share);
+                const double value = first + (last - first) * share;
+                return last < 10 ? RoundedToThousandths(value) : std::nearbyint(value);
             };
             sheet.Add(line, {++id, line[0], level, between(1), between(3)});
         }

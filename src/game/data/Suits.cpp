@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "game/data/Looks.h"
+#include "game/data/NumberTexts.h"
 #include "game/data/RichText.h"
+#include "game/data/Terms.h"
 
 static constexpr Suit legendSuits[] = {
     //                                  head top bottom weapon jewelry ring pet mount
@@ -94,6 +96,26 @@ AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& p
     const std::string command =
         CommandSuitPrefix + ("_" + std::to_string(suit->equipId)) + "_" + level;
     return {line, AttributeLink(command, 12)};
+}
+
+static void Fill(std::string& text, const std::string& place, const std::string& value) {
+    for (std::size_t at = 0; (at = text.find(place, at)) != text.npos; at += value.size())
+        text.replace(at, place.size(), value);
+}
+
+std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level) {
+    const EquipSuitMeta* values = tables.GetSuitEquip(equipId, level);
+    if (!values) return {};
+    const EquipData& skill = tables.GetEquip(equipId);
+    const bool areShares = equipId == 201 || equipId == 203;
+    const auto shown = [=](float value) {
+        return areShares ? PercentToDisplay(value * 100) : FloatToDisplay(value);
+    };
+    std::string content = skill.description;
+    Fill(content, "{1}", shown(values->value1));
+    Fill(content, "{2}", shown(values->value2));
+    return SuitText{skill.cn + "（" + std::to_string(level) + " 级）",
+                    ExpandTerms(content + "\n＊套装效果随对应装备的等级成长。")};
 }
 
 SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn) {

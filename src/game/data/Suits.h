@@ -37,6 +37,12 @@ AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& p
                                          SuitState state, bool show);
 inline constexpr const char* CommandSuitPrefix = "look_suit";  // then "_", equipId, "_" and level
 
+// What an active suit does, in words and with its figures. Nothing for a level without a row.
+struct SuitText {
+    std::string title, content;
+};
+std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
+
 // The skill that a player's equipment gives in battle.
 struct SuitInfo {
     bool active = false;

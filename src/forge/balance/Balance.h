@@ -1,0 +1,6 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// How some thousand runs go with the tables as they are.
+std::string InspectBalance(const std::vector<std::string>& arguments);

@@ -1,0 +1,72 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Archive.h"
+#include "engine/core/Files.h"
+#include "forge/Commands.h"
+#include "tests/TestFolder.h"
+
+namespace fs = std::filesystem;
+
+struct Slip {
+    const char *file, *written, *instead, *fault;
+};
+
+// Bakes our texts with one slip in them and returns what forge has to say.
+static std::string FaultOf(const Slip& slip, const std::string& kind,
+                           void (*bake)(const Arguments&), Arguments more) {
+    const TestFolder folder;
+    fs::copy(fs::path(SOURCES) / "content" / kind, folder.path / kind);
+    std::string text = GetFileContent(folder.path / kind / slip.file);
+    const std::size_t at = text.find(slip.written);
+    REQUIRE(at != text.npos);
+    text.replace(at, std::string(slip.written).size(), slip.instead);
+    folder.Write(kind + "/" + slip.file, text);
+
+    more.insert(more.begin(), folder.path / kind);
+    more.push_back(folder.path / "share");
+    more.push_back(folder.path / "baked");
+    try {
+        bake(more);
+    } catch (const ContentError& fault) {
+        CHECK(!fs::exists(folder.path / "share"));  // nothing broken gets to the programs
+        return fault.what();
+    }
+    return "no fault";
+}
+
+TEST_CASE("a slip in a table is named by file, line and column") {
+    const Slip slips[] = {
+        {"Monster.txt", "| 760 | 53", "| 7x0 | 53",
+         "Monster.txt:4, column hp: \"7x0\" does not fit"},
+        {"Monster.txt", "114 |", "214 |", "column ID: the game looks for row 114"},
+        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:4, column 2: Chinese has a comma"},
+        {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:6, column 3: \"critcal\""},
+        {"Look.txt", "| SHOW  ", "| SHOWX ", "Look.txt:6, column headType: \"SHOWX\" does not fit"},
+        {"Gem.txt", "attack 3", "attack x", "Gem.txt:4, column 5: \"x\" is no number"},
+        {"Treasure.txt", "TYRFING | 62", "TYRFING | 63", "Treasure.txt:13, column Tag1"},
+        {"Medal.txt", "\n3 |", "\n0 |", "Medal.txt:6, column Medal"},
+        {"Story.txt", "39+40", "39+99", "Story.txt:4, column Pass: the map has no room \"99\""},
+        {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:4, column 3: Count is missing"},
+        {"Rewards.txt", "150", "151", "the shop says 928%"},
+    };
+    for (const Slip& slip : slips) {
+        const std::string fault =
+            FaultOf(slip, "tables", BakeTables, {SOURCES "/content/grids/PassGrids.txt"});
+        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+    }
+}
+
+TEST_CASE("a slip in a dialogue is named by file and line") {
+    const Slip slips[] = {
+        {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:16: nobody can do"},
+        {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
+        {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: a file starts with a node"},
+        {"merchant.txt", "$Merchant == 3", "$Merchant == 99", "no words for $Merchant 3"},
+        {"merchant.txt", "\nend", "\n", "an if without its end"},
+        {"chest.txt", "D502", "D599", "starts the node D502, which is missing"},
+    };
+    for (const Slip& slip : slips) {
+        const std::string fault = FaultOf(slip, "dialogues", BakeDialogues, {});
+        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+    }
+}
