@@ -4,6 +4,8 @@
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 
+struct ItemRaw;
+
 // Makes the game's player of one that the game server describes. `scheme` is the loadout to show,
 // `now` the time in Unix seconds.
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
@@ -16,5 +18,8 @@ void SetAccount(const Tables& tables, const StructMe& account, std::int64_t now,
 std::string InfoDataCity(const Tables& tables, int city);
 std::string InfoDataCity1(const Tables& tables, int city);  // the province alone
 
+// An achievement of the table, earned by nobody.
 AchievementItem ToAchievementItem(const AchievementMeta& row);
-LookItem Convert2LookItem(const Tables& tables, const struct ItemRaw& given);
+
+// What a chest gave.
+LookItem Convert2LookItem(const Tables& tables, const ItemRaw& given);
