@@ -31,6 +31,7 @@ bool DressedFigure::SetAvatar(const StructAvatar& next) {
 }
 
 void DressedFigure::Clear() {
+    open = shut = nullptr;
     figure.SetShape(nullptr);
     weapons.ClearWeapon();
 }
@@ -50,16 +51,38 @@ static void Tint(Piece& piece, const StructAvatar& avatar) {
 
 bool DressedFigure::Build() {
     const auto outfit = ::Dress(worn, avatar ? &*avatar : nullptr, options);
+    if (!outfit) return false;
+    pieces = outfit->pieces;
+    open = Merge(pieces);
+    shut = nullptr;
+    if (open) figure.SetShape(open);
+    return open != nullptr;
+}
+
+std::shared_ptr<const Shape> DressedFigure::Merge(const std::vector<std::string>& names) const {
     const auto& models = app.Get<Models>();
     std::optional<Model> body = models.Read(group, bones);
-    if (!outfit || !body) return false;
-    for (const std::string& name : outfit->pieces) {
+    if (!body) return nullptr;
+    for (const std::string& name : names) {
         const std::optional<Model> piece = models.Read(Models::Look, name);
-        if (!piece) return false;
+        if (!piece) return nullptr;
         Wear(*body, *piece);
     }
     if (avatar)
         for (Piece& piece : body->pieces) Tint(piece, *avatar);
-    figure.SetShape(std::make_shared<const Shape>(std::move(*body)));
-    return true;
+    return std::make_shared<const Shape>(std::move(*body));
+}
+
+void DressedFigure::Blink() {
+    static constexpr const char* shutEyes = "Eye3";
+    static constexpr double seconds = 0.13;
+    if (!shut) {
+        std::vector<std::string> others = pieces;
+        for (std::string& piece : others)
+            if (piece.starts_with("Eye")) piece = shutEyes;
+        shut = others == pieces ? open : Merge(others);
+    }
+    if (!shut) return;
+    figure.SetShape(shut);
+    app.loop.Delay(*this, seconds, [this] { figure.SetShape(open); });
 }

@@ -13,16 +13,21 @@ public:
     bool Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
     void Clear();
+    void Blink();
 
     Figure& figure;
     WeaponCharacter& weapons;
 
 private:
     bool Build();
+    // Null when a piece is missing.
+    std::shared_ptr<const Shape> Merge(const std::vector<std::string>& pieces) const;
 
     const Models::Group group;
     const std::string bones;
     Worn worn;
     std::optional<StructAvatar> avatar;
     LookOptions options;
+    std::vector<std::string> pieces;
+    std::shared_ptr<const Shape> open, shut;  // its eyes
 };

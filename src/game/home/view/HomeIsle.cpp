@@ -1,0 +1,122 @@
+#include "game/home/view/HomeIsle.h"
+
+#include <numbers>
+
+#include "engine/core/Easing.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/levels/view/RoomLooks.h"
+
+static constexpr float towardUs = 155;  // and a little aside
+static constexpr float playerAside = -0.5f;
+static constexpr glm::vec3 friendPlace(0.75f, 0, 0.1f);
+static constexpr double floatSeconds = 4;
+
+static Object& AddIsle(Object& object) {
+    Object& isle = object.AddChild("isle");
+    isle.Add<Transform>();
+    const std::pair<const char*, Body::Kind> parts[] = {
+        {"HomeIsle", Body::Backdrop}, {"HomeMeadow", Body::Ground}, {"HomeGarden", Body::Prop}};
+    for (const auto& [model, kind] : parts) {
+        const auto shape = isle.app.Get<Models>().Get(Models::Look, model);
+        isle.AddChild(model).Add<Figure>(shape).kind = kind;
+    }
+    return isle;
+}
+
+static DressedFigure& AddFigure(Object& isle, const char* name, glm::vec3 place, float yaw) {
+    Object& figure = isle.AddChild(name);
+    figure.tag = "Player";
+    figure.Add<Transform>(place).SetYaw(yaw);
+    return figure.Add<DressedFigure>();
+}
+
+HomeIsle::HomeIsle(Object& object)
+    : Component(object),
+      stage(object.Add<Stage>()),
+      isle(AddIsle(object)),
+      player(AddFigure(isle, "player", {}, towardUs)),
+      companion(AddFigure(isle, "friend", friendPlace, 360 - towardUs)),
+      stand(*player.object.Find<Transform>()) {
+    const RoomLook& look = app.Get<RoomLooks>().Get("home");
+    stage.mood = look.mood;
+    PlayEffect(object, look.air, {});
+    AddClouds();
+    companion.object.SetActive(false);
+}
+
+void HomeIsle::AddClouds() {
+    struct Place {
+        glm::vec3 at;
+        float yaw, size;
+    };
+    static constexpr Place places[] = {
+        {{-5.2f, -1.6f, 5}, 10, 1.2f}, {{5.6f, -2.6f, 7}, -14, 1.5f}, {{-3.4f, -4.8f, 2}, 6, 0.9f},
+        {{3.8f, -5.4f, 0}, -8, 0.8f},  {{0, -7.4f, 6}, 4, 1.6f},      {{-7.5f, -7, 9}, 12, 1.7f},
+        {{7.2f, -8, 4}, -12, 1.2f},    {{-6.5f, 4.6f, 18}, 8, 1.1f},  {{6.8f, 2.6f, 20}, -6, 1.3f},
+    };
+    for (const Place& place : places) {
+        Object& cloud = object.AddChild("cloud");
+        auto& transform = cloud.Add<Transform>(place.at);
+        transform.SetYaw(place.yaw);
+        transform.scale = glm::vec3(place.size);
+        cloud.Add<Figure>(app.Get<Models>().Get(Models::Look, "HomeCloud")).kind = Body::Backdrop;
+    }
+}
+
+void HomeIsle::Update() {
+    const double time = app.loop.clock.time;
+    isle.Find<Transform>()->position.y =
+        0.07f * float(std::sin(time / floatSeconds * 2 * std::numbers::pi));
+    if (time < blinkAt) return;
+    player.Blink();
+    blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+}
+
+void HomeIsle::Draw(glm::ivec2 window) {
+    LookAtIsle(window);
+    stage.Draw(window);
+}
+
+void HomeIsle::Draw(Surface& surface) {
+    LookAtIsle(surface.size);
+    stage.Draw(surface);
+}
+
+// The isle fills the width of any screen.
+void HomeIsle::LookAtIsle(glm::ivec2 picture) {
+    constexpr float away = 26, down = 15, halfWidth = 2.95f;
+    constexpr glm::vec3 middle(0, 0.35f, 0);
+    const float pitch = glm::radians(down);
+    stage.camera.turn = {down, 0, 0};
+    stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
+    const float halfHeight = halfWidth * float(picture.y) / float(picture.x);
+    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
+}
+
+void HomeIsle::BeginDrag() {
+    app.loop.Stop(turning);
+    yawBefore = stand.Yaw();
+}
+
+void HomeIsle::Drag(float share) { stand.SetYaw(yawBefore - 360 * share); }
+
+void HomeIsle::ShowFriend(const Worn& worn, const StructAvatar& avatar, bool isSlow) {
+    const bool isDressed = companion.Dress(worn, &avatar, {.inPortraitMode = true});
+    companion.object.SetActive(isDressed);
+    MovePlayer(isDressed ? playerAside : 0, isSlow);
+}
+
+void HomeIsle::HideFriend(bool isSlow) {
+    companion.object.SetActive(false);
+    MovePlayer(0, isSlow);
+}
+
+void HomeIsle::MovePlayer(float aside, bool isSlow) {
+    app.loop.Stop(turning);
+    stand.position = {aside, 0, 0};
+    if (!isSlow) return stand.SetYaw(towardUs);
+    const float yaw = stand.Yaw();  // the shorter way around
+    const float way = std::remainder(towardUs - yaw, 360.0f);
+    turning = Change<float>(app.loop, *this, 0, way, 0.3,
+                            [this, yaw](float turned) { stand.SetYaw(yaw + turned); });
+}
