@@ -179,7 +179,7 @@ void Renderer::DrawOutlines(const View& view) {
     glCullFace(GL_FRONT);
     glUseProgram(line);
     Set(line, "toScreen", view.toScreen);
-    Set(line, "line", glm::vec2(3.2f / 960, 1 / view.aspect));
+    Set(line, "line", glm::vec2(outline, 1 / view.aspect));
     for (const Body* body : view.seen)
         if (body->kind == Body::Actor && body->gone < 0) DrawBody(*body, line, Sections::All);
     glCullFace(GL_BACK);

@@ -1,0 +1,29 @@
+#pragma once
+#include <atomic>
+#include <exception>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// Calls `make` for 0 to count - 1, on all cores at once. The first failure is passed on.
+inline void ForAll(std::size_t count, const std::function<void(std::size_t)>& make) {
+    std::atomic<std::size_t> next = 0;
+    std::exception_ptr failure;
+    std::mutex failing;
+    const auto work = [&] {
+        for (std::size_t i; (i = next++) < count;) try {
+                make(i);
+            } catch (...) {
+                std::lock_guard lock(failing);
+                if (!failure) failure = std::current_exception();
+                next = count;
+            }
+    };
+    {
+        std::vector<std::jthread> workers;
+        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
+            workers.emplace_back(work);
+    }
+    if (failure) std::rethrow_exception(failure);
+}
