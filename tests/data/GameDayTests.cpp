@@ -41,6 +41,7 @@ TEST_CASE("a game day lasts from six to six") {
     }
     CHECK(TimeStampToEndOfMonth(At(2026, 12, 31, 12)) == At(2027, 1, 1, 6));
     CHECK(GetToday(At(2027, 1, 1, 3)) == "20261231");
+    CHECK(GetGameWeekday(At(2027, 1, 1, 3)) == 4);
     CHECK(DiffDays(0, 0) == 0);
     CHECK(DiffDays(0, 86399) == 1);
     CHECK(DiffDays(0, 86400) == 2);

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/store/Chests.h"
 #include "game/store/Prices.h"
 
 TEST_CASE("what the store asks, whatever the index") {
@@ -20,4 +21,27 @@ TEST_CASE("what the store asks, whatever the index") {
     CHECK(MoonDustToCNY(1360) == 68);
     CHECK(MoonDustToCNY(680) == 68);
     CHECK(MoonDustToCNY(7) == 6);
+}
+
+TEST_CASE("tickets pay for moon chests") {
+    const struct {
+        bool isOneTime;
+        int held;
+        MoonChestPrice price;
+    } cases[] = {
+        {true, 0, {55, 0}},   {true, 3, {0, 1}},    {false, 0, {500, 0}},
+        {false, 3, {350, 3}}, {false, 10, {0, 10}}, {false, 12, {0, 10}},
+    };
+    for (const auto& [isOneTime, held, price] : cases)
+        CHECK(GetMoonChestPrice(isOneTime, held) == price);
+    CHECK(ChestsForWins(7, true) == 2);
+    CHECK(ChestsForWins(7, false) == 1);
+    CHECK(ChestsForWins(2, true) == 0);
+}
+
+TEST_CASE("epic pieces come with the player's level") {
+    const struct {
+        int level, percent;
+    } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
+    for (const auto& [level, percent] : cases) CHECK(EpicPercent(level) == percent);
 }

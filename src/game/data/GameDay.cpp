@@ -53,6 +53,8 @@ static std::int64_t StartOfMonth(std::int64_t time, int monthsLater) {
 std::int64_t TimeStampToStartOfMonth(std::int64_t time) { return StartOfMonth(time, 0); }
 std::int64_t TimeStampToEndOfMonth(std::int64_t time) { return StartOfMonth(time, 1); }
 
+int GetGameWeekday(std::int64_t time) { return Local(TimeStampToStartOfDay(time)).tm_wday; }
+
 std::string GetToday(std::int64_t now) { return Text("%Y%m%d", Local(TimeStampToStartOfDay(now))); }
 
 int DiffDays(std::int64_t time1, std::int64_t time2) {

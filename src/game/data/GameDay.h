@@ -11,6 +11,8 @@ std::int64_t TimeStampToStartOfMonth(
     std::int64_t time);  // 06:00 on the first of the game day's month
 std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // where the next month starts
 
+int GetGameWeekday(std::int64_t time);  // of the game day; 0 is Sunday
+
 std::string GetToday(std::int64_t now);  // the game day's date, "20261231"
 
 // Days begun since time1: 0 when time2 is not later, and whole days plus one otherwise.

@@ -1,0 +1,8 @@
+#pragma once
+#include <vector>
+
+// The sums of money, in fen, at which players choose a legendary piece. They are claimed in order.
+std::vector<int> CumulativeRechargeList();
+
+// The one to claim after `received`, which is the last one or, before the first, any other number.
+int NextRecharge(int received);
