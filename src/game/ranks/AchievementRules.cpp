@@ -1,0 +1,30 @@
+#include "game/ranks/AchievementRules.h"
+
+#include <algorithm>
+
+#include "game/data/Suits.h"
+
+static bool ReachesLevel(const Tables& tables, int level, int medal) {
+    const MedalData* row = tables.GetMedalByLevel(level).second;
+    return row && medal >= row->medal;
+}
+
+static bool OwnsSuit(const Suit& suit, const std::vector<StructItem>& items) {
+    return std::ranges::all_of(suit.Items(), [&](const LookItem& piece) {
+        return std::ranges::any_of(items, [&](const StructItem& item) {
+            return item.itemId == piece.id && item.type == piece.typeItem;
+        });
+    });
+}
+
+bool MeetsAchievement(const Tables& tables, int achievementId, int medal,
+                      const std::vector<StructItem>& items) {
+    constexpr int firstLevel = 100, lastLevel = 105, allLooks = 200, countOfLooks = 84;
+    if (achievementId >= firstLevel && achievementId <= lastLevel)
+        return ReachesLevel(tables, (achievementId - firstLevel + 1) * 5, medal);
+    if (achievementId == allLooks) return items.size() >= countOfLooks;
+    for (const auto suits : {LegendSuits(), NormalSuits()})
+        for (const Suit& suit : suits)
+            if (suit.achievement == achievementId) return OwnsSuit(suit, items);
+    return false;
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <array>
+#include <random>
+
+#include "game/data/HeldRecords.h"
+#include "game/data/Tables.h"
+#include "server/PlayerRecords.h"
+
+// The pieces that chests can hold, by quality.
+class ChestPieces {
+public:
+    struct Piece {
+        std::int32_t id = 0;
+        ItemType type{};
+        std::int32_t quality = 0;
+    };
+    explicit ChestPieces(const Tables& tables);
+
+    const Piece& Pick(int quality, std::mt19937& chance) const;
+
+private:
+    std::array<std::vector<Piece>, 5> byQuality;
+};
+
+bool IsFullyGrown(const StructItem& item, int quality);
+int Below(int end, std::mt19937& chance);  // 0 to end - 1
+
+class GameServer;
+
+// Opens chests for a player: what is drawn is theirs at once, and `result` is what the client gets.
+// Copies beyond a piece's highest level are paid back in dust.
+class Draw {
+public:
+    Draw(GameServer& server, PlayerRecord& player) : server(server), player(player) {}
+
+    void StarChest(int pieces);
+    void MoonChest();
+    void Give(const ChestPieces::Piece& piece);
+
+    const StoreDex& Result();
+
+private:
+    GameServer& server;
+    PlayerRecord& player;
+    StoreDex result;
+};

@@ -1,0 +1,123 @@
+// The gifts of the day, of a guild and of a player's first week.
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/GameDay.h"
+#include "game/data/GuildRules.h"
+#include "game/store/Chests.h"
+#include "server/Areas.h"
+#include "server/Draws.h"
+#include "server/Guilds.h"
+
+// Once a week, the free gift is a moon chest.
+static StoreDex OpenFreeGift(GameServer& server, PlayerRecord& me, int weekday) {
+    Draw draw(server, me);
+    if (GetGameWeekday(server.clock.Now()) == weekday)
+        draw.MoonChest();
+    else
+        draw.StarChest(piecesInGifts);
+    return draw.Result();
+}
+
+static StoreDex OpenMoonChest(GameServer& server, PlayerRecord& me) {
+    Draw draw(server, me);
+    draw.MoonChest();
+    return draw.Result();
+}
+
+static Reply<StoreDex> GiftFree(GameServer& server, PlayerRecord& me, const GiftFreeRequest&) {
+    constexpr int tuesday = 2;
+    const std::int64_t now = server.clock.Now();
+    if (!IsGiftNotClaimed(me.me.dream.giftStar, now)) return Refusal{"HasReceived"};
+    me.me.dream.giftStar = now;
+    return OpenFreeGift(server, me, tuesday);
+}
+
+static Reply<StoreDex> GiftPaid(GameServer& server, PlayerRecord& me, const GiftPaidRequest&) {
+    const std::int64_t now = server.clock.Now();
+    if (now >= me.me.dream.card) return Refusal{"SeasonCardExpired"};
+    if (!IsGiftNotClaimed(me.me.dream.giftMoon, now)) return Refusal{"HasReceived"};
+    me.me.dream.giftMoon = now;
+    return OpenMoonChest(server, me);
+}
+
+// Why a member cannot have either gift of the guild now.
+static std::optional<Refusal> GuildRefuses(GameServer& server, const PlayerRecord& me,
+                                           std::int32_t guild, std::int64_t last) {
+    if (!FindGuild(server.file, guild)) return Refusal{"GuildNotFound"};
+    if (me.guild.guildId != guild) return Refusal{"UserNotInThisGuild"};
+    if (!IsGiftNotClaimed(last, server.clock.Now())) return Refusal{"GuildGiftAlreadyClaimedToday"};
+    return {};
+}
+
+static Reply<StoreDex> GuildGiftFree(GameServer& server, PlayerRecord& me,
+                                     const GuildGiftFreeRequest& ask) {
+    constexpr int friday = 5;
+    const std::int64_t now = server.clock.Now();
+    if (const auto refusal = GuildRefuses(server, me, ask.guildId, me.guild.freeAt))
+        return *refusal;
+    if (!IsFreeGiftAvailable({.stats = me.guild}, now))
+        return Refusal{"GuildGiftNotAvailableForNewMembers"};
+    me.guild.freeAt = now;
+    return OpenFreeGift(server, me, friday);
+}
+
+static Reply<StoreDex> GuildGiftPaid(GameServer& server, PlayerRecord& me,
+                                     const GuildGiftPaidRequest& ask) {
+    const std::int64_t now = server.clock.Now();
+    if (const auto refusal = GuildRefuses(server, me, ask.guildId, me.guild.paidAt))
+        return *refusal;
+    const GuildDetail detail{.guild = *GuildOf(server, me), .stats = me.guild};
+    if (!IsMonthlyCardAvailable(detail.guild, now)) return Refusal{"GuildMonthlyCardExpired"};
+    if (!IsPaidGiftAvailable(detail, now)) return Refusal{"GuildGiftNotAvailableForNewMembers"};
+    me.guild.paidAt = now;
+    return OpenMoonChest(server, me);
+}
+
+// Members work towards it together, and each takes it for themselves.
+static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, PlayerRecord& me,
+                                                  const GuildRewardProgressClaimRequest& ask) {
+    constexpr int whole = 100, moonForWhole = 10;
+    if (ask.guildId < 1 || me.guild.guildId != ask.guildId) return Refusal{"UserNotInThisGuild"};
+    const int rewards = me.guild.rewardProgress / whole;
+    if (rewards < 1) return Refusal{"NoEnoughRewardProgress"};
+    me.guild.rewardProgress %= whole;
+    me.me.profile.moon += rewards * moonForWhole;
+    return BasicClass{std::to_string(rewards * moonForWhole)};
+}
+
+// A gift of star dust brings pieces, one of moon dust tells how many moon chests there are now.
+struct SevenDaysGift {
+    std::vector<ItemRaw> item;
+    std::int32_t content = 0;
+    RECORD(SevenDaysGift, item, content)
+};
+struct SevenDaysRequest {
+    static constexpr std::string_view path = ClaimStarGiftOfSevenRequest::path;
+    using Data = SevenDaysGift;
+};
+
+static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, PlayerRecord& me,
+                                            const SevenDaysRequest&) {
+    constexpr int winsNeeded = 7;
+    constexpr int moonChests[] = {0, 1, 0, 1, 0, 0, 20};  // by day; without, a star chest
+    StructSevenDays& gifts = me.me.sevenDays;
+    if (!gifts.ongoing || gifts.hasReceived) return Refusal{"HasReceived"};
+    if (gifts.battleCount < winsNeeded) return Refusal{"NoEnoughWins"};
+    gifts.hasReceived = true;
+    const int chests = moonChests[gifts.days - 1];
+    me.me.dream.moonChest0 += chests;
+    Draw draw(server, me);
+    if (chests == 0) draw.StarChest(piecesInGifts);
+    return SevenDaysGift{draw.Result().item, me.me.dream.moonChest0};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<GiftFree>,
+    on<GiftPaid>,
+    on<GuildGiftFree>,
+    on<GuildGiftPaid>,
+    on<GuildRewardProgressClaim>,
+    on<TakeGiftOfSeven>,
+};
+
+std::span<const Endpoint> GiftEndpoints() { return endpoints; }

@@ -1,0 +1,291 @@
+#include "server/GuildWar.h"
+
+#include <charconv>
+
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/data/GameDay.h"
+#include "server/Areas.h"
+#include "server/GuildMeetings.h"
+#include "server/Guilds.h"
+#include "server/Season.h"
+#include "server/Tokens.h"
+#include "server/Users.h"
+
+static constexpr int page = 10;
+static constexpr Refusal noGuild{"HasNotJoinedGuild"};
+
+int WarRankOf(SaveFile& file, std::int32_t guild) {
+    return 1 + *file.Find<int>(
+                   "SELECT count(*) FROM guild AS other, guild AS own WHERE own.id = ? AND "
+                   "(other.warScore > own.warScore OR "
+                   "(other.warScore = own.warScore AND other.id < own.id))",
+                   guild);
+}
+
+static std::vector<Guild4Pk> RowsAfter(GameServer& server, int place) {
+    std::vector<Guild4Pk> rows;
+    for (const auto& [id, score] : server.file.Rows<std::int32_t, std::int32_t>(
+             "SELECT id, warScore FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", page,
+             place)) {
+        const Guild guild = *FindGuild(server.file, id);
+        rows.push_back({id, score, ++place, guild.avatar, guild.name,
+                        server.clock.Now() < guild.monthlyCardExpiredAt});
+    }
+    return rows;
+}
+
+static GuildPkStatus StatusOf(const GuildMeeting& meeting) {
+    const auto& [id, day, a, b, result] = meeting;
+    return {id,
+            a.guild,
+            b.guild,
+            a.avatar,
+            b.avatar,
+            a.attackScore,
+            b.attackScore,
+            a.defenseScore,
+            b.defenseScore,
+            a.attackCount,
+            b.attackCount,
+            day,
+            result};
+}
+
+// A guild's group are those ranked around it.
+static Reply<GuildPkSeason> SeasonInfo(GameServer& server, PlayerRecord& me,
+                                       const GuildPkSeasonInfoGetRequest&) {
+    constexpr int group = 50;
+    const auto guild = GuildOf(server, me);
+    if (!guild) return noGuild;
+    if (guild->members < warDefenders) return Refusal{"NoEnoughMembers"};
+    BeginWarDay(server);
+    const Season season = SeasonAt(server.clock.Now());
+    const int place = WarRankOf(server.file, guild->id);
+    GuildPkSeason info{.rankInfos = RowsAfter(server, (place - 1) / group * group),
+                       .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
+                       .myRankInfo = RowsAfter(server, place - 1).front(),
+                       .hasAttacked = me.day.hasAttackedGuild};
+    if (const auto meeting = MeetingToday(server, guild->id)) info.status = StatusOf(*meeting);
+    me.warReadAt = server.clock.Now();
+    return info;
+}
+
+static Reply<Guilds4PkResponse> Ranking(GameServer& server, const PlayerRecord&,
+                                        const Guilds4PkListGetRequest& ask) {
+    return Guilds4PkResponse{RowsAfter(server, std::max(ask.offset, 0))};
+}
+
+// The leader's choice as far as those are still members, and the strongest in the free places.
+static std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t guild) {
+    const auto chosen =
+        server.file.Find<std::string>("SELECT defenders FROM guild WHERE id = ?", guild);
+    auto line = records::FromJson<std::vector<std::int32_t>>(chosen.value_or("[]"));
+    std::vector<std::int32_t> members = MembersOf(server.file, guild);
+    std::erase_if(line, [&](std::int32_t id) { return std::ranges::count(members, id) == 0; });
+    std::ranges::sort(members, std::ranges::greater{},
+                      [&](std::int32_t id) { return server.players.Find(id)->me.profile.score; });
+    for (const std::int32_t member : members)
+        if (std::ssize(line) < warDefenders && std::ranges::count(line, member) == 0)
+            line.push_back(member);
+    return line;
+}
+
+static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRecord& me,
+                                             const GuildPkDefenceGetRequest&) {
+    if (me.guild.guildId < 1) return noGuild;
+    const std::vector<std::int32_t> members = MembersOf(server.file, me.guild.guildId);
+    if (std::ssize(members) < warDefenders) return Refusal{"NoEnoughMembers"};
+    const std::vector<std::int32_t> line = DefendersOf(server, me.guild.guildId);
+    GuildPkDefenceResponse answer;
+    for (const std::int32_t id : members) {
+        GuildMember member = DescribeMember(server, *server.players.Find(id), me.Id());
+        member.selected = std::ranges::count(line, id) > 0;
+        answer.members.push_back(member);
+    }
+    return answer;
+}
+
+static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
+                          const GuildPkDefenceSetRequest& ask) {
+    const auto guild = GuildOf(server, me);
+    if (!guild || guild->user != me.Id()) return Refusal{"NotGuildLeader"};
+    const std::vector<std::int32_t> members = MembersOf(server.file, guild->id);
+    std::set<std::int32_t> chosen;
+    for (const std::int32_t id : ask.members)
+        if (std::ranges::count(members, id) > 0) chosen.insert(id);
+    if (std::ssize(ask.members) != warDefenders || std::ssize(chosen) != warDefenders)
+        return Refusal{"NoValidMembers"};
+    server.file.Do("UPDATE guild SET defenders = ? WHERE id = ?", records::ToJson(ask.members),
+                   guild->id);
+    return Done{};
+}
+
+static Reply<TreasureListData> Treasures(GameServer&, const PlayerRecord& me,
+                                         const GetGuildWarTreasureRequest&) {
+    return TreasureListData{me.guildWarTreasures};
+}
+
+static Reply<> SetTreasures(GameServer& server, PlayerRecord& me,
+                            const UpdateGuildWarTreasureRequest& ask) {
+    const auto treasures = TreasuresForBoss(server.tables, ask.treasure);
+    if (!treasures) return Refusal{"NoValidTreasures"};
+    me.guildWarTreasures = *treasures;
+    return Done{};
+}
+
+// Why the player cannot attack now, or nothing.
+static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
+                                 std::optional<GuildMeeting>& meeting) {
+    constexpr int secondsOfAttack = 180;
+    const std::int64_t now = server.clock.Now();
+    if (IsRestTime(now)) return "NoValidTime";
+    if (now < TimeStampToEndOfDay(me.guild.joinAt)) return "CannotBattleOnDayOne";
+    if (!meeting) return "NoMatchedOpponentGuild";
+    if (meeting->result > 0) return "AlreadyHasResult";
+    if (!FindGuild(server.file, meeting->Against(me.guild.guildId).guild))
+        return "OpponentGuildHasBeenDisbanded";
+    const MeetingSide& side = meeting->Of(me.guild.guildId);
+    if (me.day.hasAttackedGuild) return "HasAttackedToday";
+    if (side.attackCount >= warAttacks) return "NoEnoughAttackCount";
+    if (side.attackScore >= warDefenders * defenderPoints) return "AllUsersDeleted";
+    if (side.attacker > 0 && now < side.attackSince + secondsOfAttack)
+        return "GuildMemberIsAttacking";
+    return "";
+}
+
+static GuildPkBoss BossOf(GameServer& server, std::int32_t id) {
+    const PlayerRecord* player = server.players.Find(id);
+    if (!player) return {};
+    const StructUserRaw user = Describe(server, *player, ItemSchemeType::GuildWar);
+    return {user.profile, user.item, player->guildWarTreasures};
+}
+
+static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
+                                        const GuildPkBattleStartRequest&) {
+    if (me.guild.guildId < 1) return noGuild;
+    BeginWarDay(server);
+    auto meeting = MeetingToday(server, me.guild.guildId);
+    const std::string_view obstacle = Obstacle(server, me, meeting);
+    if (!obstacle.empty()) return Refusal{obstacle};
+
+    MeetingSide& side = meeting->Of(me.guild.guildId);
+    MeetingSide& other = meeting->Against(me.guild.guildId);
+    if (other.defenders.empty()) {
+        other.defenders = DefendersOf(server, other.guild);
+        std::ranges::shuffle(other.defenders, server.chance);
+    }
+    ++side.attackCount;
+    side.attacker = me.Id();
+    side.attackSince = server.clock.Now();
+    Keep(server, *meeting);
+    me.day.hasAttackedGuild = true;
+    me.attack = {.token = RandomText(), .meeting = meeting->id};
+
+    GuildPkBattle battle{
+        .token = me.attack.token, .attackScore = side.attackScore, .buff = side.buff};
+    for (const std::int32_t id : other.defenders) battle.boss.push_back(BossOf(server, id));
+    return battle;
+}
+
+static int PointsOf(int score, int defender) {
+    return std::clamp(score - defender * defenderPoints, 0, defenderPoints);
+}
+
+// One entry for each defender that was fought. What they defended is told one by one, joined by
+// "+".
+static void KeepReport(GameServer& server, const PlayerRecord& me, const GuildMeeting& meeting,
+                       const MeetingSide& other, int before, int after, std::string_view details) {
+    const int first = before / defenderPoints;
+    const int last = std::min(after / defenderPoints, static_cast<int>(other.defenders.size()) - 1);
+    for (int i = first; i <= last; ++i) {
+        int defended = 0;
+        const std::string_view detail = details.substr(0, details.find('+'));
+        std::from_chars(detail.data(), detail.data() + detail.size(), defended);
+        details.remove_prefix(std::min(detail.size() + 1, details.size()));
+        const PlayerRecord* defender = server.players.Find(other.defenders[i]);
+        GuildPkReportItem item{.attackUserId = me.Id(),
+                               .attackName = me.me.profile.name,
+                               .attackScore = PointsOf(after, i) - PointsOf(before, i),
+                               .defenseScore = defended,
+                               .attackAvatar = me.me.profile.image1,
+                               .isSuccess = PointsOf(after, i) == defenderPoints,
+                               .attackGuild = me.guild.guildId,
+                               .time = server.clock.Now()};
+        if (defender) {
+            item.defenseUserId = defender->Id();
+            item.defenseName = defender->me.profile.name;
+            item.defenseAvatar = defender->me.profile.image1;
+        }
+        server.file.Do(
+            "INSERT INTO guildAttack (meeting, against, time, record) VALUES (?, ?, ?, ?)",
+            meeting.id, other.guild, item.time, records::ToJson(item));
+    }
+}
+
+static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
+                            const GuildPkBattleResultRequest& ask) {
+    constexpr std::size_t longestBuff = 500;
+    if (me.attack.token.empty() || ask.token != me.attack.token) return Refusal{"NoValidToken"};
+    if (ask.sign != BattleSign(ask.token, ask.state, server.settings.Text("BattleSalt"), me.Id(),
+                               {ask.attackScore, ask.defenseScore}))
+        return Refusal{"NoValidSign"};
+    BeginWarDay(server);
+    auto meeting = MeetingToday(server, me.guild.guildId);
+    if (!meeting || meeting->id != me.attack.meeting) return Refusal{"NotInSeason"};
+    if (me.attack.hasResult || meeting->result > 0) return Refusal{"AlreadyHasResult"};
+
+    MeetingSide& side = meeting->Of(me.guild.guildId);
+    MeetingSide& other = meeting->Against(me.guild.guildId);
+    const int before = side.attackScore, after = before + ask.attackScore;
+    const bool isPossible = ask.attackScore >= 0 && after <= warDefenders * defenderPoints &&
+                            ask.defenseScore >= 0 && ask.defenseScore <= defenderPoints &&
+                            ask.buff.size() <= longestBuff;
+    if (!isPossible) return Refusal{"NoValidScore"};
+    side.attackScore = after;
+    side.buff = ask.buff;
+    side.attacker = 0;
+    other.defenseScore += ask.defenseScore;
+    me.attack.hasResult = true;
+    KeepReport(server, me, *meeting, other, before, after, ask.defenseScoreDetail);
+    if (side.IsDone() && other.IsDone())
+        End(server, *meeting);
+    else
+        Keep(server, *meeting);
+    return Done{};
+}
+
+static Reply<GuildPkReport> Report(GameServer& server, const PlayerRecord& me,
+                                   const GuildPkReportGetRequest& ask) {
+    constexpr int oldest = 2;
+    if (me.guild.guildId < 1) return noGuild;
+    if (ask.offset < 0 || ask.offset > oldest) return Refusal{"NoValidLog"};
+    BeginWarDay(server);
+    const auto meeting = FindMeeting(server, me.guild.guildId, ask.offset);
+    if (!meeting) return Refusal{"NoValidLog"};
+    const auto& [id, day, a, b, result] = *meeting;
+    GuildPkReport report{
+        GuildPkReportDaily{id, a.guild, b.guild, a.name, b.name, a.avatar, b.avatar, a.attackScore,
+                           b.attackScore, a.defenseScore, b.defenseScore, day, result, a.scoreDelta,
+                           b.scoreDelta},
+        {}};
+    for (const auto& [record] : server.file.Rows<std::string>(
+             "SELECT record FROM guildAttack WHERE meeting = ? ORDER BY id DESC", id))
+        report.logs.push_back(records::FromJson<GuildPkReportItem>(record));
+    return report;
+}
+
+static Reply<GuildPkUnreadResponse> Unread(GameServer& server, const PlayerRecord& me,
+                                           const GuildPkUnreadRequest&) {
+    if (me.guild.guildId < 1) return GuildPkUnreadResponse{0};
+    return GuildPkUnreadResponse{
+        *server.file.Find<int>("SELECT count(*) FROM guildAttack WHERE against = ? AND time > ?",
+                               me.guild.guildId, std::max(me.warReadAt, me.guild.joinAt))};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<SeasonInfo>,   on<Ranking>,     on<Defence>,      on<SetDefence>, on<Treasures>,
+    on<SetTreasures>, on<StartAttack>, on<ReportAttack>, on<Report>,     on<Unread>,
+};
+
+std::span<const Endpoint> GuildWarEndpoints() { return endpoints; }

@@ -1,0 +1,309 @@
+#include "server/Guilds.h"
+
+#include "game/account/requests/GuildRequests.h"
+#include "server/Areas.h"
+#include "server/GuildWar.h"
+#include "server/Likes.h"
+#include "server/Texts.h"
+
+static constexpr int priceMoon = 200, page = 10;
+static constexpr int firstNiceId = 1000;
+static constexpr TextRule guildName{32, true}, announcement{100};
+
+std::optional<Guild> FindGuild(SaveFile& file, std::int32_t id) {
+    const auto rows = file.Rows<std::string, std::int32_t, std::string, std::string, std::int64_t,
+                                std::int64_t, std::int32_t>(
+        "SELECT name, leader, announce, avatar, cardExpiredAt, lastCardAt, "
+        "(SELECT count(*) FROM player WHERE guild = guild.id) FROM guild WHERE id = ?",
+        id);
+    if (rows.empty()) return {};
+    const auto& [name, leader, announce, avatar, cardExpiredAt, lastCardAt, members] = rows.front();
+    return Guild{.id = id,
+                 .niceId = firstNiceId + id,
+                 .name = name,
+                 .user = leader,
+                 .announce = announce,
+                 .avatar = avatar,
+                 .members = members,
+                 .monthlyCardExpiredAt = cardExpiredAt,
+                 .lastMonthlyCardAt = lastCardAt};
+}
+
+std::optional<Guild> GuildOf(GameServer& server, const PlayerRecord& player) {
+    return player.guild.guildId > 0 ? FindGuild(server.file, player.guild.guildId) : std::nullopt;
+}
+
+std::vector<std::int32_t> MembersOf(SaveFile& file, std::int32_t guild) {
+    std::vector<std::int32_t> members;
+    for (const auto& [id] :
+         file.Rows<std::int32_t>("SELECT id FROM player WHERE guild = ? ORDER BY id", guild))
+        members.push_back(id);
+    return members;
+}
+
+GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::int32_t viewer) {
+    const StructMe& them = member.me;
+    return {.user = member.Id(),
+            .guildId = member.guild.guildId,
+            .name = them.profile.name,
+            .image = them.profile.image1,
+            .medal = them.profile.medal,
+            .score = them.profile.score,
+            .relationship = RelationshipOf(server.file, viewer, member.Id()),
+            .seasonCard = them.dream.card,
+            .contribution = member.guild.contribution};
+}
+
+void Reward(GameServer& server, std::int32_t guild, int progress) {
+    for (const std::int32_t member : MembersOf(server.file, guild))
+        server.players.Change(member)->guild.rewardProgress += progress;
+}
+
+void Contribute(GameServer& server, PlayerRecord& player) {
+    constexpr int timesADay = 10;
+    if (player.guild.guildId < 1 || player.day.contributions >= timesADay) return;
+    ++player.day.contributions;
+    ++player.guild.contribution;
+    Reward(server, player.guild.guildId, 1);
+}
+
+void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
+    player.guild = {.user = player.Id(), .guildId = guild, .joinAt = server.clock.Now()};
+    // What follows in this request counts the members.
+    server.file.Do("UPDATE player SET guild = ? WHERE id = ?", guild, player.Id());
+    server.file.Do("DELETE FROM guildApply WHERE player = ? AND guild != ?", player.Id(), guild);
+}
+
+static void EndGuild(GameServer& server, std::int32_t guild) {
+    for (const std::int32_t member : MembersOf(server.file, guild))
+        server.players.Change(member)->guild = {};
+    server.file.Do("UPDATE player SET guild = 0 WHERE guild = ?", guild);
+    server.file.Do("DELETE FROM guildApply WHERE guild = ?", guild);
+    server.file.Do("DELETE FROM guild WHERE id = ?", guild);
+}
+
+void LeaveGuild(GameServer& server, PlayerRecord& player) {
+    const auto guild = GuildOf(server, player);
+    if (!guild) return;
+    server.file.Do("DELETE FROM guildApply WHERE player = ? AND guild = ?", player.Id(), guild->id);
+    player.guild = {};
+    server.file.Do("UPDATE player SET guild = 0 WHERE id = ?", player.Id());
+    if (guild->user != player.Id()) return;
+    const PlayerRecord* heir = nullptr;
+    for (const std::int32_t member : MembersOf(server.file, guild->id)) {
+        const PlayerRecord* next = server.players.Find(member);
+        if (!heir || next->guild.contribution > heir->guild.contribution) heir = next;
+    }
+    if (!heir) return EndGuild(server, guild->id);
+    server.file.Do("UPDATE guild SET leader = ? WHERE id = ?", heir->Id(), guild->id);
+}
+
+static bool IsNameTaken(SaveFile& file, const std::string& name, std::int32_t besides = 0) {
+    return file.Find<int>("SELECT 1 FROM guild WHERE name = ? AND id != ?", name, besides)
+        .has_value();
+}
+
+static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
+                                   const GuildCreateRequest& ask) {
+    const std::string announce = ask.guildAnnounce.value_or("");
+    if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
+    if (!IsAllowed(server, ask.guildName, guildName) || !IsAllowed(server, announce, announcement))
+        return Refusal{"ContentRisk"};
+    if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
+    if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
+    if (me.me.profile.moon < priceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
+
+    me.me.profile.moon -= priceMoon;
+    server.file.Do("INSERT INTO guild (name, leader, announce, avatar) VALUES (?, ?, ?, ?)",
+                   ask.guildName, me.Id(), announce, ask.guildAvatar);
+    const auto id = static_cast<std::int32_t>(server.file.LastId());
+    JoinGuild(server, me, id);
+    return GuildResponse{*FindGuild(server.file, id)};
+}
+
+static Reply<GuildResponse> Exit(GameServer& server, PlayerRecord& me,
+                                 const GuildExitRequest& ask) {
+    if (ask.guildId < 1 || me.guild.guildId != ask.guildId) return Refusal{"UserNotInThisGuild"};
+    const Guild guild = *GuildOf(server, me);
+    LeaveGuild(server, me);
+    return GuildResponse{guild};
+}
+
+// The guild that the player leads, if it is this one.
+static std::optional<Guild> Led(GameServer& server, const PlayerRecord& me, std::int32_t guild) {
+    const auto own = GuildOf(server, me);
+    return own && own->id == guild && own->user == me.Id() ? own : std::nullopt;
+}
+
+static Reply<GuildResponse> Kick(GameServer& server, const PlayerRecord& me,
+                                 const GuildKickMemberRequest& ask) {
+    if (!Led(server, me, ask.guildId) || ask.memberId == me.Id()) return Refusal{"NotGuildLeader"};
+    PlayerRecord* member = server.players.Change(ask.memberId);
+    if (!member || member->guild.guildId != ask.guildId) return Refusal{"GuildOrMemberNotFound"};
+    LeaveGuild(server, *member);
+    return GuildResponse{*FindGuild(server.file, ask.guildId)};
+}
+
+static Reply<GuildResponse> Disband(GameServer& server, PlayerRecord& me,
+                                    const GuildDisbandRequest& ask) {
+    const auto guild = Led(server, me, ask.guildId);
+    if (!guild) return Refusal{"NotGuildLeader"};
+    EndGuild(server, guild->id);
+    return GuildResponse{*guild};
+}
+
+static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
+                                   const GuildUpdateRequest& ask) {
+    enum Flag { Name = 1, Announcement = 2, Avatar = 4 };
+    SaveFile& file = server.file;
+    if (!Led(server, me, ask.guildId)) return Refusal{"NotGuildLeader"};
+    if (ask.flag & Name) {
+        if (!IsAllowed(server, ask.guildName, guildName)) return Refusal{"ContentRisk"};
+        if (IsNameTaken(file, ask.guildName, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
+        file.Do("UPDATE guild SET name = ? WHERE id = ?", ask.guildName, ask.guildId);
+    }
+    if (ask.flag & Announcement) {
+        if (!IsAllowed(server, ask.guildAnnounce, announcement)) return Refusal{"ContentRisk"};
+        file.Do("UPDATE guild SET announce = ? WHERE id = ?", ask.guildAnnounce, ask.guildId);
+    }
+    if (ask.flag & Avatar) {
+        if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
+        file.Do("UPDATE guild SET avatar = ? WHERE id = ?", ask.guildAvatar, ask.guildId);
+    }
+    return GuildResponse{*FindGuild(file, ask.guildId)};
+}
+
+static GuildApplyStatus ApplicationTo(SaveFile& file, std::int32_t guild, std::int32_t player) {
+    return GuildApplyStatus(
+        file.Find<std::int32_t>("SELECT status FROM guildApply WHERE guild = ? AND player = ?",
+                                guild, player)
+            .value_or(0));
+}
+
+static Reply<GuildDetail> Detail(GameServer& server, const PlayerRecord& me,
+                                 const GuildDetailGetRequest& ask) {
+    auto guild = FindGuild(server.file, ask.guildId);
+    if (!guild) return Refusal{"GuildNotFound"};
+    guild->applyStatus = ApplicationTo(server.file, guild->id, me.Id());
+    GuildDetail detail{.guild = *guild, .rank = WarRankOf(server.file, guild->id)};
+    if (me.guild.guildId == guild->id) detail.stats = me.guild;
+    if (ask.slimMode) return detail;
+    for (const std::int32_t member : MembersOf(server.file, guild->id))
+        detail.members.push_back(DescribeMember(server, *server.players.Find(member), me.Id()));
+    return detail;
+}
+
+static Reply<GuildsResponse> List(GameServer& server, const PlayerRecord& me,
+                                  const GuildsListGetRequest& ask) {
+    GuildsResponse list;
+    for (const auto& [id] : server.file.Rows<std::int32_t>(
+             "SELECT id FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", page,
+             std::int64_t(page) * ask.page)) {
+        Guild guild = *FindGuild(server.file, id);
+        guild.applyStatus = ApplicationTo(server.file, id, me.Id());
+        list.guilds.push_back(guild);
+    }
+    return list;
+}
+
+static Reply<> Transfer(GameServer& server, const PlayerRecord& me,
+                        const GuildLeaderTransferRequest& ask) {
+    const PlayerRecord* heir = server.players.Find(ask.userIdTo);
+    if (!Led(server, me, me.guild.guildId)) return Refusal{"NotGuildLeader"};
+    if (!heir || heir->guild.guildId != me.guild.guildId) return Refusal{"GuildOrMemberNotFound"};
+    server.file.Do("UPDATE guild SET leader = ? WHERE id = ?", heir->Id(), me.guild.guildId);
+    return Done{};
+}
+
+static Reply<> Mute(GameServer&, PlayerRecord& me, const SetGuildMuteRequest& ask) {
+    me.isGuildMuted = ask.willMute;
+    return Done{};
+}
+
+// Applications
+
+static std::optional<GuildApply> FindApplication(SaveFile& file, std::int32_t id) {
+    const auto rows =
+        file.Rows<std::int32_t, std::int32_t, std::int32_t, std::int64_t, std::int64_t>(
+            "SELECT guild, player, status, createdAt, updatedAt FROM guildApply WHERE id = ?", id);
+    if (rows.empty()) return {};
+    const auto& [guild, player, status, createdAt, updatedAt] = rows.front();
+    return GuildApply{id, guild, player, GuildApplyStatus(status), createdAt, updatedAt};
+}
+
+static Reply<GuildApplyResponse> Apply(GameServer& server, const PlayerRecord& me,
+                                       const GuildApplyCreateRequest& ask) {
+    SaveFile& file = server.file;
+    const std::int32_t id = ask.isNiceId ? ask.guildId - firstNiceId : ask.guildId;
+    if (id < 1) return Refusal{"InvalidGuildId"};
+    if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
+    const auto guild = FindGuild(file, id);
+    if (!guild) return Refusal{"GuildNotFound"};
+    if (guild->members >= mostGuildMembers) return Refusal{"GuildFull"};
+    if (ApplicationTo(file, id, me.Id()) == GuildApplyStatus::Pending)
+        return Refusal{"AlreadyApplied"};
+    const std::int64_t now = server.clock.Now();
+    file.Do(
+        "INSERT OR REPLACE INTO guildApply (guild, player, status, createdAt, updatedAt) "
+        "VALUES (?, ?, ?, ?, ?)",
+        id, me.Id(), static_cast<int>(GuildApplyStatus::Pending), now, now);
+    return GuildApplyResponse{*FindApplication(file, static_cast<std::int32_t>(file.LastId()))};
+}
+
+// The newest first; the next page goes on below the last id.
+static Reply<GuildAppliesResponse> Applications(GameServer& server, const PlayerRecord& me,
+                                                const GuildApplyListRequest& ask) {
+    if (!Led(server, me, ask.guildId)) return Refusal{"NotGuildLeader"};
+    GuildAppliesResponse list;
+    for (const auto& [id] : server.file.Rows<std::int32_t>(
+             "SELECT id FROM guildApply WHERE guild = ? AND (id < ? OR ? < 1) "
+             "ORDER BY id DESC LIMIT ?",
+             ask.guildId, ask.lastApplyId, ask.lastApplyId, page)) {
+        const GuildApply application = *FindApplication(server.file, id);
+        const PlayerRecord& player = *server.players.Find(application.user);
+        list.guildApplyList.push_back({application, DescribeMember(server, player, me.Id())});
+    }
+    return list;
+}
+
+static Reply<GuildApplyResponse> Approve(GameServer& server, const PlayerRecord& me,
+                                         const GuildApplyApproveRequest& ask) {
+    const auto application = FindApplication(server.file, ask.applyId);
+    const auto guild = application ? Led(server, me, application->guildId) : std::nullopt;
+    if (!guild || application->status != GuildApplyStatus::Pending)
+        return Refusal{"GuildApplyNotFound"};
+    if (guild->members >= mostGuildMembers) return Refusal{"GuildFull"};
+    JoinGuild(server, *server.players.Change(application->user), guild->id);
+    server.file.Do("UPDATE guildApply SET status = ?, updatedAt = ? WHERE id = ?",
+                   static_cast<int>(GuildApplyStatus::Approved), server.clock.Now(), ask.applyId);
+    return GuildApplyResponse{*FindApplication(server.file, ask.applyId)};
+}
+
+static Reply<BasicClass> Unread(GameServer& server, const PlayerRecord& me,
+                                const GuildApplyUnreadCountRequest& ask) {
+    if (!Led(server, me, me.guild.guildId)) return BasicClass{"0"};
+    return BasicClass{std::to_string(*server.file.Find<int>(
+        "SELECT count(*) FROM guildApply WHERE guild = ? AND id > ? AND status = ?",
+        me.guild.guildId, ask.lastApplyId, static_cast<int>(GuildApplyStatus::Pending)))};
+}
+
+// The guild's chat will tell who has joined.
+static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& me,
+                                    const GroupJoinSendMessageRequest& ask) {
+    const PlayerRecord* joined = server.players.Find(ask.userIdJoined);
+    if (!joined || me.guild.guildId < 1 || joined->guild.guildId != me.guild.guildId)
+        return Refusal{"UserNotInThisGuild"};
+    return Done{};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<Create>,       on<Exit>,
+    on<Kick>,         on<Disband>,
+    on<Modify>,       on<Detail>,
+    on<List>,         on<Transfer>,
+    on<Mute>,         on<Apply>,
+    on<Applications>, on<Approve>,
+    on<Unread>,       on<GroupJoinSendMessage>,
+};
+
+std::span<const Endpoint> GuildEndpoints() { return endpoints; }

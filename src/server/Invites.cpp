@@ -1,0 +1,100 @@
+#include <charconv>
+
+#include "game/account/requests/InviteRequests.h"
+#include "server/Areas.h"
+#include "server/Users.h"
+
+static constexpr int secondsToAccept = 600;
+
+struct Invite {
+    std::int32_t id = 0, player1 = 0, player2 = 0, version = 0;
+    std::int64_t time = 0;
+};
+
+static std::optional<Invite> FindInvite(GameServer& server, const std::string& text) {
+    std::int32_t id = 0;
+    std::from_chars(text.data(), text.data() + text.size(), id);
+    const auto rows =
+        server.file.Rows<std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int64_t>(
+            "SELECT id, player1, player2, version, time FROM invite WHERE id = ?", id);
+    if (rows.empty()) return {};
+    const auto& [found, player1, player2, version, time] = rows.front();
+    return Invite{found, player1, player2, version, time};
+}
+
+// A player is in one team at a time.
+static void LeaveTeam(SaveFile& file, std::int32_t player) {
+    file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", player);
+}
+
+static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const InviteClearRequest&) {
+    LeaveTeam(server.file, me.Id());
+    return Done{};
+}
+
+static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRecord& me,
+                                             const InviteCreateRequest& ask) {
+    LeaveTeam(server.file, me.Id());
+    server.file.Do("INSERT INTO invite (player1, version, time) VALUES (?, ?, ?)", me.Id(),
+                   ask.version, server.clock.Now());
+    const auto id = static_cast<std::int32_t>(server.file.LastId());
+    return InviteCreateModel{id, std::to_string(id)};
+}
+
+static InviteAcceptModel Partner(GameServer& server, std::int32_t id, const Invite& invite) {
+    const StructUserRaw partner = Describe(server, *server.players.Find(id), ItemSchemeType::Equip);
+    return {partner.profile, partner.item, invite.id};
+}
+
+static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRecord& me,
+                                             const InviteAcceptRequest& ask) {
+    const auto invite = FindInvite(server, ask.idInvite);
+    if (!invite || ask.toUserId != std::to_string(invite->player1) ||
+        server.clock.Now() > invite->time + secondsToAccept)
+        return Refusal{"InviteExpired"};
+    if (server.file.Find<int>("SELECT 1 FROM invite WHERE ? IN (player1, player2) AND player2 > 0",
+                              me.Id()))
+        return Refusal{"AlreadyInTeam"};
+    if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
+    if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
+    if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};
+    if (!server.IsOnline(invite->player1)) return Refusal{"InviterOffline"};
+    LeaveTeam(server.file, me.Id());
+    server.file.Do("UPDATE invite SET player2 = ? WHERE id = ?", me.Id(), invite->id);
+    return Partner(server, invite->player1, *invite);
+}
+
+static Reply<InviteAcceptModel> InviteApproved(GameServer& server, const PlayerRecord& me,
+                                               const InviteApprovedRequest& ask) {
+    const auto invite = FindInvite(server, ask.idInvite);
+    if (!invite || invite->player1 != me.Id() || invite->player2 < 1)
+        return Refusal{"InviteExpired"};
+    return Partner(server, invite->player2, *invite);
+}
+
+static bool Holds(const Invite& invite, const PlayerRecord& player, bool isP1) {
+    return player.Id() == (isP1 ? invite.player1 : invite.player2);
+}
+
+static Reply<> InviteReady(GameServer& server, const PlayerRecord& me,
+                           const InviteReadyRequest& ask) {
+    const auto invite = FindInvite(server, ask.idInvite);
+    if (!invite || !Holds(*invite, me, ask.isP1)) return Refusal{"InviteExpired"};
+    server.file.Do(ask.isP1 ? "UPDATE invite SET ready1 = 1 WHERE id = ?"
+                            : "UPDATE invite SET ready2 = 1 WHERE id = ?",
+                   invite->id);
+    return Done{};
+}
+
+static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
+                          const InviteQuitRequest& ask) {
+    const auto invite = FindInvite(server, ask.idInvite);
+    if (!invite || !Holds(*invite, me, ask.isP1)) return Refusal{"InviteExpired"};
+    LeaveTeam(server.file, me.Id());
+    return Done{};
+}
+
+static constexpr Endpoint endpoints[] = {on<InviteClear>,    on<InviteCreate>, on<InviteAccept>,
+                                         on<InviteApproved>, on<InviteReady>,  on<InviteQuit>};
+
+std::span<const Endpoint> InviteEndpoints() { return endpoints; }

@@ -1,0 +1,36 @@
+#include "server/NewDay.h"
+
+#include "game/data/GameDay.h"
+#include "server/Offers.h"
+#include "server/Season.h"
+
+static constexpr int lastGiftDay = 7;
+
+// The next of the seven gifts begins on the day after the last one was taken.
+static void BeginGiftDay(StructSevenDays& gifts) {
+    if (!gifts.ongoing || !gifts.hasReceived) return;
+    gifts.ongoing = gifts.days < lastGiftDay;
+    gifts.days += gifts.ongoing;
+    gifts.battleCount = 0;
+    gifts.hasReceived = false;
+}
+
+static void BeginSeason(PlayerRecord& player, std::int32_t season) {
+    constexpr int firstScore = 1000;
+    if (player.season == season) return;
+    player.season = season;
+    player.seasonalRank = {.myScore = firstScore};
+}
+
+void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces) {
+    StructMe& me = player.me;
+    if (now >= me.timestamp && now < player.day.end) return;
+    me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
+    player.day = {.end = TimeStampToEndOfDay(now)};
+    BeginGiftDay(me.sevenDays);
+    BeginSeason(player, SeasonAt(now).id);
+    player.seasonalRank.battle = player.seasonalRank.task = 0;
+    me.dream.dreamMoonCount = 0;
+    me.promoList = OffersOfDay(player.Id(), me.timestamp, pieces);
+    if (me.promotionActivity.id != CurrentFestival().id) me.promotionActivity = CurrentFestival();
+}

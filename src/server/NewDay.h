@@ -1,0 +1,5 @@
+#pragma once
+#include "server/PlayerRecords.h"
+
+// Each game day brings new offers and gifts, and its counters begin anew.
+void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces);

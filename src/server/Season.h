@@ -1,0 +1,13 @@
+#pragma once
+#include <cstdint>
+
+// Ranked seasons and those of the guild war last a month each, and are counted within the year.
+struct Season {
+    std::int32_t id = 0;              // of its own among all years
+    std::int32_t number = 0;          // 1 to 12
+    std::int64_t start = 0, end = 0;  // first and last second
+};
+Season SeasonAt(std::int64_t now);
+
+// Nobody fights in either between midnight and six.
+bool IsRestTime(std::int64_t now);

@@ -1,0 +1,252 @@
+// Ranked duels against other players' recorded builds, and the records of fights.
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/ranks/Duels.h"
+#include "server/Areas.h"
+#include "server/Guilds.h"
+#include "server/Likes.h"
+#include "server/Season.h"
+#include "server/Tokens.h"
+#include "server/Users.h"
+
+static constexpr int page = 20, enemies = 3;
+
+// Only who has fought this season is ranked, each in a place of their own.
+static int PlaceOf(SaveFile& file, const PlayerRecord& player) {
+    if (player.seasonalRank.battleTotal == 0) return 0;
+    return 1 + *file.Find<int>(
+                   "SELECT count(*) FROM player WHERE season = ? AND "
+                   "(seasonScore > ? OR (seasonScore = ? AND id < ?))",
+                   player.season, player.seasonalRank.myScore, player.seasonalRank.myScore,
+                   player.Id());
+}
+
+static std::vector<SeasonalRankInfo> RowsAfter(GameServer& server, int place) {
+    const std::int64_t now = server.clock.Now();
+    std::vector<SeasonalRankInfo> rows;
+    for (const auto& [id] : server.file.Rows<std::int32_t>(
+             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id "
+             "LIMIT ? OFFSET ?",
+             SeasonAt(now).id, page, place)) {
+        const PlayerRecord& player = *server.players.Find(id);
+        const StructProfile& profile = player.me.profile;
+        rows.push_back({id, ++place, profile.name, profile.image1, player.seasonalRank.myScore,
+                        now < player.me.dream.card});
+    }
+    return rows;
+}
+
+// The player's group are those ranked around them.
+static Reply<SeasonalRank> LoadMine(GameServer& server, const PlayerRecord& me,
+                                    const LoadMySeasonalRankRequest&) {
+    constexpr int group = 50;
+    const Season season = SeasonAt(server.clock.Now());
+    SeasonalRank rank{.seasonTime = {season.number, season.start, season.end},
+                      .status = me.seasonalRank};
+    rank.status.myRank = PlaceOf(server.file, me);
+    rank.rankInfos = RowsAfter(server, std::max(rank.status.myRank - 1, 0) / group * group);
+    return rank;
+}
+
+static Reply<SeasonalRankAll> LoadAll(GameServer& server, const PlayerRecord&,
+                                      const LoadAllSeasonalRankRequest& ask) {
+    const auto rows = RowsAfter(server, std::max(ask.offset, 0));
+    return rows.empty() ? SeasonalRankAll{} : SeasonalRankAll{rows};
+}
+
+// A win over a stronger player brings more, a loss to one costs less.
+static int ScoreForWin(int winner, int loser) {
+    return std::clamp(20 + (loser - winner) / 20, 5, 40);
+}
+
+static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& me,
+                                       const PlayerRecord& enemy) {
+    const StructProfile& profile = enemy.me.profile;
+    const int mine = me.seasonalRank.myScore, theirs = enemy.seasonalRank.myScore;
+    return {.user = enemy.Id(),
+            .name = profile.name,
+            .image = profile.image1,
+            .scoreEquip = profile.score,
+            .cardValid = server.clock.Now() < enemy.me.dream.card,
+            .score = theirs,
+            .scoreWin = ScoreForWin(mine, theirs),
+            .scoreLose = -std::min(ScoreForWin(theirs, mine), mine)};
+}
+
+// Those nearest in equipment among some drawn by lot. They stay until one of them was fought.
+static void FindEnemies(GameServer& server, PlayerRecord& me) {
+    constexpr int drawn = 30;
+    std::vector<const PlayerRecord*> found;
+    for (const auto& [id] : server.file.Rows<std::int32_t>(
+             "SELECT id FROM player WHERE isListed AND id != ? ORDER BY random() LIMIT ?", me.Id(),
+             drawn))
+        found.push_back(server.players.Find(id));
+    const auto distance = [&](const PlayerRecord* player) {
+        return std::abs(player->me.profile.score - me.me.profile.score);
+    };
+    std::ranges::sort(found, {}, distance);
+    if (std::ssize(found) > enemies) found.resize(enemies);
+    for (const PlayerRecord* enemy : found) me.day.enemies.push_back(enemy->Id());
+}
+
+static Reply<SeasonalRankEnemyRsp> LoadMatched(GameServer& server, PlayerRecord& me,
+                                               const LoadSeasonalRanksMatchedRequest&) {
+    std::erase_if(me.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
+    if (me.day.enemies.empty()) FindEnemies(server, me);
+    SeasonalRankEnemyRsp answer;
+    for (const std::int32_t id : me.day.enemies)
+        answer.infoEnemies.push_back(DescribeEnemy(server, me, *server.players.Find(id)));
+    return answer;
+}
+
+// A duel that someone won against this player and that was not avenged yet.
+static bool CanAvenge(SaveFile& file, const PlayerRecord& me, std::int32_t record,
+                      std::int32_t enemy) {
+    return file
+        .Find<int>(
+            "SELECT 1 FROM fight WHERE id = ? AND player = ? AND challenger = ? AND "
+            "revengeable",
+            record, me.Id(), enemy)
+        .has_value();
+}
+
+static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me,
+                                            const StartSeasonalRankMatchRequest& ask) {
+    const PlayerRecord* enemy = server.players.Find(ask.enemy);
+    SeasonalRankStatus& season = me.seasonalRank;
+    const int price = GetStarCostByBattleTimes(season.battle);
+    if (IsRestTime(server.clock.Now())) return Refusal{"NoValidTime"};
+    if (season.battle >= duelsEachDay) return Refusal{"BattleTimesLimit"};
+    if (!enemy || enemy == &me) return Refusal{"NoValidEnemy"};
+    if (ask.revengeRecordId > 0) {
+        if (!CanAvenge(server.file, me, ask.revengeRecordId, ask.enemy))
+            return Refusal{"HasRevenged"};
+        server.file.Do("UPDATE fight SET revengeable = 0 WHERE id = ?", ask.revengeRecordId);
+    } else if (std::ranges::count(me.day.enemies, ask.enemy) == 0) {
+        return Refusal{"NoValidEnemy"};
+    }
+    if (me.me.profile.star < price) return Refusal{"NoEnoughStar"};
+
+    me.me.profile.star -= price;
+    ++season.battle;
+    me.day.enemies.clear();
+    me.duel = {.token = RandomText(),
+               .enemy = ask.enemy,
+               .season = me.season,
+               .isRevenge = ask.revengeRecordId > 0};
+    return SeasonalRankBossRsp{me.duel.token, me.me.profile.star, season.myScore,
+                               Describe(server, *enemy, ItemSchemeType::SeasonRank)};
+}
+
+// The one who was fought reads of it, and may take revenge.
+static void KeepRecord(GameServer& server, const PlayerRecord& challenger, PlayerRecord& boss,
+                       int score, bool bossHasWon) {
+    const bool revengeable = !bossHasWon && !challenger.duel.isRevenge;
+    server.file.Do(
+        "INSERT INTO fight (player, challenger, partner, hasLost, time, score, isRevenge, "
+        "revengeable) VALUES (?, ?, 0, ?, ?, ?, ?, ?)",
+        boss.Id(), challenger.Id(), !bossHasWon, server.clock.Now(), score,
+        challenger.duel.isRevenge, revengeable);
+    ++boss.fightsUnread;
+}
+
+static void ChangeScore(PlayerRecord& player, int change) {
+    player.seasonalRank.myScore = std::max(player.seasonalRank.myScore + change, 0);
+}
+
+static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord& me,
+                                               const ResultSeasonalRankBattleRequest& ask) {
+    constexpr int wins = 3;  // of the day's task
+    RankedDuel& duel = me.duel;
+    if (duel.token.empty() || ask.token != duel.token || ask.enemy != duel.enemy)
+        return Refusal{"NoValidToken"};
+    if (duel.hasResult)
+        return Refusal{duel.hasWon ? "AlreadyHasResultWin" : "AlreadyHasResultLose"};
+    if (ask.sign !=
+        BattleSign(ask.token, ask.state, server.settings.Text("BattleSalt"), me.Id(), {ask.result}))
+        return Refusal{"NoValidSign"};
+    if (duel.season != me.season) return Refusal{"NotInSeason"};
+    PlayerRecord* enemy = server.players.Change(ask.enemy);
+    if (!enemy) return Refusal{"NoValidEnemy"};
+
+    duel.hasResult = true;
+    duel.hasWon = ask.result == 1;
+    const SeasonalRankEnemy stakes = DescribeEnemy(server, me, *enemy);
+    const int change = duel.hasWon ? stakes.scoreWin : stakes.scoreLose;
+    ++me.seasonalRank.battleTotal;
+    me.seasonalRank.task = std::min(me.seasonalRank.task + duel.hasWon, wins);
+    PlayerRecord& winner = duel.hasWon ? me : *enemy;
+    ++winner.me.profile.medal;
+    KeepRecord(server, me, *enemy, -change, !duel.hasWon);
+    ChangeScore(me, change);
+    ChangeScore(*enemy, -change);
+    Contribute(server, me);
+    return SeasonalRankResultRsp{duel.hasWon, me.me.profile.medal, change};
+}
+
+// For three wins on one day.
+static Reply<BasicClass> TakeTaskReward(GameServer&, PlayerRecord& me,
+                                        const GetSeasonalRankTaskRewardRequest&) {
+    constexpr int wins = 3, moon = 5;
+    if (me.seasonalRank.task < wins) return Refusal{"NoEnoughTask"};
+    if (me.day.hasDuelReward) return Refusal{"HasReceived"};
+    me.day.hasDuelReward = true;
+    me.me.profile.moon += moon;
+    return BasicClass{std::to_string(moon)};
+}
+
+static Reply<PvpRecordData> Records(GameServer& server, PlayerRecord& me,
+                                    const GetPvpRecordsLatest10Request&) {
+    constexpr int latest = 10;
+    PvpRecordData data;
+    const auto fights = server.file.Rows<std::int32_t, std::int32_t, std::int32_t, std::int32_t,
+                                         std::int64_t, std::int32_t, std::int32_t, std::int32_t>(
+        "SELECT id, challenger, partner, hasLost, time, score, isRevenge, revengeable "
+        "FROM fight WHERE player = ? ORDER BY id DESC LIMIT ?",
+        me.Id(), latest);
+    for (const auto& [id, challenger, partner, hasLost, time, score, isRevenge, revengeable] :
+         fights) {
+        const PlayerRecord* first = server.players.Find(challenger);
+        if (!first) continue;
+        PvpRecord record{.id = id,
+                         .P1 = first->me.profile,
+                         .relationshipP1 = RelationshipOf(server.file, me.Id(), challenger),
+                         .seasonCardP1 = first->me.dream.card,
+                         .result = hasLost,
+                         .time = time,
+                         .score = score,
+                         .isRevenge = isRevenge != 0,
+                         .revengeable = revengeable != 0};
+        if (const PlayerRecord* second = server.players.Find(partner)) {
+            record.P2 = second->me.profile;
+            record.relationshipP2 = RelationshipOf(server.file, me.Id(), partner);
+            record.seasonCardP2 = second->me.dream.card;
+        }
+        data.pvpRecords.push_back(record);
+    }
+    me.fightsUnread = 0;
+    return data;
+}
+
+static Reply<PvpRecordUnreadData> UnreadRecords(GameServer&, const PlayerRecord& me,
+                                                const GetPvpRecordsUnreadCountRequest&) {
+    return PvpRecordUnreadData{me.fightsUnread};
+}
+
+static Reply<> UpdateEnhanceTreasures(GameServer& server, PlayerRecord& me,
+                                      const UpdateEnhanceTreasuresRequest& ask) {
+    std::vector<std::int32_t> ids;
+    for (const TreasureItem& treasure : ask.treasures) ids.push_back(treasure.ID);
+    const auto treasures = TreasuresForBoss(server.tables, ids);
+    if (!treasures) return Refusal{"NoValidTreasures"};
+    me.me.pvpEnhanceTreasures = *treasures;
+    return Done{};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<LoadMine>,  on<LoadAll>,       on<LoadMatched>,
+    on<StartDuel>, on<ReportDuel>,    on<TakeTaskReward>,
+    on<Records>,   on<UnreadRecords>, on<UpdateEnhanceTreasures>,
+};
+
+std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

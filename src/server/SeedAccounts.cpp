@@ -1,0 +1,301 @@
+#include "server/SeedAccounts.h"
+
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/EquipmentRequests.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "game/data/GameDay.h"
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
+#include "game/data/Suits.h"
+#include "server/Endpoint.h"
+#include "server/Equipment.h"
+#include "server/Photos.h"
+#include "server/SeedPictures.h"
+#include "server/SignIn.h"
+#include "server/Tokens.h"
+
+static constexpr int hour = 3600, day = 24 * hour;
+
+struct Story {
+    const char* name;
+    const char* nickname;
+    int level;
+    const char* told;
+};
+// Who signs in with these names finds an account of that stage.
+static constexpr Story stories[] = {
+    {"new", "", 1, "has not been welcomed yet"},
+    {"level5", "小满", 5, "level 5"},
+    {"level15", "阿灯", 15, "level 15"},
+    {"level30", "望舒", 30, "level 30, has everything"},
+    {"guild", "云间", 15, "level 15, leads a guild at war"},
+    {"banned", "乌有", 5, "level 5, banned"},
+};
+
+// Plays the last days in an empty world, by the same requests as players' phones, so that whatever
+// there is to see has come about by the rules.
+class Seeding {
+public:
+    explicit Seeding(GameServer& server) : server(server) {}
+
+    void Run() {
+        const std::int64_t start = TimeStampToStartOfDay(server.clock.Now()) - 3 * day + 6 * hour;
+        const std::int64_t ahead = server.clock.ahead;
+        const auto goTo = [&](std::int64_t time) {
+            server.clock.ahead += time - server.clock.Now();
+        };
+        goTo(start);
+        People();
+        Guilds();
+        for (int past = 2; past >= 1; --past) {
+            goTo(start + (3 - past) * day);
+            Duels();
+            War();
+        }
+        server.clock.ahead = ahead;
+        Likes();
+        Finish();
+    }
+
+private:
+    struct Person {
+        std::int32_t id = 0;
+        std::string token;
+        int level = 0;
+    };
+
+    template <class Request>
+    std::optional<typename Request::Data> Ask(const Person& person, const Request& request) {
+        const std::string form = records::ToForm(request);
+        const ReplyText reply = server.Answer({"POST", Request::path, "", person.token, form});
+        return records::FromJson<ResponseClass<typename Request::Data>>(reply.text).data;
+    }
+
+    void People();
+    Person& Add(const std::string& openId, const std::string& nickname, int level);
+    void Dress(PlayerRecord& player, int level);
+    void Guilds();
+    void Duels();
+    void Duel(const Person& challenger, std::int32_t enemy);
+    void War();
+    void Likes();
+    void Finish();
+
+    void Save() {
+        server.players.Save();
+        server.file.Commit();
+    }
+
+    GameServer& server;
+    std::mt19937 chance{1};
+    std::vector<Person> people;  // those of the stories first
+};
+
+static const char* Any(std::span<const char* const> words, std::mt19937& chance) {
+    return words[Below(static_cast<int>(words.size()), chance)];
+}
+
+void Seeding::People() {
+    constexpr const char* first[] = {"南", "小", "阿", "半", "晚", "青", "听", "拾",
+                                     "雨", "云", "星", "鹿", "橘", "白", "知", "一"};
+    constexpr const char* last[] = {"风", "星", "野", "眠", "舟", "糖", "雪", "鲸",
+                                    "禾", "烛", "岛", "梦", "桥", "猫", "夏", "溪"};
+    constexpr int others = 70;
+    for (const Story& story : stories) Add(story.name, story.nickname, story.level);
+    std::set<std::string> taken;
+    while (std::ssize(taken) < others) {
+        const std::string nickname = std::string(Any(first, chance)) + Any(last, chance);
+        if (!taken.insert(nickname).second) continue;
+        Add("someone" + std::to_string(taken.size()), nickname, 3 + Below(28, chance));
+    }
+}
+
+Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nickname, int level) {
+    constexpr const char* about[] = {"今天也想早点睡。", "收集会发光的小石头。", "慢慢来，比较快。",
+                                     "等一场不下雨的雨。", "喜欢把门留一条缝。"};
+    constexpr const char* days[] = {"上班、浇花、做梦", "画画和散步", "和猫抢枕头", "给星星起名字"};
+    constexpr const char* dreams[] = {"开一家只在夜里营业的书店", "学会和风说话",
+                                      "看一次真正的极光"};
+    constexpr int cities[] = {4401, 4403, 3205, 1101, 3101, 5101, 3301, 4201};
+
+    PlayerRecord& player = AddPlayer(server, openId);
+    people.push_back({player.Id(), NewToken(server.file, player.Id()), level});
+    if (nickname.empty()) {
+        Save();
+        return people.back();
+    }
+    StructProfile& profile = player.me.profile;
+    const auto one = [&](int end) { return 1 + Below(end, chance); };
+    profile.name = nickname;
+    profile.gender = one(2);
+    profile.city = cities[Below(std::size(cities), chance)];
+    profile.me = Any(about, chance);
+    profile.daily = Any(days, chance);
+    profile.dream = Any(dreams, chance);
+    profile.hair = one(9), profile.hairColor = one(8);
+    profile.eye = one(9), profile.eyeColor = one(8), profile.skinColor = one(9);
+    profile.welcome = 4;
+    const int medals = server.tables.GetMedalByLevel(level).second->medal;
+    profile.medal = profile.medalLast = medals + Below(3, chance);
+    profile.star = 200 + 40 * level;
+    profile.moon = 20 * level;
+    profile.image1 = std::to_string(player.Id()) + "_1";
+    if (!KeepPhoto(server.file, player.Id(), profile.image1, PaintPhoto(chance)))
+        throw std::logic_error("a painted photo is no picture");
+    if (Below(3, chance) == 0) player.me.dream.card = server.clock.Now() + 60 * day;
+    Dress(player, level);
+    Save();
+    return people.back();
+}
+
+// In each loadout another suit, as good as it comes with that level, and in the chests some more.
+void Seeding::Dress(PlayerRecord& player, int level) {
+    std::vector<StructItem>& items = player.me.item;
+    const auto give = [&](const LookItem& piece) {
+        const int quality = WithQuality(server.tables, piece).quality;
+        const std::span<const int> counts = CountOfQuality(quality);
+        const int steps = std::clamp(level - 2 * quality + Below(3, chance), 0,
+                                     static_cast<int>(counts.size()) - 1);
+        StructItem* owned = GetItemFromRawData(items, piece.id, piece.typeItem);
+        if (!owned) owned = &items.emplace_back(StructItem{piece.id, 0, piece.typeItem});
+        owned->count = std::max(owned->count, counts[steps]);
+        owned->isUnlockSlot = level >= 15;
+    };
+    const auto any = [&](auto choices) -> auto& {
+        return choices[Below(std::ssize(choices), chance)];
+    };
+    const auto some = [&](int pieces) {
+        for (int i = 0; i < pieces; ++i) {
+            const int quality = std::clamp(1 + (level + Below(12, chance)) / 10, 1, 4);
+            const ChestPieces::Piece& piece = server.chestPieces.Pick(quality, chance);
+            give({.id = piece.id, .typeItem = piece.type});
+        }
+    };
+    some(level);
+    for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme) {
+        for (const StructItem& item : items) Equip(items, scheme, item.itemId, item.type);
+        const Suit& suit = any(Below(30, chance) < level - 8 ? LegendSuits() : NormalSuits());
+        for (const LookItem& piece : suit.Items()) {
+            give(piece);
+            Equip(items, scheme, piece.id, piece.typeItem);
+        }
+    }
+    if (level == 30) some(400);  // nearly all there are
+    for (std::int32_t gem = 1; gem <= 8 && level >= 5; ++gem) {
+        const std::int32_t count = 30 * level + Below(200, chance);
+        player.me.gems.push_back({gem, count, count, count, count});
+    }
+    for (const auto& family : server.tables.GetCanEnhanceTreasures())
+        for (const TreasureMeta& row : family)
+            if (level >= 6 && player.me.pvpEnhanceTreasures.size() < 7)
+                player.me.pvpEnhanceTreasures.push_back({row.id, row.tag2});
+    player.guildWarTreasures = player.me.pvpEnhanceTreasures;
+    CountEquipScore(server.tables, player);
+}
+
+void Seeding::Guilds() {
+    constexpr const char* names[] = {"星屑邮局", "不眠灯塔", "月光杂货铺", "云上学院",
+                                     "听雨社",   "小岛来信", "白鲸乐团",   "晚风书店"};
+    constexpr const char* words[] = {"做梦的人请进，记得带上枕头。", "每天六点以后一起出发！",
+                                     "佛系公会，周五发宝箱。"};
+    constexpr int members = 8, leaderOfFirst = 4;
+    std::size_t next = std::size(stories);
+    for (const char* name : names) {
+        const Person& leader = next == std::size(stories) ? people[leaderOfFirst] : people[next];
+        server.players.Change(leader.id)->me.profile.moon += 200;
+        Save();
+        const std::string avatar = std::to_string(leader.id) + "_2";
+        if (!KeepPhoto(server.file, leader.id, avatar, PaintPhoto(chance))) return;
+        Save();
+        const auto made = Ask(leader, GuildCreateRequest{name, Any(words, chance), avatar});
+        if (!made) throw std::logic_error("a guild cannot be founded");
+        for (int i = 1; i <= members && next + 1 < people.size(); ++i) {
+            const auto application = Ask(people[++next], GuildApplyCreateRequest{made->guild.id});
+            // The last ones still wait for an answer.
+            if (application && i < members - 1)
+                Ask(leader, GuildApplyApproveRequest{application->guildApply.id});
+        }
+    }
+}
+
+void Seeding::Duel(const Person& challenger, std::int32_t enemy) {
+    const auto battle = Ask(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, 0});
+    if (!battle) return;
+    const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
+    const int result = Below(5, chance) < 3;
+    const std::string sign = BattleSign(battle->token, state, server.settings.Text("BattleSalt"),
+                                        challenger.id, {result});
+    Ask(challenger, ResultSeasonalRankBattleRequest{enemy, result, battle->token, state, sign});
+}
+
+void Seeding::Duels() {
+    for (const Person& person : people) {
+        if (person.level < 6) continue;
+        const auto enemies = Ask(person, LoadSeasonalRanksMatchedRequest{});
+        if (enemies && !enemies->infoEnemies.empty())
+            Duel(person,
+                 enemies->infoEnemies[Below(std::ssize(enemies->infoEnemies), chance)].user);
+    }
+}
+
+void Seeding::War() {
+    for (const Person& person : people) {
+        if (Below(2, chance) == 0) continue;
+        const auto battle = Ask(person, GuildPkBattleStartRequest{});
+        if (!battle) continue;
+        const int most = 5000 - battle->attackScore;
+        const int attack = std::min(most, 500 + Below(2000, chance)), defence = Below(1000, chance);
+        const std::string state = R"({"attribute":"","treasure":"","time":"40","boss":"9"})";
+        const std::string sign = BattleSign(
+            battle->token, state, server.settings.Text("BattleSalt"), person.id, {attack, defence});
+        Ask(person, GuildPkBattleResultRequest{attack, defence, battle->token, state, sign, "",
+                                               std::to_string(defence)});
+    }
+}
+
+void Seeding::Likes() {
+    for (std::size_t i = 1; i < std::size(stories); ++i)
+        for (const Person& other : people) {
+            if (Below(3, chance) > 0) Ask(other, LikeRequest{people[i].id});
+            if (Below(3, chance) > 0) Ask(people[i], LikeRequest{other.id});
+        }
+}
+
+// What a first look at each account should find.
+void Seeding::Finish() {
+    enum { New, Level5, Level15, Level30, Leader, Banned };
+    const auto edit = [&](int story) -> PlayerRecord& {
+        return *server.players.Change(people[story].id);
+    };
+    for (const int story : {Level5, Level15, Level30, Leader}) {
+        StructDream& dream = edit(story).me.dream;
+        dream.taskCount = 7;
+        dream.gemChest = 3;
+        dream.moonChest0 = 2;
+    }
+    edit(Level5).me.sevenDays = {.ongoing = true, .days = 3, .battleCount = 7};
+    edit(Level15).me.dream.card = server.clock.Now() + 30 * day;
+    PlayerRecord& rich = edit(Level30);
+    rich.me.profile.star = rich.me.profile.moon = 20'000;
+    rich.me.recharge = {.total = 150'000, .received = 20'000};
+    rich.me.levelReward.unlockedPaid = rich.seasonalRank.unlockedPaid = 1;
+    edit(Banned).me.profile.banned = 1;
+    Save();
+    for (const AchievementMeta& row : server.tables.GetAllAchievements())
+        for (const int story : {Level5, Level15, Level30, Leader})
+            Ask(people[story], VerifyAchievementRequest{row.id});
+    server.file.Do("DELETE FROM token");  // nobody holds them
+    server.file.Do("INSERT INTO setting VALUES ('seeded', 1)");
+    server.file.Commit();
+}
+
+std::vector<std::string> SeedAccounts(GameServer& server) {
+    if (!server.file.Find<int>("SELECT 1 FROM setting WHERE name = 'seeded'"))
+        Seeding(server).Run();
+    std::vector<std::string> lines;
+    for (const Story& story : stories) lines.push_back(std::string(story.name) + ": " + story.told);
+    return lines;
+}

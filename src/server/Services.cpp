@@ -1,0 +1,139 @@
+// What needs no area of its own.
+#include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "server/Areas.h"
+#include "server/Likes.h"
+#include "server/Texts.h"
+
+static Reply<> Report(GameServer& server, const PlayerRecord& me, const ReportRequest& ask) {
+    constexpr std::size_t longest = 2000;
+    if (!server.players.Find(ask.userIdReport)) return Refusal{"NoUserExisted"};
+    if (ask.content.size() > longest) return Refusal{"NoValidContent"};
+    server.file.Do(
+        "INSERT INTO report (fromPlayer, aboutPlayer, type, content, time) "
+        "VALUES (?, ?, ?, ?, ?)",
+        me.Id(), ask.userIdReport, ask.type, ask.content, server.clock.Now());
+    return Done{};
+}
+
+// There is no service here that reaches a phone whose game is closed.
+static Reply<> Push(GameServer& server, const PlayerRecord&, const PushRequest& ask) {
+    if (!server.players.Find(ask.toUserId)) return Refusal{"NoUserExisted"};
+    return Done{};
+}
+
+static Reply<> PushToGuild(GameServer&, const PlayerRecord& me, const PushToGuildRequest& ask) {
+    if (me.guild.guildId < 1 || me.guild.guildId != ask.guildId)
+        return Refusal{"UserNotInThisGuild"};
+    return Done{};
+}
+
+static Reply<> LogServer(GameServer& server, const PlayerRecord& me, const LogServerRequest& ask) {
+    constexpr std::size_t longest = 2000;
+    std::string line = ask.content.substr(0, longest);
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' '; }, ' ');
+    server.log.LogWarning("player " + std::to_string(me.Id()) + ": " + line);
+    return Done{};
+}
+
+static Reply<> CheckMessage(GameServer& server, const PlayerRecord& me,
+                            const CheckMessageRequest& ask) {
+    const bool isFriend = ask.toUserId && RelationshipOf(server.file, me.Id(), *ask.toUserId) ==
+                                              RelationshipType::FRIEND;
+    const bool isInGuild =
+        ask.groupId && me.guild.guildId > 0 && *ask.groupId == std::to_string(me.guild.guildId);
+    if (!isFriend && !isInGuild) return Refusal{"NoFriend"};
+    if (!IsAllowed(server, ask.content, {.most = 1000})) return Refusal{"ContentRisk"};
+    return Done{};
+}
+
+// Both get their moon dust when a new player names who brought them here.
+static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseInputRequest& ask) {
+    constexpr int reward = 100, mostBrought = 50;
+    if (ask.fromUserId < 1) return Refusal{"NoValidFromUserId"};
+    if (ask.fromUserId == me.Id()) return Refusal{"CannotDiffuseSelf"};
+    if (me.diffusedBy > 0) return Refusal{"DiffuseTwice"};
+    PlayerRecord* host = server.players.Change(ask.fromUserId);
+    if (!host) return Refusal{"NoUserExisted"};
+    if (host->diffusedBy == me.Id()) return Refusal{"NoValidEachOther"};
+    if (host->playersBrought >= mostBrought) return Refusal{"AlreadyMax"};
+    me.diffusedBy = host->Id();
+    ++host->playersBrought;
+    me.me.profile.moon += reward;
+    host->me.profile.moon += reward;
+    return Done{};
+}
+
+static Reply<> DiffuseHistory(GameServer&, const PlayerRecord& me, const DiffuseHistoryRequest&) {
+    if (me.diffusedBy > 0) return Refusal{"HasBeenDiffused"};
+    return Done{};
+}
+
+// Moon dust for a won snowball fight. Nobody vouches for the win yet, so a day brings little.
+static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetActivityRequest&) {
+    constexpr int reward = 2, winsADay = 5;
+    const int moon = me.day.snowballWins < winsADay ? reward : 0;
+    ++me.day.snowballWins;
+    me.me.profile.moon += moon;
+    return BasicClass{std::to_string(moon)};
+}
+
+static Reply<BasicClass> Link(const GameServer& server, std::string_view setting) {
+    if (!server.settings.Has(setting)) return Refusal{"NoLink"};
+    return BasicClass{server.settings.Text(setting)};
+}
+
+static Reply<BasicClass> Download(GameServer& server, const PlayerRecord&, const DownloadRequest&) {
+    return Link(server, "DownloadLink");
+}
+
+static Reply<BasicClass> QQGroupURL(GameServer& server, const PlayerRecord&,
+                                    const QQGroupURLRequest&) {
+    return Link(server, "GroupLink");
+}
+
+static Reply<BasicClass> QQGroupNumber(GameServer& server, const PlayerRecord&,
+                                       const QQGroupNumberRequest&) {
+    return Link(server, "GroupNumber");
+}
+
+static Reply<BasicClass> DouyinGroup(GameServer& server, const PlayerRecord&,
+                                     const DouyinGroupRequest&) {
+    return Link(server, "DouyinGroup");
+}
+
+// Advertisers are not told of anything from here.
+static Reply<> DouyinActive(GameServer&, const PlayerRecord&, const DouyinActiveRequest&) {
+    return Done{};
+}
+
+static Reply<> ReferenceActive(GameServer&, const PlayerRecord&, const ReferenceActiveRequest&) {
+    return Done{};
+}
+
+static Reply<ClockData> MoveClock(GameServer& server, const MoveClockRequest& ask) {
+    if (ask.seconds < 0) return Refusal{"NoValidSeconds"};
+    server.MoveClock(ask.seconds);
+    return ClockData{server.clock.Now()};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<Report>,
+    on<Push>,
+    on<PushToGuild>,
+    on<LogServer>,
+    on<CheckMessage>,
+    on<DiffuseInput>,
+    on<DiffuseHistory>,
+    on<SetActivity>,
+    on<Download>,
+    on<QQGroupURL>,
+    on<QQGroupNumber>,
+    on<DouyinGroup>,
+    on<DouyinActive>,
+    on<ReferenceActive>,
+    onForDevelopers<MoveClock>,
+};
+
+std::span<const Endpoint> ServiceEndpoints() { return endpoints; }

@@ -1,0 +1,53 @@
+#include "server/Users.h"
+
+#include "game/data/Loadouts.h"
+#include "server/Guilds.h"
+
+static std::int32_t SchemeFor(const ItemScheme& chosen, ItemSchemeType use) {
+    switch (use) {
+        case ItemSchemeType::SeasonRank:
+            return chosen.schemeBoss;
+        case ItemSchemeType::GuildWar:
+            return chosen.schemeGuildWar;
+        default:
+            return chosen.scheme;
+    }
+}
+
+StructUserRaw Describe(GameServer& server, const PlayerRecord& player, ItemSchemeType loadout) {
+    const StructMe& me = player.me;
+    const std::int32_t scheme = SchemeFor(me.itemScheme, loadout);
+    StructUserRaw user{.profile = me.profile,
+                       .item = me.item,
+                       .exclusiveAchievement = me.exclusiveAchievement,
+                       .achievements = me.achievements,
+                       .pvpEnhanceTreasures = me.pvpEnhanceTreasures,
+                       .card = me.dream.card,
+                       .guild = GuildOf(server, player),
+                       .honor = me.honor};
+    for (StructItem& item : user.item) {  // readers look at the first loadout only
+        item.position = GetPositionByScheme(item, scheme);
+        item.gems = GetGemsByScheme(item, scheme);
+    }
+    return user;
+}
+
+std::optional<std::vector<TreasureItem>> TreasuresForBoss(const Tables& tables,
+                                                          const std::vector<std::int32_t>& ids) {
+    constexpr int carried = 7;
+    std::vector<TreasureItem> treasures;
+    std::vector<TreasureMeta> known;
+    for (const std::int32_t id : ids) {
+        const TreasureMeta* row = tables.FindTreasure(id);
+        if (!row || row->pvpMode != 1 || std::ranges::count(known, *row) > 0) return {};
+        known.push_back(*row);
+        treasures.push_back({row->id, row->tag2});
+    }
+    const bool isWhole = std::ranges::all_of(known, [&](const TreasureMeta& row) {
+        return row.tag2 == 1 || std::ranges::any_of(known, [&](const TreasureMeta& lower) {
+                   return lower.tag1 == row.tag1 && lower.tag2 == row.tag2 - 1;
+               });
+    });
+    if (!isWhole || treasures.size() != carried) return {};
+    return treasures;
+}

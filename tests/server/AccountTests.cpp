@@ -1,0 +1,71 @@
+#include <fstream>
+
+#include "game/account/requests/EquipmentRequests.h"
+#include "tests/server/World.h"
+
+TEST_CASE("a new player is welcomed in four steps and finds them kept") {
+    World world;
+    TestPlayer ann(world, "ann");
+    CHECK(ann.Me().profile.welcome == 0);
+    CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "11010119900101123X"}) == "NoValidID");
+    CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "110101202001011231"}) == "IsMinor");
+    CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "110101199001011237"}) == "");
+    CHECK(ann.Refusal(WelcomeNameRequest{"<b>安"}) == "ContentRisk");
+    CHECK(ann.Refusal(WelcomeNameRequest{"安&星+1"}) == "");
+    CHECK(ann.Refusal(WelcomeAvatarRequest{10, 1, 1, 1, 1}) == "NoValidAvatar");
+    CHECK(ann.Refusal(WelcomeAvatarRequest{3, 4, 5, 6, 7}) == "");
+    CHECK(ann.Refusal(WelcomeImageRequest{}) == "");
+    CHECK(ann.Refusal(InfoMeUpdateRequest{"moon", "1000000"}) == "NoValidKey");
+
+    const StructProfile profile = ann.Me().profile;
+    CHECK(profile.welcome == 4);
+    CHECK(profile.name == "安&星+1");
+    CHECK(profile.skinColor == 7);
+    CHECK(profile.gender == 1);
+}
+
+static std::string Answer(World& world, std::string_view path, std::string_view token,
+                          std::string_view form) {
+    const std::string text = world.server.Answer({"POST", path, "", token, form}).text;
+    return records::FromJson<ResponseClass<std::optional<Nothing>>>(text).message;
+}
+
+TEST_CASE("nobody gets in with a wrong proof, a wrong token or a broken form") {
+    World world;
+    TestPlayer ann(world, "ann");
+    CHECK(ann.Refusal(LoginRequest{"ann", "guessed", "qq"}) == "NoValidToken");
+    CHECK(ann.Refusal(LoginRequest{"ann", PlatformToken("qq", "bob", "sesame"), "qq"}) ==
+          "NoValidToken");
+
+    const std::string_view info = InfoMeRequest::path, item = EquipRequest::path;
+    CHECK(Answer(world, info, "", "") == "NotSignedIn");
+    CHECK(Answer(world, info, ann.token + "0", "") == "NotSignedIn");
+    CHECK(Answer(world, "/api/nothing", ann.token, "") == "NoSuchPath");
+    CHECK(Answer(world, item, ann.token, "itemEquip=one") == "NoValidForm");
+    CHECK(Answer(world, item, ann.token, "itemEquip=99999999999") == "NoValidForm");
+    CHECK(Answer(world, item, ann.token, "type=99&itemEquip=1") == "NoSuchItem");
+    CHECK(Answer(world, item, ann.token, "type=1&itemEquip=1&scheme=9") == "NoValidScheme");
+
+    ann.Edit([](PlayerRecord& record) { record.me.profile.banned = 1; });
+    CHECK(ann.Me().profile.banned == 1);
+    CHECK(ann.Refusal(SetMedalRequest{}) == "Banned");
+}
+
+TEST_CASE("whoever reads the save file cannot sign in with it") {
+    World world;
+    TestPlayer ann(world, "ann");
+    for (const char* name : {"game.db", "game.db-wal"}) {
+        std::ifstream file(world.folder.path / "data" / name, std::ios::binary);
+        const std::string bytes{std::istreambuf_iterator(file), {}};
+        CHECK(bytes.find(ann.token) == bytes.npos);
+    }
+}
+
+TEST_CASE("a deleted account is gone for everybody") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    CHECK(ann.Refusal(DeleteAccountRequest{}) == "");
+    CHECK(ann.Refusal(InfoMeRequest{}) == "NotSignedIn");
+    CHECK(bob.Refusal(InfoRequest{ann.id}) == "NoUserExisted");
+    CHECK(TestPlayer(world, "ann").id != ann.id);
+}

@@ -1,0 +1,119 @@
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/GameDay.h"
+#include "game/data/Suits.h"
+#include "tests/server/World.h"
+
+TEST_CASE("a day's offers and gifts are there again at six") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const std::int64_t now = world.server.clock.Now();
+    const auto claim = [&] {
+        return ann.Refusal(BuyRequest{}) + " " + ann.Refusal(GiftFreeRequest{});
+    };
+    const std::int32_t firstOffer = ann.Me().promoList[0].idReceipt;
+    CHECK(claim() == " ");
+    CHECK(claim() == "HasPaid HasReceived");
+    world.server.MoveClock(TimeStampToEndOfDay(now) - now - 60);
+    CHECK(claim() == "HasPaid HasReceived");
+    CHECK(ann.Me().promoList[0].idReceipt == firstOffer);
+    world.server.MoveClock(60);
+    CHECK(claim() == " ");
+    CHECK(ann.Me().promoList[0].idReceipt != firstOffer);
+    CHECK(ann.Me().timestamp == TimeStampToEndOfDay(now));
+}
+
+TEST_CASE("a gift waits on each of seven days for seven wins") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const auto win = [&](int wins) {
+        ann.Edit([=](PlayerRecord& record) { record.me.sevenDays.battleCount += wins; });
+    };
+    win(6);
+    CHECK(ann.Refusal(ClaimStarGiftOfSevenRequest{}) == "NoEnoughWins");
+    for (const int tickets : {0, 1, 1, 2, 2, 2, 22}) {
+        win(7);
+        const auto gift = ann.Ask(ClaimMoonGiftOfSevenRequest{});
+        REQUIRE(gift.data);
+        CHECK(gift.data->content == tickets);
+        CHECK(ann.Refusal(ClaimMoonGiftOfSevenRequest{}) == "HasReceived");
+        world.server.MoveClock(3 * day);  // who stays away misses nothing
+    }
+    CHECK(!ann.Me().sevenDays.ongoing);
+}
+
+static std::string Pay(TestPlayer& player, std::int32_t pack) {
+    const auto order = player.Ask(WechatPackPrepayRequest{pack});
+    if (!order.data) return order.message;
+    const auto paid = player.Ask(WechatPackCheckPayRequest{order.data->outTradeNo});
+    CHECK(player.Refusal(WechatPackCheckPayRequest{order.data->outTradeNo}) == "NoValidOrder");
+    return paid.data ? paid.data->content : paid.message;
+}
+
+TEST_CASE("what was paid for is granted, once") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto buyMoon = [&](int index) {
+        const std::string order = ann.Get(AlipayPrepayRequest{index}).outTradeNo;
+        CHECK(bob.Refusal(AlipayCheckPayRequest{order}) == "NoValidOrder");
+        return ann.Get(AlipayCheckPayRequest{order}).moon;
+    };
+    CHECK(buyMoon(1) == 600);
+    CHECK(buyMoon(1) == 360);
+    CHECK(ann.Refusal(AlipayPrepayRequest{6}) == "HasBought");
+
+    CHECK(Pay(ann, 3) == "5");
+    CHECK(Pay(ann, 3) == "HasBought");
+    CHECK(Pay(ann, 4) == "10");
+    CHECK(Pay(ann, 4) == "HasBought");
+    CHECK(Pay(ann, 12) == "10");
+    CHECK(Pay(ann, 10) == "");
+    CHECK(ann.Refusal(PackIsNotExistedRequest{13, 1}) == "HasBought");
+    world.server.MoveClock(day);
+    CHECK(ann.Refusal(PackIsNotExistedRequest{4}) == "");
+
+    const std::string card = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
+    const std::string end = ann.Get(WechatCardCheckPayRequest{card}).content;
+    CHECK(end == std::to_string(world.server.clock.Now() + 90 * day));
+    CHECK(ann.Refusal(GiftPaidRequest{}) == "");
+    const StructMe me = ann.Me();
+    CHECK(me.profile.moon >= 600 + 360 + 680);
+    CHECK(me.dream.moonChest0 == 25);
+    CHECK(me.recharge.total == 2 * 3000 + 600 + 1500 + 3000 + 9800 + 6800);
+}
+
+TEST_CASE("the tracks of rewards pay up to the row that is claimed") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const std::vector<LevelRewardMeta>& rows = ShippedTables().GetLevelRewards();
+    const int level = 15, medals = ShippedTables().GetMedalByLevel(level).second->medal;
+    ann.Edit([&](PlayerRecord& record) { record.me.profile.medal = medals; });
+    int free = 0, paid = 0;
+    for (const LevelRewardMeta& row : rows) {
+        if (row.level > level) continue;
+        free += row.generalAmount;
+        if (row.specialType == LevelRewardType::Moon) paid += row.specialAmount;
+    }
+    CHECK(ann.Refusal(GetLevelMoonRewardRequest{16, 0}) == "LevelHasReceived");
+    CHECK(ann.Get(GetLevelMoonRewardRequest{15, 0}).content == std::to_string(free));
+    CHECK(ann.Refusal(GetLevelMoonRewardRequest{5, 0}) == "LevelHasReceived");
+    CHECK(ann.Refusal(GetLevelMoonRewardRequest{14, 1}) == "HasNotUnlockedPaid");
+
+    const LookItem piece = LegendSuits()[0].Items()[0];
+    const LevelRewardReceiveRequest pick{piece.id, std::int32_t(piece.typeItem), 15};
+    CHECK(ann.Refusal(pick) == "HasNotUnlockedPaid");
+    CHECK(Pay(ann, 10) == "");
+    CHECK(ann.Get(GetLevelMoonRewardRequest{15, 1}).content == std::to_string(paid));
+    CHECK(ann.Refusal(LevelRewardReceiveRequest{1, 1, 15}) == "NoValidItem");
+    CHECK(ann.Refusal(pick) == "");
+    CHECK(ann.Refusal(pick) == "LevelHasReceived");
+    CHECK(ann.Me().profile.moon == free + paid);
+
+    const RechargeReceiveRequest recharge{piece.id, std::int32_t(piece.typeItem)};
+    CHECK(ann.Refusal(recharge) == "NoEnoughCumulativeRecharge");
+    ann.Edit([](PlayerRecord& record) { record.me.recharge.total = 60000; });
+    CHECK(ann.Get(recharge).content == "20000");
+    CHECK(ann.Get(recharge).content == "50000");
+    CHECK(ann.Refusal(recharge) == "NoEnoughCumulativeRecharge");
+}

@@ -1,0 +1,133 @@
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/RankedRequests.h"
+#include "server/Photos.h"
+#include "tests/server/Pictures.h"
+#include "tests/server/World.h"
+
+static std::int32_t Found(TestPlayer& leader, const std::string& name) {
+    const std::string avatar = std::to_string(leader.id) + "_1";
+    leader.Edit([&](PlayerRecord& record) {
+        record.me.profile.moon += 200;
+        REQUIRE(KeepPhoto(leader.world.server.file, leader.id, avatar, Jpeg(32, 32)));
+    });
+    return leader.Get(GuildCreateRequest{name, {}, avatar}).guild.id;
+}
+
+static void Join(TestPlayer& player, std::int32_t guild, TestPlayer& leader) {
+    const GuildApply application = player.Get(GuildApplyCreateRequest{guild}).guildApply;
+    CHECK(leader.Get(GuildApplyApproveRequest{application.id}).guildApply.status ==
+          GuildApplyStatus::Approved);
+}
+
+TEST_CASE("a guild is founded, joined, led and left") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    CHECK(ann.Refusal(GuildCreateRequest{"梦", {}, "1_1"}) == "NoSuchPhoto");
+    const std::int32_t guild = Found(ann, "梦");
+    CHECK(ann.Me().profile.moon == 0);
+    CHECK(ann.Refusal(GuildCreateRequest{"梦二", {}, "1_1"}) == "AlreadyInGuild");
+
+    const std::int32_t niceId = ann.Me().guild->niceId;
+    const GuildApply application = bob.Get(GuildApplyCreateRequest{niceId, true}).guildApply;
+    CHECK(bob.Refusal(GuildApplyCreateRequest{guild}) == "AlreadyApplied");
+    CHECK(ann.Get(GuildApplyUnreadCountRequest{}).content == "1");
+    CHECK(ann.Get(GuildApplyListRequest{guild}).guildApplyList.at(0).applyUser.name == "bob");
+    CHECK(cleo.Refusal(GuildApplyApproveRequest{application.id}) == "GuildApplyNotFound");
+    CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "");
+    CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "GuildApplyNotFound");
+    Join(cleo, guild, ann);
+    CHECK(bob.Get(GuildDetailGetRequest{guild}).members.size() == 3);
+    CHECK(bob.Me().guild->members == 3);
+
+    CHECK(bob.Refusal(GuildUpdateRequest{guild, "我的", "", "", 1}) == "NotGuildLeader");
+    CHECK(ann.Get(GuildUpdateRequest{guild, "", "早安", "", 2}).guild.announce == "早安");
+    CHECK(ann.Refusal(GuildKickMemberRequest{guild, cleo.id}) == "");
+    CHECK(!cleo.Me().guild);
+    CHECK(ann.Refusal(GuildExitRequest{guild}) == "");
+    CHECK(bob.Me().guild->user == bob.id);
+    CHECK(ann.Refusal(GuildDisbandRequest{guild}) == "NotGuildLeader");
+    CHECK(bob.Refusal(GuildDisbandRequest{guild}) == "");
+    CHECK(!bob.Me().guild);
+}
+
+TEST_CASE("new members wait a day for the guild's gifts, unless its card came after them") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const std::int32_t guild = Found(ann, "梦");
+    Join(bob, guild, ann);
+    CHECK(bob.Refusal(GuildGiftFreeRequest{guild}) == "GuildGiftNotAvailableForNewMembers");
+    CHECK(bob.Refusal(GuildGiftPaidRequest{guild}) == "GuildMonthlyCardExpired");
+    const std::string order = ann.Get(WechatPackPrepayRequest{13}).outTradeNo;
+    CHECK(ann.Get(WechatPackCheckPayRequest{order})
+              .content.starts_with(R"({"monthlyCardExpiredAt":)"));
+    CHECK(bob.Refusal(GuildGiftPaidRequest{guild}) == "");
+    CHECK(bob.Refusal(GuildGiftPaidRequest{guild}) == "GuildGiftAlreadyClaimedToday");
+    CHECK(bob.Get(GuildRewardProgressClaimRequest{guild}).content == "20");
+    CHECK(bob.Refusal(GuildRewardProgressClaimRequest{guild}) == "NoEnoughRewardProgress");
+    world.server.MoveClock(day);
+    CHECK(bob.Refusal(GuildGiftFreeRequest{guild}) == "");
+    CHECK(bob.Refusal(GuildGiftFreeRequest{guild + 1}) == "GuildNotFound");
+}
+
+struct WarGuild {
+    WarGuild(World& world, const std::string& name) {
+        for (int i = 0; i < 5; ++i)
+            members.push_back(std::make_unique<TestPlayer>(world, name + std::to_string(i)));
+        id = Found(*members[0], name);
+        for (int i = 1; i < 5; ++i) Join(*members[i], id, *members[0]);
+    }
+
+    std::string Attack(int member, int points, int defended, std::string details) {
+        TestPlayer& player = *members[member];
+        const auto battle = player.Ask(GuildPkBattleStartRequest{});
+        if (!battle.data) return battle.message;
+        CHECK(battle.data->boss.size() == 5);
+        const std::string state = R"({"attribute":"","treasure":"","time":"9","boss":"3"})";
+        GuildPkBattleResultRequest report{points, defended, battle.data->token, state};
+        report.defenseScoreDetail = std::move(details);
+        CHECK(player.Refusal(report) == "NoValidSign");
+        report.sign = BattleSign(report.token, state, "abcdef", player.id, {points, defended});
+        const std::string refusal = player.Refusal(report);
+        if (refusal.empty()) CHECK(player.Refusal(report) == "AlreadyHasResult");
+        return refusal;
+    }
+
+    std::vector<std::unique_ptr<TestPlayer>> members;
+    std::int32_t id = 0;
+};
+
+TEST_CASE("two guilds meet for a day, and each attack goes on where the last one stopped") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    CHECK(moon.Attack(0, 0, 0, "") == "CannotBattleOnDayOne");
+    world.server.MoveClock(day);
+    CHECK(moon.Attack(0, 1600, 450, "200+250") == "");
+    CHECK(moon.Attack(0, 0, 0, "") == "HasAttackedToday");
+    CHECK(moon.Attack(1, 9000, 0, "0") == "NoValidScore");
+    CHECK(moon.Attack(2, 3400, 100, "100+0+0+0") == "GuildMemberIsAttacking");
+    world.server.MoveClock(200);
+    CHECK(moon.Attack(2, 3400, 100, "100+0+0+0") == "");
+    CHECK(moon.Attack(3, 0, 0, "") == "AllUsersDeleted");
+    CHECK(star.members[0]->Get(GuildPkUnreadRequest{}).content == 6);
+
+    const auto report = star.members[0]->Get(GuildPkReportGetRequest{});
+    CHECK(report.logs.size() == 6);
+    CHECK(report.logs[5].attackScore == 1000);
+    CHECK(report.logs[5].defenseScore == 200);
+    CHECK(report.logs[5].isSuccess);
+    CHECK(report.logs[4].attackScore == 600);
+    CHECK(!report.logs[4].isSuccess);
+
+    world.server.MoveClock(13 * hour);  // after midnight
+    CHECK(star.Attack(0, 0, 0, "") == "NoValidTime");
+    const auto season = moon.members[1]->Get(GuildPkSeasonInfoGetRequest{});
+    CHECK(season.status.result == (season.status.guildA == moon.id ? 1 : 2));
+    CHECK(season.myRankInfo->rank == 1);
+    CHECK(season.myRankInfo->score == 1050);
+    CHECK(moon.members[1]->Get(GuildRewardProgressClaimRequest{moon.id}).content == "10");
+
+    CHECK(star.members[1]->Refusal(GuildExitRequest{star.id}) == "");
+    CHECK(star.members[0]->Refusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
+}

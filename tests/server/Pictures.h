@@ -1,0 +1,30 @@
+#pragma once
+#include <turbojpeg.h>
+
+#include <algorithm>
+#include <random>
+#include <string>
+
+// Noise makes it as large as a photo can be.
+inline std::string Jpeg(int width, int height) {
+    std::string pixels(std::size_t(3) * width * height, 0);
+    std::ranges::generate(pixels, std::mt19937(1));
+    const tjhandle writer = tjInitCompress();
+    unsigned char* made = nullptr;
+    unsigned long size = 0;
+    tjCompress2(writer, reinterpret_cast<const unsigned char*>(pixels.data()), width, 0, height,
+                TJPF_RGB, &made, &size, TJSAMP_444, 100, 0);
+    const std::string jpeg(reinterpret_cast<char*>(made), size);
+    tjFree(made);
+    tjDestroy(writer);
+    return jpeg;
+}
+
+inline int WidthOf(const std::string& jpeg) {
+    const tjhandle reader = tjInitDecompress();
+    int width = 0, height = 0, sampling = 0, colours = 0;
+    tjDecompressHeader3(reader, reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size(),
+                        &width, &height, &sampling, &colours);
+    tjDestroy(reader);
+    return width;
+}

@@ -1,0 +1,180 @@
+#include "game/account/ShareCodes.h"
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/InviteRequests.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "server/Photos.h"
+#include "tests/server/Pictures.h"
+#include "tests/server/World.h"
+
+TEST_CASE("who like each other are friends") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    CHECK(ann.Refusal(LikeRequest{ann.id}) == "NoUserExisted");
+    CHECK(ann.Refusal(LikeRequest{bob.id}) == "");
+    CHECK(ann.Refusal(LikeRequest{bob.id}) == "Existed");
+    CHECK(ann.Refusal(CheckMessageRequest{.toUserId = bob.id}) == "NoFriend");
+    CHECK(bob.Get(InfoRequest{ann.id}).relationship == RelationshipType::LIKEME);
+    CHECK(bob.Get(LikeMeTimeRequest{}).content == std::to_string(world.server.clock.Now()));
+    CHECK(bob.Get(LikeMeRequest{}).users.at(0).fromUser == ann.id);
+    CHECK(bob.Get(FriendsRequest{}).users.empty());
+
+    CHECK(bob.Refusal(LikeRequest{ann.id}) == "");
+    CHECK(ann.Refusal(CheckMessageRequest{.toUserId = bob.id, .content = "早"}) == "");
+    CHECK(ann.Refusal(StarFriendRequest{bob.id, true}) == "");
+    const FriendData row = ann.Get(FriendsRequest{}).users.at(0);
+    CHECK(row.toUser == bob.id);
+    CHECK(row.star);
+    CHECK(row.online);
+    CHECK(bob.Refusal(DislikeRequest{ann.id}) == "");
+    CHECK(ann.Refusal(StarFriendRequest{bob.id, true}) == "NoFriend");
+
+    CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(bob.id)}) == "NoUserExisted");
+    CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "");
+    CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
+}
+
+TEST_CASE("boards rank by medals, equals share a place, and names are found") {
+    World world;
+    std::vector<std::unique_ptr<TestPlayer>> players;
+    for (int i = 0; i < 25; ++i) {
+        players.push_back(std::make_unique<TestPlayer>(world, "p" + std::to_string(i)));
+        players[i]->Edit([i](PlayerRecord& record) {
+            record.me.profile.medal = i / 2;
+            record.me.profile.city = i % 2 ? 3205 : 4401;
+        });
+    }
+    TestPlayer& last = *players[24];
+    const pantheonsData second = last.Get(RankRequest{1});
+    CHECK(second.pantheon.size() == 5);
+    CHECK(second.me == 1);
+    CHECK(second.totalUsers == 25);
+    CHECK(players[22]->Get(RankRequest{}).me == 2);
+    CHECK(players[23]->Get(RankRequest{}).me == 2);
+    CHECK(players[23]->Get(RankRequest{0, 32}).me == 1);
+    CHECK(players[23]->Get(RankRequest{0, 44}).me == 0);
+    CHECK(last.Get(SearchUserRequest{"p7"}).users.at(0).id == players[7]->id);
+    CHECK(last.Get(SearchUserRequest{std::to_string(players[7]->id + 10'000)}).users.size() == 1);
+    CHECK(last.Get(SearchUserRequest{"p"}).users.empty());
+}
+
+TEST_CASE("two players team up by an invitation") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    const std::string host = std::to_string(ann.id);
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 20001}).id);
+    CHECK(bob.Refusal(InviteAcceptRequest{host, 20000, invite}) == "VersionMeNeedUpdate");
+    CHECK(bob.Refusal(InviteAcceptRequest{"7", 20001, invite}) == "InviteExpired");
+    CHECK(bob.Get(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);
+    CHECK(cleo.Refusal(InviteAcceptRequest{host, 20001, invite}) == "NoValidP2");
+    CHECK(ann.Get(InviteApprovedRequest{invite}).profile.user == bob.id);
+    CHECK(bob.Refusal(InviteReadyRequest{true, invite}) == "InviteExpired");
+    CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "");
+    CHECK(bob.Refusal(InviteQuitRequest{false, invite}) == "");
+    CHECK(ann.Refusal(InviteApprovedRequest{invite}) == "InviteExpired");
+}
+
+TEST_CASE("whoever brings a new player is paid, and so is the new one") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    CHECK(bob.Refusal(DiffuseHistoryRequest{}) == "");
+    CHECK(bob.Refusal(DiffuseInputRequest{bob.id}) == "CannotDiffuseSelf");
+    CHECK(bob.Refusal(DiffuseInputRequest{999}) == "NoUserExisted");
+    CHECK(bob.Refusal(DiffuseInputRequest{ann.id}) == "");
+    CHECK(bob.Refusal(DiffuseInputRequest{ann.id}) == "DiffuseTwice");
+    CHECK(ann.Refusal(DiffuseInputRequest{bob.id}) == "NoValidEachOther");
+    CHECK(ann.Me().profile.moon == 100);
+    CHECK(bob.Me().profile.moon == 100);
+}
+
+static std::string Fight(TestPlayer& player, std::int32_t enemy, int revenge, int result) {
+    const auto battle =
+        player.Ask(StartSeasonalRankMatchRequest{enemy, revenge > 0, revenge, 10000});
+    if (!battle.data) return battle.message;
+    CHECK(battle.data->boss->profile.user == enemy);
+    const std::string state = R"({"attribute":"","treasure":"","time":"9","boss":"True+3"})";
+    ResultSeasonalRankBattleRequest report{enemy, result, battle.data->token, state};
+    CHECK(player.Refusal(report) == "NoValidSign");
+    report.sign = BattleSign(report.token, state, "abcdef", player.id, {result});
+    const std::string refusal = player.Refusal(report);
+    CHECK(player.Refusal(report).starts_with("AlreadyHasResult"));
+    return refusal;
+}
+
+TEST_CASE("ranked duels cost from the sixth on, and a lost one may be avenged once") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    ann.Edit([](PlayerRecord& record) { record.me.profile.star = 150; });
+    CHECK(Fight(ann, bob.id, 0, 1) == "NoValidEnemy");  // not offered
+    for (int battle = 0; battle < 9; ++battle) {
+        CHECK(ann.Get(LoadSeasonalRanksMatchedRequest{}).infoEnemies.at(0).user == bob.id);
+        CHECK(Fight(ann, bob.id, 0, 1) == "");
+    }
+    CHECK(ann.Me().profile.star == 0);
+    CHECK(ann.Me().profile.medal == 9);
+    ann.Get(LoadSeasonalRanksMatchedRequest{});
+    CHECK(Fight(ann, bob.id, 0, 1) == "NoEnoughStar");
+    const SeasonalRank rank = ann.Get(LoadMySeasonalRankRequest{});
+    CHECK(rank.status.myRank == 1);
+    CHECK(rank.status.battleTotal == 9);
+    CHECK(rank.rankInfos.size() == 1);
+    CHECK(!ann.Get(LoadAllSeasonalRankRequest{1}).rankInfos);
+
+    CHECK(bob.Get(GetPvpRecordsUnreadCountRequest{}).count == 9);
+    const PvpRecord record = bob.Get(GetPvpRecordsLatest10Request{}).pvpRecords.at(0);
+    CHECK(record.IsSeasonalRank1v1Mode());
+    CHECK(record.result == 1);
+    CHECK(record.score < 0);
+    CHECK(Fight(bob, ann.id, record.id, 1) == "");
+    CHECK(Fight(bob, ann.id, record.id, 1) == "HasRevenged");
+    CHECK(!ann.Get(GetPvpRecordsLatest10Request{}).pvpRecords.at(0).revengeable);
+
+    world.server.MoveClock(13 * hour);
+    CHECK(Fight(bob, ann.id, record.id - 1, 1) == "NoValidTime");
+}
+
+struct Storage {
+    World& world;
+    int status = 0;
+    std::string body;
+
+    int Send(std::string_view method, std::string_view address, std::string_view bytes = "") {
+        const std::size_t query = std::min(address.find('?'), address.size());
+        ServePhoto(world.server,
+                   {method, address.substr(0, query),
+                    address.substr(std::min(query + 1, address.size())), "", bytes},
+                   [&](int status, std::string_view, std::string_view body) {
+                       this->status = status;
+                       this->body = body;
+                   });
+        return status;
+    }
+};
+
+TEST_CASE("photos are taken from whom the server has signed an address, and made small") {
+    World world;
+    TestPlayer ann(world, "ann");
+    Storage storage{world};
+    const std::string name = std::to_string(ann.id) + "_17", file = name + ".JPG";
+    const std::string photo = Jpeg(1500, 1500);
+    CHECK(ann.Refusal(ImageSignRequest{"99_17.JPG"}) == "NoValidFileName");
+    const std::string address = ann.Get(ImageSignRequest{file}).content;
+    CHECK(storage.Send("PUT", "/profile/" + file, photo) == 403);
+    CHECK(storage.Send("PUT", address.substr(0, address.size() - 1) + "x", photo) == 403);
+    CHECK(storage.Send("PUT", address, "no picture") == 400);
+    CHECK(storage.Send("PUT", address, photo.substr(0, 200)) == 400);
+    CHECK(ann.Refusal(ImageUploadRequest{name}) == "NoSuchPhoto");
+    CHECK(storage.Send("PUT", address, photo) == 200);
+    CHECK(ann.Get(ImageUploadRequest{name}).imageList ==
+          std::vector<std::string>{name, "", "", "", "", ""});
+    CHECK(ann.Refusal(ImageUploadRequest{name}) == "Existed");
+    CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 200);
+    CHECK(WidthOf(storage.body) < 1500);
+    CHECK(storage.Send("GET", "/profile/" + file + "/ss") == 200);
+    CHECK(WidthOf(storage.body) < 400);
+
+    world.server.MoveClock(hour);
+    CHECK(storage.Send("PUT", address, photo) == 403);
+    CHECK(ann.Get(DeleteImageRequest{name}).imageList.at(0).empty());
+    CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 404);
+}

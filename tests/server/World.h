@@ -1,0 +1,80 @@
+#pragma once
+// A game server and its players, without a network between them.
+#include <doctest/doctest.h>
+
+#include <ctime>
+
+#include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/SignInRequests.h"
+#include "server/Endpoint.h"
+#include "tests/TestFolder.h"
+
+inline const Tables& ShippedTables() {
+    static const Tables tables(SHARE, {}, true);
+    return tables;
+}
+
+struct World {
+    World() {
+        std::tm noon{.tm_hour = 12, .tm_mday = 10, .tm_mon = 5, .tm_year = 126, .tm_isdst = -1};
+        server.MoveClock(std::mktime(&noon) - server.clock.Now());
+        server.chance.seed(1);
+    }
+
+    TestFolder folder;
+    const Settings settings{folder.Write("Settings.txt",
+                                         "SignInKey = sesame\nStorageKeyId = id\nStorageKey = key\n"
+                                         "BattleSalt = abcdef\nGroupLink =\n"),
+                            {}};
+    GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
+};
+
+constexpr int hour = 3600, day = 24 * hour;
+
+// Signs in when made.
+struct TestPlayer {
+    TestPlayer(World& world, const std::string& name) : world(world) {
+        const auto answer = Ask(
+            LoginRequest{name, PlatformToken("qq", name, world.settings.Text("SignInKey")), "qq"});
+        REQUIRE(answer.data);
+        token = answer.data->token;
+        id = std::stoi(answer.data->userId);
+        Edit([&](PlayerRecord& record) { record.me.profile.name = name; });
+    }
+
+    template <class Request>
+    ResponseClass<typename Request::Data> Ask(const Request& request) {
+        const std::string form = records::ToForm(request);
+        const ReplyText reply =
+            world.server.Answer({"POST", Request::path, "", token, std::string_view(form)});
+        return records::FromJson<ResponseClass<typename Request::Data>>(reply.text);
+    }
+
+    // The data of a request that must succeed.
+    template <class Request>
+    typename Request::Data Get(const Request& request) {
+        const auto answer = Ask(request);
+        REQUIRE_MESSAGE(answer.code == 200, answer.message);
+        return answer.data.value_or(typename Request::Data{});
+    }
+
+    // The key of the refusal, or "" when there is none.
+    template <class Request>
+    std::string Refusal(const Request& request) {
+        const auto answer = Ask(request);
+        return answer.code == 200 ? "" : answer.message;
+    }
+
+    StructMe Me() { return Get(InfoMeRequest{}); }
+
+    template <class Change>
+    void Edit(Change change) {
+        change(*world.server.players.Change(id));
+        world.server.players.Save();
+        world.server.file.Commit();
+    }
+
+    World& world;
+    std::string token;
+    std::int32_t id = 0;
+};
