@@ -16,9 +16,8 @@ struct Area {
 };
 
 static constexpr Area areas[] = {
-    {"core", BenchCore},
-    {"records", BenchRecords},
-    {"sound", BenchSound},
+    {"core", BenchCore},         {"records", BenchRecords}, {"nav", BenchNav},
+    {"net", BenchNet},           {"stage", BenchStage},     {"sound", BenchSound},
     {"build", BenchBuild, true},
 };
 

@@ -5,5 +5,8 @@ class Bars;
 // What bench measures, a function an area.
 void BenchCore(Bars& bars);
 void BenchRecords(Bars& bars);
+void BenchNav(Bars& bars);
+void BenchNet(Bars& bars);
+void BenchStage(Bars& bars);
 void BenchSound(Bars& bars);
 void BenchBuild(Bars& bars);

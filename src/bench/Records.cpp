@@ -19,9 +19,9 @@ static std::string LargeTable() {
     std::string table, row;
     for (const records::Field& field : LookMeta::Fields()) {
         table += std::string(field.name) + ",";
-        row += field.type->kind == records::Kind::Bool     ? "TRUE,"
+        row += field.type->kind == records::Kind::Bool   ? "TRUE,"
                : field.type->kind == records::Kind::Text ? "星空下的长剑,"
-                                                           : "1,";
+                                                         : "1,";
     }
     table.back() = row.back() = '\n';
     for (int i = 0; i < 84 * 30; ++i) table += row;
