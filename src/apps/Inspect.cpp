@@ -14,6 +14,7 @@ struct Question {
 };
 
 static constexpr Question questions[] = {
+    {"run", "MAP SEED [LEVEL] [--json]", InspectRun},
     {"grids", "", InspectGrids},
     {"piece", "ID LEVEL [PLAYERLEVEL] [--json]", InspectPiece},
     {"account", "FILE.json [--json]", InspectAccount},

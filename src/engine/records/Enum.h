@@ -53,4 +53,11 @@ consteval std::array<Enumerator, Count> ParseEnumerators(std::string_view defini
     return list;
 }
 
+template <class Enum>
+std::string_view NameOf(Enum value) {
+    for (const Enumerator& enumerator : enumeratorsOf<Enum>)
+        if (enumerator.value == static_cast<std::int32_t>(value)) return enumerator.name;
+    return {};
+}
+
 }  // namespace records

@@ -2,14 +2,12 @@
 #include <sstream>
 
 #include "forge/tables/CheckedTable.h"
+#include "game/data/EnemyKinds.h"
 #include "game/levels/PassGrids.h"
 
 namespace {
 
-constexpr std::int32_t miniFox = 114, playerBoss = 141, merchant = 501, chest = 502;
-
-const std::set<std::int32_t> bosses{104, 105, 115, 116, 117, 118, 119, 122,
-                                    124, 125, 135, 136, 137, 138, 139, 140};
+constexpr std::int32_t merchant = 501, chest = 502;
 
 std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
     std::ptrdiff_t count = 0;
@@ -35,7 +33,7 @@ void CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, F
 
     for (const MonsterData& row : monsters.rows) {
         monsters.Want(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
-        const bool isDrawn = !bosses.contains(row.id) && row.id != miniFox && row.id != playerBoss;
+        const bool isDrawn = !IsBoss(row.id) && row.id != miniFox;
         monsters.Want((row.melee == 0 || row.melee == 1) == isDrawn, row, "Melee",
                       "0 or 1 for those that fill random places, else 2");
     }
@@ -71,9 +69,8 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         terrain.Want(Fits(row.type, room->second), row, "Type",
                      "does not fit what stands in the room");
         const std::set<std::int32_t> enemies = Named(room->second);
-        terrain.Want(row.type != TerrainType::BOSS ||
-                         std::ranges::any_of(enemies, [](int id) { return bosses.contains(id); }),
-                     row, "Type", "a room without a boss is no BOSS");
+        terrain.Want(row.type != TerrainType::BOSS || std::ranges::any_of(enemies, IsBoss), row,
+                     "Type", "a room without a boss is no BOSS");
     }
     if (map == 6) return;  // the duel between friends has one room
     const std::pair<TerrainType, int> least[] = {

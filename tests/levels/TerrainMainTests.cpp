@@ -1,0 +1,84 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <ctime>
+#include <set>
+
+#include "game/enemies/EnemyAttribute.h"
+#include "game/levels/TerrainMain.h"
+
+namespace {
+
+struct Content {
+    const Tables tables{SHARE};
+    const PassGrids grids{SHARE "/PassGrids.txt"};
+
+    TerrainType TypeOf(int map, int id) const {
+        return std::ranges::find(tables.GetTerrain(map), id, &TerrainData::id)->type;
+    }
+};
+
+const Content& All() {
+    static const Content content;
+    return content;
+}
+
+}  // namespace
+
+TEST_CASE("every run is ten rooms whose enemies belong to the map") {
+    for (int map = 1; map <= 5; ++map) {
+        std::set<int> atHome;
+        for (const MonsterData* monster : All().tables.GetMonstersByMap(map))
+            atHome.insert(monster->id);
+        for (int seed = 0; seed < 1000; ++seed) {
+            CAPTURE(map);
+            CAPTURE(seed);
+            const PassList run =
+                TerrainMain(All().grids, All().tables, map, seed * 7919).GetTerrain(false);
+            REQUIRE(run.ids.size() == 10);
+            auto typeAt = [&](int place) { return All().TypeOf(map, run.ids[place]); };
+            REQUIRE(typeAt(4) == TerrainType::CHEST);
+            REQUIRE(typeAt(8) == TerrainType::MERCHANT);
+            REQUIRE(typeAt(9) == TerrainType::BOSS);
+            int strangers = 0;
+            for (const PassGrid& grid : run.grids)
+                for (const auto& row : grid.rows)
+                    strangers += std::ranges::count_if(row, [&](std::int32_t code) {
+                        return code == Cell::Melee || code == Cell::Ranged ||
+                               (Cell::IsEnemy(code) && !atHome.contains(code));
+                    });
+            REQUIRE(strangers == 0);
+        }
+    }
+}
+
+// Worked out from the same files by a second program.
+TEST_CASE("a run follows from its seed") {
+    TerrainMain terrain(All().grids, All().tables, 3, 12345);
+    const PassList run = terrain.GetTerrain(false);
+    CHECK(run.ids == std::vector<std::int32_t>{33, 37, 14, 1, 17, 2, 21, 15, 19, 31});
+    CHECK(run.grids[7].rows[9][0] == 123);
+}
+
+TEST_CASE("bosses of players take the place of the map's own, and stories choose their rooms") {
+    const PassList withBoss = TerrainMain(All().grids, All().tables, 2, 5).GetTerrain(true);
+    CHECK(All().TypeOf(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);
+
+    const StoryData first = All().tables.GetStory(1);
+    const PassList story =
+        TerrainMain(All().grids, All().tables, first.level, 5).GetTerrainStory(first);
+    CHECK(story.ids == std::vector<std::int32_t>{39, 40, 41, 42, 43, 44});
+    CHECK(story.grids.size() == 6);
+    CHECK_THROWS(TerrainMain(All().grids, All().tables, 1, 5).GetTerrainStory({9, 1, "3+x"}));
+    CHECK_THROWS(TerrainMain(All().grids, All().tables, 7, 5));
+}
+
+TEST_CASE("a run's list takes less than 5 ms") {
+    All();
+    const std::clock_t start = std::clock();
+    for (int seed = 0; seed < 20; ++seed)
+        TerrainMain(All().grids, All().tables, 5, seed).GetTerrain(false);
+    const double each = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / 20;
+    MESSAGE("a run's list: ", each, " ms");
+    CHECK(each < 5);
+}
