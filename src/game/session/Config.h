@@ -1,0 +1,20 @@
+#pragma once
+#include <vector>
+
+#include "engine/core/Storage.h"
+#include "game/data/Data.h"
+
+// What a developer has changed for battles on this machine. It counts where one plays alone; the
+// rooms not in stories.
+class Config {
+public:
+    void DebugMode(const Storage& storage, const Data& data);  // takes what was stored
+
+    static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
+    void SetEnemyAttack(Storage& storage, bool willOn);
+
+    bool willMock = false;               // the next two count
+    int levelMock = 0;                   // the map to play
+    std::vector<std::int32_t> listMock;  // its rooms; none: as drawn
+    bool willEnemyAttack = true;
+};

@@ -1,0 +1,32 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+enum class TeamPlayMode { None, PVE, SNOWBALL };
+
+// The battle that a peer enters or plays: its room and server.
+struct MatchStruct {
+    std::int32_t roomId = 0;
+    std::string ip;
+    std::uint16_t port = 0;
+    std::int32_t seed = 0;  // of all chance in the battle
+    std::int32_t userIdP1 = 0, userIdP2 = 0;
+    std::string matchRoomId;  // as the matchmaker calls the room
+    TeamPlayMode mode{};
+};
+
+// The story that it is, if it is one. Ranked duels and attacks on guilds run as stories too.
+struct MatchStoryStruct {
+    std::int32_t storyId = 0;
+    std::int32_t storyEnemyUserId = 0;  // whom a ranked duel is against
+    std::int32_t revengeRecordId = 0;   // the lost duel that it is to make good
+
+    bool IsStorySeasonRank() const { return storyId >= 2 && storyId <= 6; }
+    bool IsGuildWar() const { return storyId >= 12 && storyId <= 16; }
+};
+
+struct MatchData {
+    MatchStruct info;
+    MatchStoryStruct infoStory;
+    bool isInOrEnteringBattleScene = false;
+};
