@@ -1,0 +1,69 @@
+#include <doctest/doctest.h>
+
+#include <ctime>
+
+#include "game/levels/RoomGround.h"
+#include "game/levels/TerrainMain.h"
+
+namespace {
+
+const PassGrids& Grids() {
+    static const PassGrids grids(SHARE "/PassGrids.txt");
+    return grids;
+}
+
+const RoomPieces& Pieces() {
+    static const RoomPieces pieces(SHARE "/RoomPieces.txt");
+    return pieces;
+}
+
+}  // namespace
+
+// Whatever looks are drawn.
+TEST_CASE("in every room the starts, the enemies on foot and the door are joined") {
+    const Tables tables(SHARE);
+    double slowest = 0;
+    for (const auto& [map, rooms] : Grids().Maps())
+        for (const auto& [id, grid] : rooms)
+            for (int seed : {0, 49, 99}) {
+                CAPTURE(map);
+                CAPTURE(id);
+                CAPTURE(seed);
+                const RoomSite site{map, id, GetTerrainData(tables, map, id).type, seed, grid};
+                const std::clock_t start = std::clock();  // of this process: others may work
+                const std::vector<StandingPiece> plan = PlanRoom(site);
+                NavMesh mesh(BoxOf(site));
+                AddGround(mesh, site, plan, Pieces());
+                const RoomStarts starts = FindStarts(grid, StartsFor::Two);
+                CHECK(mesh.Nearest(starts.positionP1));
+                const double passed = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+                slowest = std::max(slowest, passed);
+
+                std::vector<glm::vec3> bodies{starts.positionP1, starts.positionP2};
+                for (StartsFor players : {StartsFor::Alone, StartsFor::Duel})
+                    bodies.push_back(FindStarts(grid, players).positionP1);
+                for (const RoomActor& enemy : FindEnemies(grid))
+                    if (!IsFloating(enemy.id)) bodies.push_back(enemy.place);
+                for (int y = 0; y < grid.Height(); ++y)
+                    for (int x = 0; x < grid.Width(); ++x)
+                        if (grid.At(x, y) == Cell::Melee || grid.At(x, y) == Cell::Ranged)
+                            bodies.emplace_back(3 * x, 0, -3 * y);
+
+                const std::optional<glm::vec3> door = FindDoor(plan, Pieces());
+                const bool hasNone = map == 6 || (map == 1 && id == 39) || (map == 2 && id == 42);
+                CHECK(door.has_value() != hasNone);
+                const glm::vec3 goal = door.value_or(bodies[0]) - glm::vec3(0, 0, 0.5f);
+                for (glm::vec3 body : bodies) {
+                    CAPTURE(body.x);
+                    CAPTURE(body.z);
+                    const std::optional<glm::vec3> ground = mesh.Nearest(body);
+                    REQUIRE(ground);
+                    CHECK(glm::distance(*ground, body) < 0.3f);
+                    const std::vector<glm::vec3> way = mesh.Path(body, goal);
+                    REQUIRE(!way.empty());
+                    CHECK(glm::distance(way.back(), goal) < 0.6f);
+                }
+            }
+    MESSAGE("the slowest room: ", slowest, " ms");
+    CHECK(slowest < 50);
+}
