@@ -15,12 +15,17 @@ static std::int32_t Scaled(std::int32_t original, float share) {
 void Attribute::Init() {
     RefreshAttribute();
     final.hpCurrent = final.hpMax;
-    refreshed.Emit();
+    changed.Emit();
 }
 
 void Attribute::Refresh() {
     RefreshAttribute();
-    refreshed.Emit();
+    changed.Emit();
+}
+
+void Attribute::Download(const Final& now) {
+    final = now;
+    changed.Emit();
 }
 
 void Attribute::RefreshAttribute() {

@@ -37,17 +37,17 @@ public:
                petAttackSpeed)
     };
 
-    void Init();     // once the original values are in: with full health
-    void Refresh();  // after a bonus has changed
+    void Init();                      // once the original values are in: with full health
+    void Refresh();                   // after a bonus has changed
+    void Download(const Final& now);  // on a client, what the server has made of them
 
     Original original;
     Multi multi;
     Add add;
     Final final;
 
-    // The network listens on the server and tells the clients: all of it, or health that has
-    // changed along with its maximum.
-    Event<> refreshed, healthScaled;
+    Event<> changed;       // on every peer
+    Event<> healthScaled;  // along with its maximum, where that was worked out
 
 private:
     void RefreshAttribute();

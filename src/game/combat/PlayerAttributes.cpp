@@ -1,18 +1,24 @@
 #include "game/combat/PlayerAttributes.h"
 
+#include <algorithm>
+
 #include "engine/core/Rounding.h"
 #include "game/data/Looks.h"
 #include "game/data/NumberTexts.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
 
+WeaponType GetWeaponType(const Tables& tables, const StructUser& user) {
+    const std::optional<LookItem>& weapon = user.equipLook[static_cast<int>(ItemType::WEAPON)];
+    const LookMeta* row = weapon ? tables.GetLook(weapon->id, ItemType::WEAPON) : nullptr;
+    return row ? row->type : WeaponType::SWORD;
+}
+
 int GetPlayerBaseHPMax(int level) { return 100 * level + 900; }
 int GetPlayerBaseAttack(int level) { return 10 * level + 90; }
 
 float GetPlayerBaseAttackSpeed(const Tables& tables, const StructUser& user) {
-    const std::optional<LookItem>& weapon = user.equipLook[static_cast<int>(ItemType::WEAPON)];
-    const LookMeta* row = weapon ? tables.GetLook(weapon->id, ItemType::WEAPON) : nullptr;
-    return row && row->type == WeaponType::STAFF ? 0.7f : 1;
+    return GetWeaponType(tables, user) == WeaponType::STAFF ? 0.7f : 1;
 }
 
 void AddValueFromEquip(Attribute::Original& attribute, std::int32_t key, float value) {
@@ -74,6 +80,46 @@ Attribute::Original GetPlayerAttributes(const Tables& tables, const StructUser& 
         for (const auto& [key, value] : gives.Pairs()) AddValueFromEquip(attribute, key, value);
     }
     return attribute;
+}
+
+std::vector<AttrsWrapper::Pair> GetFeatures(const Tables& tables, const StructUser& user) {
+    const int level = GetLevel(tables, user.medal.Get()).level;
+    std::vector<AttrsWrapper::Pair> features;
+    for (const std::optional<LookItem>& piece : user.equipLook) {
+        if (!piece) continue;
+        const AttrsWrapper gives = GetAttrsWrapper(tables, *piece, level);
+        std::ranges::copy_if(gives.Pairs(), std::back_inserter(features),
+                             [](const AttrsWrapper::Pair& pair) { return pair.key >= 100; });
+    }
+    return features;
+}
+
+// It lives long, as it fights alone, and its staff is as quick as a sword.
+Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUser& user,
+                                            BossAgainst players) {
+    struct Factors {
+        float health, attack;
+    };
+    static constexpr Factors factors[] = {{15, 0.8f}, {17.81f, 0.55f}, {13, 0.5f}};
+    const Factors by = factors[static_cast<std::size_t>(players)];
+
+    Attribute::Original boss = GetPlayerAttributes(tables, user);
+    boss.hpMax = Rounded(by.health * static_cast<float>(boss.hpMax));
+    boss.attack = Rounded(by.attack * static_cast<float>(boss.attack));
+    boss.defense = Rounded(static_cast<float>(boss.defense - 100) * 0.5f + 100);
+    boss.attackRange += 0.6f;
+    boss.attackSpeed += 1 - GetPlayerBaseAttackSpeed(tables, user);
+    boss.attackSpeed = boss.attackSpeed * 0.23f + 0.5f;
+    boss.petAttackSpeed *= 0.25f;
+    return boss;
+}
+
+void MakeDuelist(Attribute::Original& attribute) {
+    attribute.hpMax = 800;
+    attribute.attack = attribute.weapon = attribute.defense = 100;
+    attribute.attackSpeed = 0.85f;
+    attribute.speed = 5.5f;
+    attribute.attackRange = 30;
 }
 
 // How much less a hit hurts, in percent.

@@ -1,0 +1,59 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Rounding.h"
+#include "game/combat/PlayerAttributes.h"
+#include "game/data/Looks.h"
+#include "game/data/StructUser.h"
+
+namespace {
+
+const Tables& AllTables() {
+    static const Tables tables(SHARE);
+    return tables;
+}
+
+struct Fighter : StructUser {
+    explicit Fighter(int level) { medal.Set(AllTables().GetMedalByLevel(level).second->medal); }
+    const LookMeta& Wear(ItemType type, int id) {
+        equipLook.Set(static_cast<int>(type),
+                      WithQuality(AllTables(), {.id = id, .count = 1, .typeItem = type}));
+        return *AllTables().GetLook(id, type);  // the row of its lowest level
+    }
+};
+
+}  // namespace
+
+TEST_CASE("level and equipment make a player strong") {
+    Fighter user(1);
+    CHECK(GetPlayerAttributes(AllTables(), user).attackRange == 0);
+    const AttrsWrapper sword(user.Wear(ItemType::WEAPON, 1)), pyjamas(user.Wear(ItemType::TOP, 1));
+    const Attribute::Original original = GetPlayerAttributes(AllTables(), user);
+    CHECK(original.attack == 100 + Rounded(sword.Get(AttrKey::Attack)));
+    CHECK(original.attackRange == sword.Get(AttrKey::AttackRange) * 0.01f);
+    CHECK(original.hpMax == 1000 + Rounded(pyjamas.Get(AttrKey::MaxHp)));
+    CHECK(original.defense == 100 + Rounded(pyjamas.Get(AttrKey::Defense)));
+    CHECK(original.attackSpeed == 1);
+    CHECK(GetFeatures(AllTables(), user).empty());
+
+    user.Wear(ItemType::WEAPON, 7);  // a staff
+    user.Wear(ItemType::MOUNT, 16);  // a horse
+    CHECK(GetPlayerAttributes(AllTables(), user).attackSpeed < 1);
+    REQUIRE(GetFeatures(AllTables(), user).size() == 1);
+    CHECK(GetFeatures(AllTables(), user)[0].key == 101);
+}
+
+TEST_CASE("bosses live longer than the players who made them, and duels are fair") {
+    Fighter user(21);  // 3000 health, 300 attack
+    auto boss = [&](BossAgainst players) {
+        return GetPlayerBossAttributes(AllTables(), user, players);
+    };
+    CHECK(boss(BossAgainst::Two).hpMax == 53430);
+    CHECK(boss(BossAgainst::Two).attack == 165);
+    CHECK(boss(BossAgainst::Left).hpMax == 39000);
+    CHECK(boss(BossAgainst::One).attackSpeed == doctest::Approx(0.73));
+    user.Wear(ItemType::TOP, 1);
+    Attribute::Original duelist = GetPlayerAttributes(AllTables(), user);
+    MakeDuelist(duelist);
+    CHECK(duelist.hpMax == 800);
+    CHECK(duelist.critical == 0.2f);
+}
