@@ -145,6 +145,8 @@ Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nick
     profile.image1 = std::to_string(player.Id()) + "_1";
     if (!KeepPhoto(server.file, player.Id(), profile.image1, PaintPhoto(chance)))
         throw std::logic_error("a painted photo is no picture");
+    player.me.timeCreate -= 6 * day * level;
+    player.me.sevenDays = {};
     if (Below(3, chance) == 0) player.me.dream.card = server.clock.Now() + 60 * day;
     Dress(player, level);
     Save();
@@ -167,14 +169,13 @@ void Seeding::Dress(PlayerRecord& player, int level) {
     const auto any = [&](auto choices) -> auto& {
         return choices[Below(std::ssize(choices), chance)];
     };
-    const auto some = [&](int pieces) {
+    const auto some = [&](int pieces, auto quality) {
         for (int i = 0; i < pieces; ++i) {
-            const int quality = std::clamp(1 + (level + Below(12, chance)) / 10, 1, 4);
-            const ChestPieces::Piece& piece = server.chestPieces.Pick(quality, chance);
+            const ChestPieces::Piece& piece = server.chestPieces.Pick(quality(), chance);
             give({.id = piece.id, .typeItem = piece.type});
         }
     };
-    some(level);
+    some(level, [&] { return std::clamp(1 + (level + Below(12, chance)) / 10, 1, 4); });
     for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme) {
         for (const StructItem& item : items) Equip(items, scheme, item.itemId, item.type);
         const Suit& suit = any(Below(30, chance) < level - 8 ? LegendSuits() : NormalSuits());
@@ -183,7 +184,7 @@ void Seeding::Dress(PlayerRecord& player, int level) {
             Equip(items, scheme, piece.id, piece.typeItem);
         }
     }
-    if (level == 30) some(400);  // nearly all there are
+    if (level == 30) some(600, [&] { return 1 + Below(4, chance); });  // nearly all there are
     for (std::int32_t gem = 1; gem <= 8 && level >= 5; ++gem) {
         const std::int32_t count = 30 * level + Below(200, chance);
         player.me.gems.push_back({gem, count, count, count, count});
