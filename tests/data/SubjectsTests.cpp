@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
+#include "tests/TestFolder.h"
 
 TEST_CASE("a relationship is told to who watches it, once for each change") {
     struct Page : Tracked {
@@ -30,4 +32,29 @@ TEST_CASE("room that a screen makes itself outlasts the keyboard") {
     CHECK(keyboard.Value() == 230);
     keyboard.OnNativeKeyboard(true, 15, 20);
     CHECK(keyboard.Value() == 0);
+}
+
+TEST_CASE("each player finds what this phone remembers of them") {
+    TestFolder folder;
+    const Logger log;
+    Storage storage(folder.path, log);
+    Data data(ModeType::REMOTECLIENT);
+    const GPlayerPrefs prefs(storage, data);
+    const auto signIn = [&](int userId) {
+        data.me = std::make_shared<StructUser>();
+        data.me->userId = userId;
+    };
+    signIn(7);
+    prefs.newGuildApplyCount.Set(3);
+    prefs.SetGroupNotificationEnabled("12", false);
+    prefs.musicOn.Set(false);
+    signIn(8);
+    CHECK(prefs.newGuildApplyCount.Get() == 0);
+    CHECK(prefs.GetGroupNotificationEnabled("12"));
+    CHECK(!prefs.musicOn.Get());
+    CHECK(prefs.sfxOn.Get());
+    signIn(7);
+    CHECK(prefs.newGuildApplyCount.Get() == 3);
+    CHECK(!prefs.GetGroupNotificationEnabled("12"));
+    CHECK(storage.GetInt("7:NewGuildApplyCountKey", 0) == 3);
 }

@@ -1,0 +1,47 @@
+#include "game/data/GPlayerPrefs.h"
+
+std::string GPlayerPrefs::KeyOf(std::string_view name) const {
+    const bool isOfPlayer = name.starts_with(':');
+    return (isOfPlayer ? std::to_string(data.me->userId) : "") + std::string(name);
+}
+
+template <class T>
+T GPlayerPrefs::Value<T>::Get() const {
+    return prefs.storage.GetInt(Key(), missing);
+}
+
+template <>
+bool GPlayerPrefs::Value<bool>::Get() const {
+    return prefs.storage.GetInt(Key(), missing) == 1;
+}
+
+template <>
+std::string GPlayerPrefs::Value<std::string>::Get() const {
+    return prefs.storage.GetString(Key());
+}
+
+template <class T>
+void GPlayerPrefs::Value<T>::Set(const T& value) const {
+    prefs.storage.SetInt(Key(), value);
+}
+
+template <>
+void GPlayerPrefs::Value<std::string>::Set(const std::string& value) const {
+    prefs.storage.SetString(Key(), value);
+}
+
+template class GPlayerPrefs::Value<std::int32_t>;
+template class GPlayerPrefs::Value<bool>;
+template class GPlayerPrefs::Value<std::string>;
+
+static std::string GroupKey(std::string_view groupId) {
+    return ":GroupNotificationEnabled:" + std::string(groupId);
+}
+
+bool GPlayerPrefs::GetGroupNotificationEnabled(std::string_view groupId) const {
+    return groupId.empty() || storage.GetInt(KeyOf(GroupKey(groupId)), 1) == 1;
+}
+
+void GPlayerPrefs::SetGroupNotificationEnabled(std::string_view groupId, bool enable) const {
+    storage.SetInt(KeyOf(GroupKey(groupId)), enable);
+}
