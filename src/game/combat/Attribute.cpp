@@ -15,17 +15,17 @@ static std::int32_t Scaled(std::int32_t original, float share) {
 void Attribute::Init() {
     RefreshAttribute();
     final.hpCurrent = final.hpMax;
-    changed.Emit();
+    refreshed.Emit();
 }
 
 void Attribute::Refresh() {
     RefreshAttribute();
-    changed.Emit();
+    refreshed.Emit();
 }
 
 void Attribute::Download(const Final& now) {
     final = now;
-    changed.Emit();
+    refreshed.Emit();
 }
 
 void Attribute::RefreshAttribute() {

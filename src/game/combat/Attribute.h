@@ -46,7 +46,7 @@ public:
     Add add;
     Final final;
 
-    Event<> changed;       // on every peer
+    Event<> refreshed;     // on every peer
     Event<> healthScaled;  // along with its maximum, where that was worked out
 
 private:

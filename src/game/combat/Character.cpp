@@ -10,7 +10,7 @@ Character::Character(Object& object)
       transform(*object.Find<Transform>()),
       agent(object.Add<NavAgent>()),
       anim(*this) {
-    attribute.changed.Listen(*this, [this] { ApplyAttribute(); });
+    attribute.refreshed.Listen(*this, [this] { ApplyAttribute(); });
 }
 
 float Character::BodyRadius() const { return attribute.final.bodyRadius * transform.scale.x; }
