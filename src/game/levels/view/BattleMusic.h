@@ -1,0 +1,7 @@
+#pragma once
+
+class App;
+
+// Starts the music of the battle's map. The first story has music of its own, and the snowball duel
+// keeps what played before.
+void PlayForBattleScene(App& app);
