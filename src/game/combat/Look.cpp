@@ -2,6 +2,24 @@
 
 #include "game/data/ChangeLookData.h"
 
+std::optional<Worn> WornBy(const StructUser& user, const Tables& tables) {
+    Worn worn;
+    const std::pair<ItemType, std::int32_t*> pieces[] = {{ItemType::HEAD, &worn.head},
+                                                         {ItemType::TOP, &worn.top},
+                                                         {ItemType::BOTTOM, &worn.bottom},
+                                                         {ItemType::WEAPON, &worn.weapon}};
+    for (const auto& [type, id] : pieces) {
+        if (const std::optional<LookItem>& item = user.equipLook[int(type)]) *id = item->id;
+        if (*id == 0) continue;
+        const LookMeta* look = tables.GetLook(*id, type);
+        if (!look) return std::nullopt;
+        if (type == ItemType::HEAD) worn.headType = look->headType;
+        if (type == ItemType::TOP) worn.topType = look->topType;
+        if (type == ItemType::WEAPON) worn.weaponType = look->type;
+    }
+    return worn;
+}
+
 template <class List>
 static bool Has(const List&, std::int32_t place) {
     return place >= 1 && place <= std::int32_t(std::tuple_size_v<List>);

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 
 // What somebody wears, and which models make the body of it. Battles and menus share this.
 
@@ -11,6 +12,9 @@ struct Worn {  // ids of equipment, and what the tables say of these pieces
     TopType topType{};
     WeaponType weaponType{};
 };
+
+// Nothing when the tables lack a piece.
+std::optional<Worn> WornBy(const StructUser& user, const Tables& tables);
 
 // Models of the look group, in the order in which they are put on.
 struct Outfit {

@@ -10,6 +10,13 @@ DressedFigure::DressedFigure(Object& object, Models::Group group, std::string bo
       group(group),
       bones(std::move(bones)) {}
 
+bool DressedFigure::Dress(const StructUser& user, LookOptions nextOptions) {
+    const std::optional<Worn> wornByUser = WornBy(user, app.Get<Tables>());
+    if (wornByUser) return Dress(*wornByUser, &user.avatar, nextOptions);
+    Clear();
+    return false;
+}
+
 bool DressedFigure::Dress(const Worn& nextWorn, const StructAvatar* nextAvatar,
                           LookOptions nextOptions) {
     worn = nextWorn;

@@ -10,6 +10,7 @@ public:
                            std::string bones = "Player");
 
     // False, and nothing to be seen, when this version lacks a piece, style or colour.
+    bool Dress(const StructUser& user, LookOptions options = {});
     bool Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
     void Clear();

@@ -23,19 +23,18 @@ static Object& AddIsle(Object& object) {
     return isle;
 }
 
-static DressedFigure& AddFigure(Object& isle, const char* name, glm::vec3 place, float yaw) {
-    Object& figure = isle.AddChild(name);
-    figure.tag = "Player";
-    figure.Add<Transform>(place).SetYaw(yaw);
-    return figure.Add<DressedFigure>();
+static PlayerPortrait& AddPortrait(Object& isle, const char* name, glm::vec3 place, float yaw) {
+    Object& portrait = isle.AddChild(name);
+    portrait.Add<Transform>(place).SetYaw(yaw);
+    return portrait.Add<PlayerPortrait>();
 }
 
 HomeIsle::HomeIsle(Object& object)
     : Component(object),
       stage(object.Add<Stage>()),
       isle(AddIsle(object)),
-      player(AddFigure(isle, "player", {}, towardUs)),
-      companion(AddFigure(isle, "friend", friendPlace, 360 - towardUs)),
+      player(AddPortrait(isle, "player", {}, towardUs)),
+      companion(AddPortrait(isle, "FriendPortrait", friendPlace, 360 - towardUs)),
       stand(*player.object.Find<Transform>()) {
     const RoomLook& look = app.Get<RoomLooks>().Get("home");
     stage.mood = look.mood;
@@ -68,7 +67,7 @@ void HomeIsle::Update() {
     isle.Find<Transform>()->position.y =
         0.07f * float(std::sin(time / floatSeconds * 2 * std::numbers::pi));
     if (time < blinkAt) return;
-    player.Blink();
+    player.figure.Blink();
     blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
 }
 
@@ -100,10 +99,11 @@ void HomeIsle::BeginDrag() {
 
 void HomeIsle::Drag(float share) { stand.SetYaw(yawBefore - 360 * share); }
 
-void HomeIsle::ShowFriend(const Worn& worn, const StructAvatar& avatar, bool isSlow) {
-    const bool isDressed = companion.Dress(worn, &avatar, {.inPortraitMode = true});
-    companion.object.SetActive(isDressed);
-    MovePlayer(isDressed ? playerAside : 0, isSlow);
+void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
+    companion.hasDressed = false;  // it may be another one than last time
+    companion.Show(user);
+    companion.object.SetActive(true);
+    MovePlayer(playerAside, isSlow);
 }
 
 void HomeIsle::HideFriend(bool isSlow) {

@@ -1,11 +1,11 @@
 #pragma once
-#include "game/combat/view/DressedFigure.h"
+#include "game/combat/view/PlayerPortrait.h"
 
 // The picture of the home screen: a dressed figure on its isle in the sky, which breathes, blinks
 // and turns under a finger. Two lines put it into a scene:
 //
 //     auto& isle = scene.AddChild("isle").Add<HomeIsle>();
-//     isle.player.Dress(worn, &avatar, {.inPortraitMode = true});
+//     isle.player.Show(user);
 //
 // Draw it before the interface, or into a surface that the interface shows.
 class HomeIsle final : public Component {
@@ -21,13 +21,13 @@ public:
     void Drag(float share);  // of the screen's width, since it began; right is positive
 
     // Both turn the player back to us.
-    void ShowFriend(const Worn& worn, const StructAvatar& avatar, bool isSlow = true);
+    void ShowFriend(const StructUser& user, bool isSlow = true);
     void HideFriend(bool isSlow = true);
 
     Stage& stage;
     Object& isle;  // all that floats
-    DressedFigure& player;
-    DressedFigure& companion;
+    PlayerPortrait& player;
+    PlayerPortrait& companion;
 
 private:
     void AddClouds();

@@ -1,0 +1,16 @@
+#include "game/combat/view/PlayerPortrait.h"
+
+static DressedFigure& AddFigure(Object& object) {
+    object.tag = "Player";  // who carries the weapon on the back
+    return object.Add<DressedFigure>();
+}
+
+PlayerPortrait::PlayerPortrait(Object& object) : Component(object), figure(AddFigure(object)) {}
+
+void PlayerPortrait::Show(const StructUser& user) {
+    if (!hasDressed) {
+        hasDressed = true;
+        if (!figure.Dress(user, {.inPortraitMode = true})) return;
+    }
+    if (object.name != "FriendPortrait") object.SetActive(true);
+}

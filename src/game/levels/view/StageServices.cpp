@@ -1,0 +1,17 @@
+#include "game/levels/view/StageServices.h"
+
+#include "engine/core/App.h"
+#include "engine/core/Share.h"
+#include "engine/screen/stage/Effect.h"
+#include "engine/screen/stage/Models.h"
+#include "game/levels/RoomPieces.h"
+#include "game/levels/view/RoomLooks.h"
+
+void ProvideStage(App& app) {
+    const auto share = ShareFolder();
+    const Palette palette(share / "Palette.txt");
+    app.Provide<Models>(app.Get<AssetGroups>());
+    app.Provide<Effects>(share / "Effects.txt", palette);
+    app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
+    app.Provide<RoomPieces>(share / "RoomPieces.txt");
+}

@@ -1,0 +1,93 @@
+#include <doctest/doctest.h>
+
+#include "game/home/view/HomeIsle.h"
+#include "tests/views/Theatre.h"
+
+static void Wear(StructUser& user, ItemType type, int id) {
+    LookItem item;
+    item.id = id;
+    item.typeItem = type;
+    user.equipLook.Set(int(type), item);
+}
+
+TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us hides it") {
+    Theatre theatre;
+    auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
+    StructUser user, other, newer;
+    Wear(user, ItemType::HEAD, 14);
+    Wear(newer, ItemType::TOP, 999);
+
+    isle.player.Show(user);
+    const Shape* shape = isle.player.figure.figure.GetShape();
+    CHECK(shape != nullptr);
+    isle.player.Show(other);
+    CHECK(isle.player.figure.figure.GetShape() == shape);
+
+    isle.ShowFriend(newer);
+    CHECK(isle.companion.figure.figure.GetShape() == nullptr);
+    isle.ShowFriend(other);
+    CHECK(isle.companion.figure.figure.GetShape() != nullptr);
+    CHECK(isle.companion.object.IsActive());
+    isle.HideFriend();
+    CHECK(!isle.companion.object.IsActive());
+}
+
+TEST_CASE("the player on the isle turns with the finger and looks back at us for a friend") {
+    Theatre theatre;
+    auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
+    const auto& stand = *isle.player.object.Find<Transform>();
+    const float before = stand.Yaw();
+    isle.BeginDrag();
+    isle.Drag(0.25f);
+    CHECK(std::remainder(stand.Yaw() - before, 360) == doctest::Approx(-90));
+    isle.ShowFriend(StructUser());
+    theatre.Play(0.4);
+    CHECK(std::remainder(stand.Yaw() - before, 360) == doctest::Approx(0).epsilon(0.01));
+    CHECK(stand.position.x != 0);
+}
+
+TEST_CASE("which weapons an attack shows") {
+    Theatre theatre;
+    theatre.app.root.Add<Stage>();
+    using enum WeaponShowType;
+    // main right, main left, back right, back left, thunder, Nothung grown
+    struct {
+        WeaponType type;
+        bool isPlayer, hasMore;
+        WeaponShowType shown;
+        const char* seen;
+    } cases[] = {
+        {WeaponType::SWORD, true, false, ONLYBACK, "- - B - - -"},
+        {WeaponType::SWORD, true, false, ONLYMAINWEAPON, "M - - - - -"},
+        {WeaponType::SWORD, true, false, ONLYNOTHUNG, "M - - - - -"},
+        {WeaponType::SWORD, true, true, ONLYNOTHUNG, "- - - - - N"},
+        {WeaponType::SWORD, true, true, MAINWEAPONANDTHUNDER, "M - - - T -"},
+        {WeaponType::SWORD, false, true, ONLYMAINWEAPON, "M - - - T -"},
+        {WeaponType::DUALSWORD, true, false, ONLYMAINWEAPON, "M m - - - -"},
+        {WeaponType::DUALSWORD, true, false, ONLYBACK, "- - B b - -"},
+        {WeaponType::DUALSWORD, true, true, MAINRIGHTANDBACKLEFT, "M - - b - -"},
+    };
+    for (const auto& c : cases) {
+        Object& object = theatre.app.root.AddChild("fighter");
+        object.tag = c.isPlayer ? "Player" : "Enemy";
+        auto& figure = object.Add<DressedFigure>();
+        REQUIRE(figure.Dress({.weapon = 25, .weaponType = c.type}, nullptr));
+        WeaponCharacter& weapons = figure.weapons;
+        if (c.hasMore) {
+            weapons.AddWeaponLeft();
+            weapons.AddWeaponRight2();
+        }
+        weapons.Show(c.shown);
+        theatre.Play(0.3);
+        const auto sign = [](const Ref<Object>& weapon, char letter) {
+            const bool isSeen =
+                weapon && weapon->IsActive() && weapon->Find<Transform>()->scale.x > 0.5f;
+            return std::string(1, isSeen ? letter : '-');
+        };
+        CHECK(sign(weapons.weaponMainRight, 'M') + " " + sign(weapons.weaponMainLeft, 'm') + " " +
+                  sign(weapons.weaponBackRight, 'B') + " " + sign(weapons.weaponBackLeft, 'b') +
+                  " " + sign(weapons.weaponThunder, 'T') + " " + sign(weapons.weaponNothung, 'N') ==
+              c.seen);
+        object.Destroy();
+    }
+}

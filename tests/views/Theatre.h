@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/core/App.h"
+#include "engine/core/AssetGroups.h"
+#include "engine/screen/Window.h"
+#include "game/data/Tables.h"
+#include "game/levels/view/StageServices.h"
+
+// A client without anybody who looks at it, and with all that is to be seen in the game.
+struct Theatre {
+    Theatre()
+        : window(app.Provide<Window>(app, Window::Settings{.size = {54, 96}, .offscreen = true})) {
+        auto& assets = app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log);
+        assets.InitDependence();
+        assets.LoadABFromBattleScene(0);
+        app.Provide<Tables>(SHARE);
+        ProvideStage(app);
+        app.log.write = [this](std::string_view line) { log += line; };
+    }
+
+    void Play(double seconds) {
+        for (int i = 0; i < int(seconds * 60 + 0.5); ++i) app.Frame();
+    }
+
+    App app;
+    Window& window;
+    std::string log;
+};
