@@ -55,6 +55,7 @@ int main(int count, char** words) try {
     const Tables tables(ShareFolder(), {}, true);
     const Settings settings;
     GameServer server(asked.server, tables, settings);
+    server.EndBySignal();
     if (asked.clock) server.MoveClock(*asked.clock - server.clock.Now());
     std::printf("http://%s:%d\n", asked.server.address.c_str(), server.Port());
     if (asked.seedAccounts)

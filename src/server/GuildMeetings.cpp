@@ -96,15 +96,20 @@ static void BeginWarSeason(GameServer& server, std::int32_t season) {
     server.file.Do("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }
 
-void BeginWarDay(GameServer& server) {
-    const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    const std::int64_t firstOpenDay = IsRestTime(now) ? TimeStampToEndOfDay(now) : today;
+static void EndUntil(GameServer& server, std::int64_t day) {
     for (const auto& [record] : server.file.Rows<std::string>(
-             "SELECT record FROM meeting WHERE NOT isOver AND day < ?", firstOpenDay)) {
+             "SELECT record FROM meeting WHERE NOT isOver AND day < ?", day)) {
         auto meeting = records::FromJson<GuildMeeting>(record);
         End(server, meeting);
     }
-    if (server.file.Find<int>("SELECT 1 FROM meeting WHERE day = ?", today)) return;
-    BeginWarSeason(server, SeasonAt(now).id);
-    Pair(server, today);
+}
+
+void BeginWarDay(GameServer& server) {
+    const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
+    EndUntil(server, today);
+    if (!server.file.Find<int>("SELECT 1 FROM meeting WHERE day = ?", today)) {
+        BeginWarSeason(server, SeasonAt(now).id);
+        Pair(server, today);
+    }
+    if (IsRestTime(now)) EndUntil(server, today + 1);
 }

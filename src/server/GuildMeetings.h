@@ -34,7 +34,8 @@ struct GuildMeeting {
     MeetingSide& Against(std::int32_t guild) { return a.guild == guild ? b : a; }
 };
 
-// Ends what is over and pairs the guilds for today. Every request about the war begins with it.
+// Pairs the guilds for today and ends what is over, at midnight. Every request about the war begins
+// with it.
 void BeginWarDay(GameServer& server);
 
 // The latest first; `back` counts from today's or, while there is none, the last.

@@ -15,8 +15,9 @@
 static constexpr int page = 10;
 static constexpr Refusal noGuild{"HasNotJoinedGuild"};
 
-int WarRankOf(SaveFile& file, std::int32_t guild) {
-    return 1 + *file.Find<int>(
+int WarRankOf(GameServer& server, std::int32_t guild) {
+    BeginWarDay(server);
+    return 1 + *server.file.Find<int>(
                    "SELECT count(*) FROM guild AS other, guild AS own WHERE own.id = ? AND "
                    "(other.warScore > own.warScore OR "
                    "(other.warScore = own.warScore AND other.id < own.id))",
@@ -59,9 +60,8 @@ static Reply<GuildPkSeason> SeasonInfo(GameServer& server, PlayerRecord& me,
     const auto guild = GuildOf(server, me);
     if (!guild) return noGuild;
     if (guild->members < warDefenders) return Refusal{"NoEnoughMembers"};
-    BeginWarDay(server);
     const Season season = SeasonAt(server.clock.Now());
-    const int place = WarRankOf(server.file, guild->id);
+    const int place = WarRankOf(server, guild->id);
     GuildPkSeason info{.rankInfos = RowsAfter(server, (place - 1) / group * group),
                        .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
                        .myRankInfo = RowsAfter(server, place - 1).front(),

@@ -185,7 +185,7 @@ static Reply<GuildDetail> Detail(GameServer& server, const PlayerRecord& me,
     auto guild = FindGuild(server.file, ask.guildId);
     if (!guild) return Refusal{"GuildNotFound"};
     guild->applyStatus = ApplicationTo(server.file, guild->id, me.Id());
-    GuildDetail detail{.guild = *guild, .rank = WarRankOf(server.file, guild->id)};
+    GuildDetail detail{.guild = *guild, .rank = WarRankOf(server, guild->id)};
     if (me.guild.guildId == guild->id) detail.stats = me.guild;
     if (ask.slimMode) return detail;
     for (const std::int32_t member : MembersOf(server.file, guild->id))

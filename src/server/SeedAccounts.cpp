@@ -233,6 +233,14 @@ void Seeding::Duel(const Person& challenger, std::int32_t enemy) {
 }
 
 void Seeding::Duels() {
+    constexpr int challengers = 3;
+    for (std::size_t i = 1; i < std::size(stories); ++i)
+        for (int challenge = 0; challenge < challengers; ++challenge) {
+            const Person& person = people[std::size(stories) + Below(60, chance)];
+            server.players.Change(person.id)->day.enemies = {people[i].id};
+            Save();
+            Duel(person, people[i].id);
+        }
     for (const Person& person : people) {
         if (person.level < 6) continue;
         const auto enemies = Ask(person, LoadSeasonalRanksMatchedRequest{});
@@ -259,7 +267,7 @@ void Seeding::War() {
 
 void Seeding::Likes() {
     for (std::size_t i = 1; i < std::size(stories); ++i)
-        for (const Person& other : people) {
+        for (const Person& other : std::span(people).subspan(1)) {
             if (Below(3, chance) > 0) Ask(other, LikeRequest{people[i].id});
             if (Below(3, chance) > 0) Ask(people[i], LikeRequest{other.id});
         }

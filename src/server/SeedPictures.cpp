@@ -18,7 +18,8 @@ static vec3 Pastel(float hue) {
 std::string PaintPhoto(std::mt19937& chance) {
     const auto share = [&] { return static_cast<float>(Below(1000, chance)) / 1000; };
     const float hue = share(), phase = share() * 6.283f, waves = 1 + 2 * share();
-    const vec3 glow = Pastel(hue), night = 0.25f * Pastel(hue + 0.45f);
+    const vec3 glow = Pastel(hue);
+    const vec3 night = glm::mix(vec3(0.07f, 0.12f, 0.26f), vec3(0.2f, 0.11f, 0.32f), share());
     const vec2 moon(0.2f + 0.6f * share(), 0.2f + 0.2f * share());
     const float radius = 0.08f + 0.06f * share();
 

@@ -19,6 +19,7 @@ public:
         id = fork();
         if (id == 0) {
             GameServer server({.folder = folder, .port = 0}, tables, settings);
+            server.EndBySignal();
             const std::uint16_t port = server.Port();
             if (write(ends[1], &port, sizeof port) < 0) _exit(1);
             const itimerval life{{}, {0, microsecondsOfLife}};

@@ -31,15 +31,19 @@ struct World {
 
 constexpr int hour = 3600, day = 24 * hour;
 
+struct KeepName {};
+
 // Signs in when made.
 struct TestPlayer {
-    TestPlayer(World& world, const std::string& name) : world(world) {
+    TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepName{}) {
+        Edit([&](PlayerRecord& record) { record.me.profile.name = name; });
+    }
+    TestPlayer(World& world, const std::string& name, KeepName) : world(world) {
         const auto answer = Ask(
             LoginRequest{name, PlatformToken("qq", name, world.settings.Text("SignInKey")), "qq"});
         REQUIRE(answer.data);
         token = answer.data->token;
         id = std::stoi(answer.data->userId);
-        Edit([&](PlayerRecord& record) { record.me.profile.name = name; });
     }
 
     template <class Request>

@@ -1,0 +1,28 @@
+#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "server/SeedAccounts.h"
+#include "tests/server/World.h"
+
+TEST_CASE("a filled world has something to show to each of its accounts") {
+    World world;
+    const std::int64_t now = world.server.clock.Now();
+    const std::vector<std::string> lines = SeedAccounts(world.server);
+    CHECK(SeedAccounts(world.server) == lines);
+    CHECK(std::abs(world.server.clock.Now() - now) < 60);
+    for (const std::string& line : lines) {
+        const std::string name = line.substr(0, line.find(':'));
+        CAPTURE(name);
+        TestPlayer player(world, name, KeepName{});
+        const StructMe me = player.Me();
+        CHECK((me.profile.welcome == 0) == (name == "new"));
+        CHECK((me.profile.banned == 1) == (name == "banned"));
+        if (name == "new" || name == "banned") continue;
+        CHECK(world.server.HasPhoto(me.profile.image1));
+        CHECK(!me.achievements.empty());
+        CHECK(player.Get(FriendsRequest{}).users.size() == 10);
+        CHECK(player.Get(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);
+        if (name != "guild") continue;
+        CHECK(me.guild->user == player.id);
+        CHECK(player.Get(GuildPkReportGetRequest{1}).logs.size() > 3);
+    }
+}
