@@ -1,16 +1,32 @@
 #include "forge/tables/CheckDialogues.h"
 
 #include <algorithm>
-#include <regex>
 #include <set>
 
 namespace {
 
-// What the commands of a step must look like, its words joined by blanks.
-const std::regex commands(
-    "Dialogue Name|Story SetParagraph \\d|Story (ReviveCat|CatMove|JumpNPC|Enemy)|Story Alert .+|"
-    "SFXShort \\w+|501 Shop|502 ChestOpen|504 PlayCorgi|505 PlayCatCloud|512 ShowText|"
-    "5\\d\\d GetTreasure (11[4-9]|120)");
+// What can be done, and how many words follow.
+struct Command {
+    std::string_view who, what;
+    std::size_t arguments = 0;
+};
+constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
+                                {"Story", "ReviveCat"},  {"Story", "CatMove"},
+                                {"Story", "JumpNPC"},    {"Story", "Enemy"},
+                                {"Story", "Alert", 4},   {"501", "Shop"},
+                                {"502", "ChestOpen"},    {"504", "PlayCorgi"},
+                                {"505", "PlayCatCloud"}, {"512", "ShowText"}};
+
+bool IsKnown(const std::vector<std::string>& words) {
+    if (words.size() < 2) return false;
+    if (words[0] == "SFXShort") return words.size() == 2;
+    if (words[1] == "GetTreasure")  // everyone met in a dream may give one of theirs
+        return words.size() == 3 && words[2] >= "114" && words[2] <= "120";
+    return std::ranges::any_of(commands, [&](const Command& command) {
+        return command.who == words[0] && command.what == words[1] &&
+               command.arguments == words.size() - 2;
+    });
+}
 
 // Tags in a text, and what a reader sees of them.
 const std::map<std::string, std::string> tags = {{"主神", "「主神」埃菈坦娅"},
@@ -97,7 +113,7 @@ private:
         };
         if (step.kind == DialogueStep::Do) {
             const std::string command = Joined(step.command);
-            want(std::regex_match(command, commands), "nobody can do \"" + command + "\"");
+            want(IsKnown(step.command), "nobody can do \"" + command + "\"");
             done.insert(command);
             return;
         }
