@@ -1,9 +1,10 @@
 #include "forge/balance/Fight.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "forge/tables/Families.h"
+#include "game/enemies/EnemyAttribute.h"
+#include "game/levels/TerrainMain.h"
 
 namespace {
 
@@ -51,7 +52,12 @@ const std::map<TreasureTag, Effect> effects = {
     {TreasureTag::UNICORN, {.adds = {0.3, 0.3, 0.4, 0.6}, .tougher = {1, 1.05, 1.05, 1.05}}},
     {TreasureTag::FIREBIRD, {.times = {1.05, 1.2, 1.2, 1.2}, .tougher = {1, 1, 1.15, 1.5}}}};
 
-constexpr int recordedPlayer = 141;
+std::vector<int> Enemies(const PassGrid& room) {
+    std::vector<int> enemies;
+    for (const auto& row : room.rows)
+        std::ranges::copy_if(row, std::back_inserter(enemies), Cell::IsEnemy);
+    return enemies;
+}
 
 // One room: who strikes next, and whom.
 class Room {
@@ -216,19 +222,14 @@ void Player::Hurt(double attack) {
 
 // The factors of a battle for one or two players.
 Strength Simulation::FoeOf(int enemy, int level, bool alone) const {
-    if (enemy == recordedPlayer) {  // as strong as those who play
+    if (enemy == playerBoss) {  // as strong as those who play
         const Strength& of = averages[level];
         return {.health = of.health * (alone ? 15 : 17.81) * (1 + of.defence / 100) / 2,
                 .attack = of.attack * (alone ? 0.8 : 0.55) * (1 + of.critical * of.wound)};
     }
-    const MonsterData& row = tables.GetMonster(enemy);
-    const GrowthData& growth = tables.GetGrowth(level);
-    const double attack = row.attack * (alone ? 1 : 1.54);
-    if (row.melee == 2)
-        return {.health = row.hp * (alone ? 0.3 : 1.54) * growth.growthBossHP,
-                .attack = attack * growth.growthBossAttack};
-    return {.health = row.hp * (alone ? 1 : 1.16) * growth.growthMonsterHP,
-            .attack = attack * growth.growthMonsterAttack};
+    const EnemyStrength of = StrengthOf(tables.GetMonster(enemy), tables.GetGrowth(level),
+                                        alone ? Party::Story : Party::Two);
+    return {.health = static_cast<double>(of.hpMax), .attack = static_cast<double>(of.attack)};
 }
 
 FightResult Simulation::Fight(std::vector<Player*> players, const std::vector<int>& enemies,
@@ -236,62 +237,42 @@ FightResult Simulation::Fight(std::vector<Player*> players, const std::vector<in
     return Room(*this, std::move(players), enemies, level, chance).Play();
 }
 
-std::vector<int> Simulation::Enemies(int map, int room, Chance& chance) const {
-    std::vector<int> enemies;
-    for (const auto& row : grids.Maps().at(map).at(room).rows)
-        for (std::int32_t code : row) {
-            if (code == Cell::Melee || code == Cell::Ranged) {
-                std::vector<const MonsterData*> kinds = tables.GetMonstersByMap(map);
-                std::erase_if(kinds, [&](const MonsterData* kind) {
-                    return kind->melee != (code == Cell::Melee);
-                });
-                enemies.push_back(chance.Of(kinds)->id);
-            } else if (Cell::IsEnemy(code)) {
-                enemies.push_back(code);
-            }
-        }
-    return enemies;
-}
-
 RunResult Simulation::Run(int map, int level, TerrainType last, Chance& chance) const {
-    std::vector<TerrainData> fights, ends;
-    for (const TerrainData& row : tables.GetTerrain(map)) {
-        if (row.type == TerrainType::NORMAL) fights.push_back(row);
-        if (row.type == last) ends.push_back(row);
-    }
-    chance.Shuffle(fights);
-    fights.resize(6);
-    std::ranges::stable_sort(fights, {}, &TerrainData::enemy);
-
+    const auto seed = static_cast<std::int32_t>(chance.Below(1'000'000));
+    const PassList run =
+        TerrainMain(grids, tables, map, seed).GetTerrain(last == TerrainType::PLAYERBOSS);
     Player players[] = {{averages[level], assumed}, {averages[level], assumed}};
     for (Player& player : players) player.OpenFamilies(level, chance);
 
     RunResult result;
-    double seconds = assumed.event + assumed.chest + assumed.merchant + 9 * assumed.door;
-    const auto fight = [&](int room) {
-        const std::vector<int> enemies = Enemies(map, room, chance);
-        const FightResult result = Fight({&players[0], &players[1]}, enemies, level, chance);
-        seconds += result.seconds;
-        for (Player& player : players)
-            for (std::size_t i = 0; i < enemies.size(); ++i)
-                player.coins += chance.Share() < 0.5 ? 2 : 3;
-        return result;
-    };
-
-    for (std::size_t i = 0; i < fights.size(); ++i) {
-        const FightResult fought = fight(fights[i].id);
-        if (!fought.won) return result;
-        result.hits.push_back(fought.hits);
-        for (Player& player : players) {
-            player.Take(chance.Below(3), chance);
-            if (i == 2) player.Take(0, chance);  // out of the chest
+    double seconds = 0;
+    for (std::size_t i = 0; i < run.ids.size(); ++i) {
+        seconds += assumed.door;
+        const TerrainType type = GetTerrainData(tables, map, run.ids[i]).type;
+        if (type == TerrainType::EVENT) {
+            seconds += assumed.event;
+        } else if (type == TerrainType::CHEST) {
+            seconds += assumed.chest;
+            for (Player& player : players) player.Take(0, chance);
+        } else if (type == TerrainType::MERCHANT) {
+            seconds += assumed.merchant;
+            for (Player& player : players) player.Shop(chance);
+        } else {
+            const std::vector<int> enemies = Enemies(run.grids[i]);
+            const FightResult fight = Fight({&players[0], &players[1]}, enemies, level, chance);
+            seconds += fight.seconds;
+            result.won = fight.won;
+            result.lastSeconds = fight.seconds;
+            if (!fight.won || type != TerrainType::NORMAL) break;
+            result.hits.push_back(fight.hits);
+            seconds += assumed.choice;
+            for (Player& player : players) {
+                for (std::size_t coin = 0; coin < enemies.size(); ++coin)
+                    player.coins += chance.Share() < 0.5 ? 2 : 3;
+                player.Take(chance.Below(3), chance);
+            }
         }
-        seconds += assumed.choice;
     }
-    for (Player& player : players) player.Shop(chance);
-    const FightResult end = fight(chance.Of(ends).id);
-    result.won = end.won;
-    result.lastSeconds = end.seconds;
     result.minutes = seconds / 60;
     result.left = (players[0].health + players[1].health) / 2;
     return result;

@@ -94,7 +94,6 @@ public:
 
 private:
     Strength Account(int level, Chance& chance) const;
-    std::vector<int> Enemies(int map, int room, Chance& chance) const;
 
     const Tables& tables;
     const PassGrids& grids;
