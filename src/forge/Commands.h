@@ -9,6 +9,8 @@ void Pack(const Arguments& arguments);           // ARCHIVE HANDMADE FOLDER...
 void MakeModels(const Arguments& arguments);     // PALETTE TEXT... FOLDER
 void BakeEffects(const Arguments& arguments);    // TEXT GROUP FOLDER
 void BakeTune(const Arguments& arguments);       // TEXT GROUP FOLDER
+void BakePictures(const Arguments& arguments);   // LIST ICONS OUT
+void BakeFonts(const Arguments& arguments);      // LETTERS REGULAR BOLD EMOJI OUT
 void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sounds look like
 void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
 void BakeTables(const Arguments& arguments);     // SOURCES GRIDS SHARE BAKED

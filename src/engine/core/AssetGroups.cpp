@@ -64,9 +64,17 @@ AssetGroups::Found AssetGroups::Load(std::string_view group, std::string_view ki
     return found;
 }
 
+static constexpr std::string_view pictureGroups[] = {"texture_all", "texture_main", "vfx"};
+
 AssetGroups::Found AssetGroups::LoadSpritePrefab(std::string_view name, UIType type) const {
-    static constexpr std::string_view groups[] = {"texture_all", "texture_main", "vfx"};
-    return Load(groups[int(type)], "picture", name);
+    return Load(pictureGroups[int(type)], "picture", name);
+}
+
+AssetGroups::Found AssetGroups::FindSprite(std::string_view name) const {
+    for (std::string_view group : pictureGroups)
+        if (const auto open = loadedABs.find(group); open != loadedABs.end())
+            if (Found found = open->second.Find("picture/" + std::string(name))) return found;
+    return std::nullopt;
 }
 
 AssetGroups::Found AssetGroups::LoadSFXPrefab(std::string_view name, UIType type) const {

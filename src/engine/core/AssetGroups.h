@@ -33,6 +33,7 @@ public:
     // Nothing when the group is closed; when it is open but has no such asset, the log says so too.
     using Found = std::optional<Bytes>;
     Found LoadSpritePrefab(std::string_view name, UIType type) const;  // a picture
+    Found FindSprite(std::string_view name) const;  // in whichever group is open; silent
     Found LoadSFXPrefab(std::string_view name, UIType type) const;
     Found LoadMusicPrefab(std::string_view name, UIType type) const;
     Found LoadFontPrefab(std::string_view name) const;

@@ -71,7 +71,9 @@ public:
     std::string Clipboard() const;
     void SetClipboard(const std::string& text);
 
+    Event<> drawn;  // a picture is ready, and about to be shown
     Event<const Finger&> touched;
+    Event<glm::vec2 /*at*/, float /*pixels up*/> scrolled;  // by the wheel of a mouse
     Event<const KeyPress&> pressed;
     Event<const std::string&> typed;
     Event<const Composing&> composing;
@@ -89,6 +91,7 @@ private:
     void Handle(const SDL_Event& event);
     void HandleKey(const SDL_Event& event);
     void HandleMouse(const SDL_Event& event);
+    void HandleWheel(const SDL_Event& event);
     void HandleFinger(const SDL_Event& event);
     void HandleWindow(const SDL_Event& event);
     void Touch(std::int64_t theirs, Finger::Phase phase, glm::vec2 share);  // of the window

@@ -10,9 +10,9 @@ static void Collect(const fs::path& folder, std::map<std::string, fs::path>& fil
     if (!fs::exists(folder)) return;
     for (const fs::directory_entry& kind : fs::directory_iterator(folder)) {
         if (!kind.is_directory()) continue;
-        for (const fs::directory_entry& file : fs::directory_iterator(kind))
-            files[kind.path().filename().string() + "/" + file.path().stem().string()] =
-                file.path();
+        for (const fs::directory_entry& file : fs::recursive_directory_iterator(kind))
+            if (file.is_regular_file())
+                files[fs::relative(file, folder).replace_extension().string()] = file.path();
     }
 }
 

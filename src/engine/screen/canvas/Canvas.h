@@ -1,23 +1,44 @@
 #pragma once
-#include "engine/screen/canvas/Rect.h"
+#include "engine/screen/canvas/Fingers.h"
+#include "engine/screen/canvas/Fonts.h"
+#include "engine/screen/canvas/Painter.h"
+#include "engine/screen/canvas/Pictures.h"
 
-class Window;
+class TextField;
 
-// Draws the rectangles of its app and takes the window's touches to them. A service of the app:
-// there is one at most.
+// Draws the rectangles of its app and takes the window's touches to them. A service of the app,
+// which has its Window and AssetGroups by then; there is one at most.
 class Canvas : public Tracked {
 public:
-    Canvas(App& app, Window& window);
-    ~Canvas();
+    explicit Canvas(App& app);
 
-    // On top of what is there already. It switches depth test and culling off and leaves blending
-    // on; who draws next sets what it needs.
+    // Over what is there already. It switches depth test and culling off and leaves blending on:
+    // who draws next sets what it needs.
     void Draw();
 
     // The topmost element at a point of the screen that takes touches.
     Rect* Hit(glm::vec2 point) const;
 
+    // What can be seen now, in drawing order.
+    struct Element {
+        Rect* rect;
+        Box seen;  // the part of it that is neither clipped nor beyond the screen
+        float alpha;
+    };
+    std::vector<Element> Elements() const;
+
+    Painter painter;
+    Pictures pictures;
+    Fonts fonts;
+    Fingers fingers;
+    Ref<TextField> focus;  // the field that the player writes in
+    float unit = 10;       // pixels of one layout unit, in which screens are laid out
+
 private:
+    void DrawTree(const Object& object, Placement placement, float alpha);
+    static Rect* HitTree(const Object& object, glm::vec2 point);
+    static void ListTree(const Object& object, Box clip, float alpha, std::vector<Element>& out);
+
     App& app;
     Window& window;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/screen/Window.h"
+#include "engine/screen/canvas/Canvas.h"
 
 static Rect* OuterOf(const Object& object) {
     for (const Object* above = object.parent; above; above = above->parent)
@@ -19,6 +20,11 @@ Rect::Rect(Object& object) : Component(object), outer(OuterOf(object)) {
 }
 
 Rect& Rect::AddChild(std::string name) { return object.AddChild(std::move(name)).Add<Rect>(); }
+
+Rect& Rect::Place(float width, float height, float x, float y) {
+    const float unit = app.Get<Canvas>().unit;
+    return setTransform(width * unit, height * unit, x * unit, y * unit);
+}
 
 Rect& Rect::setTransform(float width, float height, float x, float y) {
     return setTransform(width, height, x, false, y, false);
@@ -88,7 +94,7 @@ Box Rect::OnScreen() const {
     return around;
 }
 
-static Rect& RectOf(Object& object) {
+Rect& RectOf(Object& object) {
     Rect* rect = object.Find<Rect>();
     return rect ? *rect : object.Add<Rect>();
 }

@@ -35,10 +35,13 @@ private:
     std::function<void(const TouchEvent&)> call;
 };
 
+// Which drags an element wants, when others lie around it that take them too.
+enum class DragWay { Any, Vertical, Horizontal };
+
 // A rectangle on the screen, in pixels. It lies in the next rectangle above it in the tree; without
 // one it covers the screen. Later siblings lie on top.
 //
-//     Rect& button = holder.AddChild("button").setTransform(15 * u, 5 * u, 14 * u, 2 * u);
+//     Rect& button = holder.AddChild("button").Place(15, 5, 14, 2);
 //     button.Add<Image>("btnSmall", blue);
 //     button.onClick = [this] { Close(); };
 class Rect final : public Component {
@@ -52,9 +55,12 @@ public:
     }
     void Show(bool on) { object.SetActive(on); }
 
-    // Sizes and distances are rounded up to whole pixels. A rectangle keeps its distance from the
-    // edges by which it was placed when its parent changes size, and when it does itself.
-    Rect& setTransform(float width, float height, float x, float y);  // from the left and the top
+    // In layout units, from the left and the top.
+    Rect& Place(float width, float height, float x, float y);
+
+    // In pixels. Sizes and distances are rounded up to whole pixels. A rectangle keeps its distance
+    // from the edges by which it was placed when its parent changes size, and when it does itself.
+    Rect& setTransform(float width, float height, float x, float y);
     Rect& setTransform(float width, float height, float x, bool alignRight, float y,
                        bool alignBottom);
     Rect& setWidth(float width);
@@ -84,14 +90,18 @@ public:
     TouchHandler onEnter, onExit;  // the finger that went down on it comes back, or leaves it
     TouchHandler onDragReady;      // before it is known whether the finger will move
     TouchHandler onDragStart, onDrag, onDragEnd;
+    TouchHandler onScroll;  // the wheel of a mouse, told as the way that the content goes
+    DragWay drags = DragWay::Any;
 
     Rect* const outer;  // nothing when it covers the screen
+    const std::vector<Graphic*>& Graphics() const { return graphics; }  // in drawing order
 
 private:
     friend Graphic;
-    friend class Canvas;
-    std::vector<Graphic*> graphics;  // in the order in which they came
+    std::vector<Graphic*> graphics;
 };
+
+Rect& RectOf(Object& object);  // which gets one when it has none
 
 // A component that shows something in its object's rectangle.
 class Graphic : public Component {
@@ -100,6 +110,7 @@ public:
     ~Graphic() override;
 
     virtual void Draw(class Painter& painter, float alpha) = 0;
+    virtual std::string ShownText() { return ""; }  // without its tags
 
     Rect& rect;
     bool takesTouch = true;  // false: a touch finds what lies below

@@ -1,0 +1,56 @@
+#pragma once
+#include <filesystem>
+#include <string>
+
+#include "engine/screen/canvas/Canvas.h"
+
+// Plays what a script says, as a player would. One step a line:
+//
+//     tap NAME                 waits for it first; so do the others
+//     type TEXT
+//     drag X Y X Y             pixels from the top left
+//     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
+//     wait SECONDS
+//     shot FILE.png
+//     dump FILE                a line of JSON for each element on the screen, in drawing order
+//     say TEXT
+//     back
+//     quit
+//
+// NAME is an element's name, with some of the names above it when it needs them (alert/button), or
+// its visible text in quotes. Of several, the topmost counts. Seconds are 60 frames each.
+class Driver : public Tracked {
+public:
+    // Starts with the app's next frame. What goes wrong is said on standard error, and the window
+    // closes. Offscreen, it also closes after the last line.
+    Driver(App& app, const std::filesystem::path& script);
+
+    bool HasFailed() const { return hasFailed; }
+
+private:
+    struct Word;
+    static const Word words[];
+
+    Task<> Play(std::filesystem::path script);
+    Task<> Do(std::string line);
+    Task<> Tap(std::string name);
+    Task<> Type(std::string text);
+    Task<> Drag(std::string points);
+    Task<> Wait(std::string arguments);
+    Task<> Shoot(std::string file);
+    Task<> Dump(std::string file);
+    Task<> Say(std::string text);
+    Task<> GoBack(std::string);
+    Task<> Quit(std::string);
+
+    Task<Canvas::Element> Find(std::string name, double seconds);
+    const Canvas::Element* Topmost(const std::string& name);
+    Task<> Frames(int count);
+
+    App& app;
+    Window& window;
+    Canvas& canvas;
+    std::vector<Canvas::Element> elements;  // as of the last look
+    std::string shot;                       // the file that waits for the next picture
+    bool hasFailed = false;
+};

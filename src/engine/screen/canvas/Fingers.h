@@ -1,0 +1,37 @@
+#pragma once
+#include <array>
+
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Rect.h"
+
+class Canvas;
+
+// Turns what fingers do into the events of the rectangles under them.
+class Fingers : public Tracked {
+public:
+    Fingers(const Canvas& canvas, const Logger& log, float dragDistance);
+
+    void Hear(const Finger& finger);
+    void Scroll(glm::vec2 at, float way);
+    void LoseAll();  // as if the phone had taken the touches away
+
+private:
+    using Handler = TouchHandler Rect::*;
+    struct Press {
+        Ref<Rect> hit, click{}, down{}, dragged{};  // any of them may end meanwhile
+        glm::vec2 start, last;
+        bool isMoved = false, isInside = true;
+    };
+
+    void Down(Press& press, int finger, glm::vec2 at);
+    void Move(Press& press, int finger, glm::vec2 at);
+    void Up(const Press& press, int finger, glm::vec2 at);
+    void Lose(const Press& press, int finger);
+    void StartDrag(Press& press, int finger, glm::vec2 at);
+    void Send(Handler handler, const Ref<Rect>& to, const Press& press, int finger, glm::vec2 at);
+
+    const Canvas& canvas;
+    const Logger& log;
+    const float dragDistance;  // pixels from which on a press is a drag
+    std::array<std::optional<Press>, 10> presses;
+};

@@ -1,0 +1,236 @@
+#include "engine/screen/canvas/TextField.h"
+
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/TextPainter.h"
+
+static constexpr Color selectionColor{0.42f, 0.77f, 0.93f, 0.35f};
+static constexpr Color caretColor{0.42f, 0.77f, 0.93f, 1};
+
+TextField::TextField(Object& object, TextStyle style, bool isMultiline)
+    : Graphic(object), style(std::move(style)), isMultiline(isMultiline) {
+    rect.clips = true;
+    rect.drags = DragWay::Horizontal;
+    rect.onClick = [this](const TouchEvent& touch) { Tap(touch); };
+    rect.onDragStart = [this](const TouchEvent& touch) {
+        Focus();
+        edited.MoveTo(At(touch.at - touch.moved), false);
+    };
+    rect.onDrag = [this](const TouchEvent& touch) {
+        edited.MoveTo(At(touch.at), true);
+        Changed();
+    };
+
+    auto& window = app.Get<Window>();
+    window.pressed.Listen(*this, [this](const KeyPress& press) {
+        if (hasFocus.Get() && press.down && composing.text.empty()) Hear(press);
+    });
+    window.typed.Listen(*this, [this](const std::string& typed) {
+        if (!hasFocus.Get()) return;
+        composing = {};
+        Insert(typed);
+        changed.Emit(Text());
+    });
+    window.composing.Listen(*this, [this](const Composing& next) {
+        if (hasFocus.Get()) Compose(next);
+    });
+}
+
+TextField::~TextField() { Blur(); }
+
+std::string TextField::ShownText() { return edited.Text().empty() ? placeholder : Text(); }
+
+std::u32string TextField::Fitting(std::string_view text) const {
+    std::u32string characters = ToCharacters(text);
+    std::erase_if(characters,
+                  [this](char32_t c) { return c < ' ' && !(isMultiline && c == '\n'); });
+    return characters;
+}
+
+void TextField::SetText(std::string_view text) {
+    edited.Set(Fitting(text));
+    Changed();
+}
+
+void TextField::Insert(std::string_view text) {
+    edited.limit = characterLimit;
+    edited.Insert(Fitting(text));
+    Changed();
+}
+
+void TextField::Focus() {
+    Ref<TextField>& focus = app.Get<Canvas>().focus;
+    if (hasFocus.Get()) return;
+    if (focus) focus->Blur();
+    focus = *this;
+    hasFocus.Set(true);
+    Changed();
+}
+
+void TextField::Blur() {
+    if (!hasFocus.Get()) return;
+    app.Get<Canvas>().focus = {};
+    app.Get<Window>().StopTyping();
+    composing = {};
+    edited.MoveTo(edited.Caret(), false);
+    hasFocus.Set(false);
+}
+
+void TextField::Tap(const TouchEvent& touch) {
+    static constexpr double soon = 0.35;
+    const double now = app.loop.clock.real;
+    const bool isDouble = hasFocus.Get() && now - std::exchange(lastTap, now) < soon;
+    Focus();
+    isDouble ? edited.SelectWord(At(touch.at)) : edited.MoveTo(At(touch.at), false);
+    Changed();
+}
+
+void TextField::Hear(const KeyPress& press) {
+    const std::size_t caret = edited.Caret();
+    const bool isSelected = edited.From() != edited.To();
+    bool isChanged = false;
+    if (press.command) return HearCommand(press.key);
+    switch (press.key) {
+        case KeyPress::Enter:
+            return returned.Emit();
+        case KeyPress::Left:
+            edited.MoveTo(edited.Previous(caret), press.shift);
+            break;
+        case KeyPress::Right:
+            edited.MoveTo(edited.Next(caret), press.shift);
+            break;
+        case KeyPress::Up:
+            MoveLine(-1, press.shift);
+            break;
+        case KeyPress::Down:
+            MoveLine(1, press.shift);
+            break;
+        case KeyPress::Home:
+            edited.MoveTo(0, press.shift);
+            break;
+        case KeyPress::End:
+            edited.MoveTo(edited.Text().size(), press.shift);
+            break;
+        case KeyPress::Erase:
+            isChanged =
+                isSelected ? edited.EraseSelected() : edited.Erase(edited.Previous(caret), caret);
+            break;
+        case KeyPress::Delete:
+            isChanged =
+                isSelected ? edited.EraseSelected() : edited.Erase(caret, edited.Next(caret));
+            break;
+        default:
+            return;
+    }
+    Changed();
+    if (isChanged) changed.Emit(Text());
+}
+
+void TextField::HearCommand(int key) {
+    auto& window = app.Get<Window>();
+    const std::string selected = FromCharacters(edited.Selected());
+    if (key == 'a') {
+        edited.MoveTo(0, false);
+        edited.MoveTo(edited.Text().size(), true);
+    }
+    if ((key == 'c' || key == 'x') && !selected.empty()) window.SetClipboard(selected);
+    if (key == 'x') edited.EraseSelected();
+    if (key == 'v') Insert(window.Clipboard());
+    Changed();
+    if (key == 'x' || key == 'v') changed.Emit(Text());
+}
+
+void TextField::Compose(const Composing& next) {
+    edited.EraseSelected();
+    composing = next;
+    Changed();
+}
+
+void TextField::Changed() {
+    lastChange = app.loop.clock.real;
+    Layout();
+    KeepCaretInside();
+    if (!hasFocus.Get()) return;
+    const Box caret = layout.CaretAt(std::uint32_t(edited.Caret()));
+    const Placement placement = rect.ToScreen();
+    app.Get<Window>().StartTyping(placement * (Corner() + glm::vec2(caret.min.x, -caret.max.y)),
+                                  caret.Size().y);
+}
+
+void TextField::Layout() {
+    shown = edited.Text();
+    shown.insert(edited.Caret(), ToCharacters(composing.text));
+    const StyledText text = ReadPlain(FromCharacters(shown), style);
+    layout = LayOut(text, isMultiline ? rect.size.x : INFINITY, {}, app.Get<Canvas>().fonts);
+}
+
+glm::vec2 TextField::Corner() const {
+    const Box area = rect.Area();
+    const float below = isMultiline ? 0 : std::round((rect.size.y - layout.size.y) / 2);
+    return {area.min.x - scrolled.x, area.max.y - below + scrolled.y};
+}
+
+void TextField::KeepCaretInside() {
+    const auto place = std::uint32_t(edited.Caret() + std::size_t(composing.caret));
+    const Box caret = layout.CaretAt(place);
+    const glm::vec2 width(2, 0), room = rect.size - width;
+    const glm::vec2 end = glm::max(layout.size - room, 0.0f);
+    scrolled = glm::clamp(scrolled, caret.max - room, caret.min);
+    scrolled = glm::clamp(scrolled, glm::vec2(0), end);
+    if (!isMultiline) scrolled.y = 0;
+}
+
+std::size_t TextField::At(glm::vec2 screen) {
+    const glm::vec2 point = rect.ToScreen().Back(screen) - Corner();
+    return layout.CharacterAt({point.x, -point.y});
+}
+
+void TextField::MoveLine(int lines, bool selects) {
+    const Box caret = layout.CaretAt(std::uint32_t(edited.Caret()));
+    const float y = caret.Middle().y + float(lines) * caret.Size().y;
+    if (y < 0) return edited.MoveTo(0, selects);
+    if (y > layout.size.y) return edited.MoveTo(edited.Text().size(), selects);
+    edited.MoveTo(layout.CharacterAt({caret.min.x, y}), selects);
+}
+
+void TextField::Draw(Painter& painter, float alpha) {
+    auto& canvas = app.Get<Canvas>();
+    if (shown.empty() && !placeholder.empty()) {
+        TextStyle faint = style;
+        faint.color = placeholderColor;
+        const TextLayout hint =
+            LayOut(ReadPlain(placeholder, faint), rect.size.x, {}, canvas.fonts);
+        TextPainter(canvas, painter, hint, Corner()).Draw(alpha, 0);
+    }
+    DrawSelection(painter, alpha);
+    TextPainter(canvas, painter, layout, glm::round(Corner())).Draw(alpha, 0);
+    DrawCaret(painter, alpha);
+}
+
+// Also a line below what is being composed.
+void TextField::DrawSelection(Painter& painter, float alpha) const {
+    const bool isComposing = !composing.text.empty();
+    const std::size_t length = ToCharacters(composing.text).size();
+    const std::size_t from = edited.From(), to = isComposing ? from + length : edited.To();
+    const glm::vec2 corner = Corner();
+    for (const TextLayout::Line& line : layout.lines) {
+        const std::size_t first = std::max<std::size_t>(from, line.from);
+        const std::size_t last = std::min<std::size_t>(to, line.to);
+        if (first >= last) continue;
+        const float right = last < line.to ? layout.left[last] : line.right;
+        const float top = isComposing ? line.top + line.height - 2 : line.top;
+        const Box part{{layout.left[first], -line.top - line.height}, {right, -top}};
+        painter.Fill({corner + part.min, corner + part.max},
+                     (isComposing ? caretColor : selectionColor) * Color(1, 1, 1, alpha));
+    }
+}
+
+void TextField::DrawCaret(Painter& painter, float alpha) const {
+    const double since = app.loop.clock.real - lastChange;
+    if (!hasFocus.Get() || std::fmod(since, 1.0) > 0.5) return;
+    const auto place = std::uint32_t(edited.Caret() + std::size_t(composing.caret));
+    const Box caret = layout.CaretAt(place);
+    const glm::vec2 corner = glm::round(Corner());
+    const glm::vec2 low = corner + glm::vec2(caret.min.x, -caret.max.y);
+    const float width = std::max(2.0f, std::round(style.size * 0.08f));
+    painter.Fill({low, low + glm::vec2(width, caret.Size().y)}, caretColor * Color(1, 1, 1, alpha));
+}

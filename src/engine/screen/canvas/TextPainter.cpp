@@ -1,0 +1,49 @@
+#include "engine/screen/canvas/TextPainter.h"
+
+#include "engine/screen/canvas/Canvas.h"
+
+static Color Rainbow(float hue) {
+    Color color(1);
+    for (int i = 0; i < 3; ++i) color[i] = 0.7f + 0.3f * std::cos(6.2832f * (hue - float(i) / 3));
+    return color;
+}
+
+void TextPainter::Draw(float alpha, double time) {
+    const float turn = float(std::fmod(time * 0.5, 1.0));
+    for (const auto& glyph : layout.glyphs) {
+        const TextStyle& look = layout.styles[glyph.style];
+        if (!look.picture.empty()) {
+            DrawPicture(glyph, alpha);
+            continue;
+        }
+        Color color = canvas.fonts.IsColourful(glyph.face) ? Color(1) : look.color;
+        if (look.rainbow > 0)
+            color = Rainbow(turn - look.rainbow * glyph.pen.x / float(glyph.size));
+        DrawGlyph(glyph, 0, color * Color(1, 1, 1, alpha));
+    }
+}
+
+void TextPainter::DrawOutline(int pixels, Color color) {
+    for (const auto& glyph : layout.glyphs)
+        if (layout.styles[glyph.style].picture.empty() && !canvas.fonts.IsColourful(glyph.face))
+            DrawGlyph(glyph, pixels, color);
+}
+
+void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color) {
+    const std::uint64_t key = std::uint64_t(glyph.face + 1) << 40 | std::uint64_t(rim) << 32 |
+                              std::uint64_t(glyph.size) << 16 | glyph.glyph;
+    const Patch patch = painter.atlas.Get(
+        key, [&] { return canvas.fonts.Draw(glyph.face, glyph.glyph, glyph.size, rim); });
+    const glm::vec2 topLeft = corner + glm::vec2(glyph.pen.x, -glyph.pen.y) + patch.offset;
+    painter.Quad({{topLeft.x, topLeft.y - patch.size.y}, {topLeft.x + patch.size.x, topLeft.y}},
+                 patch, color);
+}
+
+void TextPainter::DrawPicture(const TextLayout::Glyph& glyph, float alpha) {
+    const auto size = float(glyph.size);
+    const float side = size * 1.1f;
+    const glm::vec2 low = corner + glm::vec2(glyph.pen.x, -glyph.pen.y - side / 2 + size * 0.38f);
+    const Patch patch = canvas.pictures.Get(layout.styles[glyph.style].picture, glm::vec2(side));
+    if (patch.texture)
+        painter.Quad({glm::round(low), glm::round(low + side)}, patch, Color(1, 1, 1, alpha));
+}

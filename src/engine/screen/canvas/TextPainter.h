@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/screen/canvas/TextLayout.h"
+
+class Canvas;
+class Painter;
+
+// Draws a text that is laid out, from its top left corner.
+class TextPainter {
+public:
+    TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 corner)
+        : canvas(canvas), painter(painter), layout(layout), corner(corner) {}
+
+    void Draw(float alpha, double time);
+    void DrawOutline(int pixels, Color color);  // below the text, so before it
+
+private:
+    void DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color);
+    void DrawPicture(const TextLayout::Glyph& glyph, float alpha);
+
+    Canvas& canvas;
+    Painter& painter;
+    const TextLayout& layout;
+    const glm::vec2 corner;
+};

@@ -1,0 +1,41 @@
+#include "game/kit/view/ActionSheet.h"
+
+static constexpr float rowHeight = 7, rowWidth = 43;  // units
+
+void ActionSheet::Start() {
+    Rect& rect = RectOf(object);
+    ui.Dim(rect);
+    const auto count = float(actions.size());
+    const float inset = ui.getiPhoneXBottom(), gap = inset > 0 ? 0 : ui.Dp(2);
+    const float cancelTop = ui.screenHeight - inset - gap - ui.Dp(rowHeight);
+    const float left = ui.Dp(2) + ui.xPad(), u = ui.unit;
+
+    Rect& rows = rect.AddChild("actions").setTransform(rowWidth * u, rowHeight * count * u, left,
+                                                       cancelTop - (rowHeight * count + 1) * u);
+    ui.Card(rows);
+    for (int i = 0; i < int(actions.size()); ++i) {
+        Rect& row = rows.AddChild("action" + std::to_string(i + 1))
+                        .Place(rowWidth, rowHeight, 0, rowHeight * float(i));
+        row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre));
+        row.onClick = [this, i] { Close(actions[i].call); };
+        if (i > 0)
+            row.AddChild("line")
+                .setTransform(rowWidth * u, ui.lineHeight, 0, 0)
+                .Add<Image>("", UiKit::gray);
+    }
+
+    // It has no handler of its own: a tap on it reaches the background's.
+    Rect& cancel =
+        rect.AddChild("cancel").setTransform(rowWidth * u, rowHeight * u, left, cancelTop);
+    ui.Card(cancel);
+    cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
+    rect.onClick = [this] { Close(ActionCancel); };
+    layer.Take([this] { Close(ActionCancel); }, true);
+}
+
+void ActionSheet::Close(const std::function<void()>& then) {
+    if (object.IsDestroyed()) return;
+    layer.Release();
+    object.Destroy();
+    if (then) then();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// The veil over everything while the game waits: it blocks all touches at once, and shows a turning
+// ring when the wait lasts. There is one at a time; a second call changes nothing.
+void ShowLoading(App& app, const std::string& text = "加载中");
+void HideLoading(App& app);
+
+// The same for one piece of work, however it ends:
+//
+//     const LoadingVeil veil(app);
+//     const Answer<Guild> guild = co_await gameServer.Guild(id);
+class LoadingVeil {
+public:
+    explicit LoadingVeil(App& app, const std::string& text = "加载中") : app(app) {
+        ShowLoading(app, text);
+    }
+    ~LoadingVeil() { HideLoading(app); }
+    LoadingVeil(const LoadingVeil&) = delete;
+
+private:
+    App& app;
+};

@@ -1,0 +1,12 @@
+#include "game/kit/view/TagValue.h"
+
+TagValue::TagValue(Object& object) : Component(object), rect(RectOf(object).Place(5, 5, 0, 0)) {
+    rect.takesTouch = false;
+    rect.Add<Image>("", UiKit::redLight).radius = rect.size.x / 2;
+    text = &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
+}
+
+void TagValue::Show(const std::string& content, float x, float y) {
+    rect.Place(5, 5, x, y);
+    text->text = content;
+}

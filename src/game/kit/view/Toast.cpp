@@ -1,0 +1,35 @@
+#include "game/kit/view/Toast.h"
+
+#include "engine/core/Easing.h"
+
+static Task<> ComeAndGo(Rect& toast) {
+    Loop& loop = toast.app.loop;
+    const auto fade = [&](float from, float to) {
+        Change<float>(loop, toast, from, to, 0.2, [&toast](float alpha) { toast.alpha = alpha; });
+        return Seconds(loop, 0.2);
+    };
+    co_await fade(0, 1);
+    co_await Seconds(loop, 2);
+    co_await fade(1, 0);
+    toast.object.Destroy();
+}
+
+void Toast(App& app, const std::string& content) {
+    const auto& ui = app.Get<UiKit>();
+    Rect* root = app.Get<UiKit>().GetCanvas();
+    if (!root) return;
+    Rect& toast = root->AddChild("Toast");
+    toast.takesTouch = false;
+    toast.alpha = 0;
+    auto& face = toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f));
+    Rect& text = toast.AddChild("text");
+    auto& label = text.Add<Label>(content, ui.Font(15, UiKit::white, Align::Centre));
+
+    glm::vec2 size(label.Preferred().x, ui.Dp(3));
+    if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
+    toast.setTransform(size.x + ui.Dp(4), size.y + ui.Dp(2),
+                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(7) + ui.getiPhoneXTop());
+    text.setTransform(size.x, size.y, ui.Dp(2), ui.Dp(1));
+    face.corner = ui.Dp(1.5f);
+    app.loop.Run(toast, ComeAndGo(toast));
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/screen/canvas/Image.h"
+
+enum class ButtonType { Blue, White, WhiteLight, Gray, Dark, Yellow, Green, BlueLight, Red, None };
+
+// Gives the image of its rectangle the colour of a kind of button, darkens it while a finger
+// presses it and lets it give way a little.
+class UiButton : public Component {
+public:
+    explicit UiButton(Object& object, ButtonType type = ButtonType::Blue);
+
+    void SetTypeButton(ButtonType type);
+
+    bool enabled = true;  // false: keeps the colour that it has, such as that of a button at rest
+
+private:
+    void Press(bool on);
+    void Paint(bool isPressed);
+    Image* Face() const;
+
+    Rect& rect;
+    ButtonType typeButton;
+    bool isDown = false;
+    Loop::TweenId bounce = 0;
+};

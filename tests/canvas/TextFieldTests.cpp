@@ -1,0 +1,98 @@
+#include <doctest/doctest.h>
+
+#include "engine/screen/canvas/TextField.h"
+#include "tests/canvas/Phone.h"
+
+struct Desk : Phone {
+    void Press(int key, bool command = false, bool shift = false) {
+        window.pressed.Emit({.key = key, .down = true, .command = command, .shift = shift});
+    }
+    TextField& AddField(float top, bool isMultiline = false) {
+        Rect& rect = root.AddChild("field").setTransform(200, 60, 0, top);
+        return rect.Add<TextField>(TextStyle{.size = 20}, isMultiline);
+    }
+};
+
+TEST_CASE_FIXTURE(Desk, "a text is written, selected, cut and pasted") {
+    TextField& name = AddField(0);
+    window.typed.Emit("x");
+    CHECK(name.Text().empty());  // nobody writes into a field without the focus
+    Tap(name.rect);
+    name.characterLimit = 6;
+    window.typed.Emit("梦👨‍👩‍👧");
+    CHECK(name.Text() == "梦👨‍👩‍👧");
+    Press(KeyPress::Erase);
+    CHECK(name.Text() == "梦");  // a family of five characters goes as one
+
+    window.typed.Emit("里花落知多少");
+    CHECK(name.Text() == "梦里花落知多");
+    Press(KeyPress::Home);
+    Press(KeyPress::Right, false, true);
+    Press(KeyPress::Right, false, true);
+    Press('x', true);
+    CHECK(name.Text() == "花落知多");
+    Press(KeyPress::End);
+    Press('v', true);
+    CHECK(name.Text() == "花落知多梦里");
+
+    TextField& other = AddField(100);
+    Tap(other.rect);
+    CHECK(!name.hasFocus.Get());
+    Press('v', true);
+    CHECK(other.Text() == "梦里");
+    other.object.Destroy();
+    Play(1);
+    window.typed.Emit("x");
+    CHECK(name.Text() == "花落知多梦里");
+}
+
+TEST_CASE_FIXTURE(Desk, "fingers place the caret and select") {
+    TextField& field = AddField(0);
+    field.SetText("一二三，四五六七八九十一二三四五");  // longer than the field: 320 pixels
+    const float y = 930;
+    Tap({25, y});  // the end of the text is in view, from 122 on
+    window.typed.Emit("字");
+    CHECK(field.Text() == "一二三，四五六字七八九十一二三四五");
+
+    Press(KeyPress::Home);
+    Play(60);
+    Tap({105, y});
+    Tap({105, y});  // the word
+    Press(KeyPress::Erase);
+    CHECK(field.Text() == "一二三，");
+    Send(Finger::Down, {21, y});
+    Send(Finger::Move, {59, y});
+    Send(Finger::Up, {59, y});
+    window.typed.Emit("又");
+    CHECK(field.Text() == "一又，");
+}
+
+TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in the text") {
+    TextField& field = AddField(0);
+    std::string heard;
+    field.changed.Listen(field, [&](const std::string& text) { heard += text + ";"; });
+    field.returned.Listen(field, [&] { heard += "return"; });
+    field.SetText("好");
+    field.Focus();
+    window.composing.Emit({"meng", 4});
+    canvas->Draw();
+    CHECK(field.Text() == "好");
+    Press(KeyPress::Erase);  // the input method's business
+    Press(KeyPress::Enter);
+    window.composing.Emit({"", 0});
+    window.typed.Emit("梦");
+    Press(KeyPress::Enter);
+    CHECK(heard == "好梦;return");
+}
+
+TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {
+    TextField& field = AddField(0, true);
+    field.SetText("一二三四五六七八九十一二\n三四");
+    field.Focus();
+    Press(KeyPress::Up);
+    window.typed.Emit("a");
+    CHECK(field.Text() == "一二三四五六七八九十一二a\n三四");
+    Press(KeyPress::Up);
+    window.typed.Emit("b");
+    CHECK(field.Text() == "一二三b四五六七八九十一二a\n三四");
+}

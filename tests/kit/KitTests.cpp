@@ -1,0 +1,271 @@
+#include <doctest/doctest.h>
+
+#include "engine/screen/canvas/Touch.h"
+#include "game/kit/Display.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Badge.h"
+#include "game/kit/view/Loading.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/Screen.h"
+#include "game/kit/view/Toast.h"
+#include "tests/canvas/Phone.h"
+
+TEST_CASE("measures of phones and tablets") {
+    struct {
+        glm::vec2 screen;
+        float column, xPad, unit, line, tabBar, status, top, bottom;
+    } screens[] = {
+        {{1080, 1920}, 1080, 0, 23.004f, 2, 162, 139, 23.004f, 0},
+        {{1536, 2048}, 1152, 192, 24.5376f, 2, 172, 148, 24.5376f, 0},
+        {{1080, 2400}, 1080, 0, 23.004f, 2, 162, 139, 116, 93},
+        {{750, 1334}, 750, 0, 15.975f, 1, 112, 96, 15.975f, 0},
+    };
+    for (const auto& s : screens) {
+        const UiKit ui(s.screen);
+        CAPTURE(s.screen.x);
+        CHECK(ui.screenWidthPad() == s.column);
+        CHECK(ui.xPad() == s.xPad);
+        CHECK(ui.unit == doctest::Approx(s.unit));
+        CHECK(ui.lineHeight == s.line);
+        CHECK(ui.getTabbarHeight() == s.tabBar);
+        CHECK(ui.getStatusHeight() == s.status);
+        CHECK(ui.getiPhoneXTop() == doctest::Approx(s.top));
+        CHECK(ui.getiPhoneXBottom() == s.bottom);
+    }
+    CHECK(UiKit({1080, 1920}).FontSize(16) == UiKit({1080, 1920}).FontSize(15));
+}
+
+TEST_CASE("numbers as players read them") {
+    CHECK(FloatToDisplay(0.125f) == "0.13");
+    CHECK(FloatToDisplay(0.125f, true) == "12.5%");
+    CHECK(FloatToDisplay(0.5f, true) == "50%");
+    CHECK(FloatToDisplay(300) == "300");
+    CHECK(FloatToDisplay(-0.001f) == "0");
+    CHECK(AttackSpeedToDisplay(1) == "1.00");
+    CHECK(AttackSpeedToDisplay(0.8333f) == "0.833");
+    CHECK(AttackSpeedToDisplay(1.2345f) == "1.235");
+    CHECK(PercentToDisplay(12.34f) == "12.3%");
+    CHECK(PercentToDisplay(0.05f) == "0.1%");
+}
+
+struct GamePhone : Phone {
+    GamePhone() : Phone({1080, 1920}) {
+        app.Provide<Touch>(app);
+        app.Provide<Screens>(app);
+        app.Provide<UiKit>(app).SetCanvas(root);
+    }
+
+    void Back() {
+        window.pressed.Emit(
+            {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
+        Play(1);
+    }
+    Alert& ShowAlert(const std::string& content, bool showCloseButton = true) {
+        auto& alert = Open<Alert>(app, "Alert");
+        alert.stringContent = content;
+        alert.stringButton = "好";
+        alert.showCloseButton = showCloseButton;
+        return alert;
+    }
+    Screen& ShowScreen() {
+        auto& screen = Open<Screen>(app, "VC");
+        screen.titleContent = "公会";
+        screen.Show();
+        return screen;
+    }
+    int Index() { return app.Get<Touch>().GetCurrIndex(); }
+    void Drag(glm::vec2 from, glm::vec2 way, int frames) {
+        Send(Finger::Down, from);
+        for (int i = 1; i <= frames; ++i) {
+            Play(1);
+            Send(Finger::Move, from + way * (float(i) / float(frames)));
+        }
+        Send(Finger::Up, from + way);
+        Play(1);
+    }
+    std::size_t Count() const { return root.object.Children().size(); }
+};
+
+TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
+    ShowScreen();
+    Play(6);
+    Back();  // still sliding in
+    Play(24);
+    CHECK(Count() == 1);
+    ShowAlert("一");
+    Play(1);
+    ShowAlert("二");
+    Play(1);
+    CHECK(Index() == 300);
+    Back();
+    CHECK(Count() == 2);
+    Back();
+    CHECK(Index() == 100);
+    Back();
+    Play(30);
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+    CHECK(app.Get<Screens>().countVC == 0);
+
+    ShowAlert("没有别的路", false);
+    Play(1);
+    Back();
+    CHECK(Count() == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, and cancels once") {
+    std::string heard;
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    sheet.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
+    sheet.ActionCancel = [&] { heard += "x"; };
+    Play(1);
+    ShowAlert("好");
+    Play(1);
+    Back();
+    CHECK(heard == "x");
+    CHECK(Count() == 0);
+
+    auto& next = Open<ActionSheet>(app, "ActionSheet");
+    next.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
+    Play(1);
+    const Rect& rows = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
+    CHECK(rows.size.y == std::ceil(14 * 23.004f));
+    Tap(*rows.object.Child("action2")->Find<Rect>());
+    CHECK(heard == "x2");
+}
+
+TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when it may") {
+    Alert& alert = ShowAlert("一\\n二");
+    int clicks = 0, beside = 0;
+    alert.OnClick = [&] { ++clicks; };
+    alert.OnClickBackground = [&] { ++beside; };
+    alert.dismissWhenClickAlert = false;
+    alert.isAbleToDestroyInAnimShowing = false;
+    Play(13);
+    const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
+    const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
+    CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));
+
+    Tap(holder.OnScreen().Middle() + glm::vec2(0, holder.size.y / 2 - 10));
+    CHECK(beside == 0);
+    Tap({5, 5});
+    CHECK(beside == 1);
+    CHECK(Count() == 1);
+    Tap(alert.GetButtonXY().Middle());
+    CHECK(clicks == 1);
+    CHECK(Count() == 1);
+    Play(30);
+    Tap({5, 5});
+    CHECK(Count() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fast or far enough") {
+    struct {
+        glm::vec2 way;
+        int frames;
+        bool closes;
+    } swipes[] = {
+        {{200, 0}, 6, true},     // 2,000 pixels a second
+        {{400, 0}, 60, false},   // slow and short
+        {{545, 10}, 60, true},   // slow and far
+        {{-500, 0}, 10, false},  // to the left
+        {{200, 300}, 6, false},  // mostly upward
+    };
+    for (const auto& swipe : swipes) {
+        CAPTURE(swipe.way.x);
+        Screen& screen = ShowScreen();
+        bool clicked = false;
+        Rect& row = screen.holder.AddChild("row").setTransform(1080, 1500, 0, 0);
+        row.onClick = [&] { clicked = true; };
+        Play(30);
+        CHECK(screen.State() == VCState::ACTIVE);
+        Drag({300, 900}, swipe.way, swipe.frames);
+        Play(30);
+        CHECK(Count() == (swipe.closes ? 0 : 1));
+        CHECK(clicked == (swipe.way.y == 300));  // the swipe was none, and ended on the row
+        if (swipe.closes) continue;
+        CHECK(screen.rect.position.x == 540);
+        screen.Dismiss();
+        Play(1);
+        CHECK(Index() == 0);
+    }
+}
+
+TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
+    std::string heard;
+    for (int i = 0; i < 3; ++i) ShowScreen();
+    Play(30);
+    app.Get<Screens>().vcState.Listen(*canvas,
+                                      [&](VCState state) { heard += std::to_string(int(state)); });
+    app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
+    Play(1);
+    CHECK(heard == "333444");
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
+    int pans = 0;
+    PanGesture pan(1, 1);
+    pan.moved.Listen(pan, [&] { ++pans; });
+    app.Get<Touch>().Add(pan);
+    const auto swipe = [&] { Drag({100, 100}, {50, 0}, 5); };
+
+    ShowLoading(app, "A");
+    ShowLoading(app, "B");
+    CHECK(Count() == 1);
+    swipe();
+    CHECK(pans == 0);
+    const Object& holder = *root.object.Child("Loading")->Child("holder");
+    CHECK(!holder.IsSelfActive());
+    Play(10);
+    CHECK(holder.IsSelfActive());
+    CHECK(holder.Child("text")->Find<Label>()->text == "A");
+
+    HideLoading(app);
+    ShowLoading(app, "C");  // in the same frame
+    Play(1);
+    CHECK(Count() == 1);
+    swipe();
+    CHECK(pans == 0);
+    HideLoading(app);
+    Play(1);
+    swipe();
+    CHECK(pans == 5);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
+    ::Toast(app, "十个字的消息要放一行");
+    Play(1);
+    const Rect& toast = *root.object.Child("Toast")->Find<Rect>();
+    CHECK(toast.size.y == std::ceil(5 * 23.004f));
+    CHECK(toast.position.y + toast.Area().max.y == -std::ceil(8 * 23.004f));
+    Play(130);
+    CHECK(Count() == 1);
+    Play(20);
+    CHECK(Count() == 0);
+
+    Rect& dot = root.AddChild("badge");
+    auto& badge = dot.Add<Badge>();
+    badge.Set(5);
+    badge.Set(0);
+    Play(30);
+    CHECK(!dot.object.IsSelfActive());
+    badge.Set(150);
+    Play(40);
+    CHECK(dot.object.Find<Label>()->text == "99");
+    CHECK(dot.object.IsSelfActive());
+    CHECK(dot.scale == glm::vec2(1));
+
+    int clicks = 0;
+    Rect& button = root.AddChild("button").setTransform(100, 100, 0, 0);
+    OneClickRx(button, [&] { clicks += 100; });
+    OneClickRx(button, [&] { ++clicks; });
+    Tap(button);
+    Tap(button);
+    CHECK(clicks == 1);
+    Play(24);
+    Tap(button);
+    CHECK(clicks == 2);
+}
