@@ -25,7 +25,7 @@ void Stage::DrawFrame(glm::ivec2 size) {
     frame.bodies.clear();
     frame.sparks.clear();
     for (const Ref<OnStage>& thing : things)
-        if (thing->object.IsActive()) thing->Show(frame);
+        if (isOn && thing->object.IsActive()) thing->Show(frame);
     renderer.Draw(camera, mood, frame, size);
 }
 

@@ -17,6 +17,7 @@ public:
 
     Camera camera;
     Mood mood;
+    bool isOn = true;  // else only its sky is seen
     Renderer& renderer;
 
 private:
