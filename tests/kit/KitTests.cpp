@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/screen/canvas/Touch.h"
-#include "game/kit/Display.h"
+#include "game/data/NumberTexts.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
