@@ -17,7 +17,8 @@ struct Area {
 
 static constexpr Area areas[] = {
     {"core", BenchCore},         {"records", BenchRecords}, {"nav", BenchNav},
-    {"net", BenchNet},           {"stage", BenchStage},     {"sound", BenchSound},
+    {"net", BenchNet},           {"canvas", BenchCanvas},   {"stage", BenchStage},
+    {"scenes", BenchScenes},     {"client", BenchClient},   {"sound", BenchSound},
     {"build", BenchBuild, true},
 };
 

@@ -1,0 +1,81 @@
+#include <epoxy/gl.h>
+#include <malloc.h>
+
+#include "bench/Areas.h"
+#include "bench/Bars.h"
+#include "bench/Phone.h"
+#include "engine/core/Share.h"
+#include "game/home/view/HomeIsle.h"
+#include "game/levels/PassGrids.h"
+#include "game/levels/view/RoomView.h"
+#include "game/levels/view/StageServices.h"
+
+namespace {
+
+// Home and back into a battle, as the screens do it.
+class Traveller {
+public:
+    Traveller() { ProvideStage(phone.app); }
+
+    void GoHome() {
+        phone.assets.LoadABFromMainScene();
+        phone.assets.UnloadABFromBattleScene();
+        Object& scene = phone.app.root.AddChild("home");
+        HomeIsle& isle = scene.AddChild("isle").Add<HomeIsle>();
+        Watch(scene, [&] { isle.Draw(phone.window.size.Get()); });
+    }
+
+    void GoToBattle(int map) {
+        phone.assets.UnloadABFromMainScene();
+        phone.assets.LoadABFromBattleScene(map);
+        Object& scene = phone.app.root.AddChild("battle");
+        Stage& stage = scene.Add<Stage>();
+        Object& room = scene.AddChild("room");
+        room.Add<Transform>();
+        room.Add<RoomView>(RoomSite{.map = map, .id = 5, .grid = grids.Maps().at(map).at(5)});
+        Watch(scene, [&] { stage.Draw(phone.window.size.Get()); });
+    }
+
+    static double Megabytes() { return double(mallinfo2().uordblks) / 1e6; }
+
+    static int GlObjects() {
+        int count = 0;
+        for (unsigned name = 1; name < 10000; ++name)
+            count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
+                     glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name);
+        return count;
+    }
+
+private:
+    void Watch(Object& scene, const std::function<void()>& draw) {
+        for (int frame = 0; frame < 10; ++frame) {
+            phone.app.Frame();
+            draw();
+        }
+        scene.Destroy();
+        phone.app.Frame();
+    }
+
+    Phone phone;
+    const PassGrids grids{ShareFolder() / "PassGrids.txt"};
+};
+
+}  // namespace
+
+void BenchScenes(Bars& bars) {
+    Traveller traveller;
+    const auto travel = [&] {
+        for (int map = 1; map <= 5; ++map) {
+            traveller.GoHome();
+            traveller.GoToBattle(map);
+        }
+    };
+    travel();  // fills what is meant to last
+    const double memory = Traveller::Megabytes();
+    const int objects = Traveller::GlObjects();
+    travel();
+    travel();
+    bars.AtMost("20 changes of scene: growth of memory", Traveller::Megabytes() - memory, 1, "MB");
+    bars.AtMost("20 changes of scene: growth of GL objects", Traveller::GlObjects() - objects, 0,
+                "");
+}
