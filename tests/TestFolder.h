@@ -16,6 +16,8 @@ struct TestFolder {
         return path / name;
     }
 
+    static inline int made = 0;  // several may be there at once
     const std::filesystem::path path =
-        std::filesystem::temp_directory_path() / ("test-" + std::to_string(getpid()));
+        std::filesystem::temp_directory_path() /
+        ("test-" + std::to_string(getpid()) + "-" + std::to_string(++made));
 };

@@ -153,3 +153,49 @@ TEST_CASE("the sign of a battle's report") {
     CHECK(BattleSign("token", state, "salted", 1001, {3000, -2}) ==
           "0be312afdbfba0d97a0d2276d961dbe293a9f21ea829dc599d638a5ff2b46864");
 }
+
+TEST_CASE("only a token that the game server refuses logs out") {
+    struct {
+        const char* what;
+        std::string sent;
+        bool staysSignedIn, isLoaded;
+    } cases[] = {
+        {"loaded",
+         CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), true,
+         true},
+        {"refused token", CannedServer::Answer(R"({"code":401,"message":"NotSignedIn"})"), false,
+         false},
+        {"faulty server", CannedServer::Answer(R"({"code":500,"message":"ServerFault"})"), true,
+         false},
+        {"no account", CannedServer::Answer(R"({"code":200})"), true, false},
+        {"silent", CannedServer::silence, true, false},
+    };
+    for (const auto& is : cases) {
+        CAPTURE(is.what);
+        CannedServer server({is.sent});
+        Phone phone(server.Address());
+        phone.api.secondsAllowed = 0.3;
+        phone.storage.SetString("token", "abc");
+        CHECK(bool(phone.Await(phone.api.InfoMe())) == is.isLoaded);
+        CHECK(phone.storage.HasKey("token") == is.staysSignedIn);
+        CHECK(bool(phone.data.me) == is.isLoaded);
+        CHECK(phone.screen.toasts.size() == (is.isLoaded ? 0 : 1));
+    }
+}
+
+TEST_CASE("no veil stays after a failure, and the player reads what it was") {
+    const std::pair<std::string, const char*> cases[] = {
+        {CannedServer::Answer(R"({"code":400,"message":"NoValidP2"})"), "小队人满了……"},
+        {CannedServer::Answer("<html>"), "加入遇到了一些问题……"},
+        {CannedServer::hangUp, "加入遇到了一些问题……"},
+    };
+    for (const auto& [sent, words] : cases) {
+        CannedServer server({sent});
+        Phone phone(server.Address());
+        Task<Outcome<std::shared_ptr<StructUser>>> partner = phone.api.InviteAccept("7", "12");
+        CHECK(phone.screen.isVeiled);
+        CHECK(!phone.Await(std::move(partner)));
+        CHECK(!phone.screen.isVeiled);
+        CHECK(phone.screen.toasts == std::vector<std::string>{words});
+    }
+}

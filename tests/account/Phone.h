@@ -5,13 +5,20 @@
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
+#include "game/data/Tables.h"
 #include "tests/TestFolder.h"
+
+inline const Tables& AllTables() {
+    static const Tables tables(SHARE);
+    return tables;
+}
 
 // A client without window and sound, that notes what its player is shown.
 struct Phone {
     struct Screen : PlayerScreen {
         void Toast(std::string_view text) override { toasts.emplace_back(text); }
+        void Alert(std::string_view text) override { toasts.emplace_back(text); }
         void ShowLoading(std::string_view) override { isVeiled = true; }
         void HideLoading() override { isVeiled = false; }
 
@@ -19,9 +26,7 @@ struct Phone {
         bool isVeiled = false;
     };
 
-    explicit Phone(std::string host) : api(app.Provide<Api>(app, std::move(host))) {
-        app.log.logLevel = LogLevel::Error;
-    }
+    explicit Phone(std::string host) : api(app.Provide<Api>(app, std::move(host))) {}
 
     template <class T>
     T Await(Task<T> work) {
@@ -30,9 +35,13 @@ struct Phone {
     }
     void Frame() {
         app.Frame();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        besides();
     }
 
+    // What else goes on in this process while frames pass.
+    std::function<void()> besides = [] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
     TestFolder folder;
     App app;
     Screen& screen = static_cast<Screen&>(app.Provide<PlayerScreen, Screen>());
@@ -40,5 +49,7 @@ struct Phone {
     Storage& storage = app.Provide<Storage>(folder.path, app.log);
     WorldTime& time = app.Provide<WorldTime>();
     Web& web = app.Provide<Web>(app);
+    Tables& tables = app.Provide<Tables>(AllTables());
     Api& api;
+    Account& account = app.Provide<Account>(app);
 };

@@ -1,17 +1,17 @@
-#include <doctest/doctest.h>
+#include <turbojpeg.h>
 
 #include "game/account/Cos.h"
 #include "game/account/RemoteImageLoader.h"
-#include "tests/account/Phone.h"
+#include "tests/account/Game.h"
 #include "tests/web/CannedServer.h"
 
 struct Bitmap {
     std::string bytes;
 };
 
-// All that starts with "picture" is one.
+// All that starts with "picture" is one, and so are photos.
 static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
-    if (!bytes.starts_with("picture")) return nullptr;
+    if (!bytes.starts_with("picture") && !bytes.starts_with("\xFF\xD8")) return nullptr;
     return std::make_shared<Bitmap>(std::string(bytes));
 }
 
@@ -58,4 +58,36 @@ TEST_CASE("a photo goes where the game server has signed the way, or is reported
     CHECK(server.Asked()[1].ends_with("\r\n\r\njpeg"));
     CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
     CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+}
+
+static std::string TakePhoto() {
+    constexpr int side = 300;
+    const std::vector<unsigned char> grey(side * side, 128);
+    const tjhandle camera = tjInitCompress();
+    unsigned char* made = nullptr;
+    unsigned long size = 0;
+    tjCompress2(camera, grey.data(), side, 0, side, TJPF_GRAY, &made, &size, TJSAMP_GRAY, 100, 0);
+    std::string jpeg(reinterpret_cast<char*>(made), size);
+    tjFree(made);
+    tjDestroy(camera);
+    return jpeg;
+}
+
+TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
+    World world;
+    Player ann(world, "ann");
+    Cos cos(ann.app, ann.api.host);
+    RemoteImageLoader loader(ann.app, ann.folder.path / "imageCache", Decode);
+
+    const std::string name = ann.Await(cos.PutPhoto(TakePhoto()));
+    REQUIRE(!name.empty());
+    const Outcome<ImageData> photos = ann.Await(ann.api.ImageUpload(name, 0));
+    REQUIRE(photos);
+    CHECK(photos.data.imageList[0] == name);
+
+    const std::string url = cos.GetUrl(photos.data.imageList[0] + ".JPG", ImageType::s256Square);
+    const std::string photo = Load(ann, loader, url);
+    CHECK(photo.starts_with("\xFF\xD8"));
+    ann.besides = [] {};  // the server is gone
+    CHECK(Load(ann, loader, url) == photo);
 }

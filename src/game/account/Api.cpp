@@ -55,5 +55,17 @@ bool Api::ReadData(const std::string& body, const records::Type& type, void* con
 
 Task<Outcome<int>> Api::Number(Task<Outcome<BasicClass>> asked) {
     const Outcome<BasicClass> answer = co_await asked;
-    co_return {answer.ending, answer.code, answer.message, answer.data.Number().value_or(0)};
+    co_return {answer.ending, answer.code, answer.message, int(answer.data.Number().value_or(0))};
+}
+
+void Api::GoInTurn(std::function<Task<Outcome<>>()> ask) {
+    turns.push_back(std::move(ask));
+    if (turns.size() == 1) app.loop.Run(*this, TakeTurns());
+}
+
+Task<> Api::TakeTurns() {
+    for (; !turns.empty(); turns.pop_front()) {
+        Task<Outcome<>> asked = turns.front()();
+        (void)co_await asked;
+    }
 }

@@ -29,6 +29,7 @@ struct GuildResponse;
 struct Guilds4PkResponse;
 struct GuildsResponse;
 struct ImageData;
+struct InviteAcceptModel;
 struct InviteCreateModel;
 struct JSReceiptClass;
 struct LoginData;
@@ -74,7 +75,7 @@ enum class Sender { Player, Nobody };  // whether the player's token goes with a
 
 class Api : public Tracked {
 public:
-    // The app must have Data, Settings, Storage, Web and WorldTime already.
+    // The app must have Data, Settings, Storage, Tables, Web and WorldTime.
     Api(App& app, std::string host);
 
     const std::string host;
@@ -94,10 +95,12 @@ public:
     Task<Outcome<UserData>> LoginWechatMini(std::string code);
     Task<Outcome<UserData>> LoginDouyinMini(std::string code);
 
-    // The own account.
-    void Logout();  // forgets the player on this peer
+    // The own account. InfoMe fills the app's Data; only a token that the server refuses logs out.
+    Task<Outcome<>> InfoMe();  // toasts
+    void Logout();             // forgets the player on this peer
     Event<> loggedOut;
-    Task<Outcome<>> InfoMeUpdate(std::string key, std::string value);  // toasts
+    Task<std::shared_ptr<StructUser>> Info(int userId, ItemSchemeType schemeType);  // toasts
+    Task<Outcome<>> InfoMeUpdate(std::string key, std::string value);               // toasts
     Task<Outcome<BasicClass>> OnboardingUpdate(int position);
     Task<Outcome<>> WelcomeRealName(std::string realname, std::string id);
     Task<Outcome<>> WelcomeName(std::string name);
@@ -143,6 +146,9 @@ public:
     void InviteClear();
     Task<Outcome<InviteCreateModel>> InviteCreate(bool fromDouyinMini);  // toasts
     void InviteReady(bool isP1, std::string idInvite);
+    Task<Outcome<std::shared_ptr<StructUser>>> InviteAccept(std::string toUserId,
+                                                            std::string idInvite);    // toasts
+    Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
     // The store and rewards. Nothing here changes the app's Data.
@@ -299,6 +305,14 @@ private:
     }
 
     static Task<Outcome<int>> Number(Task<Outcome<BasicClass>> asked);  // 0 for other texts
+    // For changes of which the last must also be the last to arrive: each waits for the one before.
+    void GoInTurn(std::function<Task<Outcome<>>()> ask);
+    Task<> TakeTurns();
+    std::list<std::function<Task<Outcome<>>()>> turns;
+
+    Task<Outcome<>> LoadMe();
+    Task<Outcome<std::shared_ptr<StructUser>>> Partner(Task<Outcome<InviteAcceptModel>> asked);
+    Task<Outcome<std::shared_ptr<StructUser>>> Accept(Task<Outcome<InviteAcceptModel>> asked);
     std::string Sign(std::string_view token, std::string_view state,
                      std::initializer_list<std::int32_t> scores) const;
 

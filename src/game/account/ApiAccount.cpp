@@ -1,8 +1,32 @@
 #include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
 #include "game/account/Api.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/data/AppVersion.h"
+#include "game/data/UserData.h"
 
 static constexpr auto noNetwork = "网络连接坏了……";
+
+Task<Outcome<>> Api::InfoMe() { return Entrust(app.loop, *this, LoadMe()); }
+
+Task<Outcome<>> Api::LoadMe() {
+    constexpr int tokenRefused = 401;
+    const Outcome<StructMe> loaded = co_await Ask<InfoMeRequest>(5, GetVersion());
+    const StructMe& account = loaded.data;
+    if (!loaded || account.profile.user == 0) {
+        Toast(app, noNetwork);
+        if (loaded.code == tokenRefused) Logout();
+        co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
+    }
+
+    SetAccount(app.Get<Tables>(), account, app.Get<WorldTime>().Now(), data);
+    app.Get<Storage>().SetString("openId", account.openId);
+    const auto oldestAllowed = VersionToInt(account.versionForce);
+    if (oldestAllowed && GetVersion() < *oldestAllowed) data.forceUpdate = true;
+    const bool isWelcomed = account.profile.welcome >= data.welcomeSteps;
+    data.nextScene = isWelcomed ? LoadType::MAIN : LoadType::WELCOME;
+    co_return {loaded.ending, loaded.code, loaded.message};
+}
 
 void Api::Logout() {
     for (const char* key : {"token", "userId", "tokenIM", "message"})
@@ -11,6 +35,14 @@ void Api::Logout() {
     data.isFirstLaunchMainScene = true;
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();
+}
+
+Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
+    const Outcome<StructUserRaw> user =
+        co_await OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
+    if (!user) co_return nullptr;
+    // Whichever was asked for, it comes as the first loadout.
+    co_return UserDataNormalize(app.Get<Tables>(), user.data, 1, app.Get<WorldTime>().Now());
 }
 
 Task<Outcome<>> Api::InfoMeUpdate(std::string key, std::string value) {

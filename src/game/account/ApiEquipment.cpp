@@ -3,20 +3,22 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/AppVersion.h"
 
+static constexpr auto notWorn = "装备失败，网络连接坏了……";
+
 void Api::Equip(int itemEquip, ItemType type) {
     const EquipRequest ask{
         .itemEquip = itemEquip, .type = std::int32_t(type), .scheme = data.itemScheme.Get().scheme};
-    Go(OrToast(PostAsync(ask), "装备失败，网络连接坏了……"));
+    GoInTurn([=, this] { return OrToast(PostAsync(ask), notWorn); });
 }
 
 void Api::Unload(ItemType type) {
     const UnloadRequest ask{.position = std::int32_t(type), .scheme = data.itemScheme.Get().scheme};
-    Go(OrToast(PostAsync(ask), "装备失败，网络连接坏了……"));
+    GoInTurn([=, this] { return OrToast(PostAsync(ask), notWorn); });
 }
 
 void Api::UseItemScheme(int scheme, ItemSchemeType schemeType) {
-    Go(OrToast(Ask<UseItemSchemeRequest>(scheme, std::int32_t(schemeType)),
-               "使用装备方案失败，网络连接坏了……"));
+    const UseItemSchemeRequest ask{scheme, std::int32_t(schemeType)};
+    GoInTurn([=, this] { return OrToast(PostAsync(ask), "使用装备方案失败，网络连接坏了……"); });
 }
 
 Task<Outcome<>> Api::GemSlotsUnlock(int lookId, ItemType lookType) {

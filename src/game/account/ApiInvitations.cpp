@@ -1,6 +1,8 @@
+#include "engine/core/WorldTime.h"
 #include "game/account/Api.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
+#include "game/data/UserData.h"
 
 void Api::InviteClear() { Go(Ask<InviteClearRequest>()); }
 
@@ -13,4 +15,50 @@ void Api::InviteReady(bool isP1, std::string idInvite) {
 }
 void Api::InviteQuit(bool isP1, std::string idInvite) {
     Go(Ask<InviteQuitRequest>(isP1, idInvite));
+}
+
+Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAcceptModel>> asked) {
+    const Outcome<InviteAcceptModel> answer = co_await asked;
+    Outcome<std::shared_ptr<StructUser>> partner{answer.ending, answer.code, answer.message};
+    if (!answer) co_return partner;
+    StructUserRaw user;
+    user.profile = answer.data.profile;
+    user.item = answer.data.item;
+    user.relationship = RelationshipType::FRIEND;
+    partner.data = UserDataNormalize(app.Get<Tables>(), user, 1, app.Get<WorldTime>().Now());
+    co_return partner;
+}
+
+static const char* WordsForRefusal(std::string_view message) {
+    constexpr std::pair<std::string_view, const char*> words[] = {
+        {"InviteExpired", "组队过期了……"},
+        {"NoValidP2", "小队人满了……"},
+        {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
+        {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
+        {"InviterOffline", "好友离线了……"},
+        {"AlreadyInTeam", "你已在小队中……"},
+    };
+    for (const auto& [key, text] : words)
+        if (message == key) return text;
+    return "加入遇到了一些问题……";
+}
+
+Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAcceptModel>> asked) {
+    Outcome<std::shared_ptr<StructUser>> partner;
+    {
+        const LoadingVeil veil(app);
+        partner = co_await Partner(std::move(asked));
+    }
+    if (!partner) Toast(app, WordsForRefusal(partner.message));
+    co_return partner;
+}
+
+Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserId,
+                                                             std::string idInvite) {
+    return Entrust(app.loop, *this,
+                   Accept(Ask<InviteAcceptRequest>(toUserId, GetVersion(), idInvite)));
+}
+
+Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteApproved(std::string idInvite) {
+    return OrToast(Partner(Ask<InviteApprovedRequest>(idInvite)), "好友加入遇到了一些问题……");
 }

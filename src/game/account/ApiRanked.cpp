@@ -22,7 +22,7 @@ Task<Outcome<SeasonalRankBossRsp>> Api::StartSeasonalRankMatch(int enemyId, int 
 
 Task<int> Api::GetSeasonalRankTaskReward() {
     const Outcome<BasicClass> reward = co_await Ask<GetSeasonalRankTaskRewardRequest>();
-    co_return reward.data.Number().value_or(-1);
+    co_return int(reward.data.Number().value_or(-1));
 }
 
 Task<Outcome<BasicClass>> Api::GetSeasonalRankMoonReward(int battle, int type) {

@@ -37,6 +37,7 @@ public:
     bool hasAcceptedPrivacyPolicy = false;
     bool forceUpdate = false;   // this version is too old for the game server
     bool inReview = false;      // by an app store: what costs money and the chat are hidden
+    int welcomeSteps = 4;       // 3 on phones by vivo, which leave out the photo
     bool safeQuitFlag = false;  // the last battle was left by its own doors, so it brings rewards
     bool willRewardAsUnderBattleLimit = false;  // today's battles still bring rewards
 

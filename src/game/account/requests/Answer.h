@@ -30,8 +30,8 @@ struct BasicClass {
     std::string content;
     RECORD(BasicClass, content)
 
-    std::optional<std::int32_t> Number() const {
-        std::int32_t number = 0;
+    std::optional<std::int64_t> Number() const {
+        std::int64_t number = 0;
         const char* end = content.data() + content.size();
         const auto read = std::from_chars(content.data(), end, number);
         if (read.ec != std::errc() || read.ptr != end) return {};

@@ -131,6 +131,13 @@ struct ApplePackCheckPayRequest {
     RECORD(ApplePackCheckPayRequest, receipt)
 };
 
+// The content that confirms a guild's monthly card, as JSON: how all of it stands now.
+struct GuildMonthlyCardPurchaseData {
+    std::int64_t monthlyCardExpiredAt = 0;
+    std::int32_t moon = 0, contribution = 0, rewardProgress = 0;
+    RECORD(GuildMonthlyCardPurchaseData, monthlyCardExpiredAt, moon, contribution, rewardProgress)
+};
+
 struct MiniPrepayClass {
     std::string paySig, signature, sessionKey;
     RECORD(MiniPrepayClass, paySig, signature, sessionKey)

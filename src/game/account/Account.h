@@ -1,0 +1,105 @@
+#pragma once
+#include "game/account/Api.h"
+
+struct IapProduct;
+struct ItemRaw;
+class Tables;
+
+enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, PACK, GUILD_DAILY };
+
+// What came out of chests, and each piece or gem as it was held before and is now.
+struct GachaResult {
+    std::vector<LookItem> listDelta, fromItems, toItems;
+};
+
+// What the signed-in player does with their account. The game server decides; this peer works the
+// same change out on its own picture of the account, in Data, which is not loaded again. Every
+// operation goes on to its end, though the screen that awaits it may have closed.
+//
+// Callers check first what the player can see: prices, levels, what was claimed already.
+class Account : public Tracked {
+public:
+    explicit Account(App& app);
+
+    Event<> dustChanged;  // of either kind
+
+    // Opens a chest, a gift or a gem case, or tells the player why not.
+    Task<std::optional<GachaResult>> Draw(GachaType type, int index, bool allOpen = false,
+                                          int guildId = 0);
+    Task<Outcome<StructUserRaw>> BuyStar(int type);
+    Task<Outcome<>> WishFor(int suitId);
+    // What a purchase for money has brought, by the words that confirmed it.
+    void Credit(const IapProduct& product, const std::string& content);
+
+    // Equipment changes at once, in the loadout in use; a refusal changes nothing back.
+    void Wear(int id, ItemType type);
+    void TakeOff(ItemType type);
+    void UseLoadout(int scheme, ItemSchemeType purpose);
+    // Places count from 0. Without one, the gem takes the first that is free.
+    Task<Outcome<>> UnlockGemSlots(int id, ItemType type);
+    Task<Outcome<>> InlayGem(int id, ItemType type, int gem, std::optional<int> place = {});
+    Task<Outcome<>> TakeOutGem(int id, ItemType type, int place);
+
+    // Rewards. The answers in numbers tell how much moon dust it was.
+    Task<Outcome<BasicClass>> ClaimLevelMoon(int level, bool isPaid);
+    Task<Outcome<BasicClass>> ClaimSeasonMoon(int battle, bool isPaid);
+    Task<Outcome<BasicClass>> ClaimLevelLegend(int id, ItemType type, int level);
+    Task<Outcome<BasicClass>> ClaimSeasonLegend(int id, ItemType type, int battle);
+    Task<Outcome<BasicClass>> ClaimRechargeLegend(int id, ItemType type);
+    Task<Outcome<SevenDaysGiftMoon>> ClaimMoonGiftOfSeven();
+    Task<Outcome<PromotionItemRewardResponse>> ClaimPromotion(int itemId);
+    Task<Outcome<BasicClass>> ClaimOnboarding(int position);
+    Task<Outcome<int>> ClaimGuildReward(int guildId);
+    Task<Outcome<>> EarnAchievement(int id);
+    Task<Outcome<>> WearAchievement(int id);  // or takes it off
+
+private:
+    using Draws = Task<std::optional<GachaResult>>;
+    struct Words {
+        std::string_view refusal, text;
+        bool isAlert = false;
+    };
+
+    Draws OpenStarChest(int index, bool allOpen);
+    Draws OpenStarGift();
+    Draws OpenMoonChest(bool isOneTime);
+    Draws OpenPromo(int index);
+    Draws OpenGift(int index);
+    Draws OpenGuildGift(int index, int guildId);
+    Draws OpenGemCase(int index, bool allOpen);
+    GachaResult TakeDraw(const StoreDex& drawn);
+    GachaResult TakeItems(const std::vector<ItemRaw>& drawn);
+    GachaResult TakeGems(const std::vector<GemItem>& drawn);
+
+    // Once the server has agreed, `take` changes the picture, unless it is another player's by now.
+    template <class T, class Take>
+    Task<Outcome<T>> Then(Task<Outcome<T>> asked, Take take);
+    // The same for draws. The last of the words are for all other refusals.
+    template <class T, class Take>
+    Draws Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take);
+    Draws Choose(GachaType type, int index, bool allOpen, int guildId);
+
+    int Scheme() const { return data.itemScheme.Get().scheme; }
+    StructItem* Find(int id, ItemType type);
+    LookItem Add(int id, ItemType type, int count);  // gives the piece as it was before
+    void AddDust(int star, int moon);
+    void AddTickets(int tickets);
+    void CreditGuildCard(const std::string& content);
+    void ItemsChanged();
+
+    App& app;
+    Data& data;
+    Api& api;
+    const Tables& tables;
+};
+
+template <class T, class Take>
+Task<Outcome<T>> Account::Then(Task<Outcome<T>> asked, Take take) {
+    const auto work = [](Data& data, Task<Outcome<T>> asked, Take take) -> Task<Outcome<T>> {
+        const std::weak_ptr<StructUser> player = data.me;
+        Outcome<T> outcome = co_await asked;
+        if (outcome && data.me && data.me == player.lock()) take(outcome.data);
+        co_return outcome;
+    };
+    return Entrust(app.loop, *this, work(data, std::move(asked), std::move(take)));
+}

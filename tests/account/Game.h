@@ -1,0 +1,33 @@
+#pragma once
+#include "game/account/requests/SignInRequests.h"
+#include "tests/account/Phone.h"
+#include "tests/server/World.h"
+
+// A phone that plays on a game server in the same thread.
+struct Player : Phone {
+    Player(World& world, std::string name)
+        : Phone("http://127.0.0.1:" + std::to_string(world.server.Port())), world(world) {
+        besides = [&world] { world.server.Poll(); };
+        api.followsServerTime = true;
+        const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
+        const Outcome<LoginData> login = Await(api.Login(LoginType::QQ, name, proof));
+        REQUIRE(login);
+        storage.SetString("token", login.data.token);
+        storage.SetString("userId", login.data.userId);
+        REQUIRE(Await(api.InfoMe()));
+    }
+
+    // What battles and money bring, as the game server knows it.
+    template <class Change>
+    void Grant(Change change) {
+        change(world.server.players.Change(data.me->userId)->me);
+        world.server.players.Save();
+        world.server.file.Commit();
+        REQUIRE(Await(api.InfoMe()));
+    }
+
+    World& world;
+};
+
+// All that a player can see of their account, but for the seconds in which something happened.
+std::vector<std::string> Picture(const Data& data);
