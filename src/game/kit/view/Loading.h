@@ -5,19 +5,3 @@
 // ring when the wait lasts. There is one at a time; a second call changes nothing.
 void ShowLoading(App& app, const std::string& text = "加载中");
 void HideLoading(App& app);
-
-// The same for one piece of work, however it ends:
-//
-//     const LoadingVeil veil(app);
-//     const Answer<Guild> guild = co_await gameServer.Guild(id);
-class LoadingVeil {
-public:
-    explicit LoadingVeil(App& app, const std::string& text = "加载中") : app(app) {
-        ShowLoading(app, text);
-    }
-    ~LoadingVeil() { HideLoading(app); }
-    LoadingVeil(const LoadingVeil&) = delete;
-
-private:
-    App& app;
-};
