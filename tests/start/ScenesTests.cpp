@@ -26,6 +26,6 @@ TEST_CASE("a scene takes the old one's place within a frame, and changes wait fo
     scenes.Load("MainScene");
     scenes.isLoading = false;
     app.Frame();
-    CHECK(app.root.Children().size() == 1);
+    CHECK(app.root.Child("scenes")->Children().size() == 1);
     CHECK_THROWS(scenes.Load("NoScene"));
 }

@@ -1,6 +1,6 @@
 #include "game/start/Scenes.h"
 
-Scenes::Scenes(App& app) : app(app) {
+Scenes::Scenes(App& app) : app(app), place(app.root.AddChild("scenes")) {
     app.transmitting.Listen(*this, [this] { Build(); });
 }
 
@@ -26,6 +26,6 @@ bool Scenes::IsIn(std::string_view name) const { return current && current->name
 
 void Scenes::Build() {
     if (next.empty() || current) return;
-    current = app.root.AddChild(next);
+    current = place.AddChild(next);
     builders[std::exchange(next, {})](*current);
 }

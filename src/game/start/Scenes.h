@@ -6,7 +6,7 @@
 #include "engine/core/App.h"
 #include "game/data/Data.h"
 
-// The game shows one scene at a time: an object below the root, named after it, with all that lives
+// The game shows one scene at a time: an object named after it, with all that lives
 // and ends with it. A new scene is built in the frame in which the old one ends, so that no frame
 // shows nothing.
 class Scenes : public Tracked {
@@ -32,6 +32,7 @@ private:
     void Build();
 
     App& app;
+    Object& place;  // what lies beside it on the root, such as the transit's picture, is above it
     std::map<std::string, std::function<void(Object&)>> builders;
     Ref<Object> current;
     std::string next;

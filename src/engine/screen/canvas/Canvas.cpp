@@ -18,6 +18,7 @@ Canvas::Canvas(App& app)
 }
 
 void Canvas::Draw() {
+    below.Emit(window.size.Get());
     painter.Begin(window.size.Get());
     DrawTree(app.root, {}, 1);
     painter.End();

@@ -12,9 +12,10 @@ class Canvas : public Tracked {
 public:
     explicit Canvas(App& app);
 
-    // Over what is there already. It switches depth test and culling off and leaves blending on:
-    // who draws next sets what it needs.
+    // Draws a frame: first the worlds of who listens to `below`, then the rectangles over them. That
+    // switches depth test and culling off and leaves blending on.
     void Draw();
+    Event<glm::ivec2> below;  // the window's size
 
     // The topmost element at a point of the screen that takes touches.
     Rect* Hit(glm::vec2 point) const;

@@ -38,7 +38,7 @@ Source& SourceOf(Object& go, Mixer& mixer, bool volumeDown) {
     return (own ? *own : go.Add<OwnSource>(mixer)).Ready(volumeDown);
 }
 
-Clip Decode(Bytes bytes) {
+SoundClip Decode(Bytes bytes) {
     OggFile file(CopyOf(bytes));
     std::vector<float> stereo(2 * file.Length());
     std::vector<std::int16_t> clip(file.Read(stereo));
@@ -57,17 +57,17 @@ Audio::Audio(Mixer& mixer, const AssetGroups& assets)
 
 void Audio::Play(std::string_view name, bool volumeDown, UIType type) {
     if (!sfxOn || isPaused) return;
-    if (Clip clip = Load(name, type)) (volumeDown ? sfxDown : sfx)->Play(std::move(clip));
+    if (SoundClip clip = Load(name, type)) (volumeDown ? sfxDown : sfx)->Play(std::move(clip));
 }
 
 void Audio::PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type) {
     if (!sfxOn) return;
-    if (Clip clip = Load(name, type)) SourceOf(go, mixer, volumeDown).Play(std::move(clip));
+    if (SoundClip clip = Load(name, type)) SourceOf(go, mixer, volumeDown).Play(std::move(clip));
 }
 
 void Audio::PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type) {
     if (!sfxOn) return;
-    if (Clip clip = Load(name, type)) SourceOf(go, mixer, volumeDown).Loop(std::move(clip));
+    if (SoundClip clip = Load(name, type)) SourceOf(go, mixer, volumeDown).Loop(std::move(clip));
 }
 
 void Audio::Hide(Object& go) {
@@ -80,7 +80,7 @@ void Audio::Pause(bool pausing) {
     sfxDown->Stop();
 }
 
-Clip Audio::Load(std::string_view name, UIType type) {
+SoundClip Audio::Load(std::string_view name, UIType type) {
     const std::string key(name);
     if (auto found = clips.find(key); found != clips.end()) return found->second;
     const AssetGroups::Found bytes = assets.LoadSFXPrefab(name, type);

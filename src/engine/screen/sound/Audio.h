@@ -51,11 +51,11 @@ public:
 
 private:
     void Play(std::string_view name, bool volumeDown, UIType type);
-    Clip Load(std::string_view name, UIType type);
+    SoundClip Load(std::string_view name, UIType type);
 
     Mixer& mixer;
     const AssetGroups& assets;
-    std::unordered_map<std::string, Clip> clips;  // decoded, about 12 MB if all were heard
+    std::unordered_map<std::string, SoundClip> clips;  // decoded, about 12 MB if all were heard
     std::shared_ptr<Source> sfx, sfxDown;
     bool isPaused = false;
 };

@@ -1,0 +1,15 @@
+#pragma once
+#include <filesystem>
+#include <string>
+
+#include "engine/screen/Window.h"
+
+struct ClientOptions {
+    Window::Settings window{.title = "澄屿"};
+    std::filesystem::path data = "saves/client";  // where stored values are kept
+    std::string server;                           // the game server's address, if not the settings'
+};
+
+// Makes an app the game on a phone: its services and scenes, the first of which starts with the
+// next frame.
+void ProvideClient(App& app, const ClientOptions& options);

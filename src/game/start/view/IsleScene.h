@@ -1,0 +1,16 @@
+#pragma once
+#include "game/home/view/HomeIsle.h"
+#include "game/kit/view/UiKit.h"
+
+// Where the start leads while there is nothing to sign in to: a traveller on an isle, who turns
+// under the finger.
+class IsleScene : public Component {
+public:
+    explicit IsleScene(Object& scene);
+    void Start() override;
+
+private:
+    HomeIsle& isle;
+    Rect& canvas;
+    float dragged = 0;
+};
