@@ -70,18 +70,16 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
 
     Rect& background = canvas.AddChild("background");
     background.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
-    background.Add<Image>("", UiKit::white);
+    background.Add<Image>("loginBackground");
 
     Rect& logo = background.AddChild("logo");
     logo.setTransform(ui.Dp(34), ui.Dp(10), ui.Dp(6.5f), ui.Dp(23) + ui.getiPhoneXTop());
-    Color shade = UiKit::blackLight;
-    shade.a = 0.45f;
-    logo.Add<Image>("logo", shade);
+    logo.Add<Image>("logo");
 
     Rect& progress = background.AddChild("progress");
     progress.setTransform(widthProgress, ui.Dp(2), ui.Dp(13.5f),
                           bottom - ui.Dp(isProgressOnBottom ? 10 : 17));
-    progress.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
+    progress.Add<Image>("", UiKit::white).radius = ui.Dp(1);
     progressCurrent = &progress.AddChild("progressCurrent").setTransform(0, ui.Dp(2), 0, 0);
     progressCurrent->Add<Image>("", UiKit::blue).radius = ui.Dp(1);
 }
