@@ -56,6 +56,6 @@ private:
     Mixer& mixer;
     const AssetGroups& assets;
     std::unordered_map<std::string, SoundClip> clips;  // decoded, about 12 MB if all were heard
-    std::shared_ptr<Source> sfx, sfxDown;
+    std::shared_ptr<SoundSource> sfx, sfxDown;
     bool isPaused = false;
 };
