@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <epoxy/gl.h>
 
+#include <fstream>
 #include <random>
 
 #include "engine/screen/canvas/Grid.h"
@@ -298,4 +299,25 @@ TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small"
         CHECK(LiveGlObjects() > before);
     }
     CHECK(LiveGlObjects() == before);
+}
+
+TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
+    std::map<char32_t, std::string> missing;
+    std::vector<ShapedGlyph> glyphs;
+    for (const char* folder : {SOURCES "/src", SOURCES "/content"})
+        for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+            if (!file.is_regular_file()) continue;
+            std::ifstream stream(file.path());
+            const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+            if (bytes.find('\0') != bytes.npos) continue;
+            std::u32string text = ToCharacters(bytes);
+            std::erase_if(text, [](char32_t c) { return c < 0x80; });
+            glyphs.clear();
+            canvas->fonts.Shape(text, 20, false, glyphs);
+            for (const ShapedGlyph& glyph : glyphs)
+                if (glyph.glyph == 0) missing[text[glyph.character]] = file.path().filename();
+        }
+    for (const auto& [letter, file] : missing)
+        FAIL_CHECK("content/fonts/letters.txt lacks " << FromCharacters({&letter, 1}) << " of "
+                                                      << file);
 }

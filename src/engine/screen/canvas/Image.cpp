@@ -18,6 +18,8 @@ void Image::Draw(Painter& painter, float alpha) {
     auto& canvas = app.Get<Canvas>();
     if (texture) {
         DrawFilled(painter, box, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);  // bottom row first
+    } else if (picture.empty() && radius == 0 && filled == Filled::Whole) {
+        painter.Fill(box, tint);
     } else if (picture.empty()) {
         DrawFilled(painter, box, painter.atlas.White(), tint);
     } else if (canvas.pictures.IsStretched(picture)) {
@@ -45,6 +47,7 @@ void Image::DrawStretched(Painter& painter, const Box& box, Color tint) const {
     const float y[] = {box.max.y, box.max.y - side, box.min.y + side, box.min.y};
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column) {
+            if (isHollow && row == 1 && column == 1) continue;
             const Box part{{x[column], y[row + 1]}, {x[column + 1], y[row]}};
             const glm::vec2 from = patch.uv.min + third * glm::vec2(column, row);
             if (!part.Empty())

@@ -71,6 +71,19 @@ void Painter::Triangles(unsigned texture, std::initializer_list<std::uint32_t> c
     batches.back().end = std::uint32_t(indices.size());
 }
 
+// What a whole screen of one colour covers need not be drawn: on a slow machine, pixels are what
+// costs.
+void Painter::Fill(const Box& box, Color color) {
+    const Box seen{placement * box.min, placement * box.max}, whole{{0, 0}, screen};
+    const bool covers = clip == whole && placement.IsUpright() && seen.Common(whole) == whole;
+    if (covers && color.a >= 1) {
+        vertices.clear();
+        indices.clear();
+        batches.clear();
+    }
+    Quad(box, atlas.White(), color);
+}
+
 void Painter::Quad(const Box& box, const Patch& picture, Color color) {
     const std::uint32_t c = Pack(color);
     const Box& uv = picture.uv;

@@ -14,7 +14,7 @@ public:
     void End();
 
     void Quad(const Box& box, const Patch& picture, Color color);
-    void Fill(const Box& box, Color color) { Quad(box, atlas.White(), color); }
+    void Fill(const Box& box, Color color);
     // A shape seen whole from its middle, with smooth edges. The picture is stretched over `frame`.
     void Shape(glm::vec2 middle, std::span<const glm::vec2> edge, const Box& frame,
                const Patch& picture, Color color);

@@ -152,8 +152,8 @@ void TextField::Changed() {
     if (!hasFocus.Get()) return;
     const Box caret = layout.CaretAt(std::uint32_t(edited.Caret()));
     const Placement placement = rect.ToScreen();
-    app.Get<Window>().StartTyping(placement * (Corner() + glm::vec2(caret.min.x, -caret.max.y)),
-                                  caret.Size().y);
+    app.Get<Window>().StartTyping(
+        placement * (Corner(layout) + glm::vec2(caret.min.x, -caret.max.y)), caret.Size().y);
 }
 
 void TextField::Layout() {
@@ -163,9 +163,9 @@ void TextField::Layout() {
     layout = LayOut(text, isMultiline ? rect.size.x : INFINITY, {}, app.Get<Canvas>().fonts);
 }
 
-glm::vec2 TextField::Corner() const {
+glm::vec2 TextField::Corner(const TextLayout& text) const {
     const Box area = rect.Area();
-    const float below = isMultiline ? 0 : std::round((rect.size.y - layout.size.y) / 2);
+    const float below = isMultiline ? 0 : std::round((rect.size.y - text.size.y) / 2);
     return {area.min.x - scrolled.x, area.max.y - below + scrolled.y};
 }
 
@@ -180,7 +180,7 @@ void TextField::KeepCaretInside() {
 }
 
 std::size_t TextField::At(glm::vec2 screen) {
-    const glm::vec2 point = rect.ToScreen().Back(screen) - Corner();
+    const glm::vec2 point = rect.ToScreen().Back(screen) - Corner(layout);
     return layout.CharacterAt({point.x, -point.y});
 }
 
@@ -199,10 +199,10 @@ void TextField::Draw(Painter& painter, float alpha) {
         faint.color = placeholderColor;
         const TextLayout hint =
             LayOut(ReadPlain(placeholder, faint), rect.size.x, {}, canvas.fonts);
-        TextPainter(canvas, painter, hint, Corner()).Draw(alpha, 0);
+        TextPainter(canvas, painter, hint, glm::round(Corner(hint))).Draw(alpha, 0);
     }
     DrawSelection(painter, alpha);
-    TextPainter(canvas, painter, layout, glm::round(Corner())).Draw(alpha, 0);
+    TextPainter(canvas, painter, layout, glm::round(Corner(layout))).Draw(alpha, 0);
     DrawCaret(painter, alpha);
 }
 
@@ -211,7 +211,7 @@ void TextField::DrawSelection(Painter& painter, float alpha) const {
     const bool isComposing = !composing.text.empty();
     const std::size_t length = ToCharacters(composing.text).size();
     const std::size_t from = edited.From(), to = isComposing ? from + length : edited.To();
-    const glm::vec2 corner = Corner();
+    const glm::vec2 corner = Corner(layout);
     for (const TextLayout::Line& line : layout.lines) {
         const std::size_t first = std::max<std::size_t>(from, line.from);
         const std::size_t last = std::min<std::size_t>(to, line.to);
@@ -229,7 +229,7 @@ void TextField::DrawCaret(Painter& painter, float alpha) const {
     if (!hasFocus.Get() || std::fmod(since, 1.0) > 0.5) return;
     const auto place = std::uint32_t(edited.Caret() + std::size_t(composing.caret));
     const Box caret = layout.CaretAt(place);
-    const glm::vec2 corner = glm::round(Corner());
+    const glm::vec2 corner = glm::round(Corner(layout));
     const glm::vec2 low = corner + glm::vec2(caret.min.x, -caret.max.y);
     const float width = std::max(2.0f, std::round(style.size * 0.08f));
     painter.Fill({low, low + glm::vec2(width, caret.Size().y)}, caretColor * Color(1, 1, 1, alpha));

@@ -42,7 +42,8 @@ private:
     void Layout();
     void KeepCaretInside();
     std::size_t At(glm::vec2 screen);  // the place nearest to a point
-    glm::vec2 Corner() const;          // the text's top left, in the rectangle's space
+    // The top left of a text, in the space of the rectangle.
+    glm::vec2 Corner(const TextLayout& text) const;
     void DrawSelection(Painter& painter, float alpha) const;
     void DrawCaret(Painter& painter, float alpha) const;
 

@@ -1,8 +1,11 @@
 #include "game/kit/view/ActionSheet.h"
 
+#include "game/kit/view/PlaySFX.h"
+
 static constexpr float rowHeight = 7, rowWidth = 43;  // units
 
 void ActionSheet::Start() {
+    PlaySFX(app, "alert");
     Rect& rect = RectOf(object);
     ui.Dim(rect);
     const auto count = float(actions.size());
@@ -35,6 +38,7 @@ void ActionSheet::Start() {
 
 void ActionSheet::Close(const std::function<void()>& then) {
     if (object.IsDestroyed()) return;
+    PlaySFX(app, "confirm");
     layer.Release();
     object.Destroy();
     if (then) then();

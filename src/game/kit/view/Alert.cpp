@@ -1,6 +1,7 @@
 #include "game/kit/view/Alert.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/PlaySFX.h"
 
 Alert::Alert(Object& object)
     : Component(object),
@@ -74,6 +75,7 @@ void Alert::AddPicture() {
 }
 
 void Alert::Open() {
+    PlaySFX(app, "alert");
     ui.Dim(rect);
     rect.onClick = [this] { AlertBackgroundClick(); };
     holder.Show(true);
@@ -89,6 +91,7 @@ void Alert::Open() {
 }
 
 void Alert::AlertClick() {
+    PlaySFX(app, "confirm");
     const auto call = OnClick;  // it may put another in its place
     if (call) call();
     if (dismissWhenClickAlert) object.Destroy();
@@ -101,7 +104,9 @@ void Alert::AlertBackgroundClick() {
 }
 
 void Alert::Dismiss() {
-    if (willDestroyInAnimShow) object.Destroy();
+    if (!willDestroyInAnimShow || object.IsDestroyed()) return;
+    PlaySFX(app, "close");
+    object.Destroy();
 }
 
 void Alert::UpdateButtonText(std::string text) {

@@ -1,6 +1,7 @@
 #include "game/kit/view/Loading.h"
 
 #include "engine/screen/canvas/Touch.h"
+#include "game/kit/view/PlaySFX.h"
 
 namespace {
 
@@ -40,7 +41,10 @@ Loading::Loading(Object& object, const std::string& text)
 void Loading::Update() {
     static constexpr double patience = 0.2;
     const double waited = app.loop.clock.real - start;
-    holder.Show(waited >= patience);
+    if (waited >= patience && !holder.object.IsSelfActive()) {
+        holder.Show(true);
+        PlaySFX(app, "loading");
+    }
     image.rotation = float(std::fmod(waited, 1.0) * -360);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Grid.h"
 #include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
 
 static constexpr double timeAnimate = 0.3;
 
@@ -84,7 +85,10 @@ void Screen::ShowTitle(float bar) {
         title = &navigationBar.AddChild("button").setTransform(ui.Dp(20), ui.Dp(5),
                                                                (width - ui.Dp(20)) / 2, ui.Dp(1));
         ui.Button(*title, titleContent);
-        title->onClick = [this] { onButton.Emit(); };
+        title->onClick = [this] {
+            PlaySFX(app, "confirm");
+            onButton.Emit();
+        };
     } else if (titleType == TitleType::TABBAR) {
         ShowTabs(bar);
     }
@@ -125,6 +129,7 @@ void Screen::SlideIn() {
 
 void Screen::OnBackClick() {
     if (state == VCState::SHOWING || isLeaving) return;
+    PlaySFX(app, "close");
     if (!isEasyToBeBack) return onBackNotEasy.Emit();
     HideAnim();
     onBackEasy.Emit();

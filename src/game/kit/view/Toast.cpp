@@ -1,6 +1,7 @@
 #include "game/kit/view/Toast.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/PlaySFX.h"
 
 static Task<> ComeAndGo(Rect& toast) {
     Loop& loop = toast.app.loop;
@@ -18,6 +19,7 @@ void Toast(App& app, const std::string& content) {
     const auto& ui = app.Get<UiKit>();
     Rect* root = app.Get<UiKit>().GetCanvas();
     if (!root) return;
+    PlaySFX(app, "toast");
     Rect& toast = root->AddChild("Toast");
     toast.takesTouch = false;
     toast.alpha = 0;

@@ -92,6 +92,7 @@ Rect* UiKit::GetCanvas() {
 void UiKit::Shadow(Rect& rect, float strength) const {
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
     shadow.takesTouch = false;
+    shadow.isHollow = true;
     shadow.beyond = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
 }
 
