@@ -1,14 +1,22 @@
 #include <doctest/doctest.h>
 
+#include "engine/codes/Codes.h"
+#include "engine/core/Chunk.h"
 #include "engine/screen/canvas/Touch.h"
+#include "game/account/PlayerScreen.h"
+#include "game/account/RemoteImageLoader.h"
+#include "game/chat/AdminMessage.h"
 #include "game/data/NumberTexts.h"
+#include "game/kit/GetNumbers.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
+#include "game/kit/view/Kit.h"
 #include "game/kit/view/Loading.h"
+#include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/Screen.h"
-#include "game/kit/view/Toast.h"
+#include "tests/TestFolder.h"
 #include "tests/canvas/Phone.h"
 
 TEST_CASE("measures of phones and tablets") {
@@ -49,11 +57,20 @@ TEST_CASE("numbers as players read them") {
     CHECK(PercentToDisplay(0.05f) == "0.1%");
 }
 
+TEST_CASE("texts are taken apart") {
+    CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
+    CHECK(GetNumbers("梦").empty());
+    const std::vector items{1, 2, 3, 4, 5, 6, 7};
+    CHECK(Chunk<int>(items, 3) == std::vector<std::vector<int>>{{1, 2, 3}, {4, 5, 6}, {7}});
+    CHECK(GetAdminMessageType("inviteStartSnowBallBattle") ==
+          IMMessageType::INVITESTARTSNOWBALLBATTLE);
+    CHECK(GetAdminMessageType("Invite") == IMMessageType::CONTENT);
+}
+
 struct GamePhone : Phone {
     GamePhone() : Phone({1080, 1920}) {
-        app.Provide<Touch>(app);
-        app.Provide<Screens>(app);
-        app.Provide<UiKit>(app).SetCanvas(root);
+        ProvideKit(app);
+        app.Get<UiKit>().SetCanvas(root);
     }
 
     void Back() {
@@ -236,7 +253,7 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
 }
 
 TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
-    ::Toast(app, "十个字的消息要放一行");
+    Toast(app, "十个字的消息要放一行");
     Play(1);
     const Rect& toast = *root.object.Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
@@ -268,4 +285,23 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     Play(24);
     Tap(button);
     CHECK(clicks == 2);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a row that shows another player shows no old photo") {
+    const TestFolder folder;
+    const Cos& cos = app.Provide<Cos>(app, "http://photos");
+    app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
+    const Bytes star = *app.Get<AssetGroups>().FindSprite("star");
+    folder.Write(CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square)),
+                 {reinterpret_cast<const char*>(star.data()), star.size()});
+
+    auto& image = root.AddChild("photo").Add<Image>();
+    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
+    Play(1);
+    const std::string photo = image.picture;
+    CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
+    LoadUrlAndInto(image, "", ImageType::s256Square);
+    CHECK(image.picture == "empty");
+    app.log.enable = false;
+    CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // and its memory is free
 }

@@ -5,10 +5,9 @@
 #include "engine/core/Share.h"
 #include "engine/core/Storage.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "engine/screen/canvas/Touch.h"
 #include "engine/screen/sound/Sound.h"
 #include "game/data/Tables.h"
-#include "game/kit/view/UiKit.h"
+#include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/IsleScene.h"
@@ -24,8 +23,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
-    app.Provide<Touch>(app);
-    app.Provide<UiKit>(app);
+    ProvideKit(app);
     ProvideSound(app);
     ProvideStage(app);
 

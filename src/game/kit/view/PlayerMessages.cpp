@@ -1,6 +1,8 @@
-#include "game/kit/view/Toast.h"
+#include "game/kit/view/PlayerMessages.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Loading.h"
 #include "game/kit/view/PlaySFX.h"
 
 static Task<> ComeAndGo(Rect& toast) {
@@ -15,9 +17,9 @@ static Task<> ComeAndGo(Rect& toast) {
     toast.object.Destroy();
 }
 
-void Toast(App& app, const std::string& content) {
-    const auto& ui = app.Get<UiKit>();
-    Rect* root = app.Get<UiKit>().GetCanvas();
+void PlayerMessages::Toast(std::string_view content) {
+    auto& ui = app.Get<UiKit>();
+    Rect* root = ui.GetCanvas();
     if (!root) return;
     PlaySFX(app, "toast");
     Rect& toast = root->AddChild("Toast");
@@ -25,7 +27,7 @@ void Toast(App& app, const std::string& content) {
     toast.alpha = 0;
     auto& face = toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f));
     Rect& text = toast.AddChild("text");
-    auto& label = text.Add<Label>(content, ui.Font(15, UiKit::white, Align::Centre));
+    auto& label = text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre));
 
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
@@ -35,3 +37,14 @@ void Toast(App& app, const std::string& content) {
     face.corner = ui.Dp(1.5f);
     app.loop.Run(toast, ComeAndGo(toast));
 }
+
+void PlayerMessages::Alert(std::string_view text) {
+    if (!app.Get<UiKit>().GetCanvas()) return;
+    auto& alert = Open<::Alert>(app, "Alert");
+    alert.stringContent = text;
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+}
+
+void PlayerMessages::ShowLoading(std::string_view text) { ::ShowLoading(app, std::string(text)); }
+void PlayerMessages::HideLoading() { ::HideLoading(app); }

@@ -1,0 +1,56 @@
+#include "game/kit/view/NetImage.h"
+
+#include "engine/screen/canvas/Canvas.h"
+#include "game/account/RemoteImageLoader.h"
+
+namespace {
+
+// Keeps an image's photo among the pictures for as long as it is shown.
+class NetImage : public Component {
+public:
+    using Component::Component;
+    ~NetImage() override { Forget(); }
+
+    void Load(Image& image, const std::string& next, ImageType type) {
+        if (next == fileName && (isThere || isOnItsWay)) return;
+        fileName = next;
+        Forget();
+        image.picture = "empty";
+        isOnItsWay = !fileName.empty();
+        if (isOnItsWay) app.loop.Run(*this, Fetch(image, next, type));
+    }
+
+private:
+    Task<> Fetch(Image& image, std::string asked, ImageType type) {
+        const std::string url = app.Get<Cos>().GetUrl(asked + ".JPG", type);
+        const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
+        if (asked != fileName) co_return;
+        isOnItsWay = false;
+        isThere = photo != nullptr;
+        if (!isThere) co_return;
+        app.Get<Canvas>().pictures.Put(Name(), *photo);
+        image.picture = Name();
+    }
+
+    void Forget() {
+        if (std::exchange(isThere, false)) app.Get<Canvas>().pictures.Remove(Name());
+    }
+
+    std::string Name() const { return "photo/" + std::to_string(std::uintptr_t(this)); }
+
+    std::string fileName;
+    bool isThere = false, isOnItsWay = false;
+};
+
+}  // namespace
+
+void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
+    auto* loader = image.object.Find<NetImage>();
+    if (!loader) loader = &image.object.Add<NetImage>();
+    loader->Load(image, fileName, type);
+}
+
+std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
+    auto photo = std::make_shared<Bitmap>(ReadPicture(std::as_bytes(std::span(bytes))));
+    return photo->pixels.empty() ? nullptr : photo;
+}
