@@ -56,6 +56,7 @@ int main(int count, char** words) try {
     const Settings settings;
     GameServer server(asked.server, tables, settings);
     server.EndBySignal();
+    server.log.logLevel = LogLevel::Warning;  // clients send theirs
     if (asked.clock) server.MoveClock(*asked.clock - server.clock.Now());
     std::printf("http://%s:%d\n", asked.server.address.c_str(), server.Port());
     if (asked.seedAccounts)

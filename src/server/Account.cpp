@@ -167,6 +167,8 @@ static Reply<> DeleteAccount(GameServer& server, PlayerRecord& me, const DeleteA
     LeaveGuild(server, me);
     server.file.Do("DELETE FROM token WHERE player = ?", id);
     server.file.Do("DELETE FROM likes WHERE ? IN (fromPlayer, toPlayer)", id);
+    server.file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", id);
+    server.file.Do("DELETE FROM guildApply WHERE player = ?", id);
     server.file.Do("DELETE FROM photo WHERE player = ?", id);
     server.players.Remove(id);
     return Done{};

@@ -55,14 +55,13 @@ struct PlayerRecord {
     RankedDuel duel;
     std::int32_t fightsUnread = 0;  // against the player's boss
 
-    std::int32_t scoreA = 0, scoreB = 0, scoreC = 0, scoreD = 0;  // of the equipment, by loadout
     std::int32_t diffusedBy = 0, playersBrought = 0;
     bool hasNewPlayerPack = false;
     std::string pushClientId;
 
     RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted, season,
-           seasonalRank, duel, fightsUnread, scoreA, scoreB, scoreC, scoreD, diffusedBy,
-           playersBrought, hasNewPlayerPack, pushClientId)
+           seasonalRank, duel, fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack,
+           pushClientId)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.

@@ -31,7 +31,6 @@ static int MoonUpTo(const std::vector<Row>& rows, std::int32_t Row::*opens, int 
 
 struct Claim {
     int to, reached;
-    bool isUnlocked;
     Track track;
 };
 
@@ -54,7 +53,7 @@ static Reply<BasicClass> GetLevelMoonReward(GameServer& server, PlayerRecord& me
     const int level = GetLevel(server.tables, me.me.profile.medal).level;
     if (ask.type == Paid && !reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     const auto moon = ClaimMoon(me, server.tables.GetLevelRewards(), &LevelRewardMeta::level,
-                                {ask.level, level, true, ask.type == Paid ? Paid : Free},
+                                {ask.level, level, ask.type == Paid ? Paid : Free},
                                 ask.type == Paid ? reward.paid : reward.free);
     if (!moon) return Refusal{"LevelHasReceived"};
     return *moon;
@@ -66,7 +65,7 @@ static Reply<BasicClass> GetSeasonalRankMoonReward(GameServer& server, PlayerRec
     if (ask.type == Paid && !season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     const auto moon =
         ClaimMoon(me, server.tables.GetSeasonalRankRewards(), &SeasonalRankRewardMeta::battle,
-                  {ask.battle, season.battleTotal, true, ask.type == Paid ? Paid : Free},
+                  {ask.battle, season.battleTotal, ask.type == Paid ? Paid : Free},
                   ask.type == Paid ? season.paid : season.free);
     if (!moon) return Refusal{"BattleHasReceived"};
     return *moon;
@@ -76,8 +75,9 @@ static Reply<BasicClass> GetSeasonalRankMoonReward(GameServer& server, PlayerRec
 static std::string_view GiveLegend(GameServer& server, PlayerRecord& me, std::int32_t id,
                                    std::int32_t type) {
     const LookItem piece{.id = id, .typeItem = ItemType(type)};
-    const bool isOffered =
-        std::ranges::any_of(LegendSuits(), [&](const Suit& suit) { return suit.Has(piece); });
+    const bool isOffered = std::ranges::any_of(LegendSuits(), [&](const Suit& suit) {
+        return std::ranges::count(suit.Items(), piece) > 0;
+    });
     if (!isOffered) return "NoValidItem";
     const LookMeta& row = *server.tables.GetLook(id, piece.typeItem);
     const StructItem* owned = GetItemFromRawData(me.me.item, id, piece.typeItem);

@@ -113,7 +113,8 @@ static Reply<> ReferenceActive(GameServer&, const PlayerRecord&, const Reference
 }
 
 static Reply<ClockData> MoveClock(GameServer& server, const MoveClockRequest& ask) {
-    if (ask.seconds < 0) return Refusal{"NoValidSeconds"};
+    constexpr int longest = 10 * 366 * 86400;
+    if (ask.seconds < 0 || ask.seconds > longest) return Refusal{"NoValidSeconds"};
     server.MoveClock(ask.seconds);
     return ClockData{server.clock.Now()};
 }

@@ -106,6 +106,7 @@ TEST_CASE("the tracks of rewards pay up to the row that is claimed") {
     CHECK(Pay(ann, 10) == "");
     CHECK(ann.Get(GetLevelMoonRewardRequest{15, 1}).content == std::to_string(paid));
     CHECK(ann.Refusal(LevelRewardReceiveRequest{1, 1, 15}) == "NoValidItem");
+    CHECK(ann.Refusal(LevelRewardReceiveRequest{piece.id, 99, 15}) == "NoValidItem");
     CHECK(ann.Refusal(pick) == "");
     CHECK(ann.Refusal(pick) == "LevelHasReceived");
     CHECK(ann.Me().profile.moon == free + paid);

@@ -1,5 +1,6 @@
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "server/Photos.h"
@@ -69,6 +70,19 @@ TEST_CASE("new members wait a day for the guild's gifts, unless its card came af
     world.server.MoveClock(day);
     CHECK(bob.Refusal(GuildGiftFreeRequest{guild}) == "");
     CHECK(bob.Refusal(GuildGiftFreeRequest{guild + 1}) == "GuildNotFound");
+}
+
+TEST_CASE("nothing waits for a player whose account is deleted") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const std::int32_t guild = Found(ann, "梦");
+    const GuildApply application = bob.Get(GuildApplyCreateRequest{guild}).guildApply;
+    const std::string invite = std::to_string(bob.Get(InviteCreateRequest{}).id);
+    CHECK(ann.Get(InviteAcceptRequest{std::to_string(bob.id), 0, invite}).id > 0);
+    CHECK(bob.Refusal(DeleteAccountRequest{}) == "");
+    CHECK(ann.Get(GuildApplyListRequest{guild}).guildApplyList.empty());
+    CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "GuildApplyNotFound");
+    CHECK(ann.Refusal(InviteReadyRequest{false, invite}) == "InviteExpired");
 }
 
 struct WarGuild {
