@@ -22,7 +22,7 @@ public:
         phone.assets.UnloadABFromBattleScene();
         Object& scene = phone.app.root.AddChild("home");
         HomeIsle& isle = scene.AddChild("isle").Add<HomeIsle>();
-        Watch(scene, [&] { isle.Draw(phone.window.size.Get()); });
+        Watch(scene, [&] { isle.stage.Draw(phone.window.size.Get()); });
     }
 
     void GoToBattle(int map) {

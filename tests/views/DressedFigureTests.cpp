@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/screen/canvas/Canvas.h"
 #include "game/home/view/HomeIsle.h"
 #include "tests/views/Theatre.h"
 
@@ -34,11 +35,14 @@ TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us h
 
 TEST_CASE("the player on the isle turns with the finger and looks back at us for a friend") {
     Theatre theatre;
+    theatre.app.Provide<Canvas>(theatre.app);
     auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
     const auto& stand = *isle.player.object.Find<Transform>();
-    const float before = stand.Yaw();
-    isle.BeginDrag();
-    isle.Drag(0.25f);
+    const float before = stand.Yaw(), wide = float(theatre.window.size.Get().x);
+    theatre.window.touched.Emit({0, Finger::Down, {5, 30}});
+    theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 8, 40}});
+    theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 4, 30}});
+    theatre.window.touched.Emit({0, Finger::Up, {5 + wide / 4, 30}});
     CHECK(std::remainder(stand.Yaw() - before, 360) == doctest::Approx(-90));
     isle.ShowFriend(StructUser());
     theatre.Play(0.4);

@@ -2,6 +2,7 @@
 #include "engine/core/App.h"
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/data/Tables.h"
 #include "game/levels/view/StageServices.h"
 
@@ -13,6 +14,7 @@ struct Theatre {
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
         app.Provide<Tables>(SHARE);
+        app.Provide<Touch>(app);
         ProvideStage(app);
         app.log.write = [this](std::string_view line) { log += line; };
     }

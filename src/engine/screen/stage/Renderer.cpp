@@ -64,8 +64,15 @@ void Renderer::View::PlacePlate(glm::vec3 eye, float slope) {
     toPlate[3] = glm::vec4(-middle.x / half.x, -middle.z / half.y, 0, 1);
 }
 
+static bool DrawsBySoftware() {
+    const std::string_view name(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos ||
+           name.find("SwiftShader") != name.npos;
+}
+
 Renderer::Renderer()
-    : lit(MakeProgram("#define LIT\n", solidVertex, solidFragment)),
+    : isSoftware(DrawsBySoftware()),
+      lit(MakeProgram("#define LIT\n", solidVertex, solidFragment)),
       textured(MakeProgram("#define LIT\n#define TEXTURED\n", solidVertex, solidFragment)),
       fading(MakeProgram("#define LIT\n#define FADING\n", solidVertex, solidFragment)),
       ground(MakeProgram("#define GROUND\n", solidVertex, solidFragment)),

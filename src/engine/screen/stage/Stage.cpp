@@ -7,11 +7,18 @@ static Renderer& RendererOf(App& app) {
     return known ? *known : app.Provide<Renderer>();
 }
 
-Stage::Stage(Object& object) : Component(object), renderer(RendererOf(app)) {}
+Stage::Stage(Object& object)
+    : Component(object), renderer(RendererOf(app)), samples(renderer.isSoftware ? 1 : 4) {}
 
 void Stage::Draw(glm::ivec2 window) {
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    DrawFrame(window);
+    if (samples == 1) {
+        smooth.reset();
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        return DrawFrame(window);
+    }
+    if (!smooth || smooth->size != window) smooth.emplace(window, samples);
+    Draw(*smooth);
+    smooth->CopyToWindow();
 }
 
 void Stage::Draw(Surface& surface) {
@@ -21,6 +28,7 @@ void Stage::Draw(Surface& surface) {
 }
 
 void Stage::DrawFrame(glm::ivec2 size) {
+    drawing.Emit(size);
     std::erase_if(things, [](const Ref<OnStage>& thing) { return !thing; });
     frame.bodies.clear();
     frame.sparks.clear();

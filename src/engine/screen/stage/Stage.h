@@ -7,18 +7,23 @@
 class OnStage;
 
 // Draws all that lives below its object, as often as the screen likes. An app may have several: the
-// battle under the interface, and portraits within it.
+// one that a scene provides as its service fills the window, under the interface; others draw into
+// surfaces within it.
 class Stage final : public Component {
 public:
     explicit Stage(Object& object);
 
     void Draw(glm::ivec2 window);  // into the window, before the interface
     void Draw(Surface& surface);
+    Event<glm::ivec2> drawing;  // a picture of this size: for cameras that fit themselves to it
 
     Camera camera;
     Mood mood;
     bool isOn = true;  // else only its sky is seen
     Renderer& renderer;
+    // A pixel in the window. Four make smooth edges, and take a machine without a graphics card
+    // nearly twice as long; there the window has one, unless somebody wants it otherwise.
+    int samples;
 
 private:
     friend OnStage;
@@ -26,6 +31,7 @@ private:
 
     std::vector<Ref<OnStage>> things;
     StageFrame frame;
+    std::optional<Surface> smooth;  // drawn first, then copied to the window
 };
 
 // What can be seen. It shows itself on the nearest stage above its object.

@@ -31,7 +31,7 @@ static PlayerPortrait& AddPortrait(Object& isle, const char* name, glm::vec3 pla
 
 HomeIsle::HomeIsle(Object& object)
     : Component(object),
-      stage(object.Add<Stage>()),
+      stage(app.ProvideIn<Stage>(object)),
       isle(AddIsle(object)),
       player(AddPortrait(isle, "player", {}, towardUs)),
       companion(AddPortrait(isle, "FriendPortrait", friendPlace, 360 - towardUs)),
@@ -41,6 +41,9 @@ HomeIsle::HomeIsle(Object& object)
     PlayEffect(object, look.air, {});
     AddClouds();
     companion.object.SetActive(false);
+    stage.drawing.Listen(*this, [this](glm::ivec2 size) { LookAtIsle(size); });
+    pan.moved.Listen(*this, [this] { Turn(); });
+    if (auto* touch = app.Find<Touch>()) touch->Add(pan);
 }
 
 void HomeIsle::AddClouds() {
@@ -71,33 +74,25 @@ void HomeIsle::Update() {
     blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
 }
 
-void HomeIsle::Draw(glm::ivec2 window) {
-    LookAtIsle(window);
-    stage.Draw(window);
-}
-
-void HomeIsle::Draw(Surface& surface) {
-    LookAtIsle(surface.size);
-    stage.Draw(surface);
-}
-
 // The isle fills the width of any screen.
-void HomeIsle::LookAtIsle(glm::ivec2 picture) {
+void HomeIsle::LookAtIsle(glm::vec2 picture) {
     constexpr float away = 26, down = 15, halfWidth = 2.95f;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(down);
     stage.camera.turn = {down, 0, 0};
     stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
-    const float halfHeight = halfWidth * float(picture.y) / float(picture.x);
+    const float halfHeight = halfWidth * picture.y / picture.x;
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
 }
 
-void HomeIsle::BeginDrag() {
+// A finger that crosses the whole screen turns the player once around.
+void HomeIsle::Turn() {
+    const bool isHere = !dragArea || dragArea->OnScreen().Contains(pan.startPoint);
+    if (!object.IsActive() || app.Get<Touch>().GetCurrIndex() != 0 || !isHere) return;
     app.loop.Stop(turning);
-    yawBefore = stand.Yaw();
+    const float share = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
+    stand.SetYaw(stand.Yaw() - 360 * share);
 }
-
-void HomeIsle::Drag(float share) { stand.SetYaw(yawBefore - 360 * share); }
 
 void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
     companion.hasDressed = false;  // it may be another one than last time

@@ -1,4 +1,6 @@
 #pragma once
+#include "engine/screen/canvas/Rect.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/combat/view/PlayerPortrait.h"
 
 // The picture of the home screen: a dressed figure on its isle in the sky, which breathes, blinks
@@ -7,18 +9,12 @@
 //     auto& isle = scene.AddChild("isle").Add<HomeIsle>();
 //     isle.player.Show(user);
 //
-// Draw it before the interface, or into a surface that the interface shows.
+// It fills the window under the interface.
 class HomeIsle final : public Component {
 public:
     explicit HomeIsle(Object& object);
 
     void Update() override;
-    void Draw(glm::ivec2 window);
-    void Draw(Surface& surface);
-
-    // A drag across the whole screen turns the player once around.
-    void BeginDrag();
-    void Drag(float share);  // of the screen's width, since it began; right is positive
 
     // Both turn the player back to us.
     void ShowFriend(const StructUser& user, bool isSlow = true);
@@ -28,14 +24,16 @@ public:
     Object& isle;  // all that floats
     PlayerPortrait& player;
     PlayerPortrait& companion;
+    Ref<const Rect> dragArea;  // where a finger turns the player; none: everywhere
 
 private:
     void AddClouds();
-    void LookAtIsle(glm::ivec2 picture);
+    void LookAtIsle(glm::vec2 picture);
+    void Turn();
     void MovePlayer(float aside, bool isSlow);
 
     Transform& stand;  // of the player
     Loop::TweenId turning = 0;
-    float yawBefore = 0;  // the drag
+    PanGesture pan{0.01f, 1};
     double blinkAt = 3;
 };

@@ -1,10 +1,11 @@
 #include "game/levels/view/CameraManager.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/Window.h"
 #include "game/session/BattleData.h"
 
-CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {}
+CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {
+    stage.drawing.Listen(*this, [this](glm::ivec2 size) { FitScreen(size); });
+}
 
 void CameraManager::Start() {
     stage.camera.turn = RestingTurn();
@@ -33,7 +34,6 @@ void CameraManager::LookAtPlayer() {
 }
 
 void CameraManager::LateUpdate() {
-    FitScreen();
     if (!player) return;
     const bool isGliding = app.loop.clock.time < glidesUntil;
     const float speed = isGliding ? 10 : 1000;
@@ -46,10 +46,7 @@ void CameraManager::DirectFollow() {
 }
 
 // 20 degrees on a phone of 1242 x 2688; others see as much from side to side.
-void CameraManager::FitScreen() {
-    const auto* window = app.Find<Window>();
-    if (!window) return;
-    const glm::vec2 screen(window->size.Get());
+void CameraManager::FitScreen(glm::vec2 screen) {
     const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
     stage.camera.fieldOfView = screen.y * 1242 / (width * 2688) * 20;
 }

@@ -31,7 +31,7 @@ public:
 
 private:
     glm::vec3 RestingTurn() const;
-    void FitScreen();
+    void FitScreen(glm::vec2 screen);
     Loop::TweenId Ease(glm::vec3 target, double duration);
 
     Stage& stage;

@@ -2,8 +2,10 @@
 
 #include "engine/core/App.h"
 #include "engine/core/Share.h"
+#include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/stage/Effect.h"
 #include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/Stage.h"
 #include "game/levels/RoomPieces.h"
 #include "game/levels/view/RoomLooks.h"
 
@@ -14,4 +16,9 @@ void ProvideStage(App& app) {
     app.Provide<Effects>(share / "Effects.txt", palette);
     app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
     app.Provide<RoomPieces>(share / "RoomPieces.txt");
+
+    if (auto* canvas = app.Find<Canvas>())
+        canvas->below.Listen(app, [&app](glm::ivec2 window) {
+            if (auto* stage = app.Find<Stage>()) stage->Draw(window);
+        });
 }

@@ -1,6 +1,5 @@
 #include "game/start/view/IsleScene.h"
 
-#include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Music.h"
 #include "game/start/view/LoadScene.h"
 
@@ -17,19 +16,9 @@ IsleScene::IsleScene(Object& scene)
       isle(scene.AddChild("isle").Add<HomeIsle>()),
       canvas(scene.AddChild("IsleScene").Add<Rect>()) {
     app.Get<UiKit>().SetCanvas(canvas);
-    app.Get<Canvas>().below.Listen(*this, [this](glm::ivec2 size) { isle.Draw(size); });
     StructUser traveller;
     DressTraveller(traveller);
     isle.player.Show(traveller);
-
-    canvas.onDragStart = [this] {
-        dragged = 0;
-        isle.BeginDrag();
-    };
-    canvas.onDrag = [this](const TouchEvent& touch) {
-        dragged += touch.moved.x;
-        isle.Drag(dragged / canvas.OnScreen().Size().x);
-    };
 }
 
 void IsleScene::Start() {
