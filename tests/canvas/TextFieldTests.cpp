@@ -67,6 +67,31 @@ TEST_CASE_FIXTURE(Desk, "fingers place the caret and select") {
     CHECK(field.Text() == "一又，");
 }
 
+TEST_CASE_FIXTURE(Desk, "fingers copy and paste by a menu, and put the keyboard away beside it") {
+    const auto choose = [&](const char* name) {
+        for (const Canvas::Element& element : canvas->Elements())
+            for (Graphic* graphic : element.rect->Graphics())
+                if (graphic->ShownText() == name) return Tap(element.seen.Middle());
+        FAIL(name);
+    };
+    root.Add<Image>();
+    TextField& field = AddField(100);
+    field.SetText("梦里，花");
+    Tap({5, 830});
+    Tap({5, 830});
+    choose("剪切");
+    CHECK(field.Text() == "，花");
+    CHECK(!root.object.Child("editMenu"));
+    Play(30);
+    Tap({199, 830});
+    Play(30);
+    Tap({199, 830});
+    choose("粘贴");
+    CHECK(field.Text() == "，花梦里");
+    Tap({300, 300});
+    CHECK(!field.hasFocus.Get());
+}
+
 TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in the text") {
     TextField& field = AddField(0);
     std::string heard;

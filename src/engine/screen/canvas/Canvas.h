@@ -12,8 +12,8 @@ class Canvas : public Tracked {
 public:
     explicit Canvas(App& app);
 
-    // Draws a frame: first the worlds of who listens to `below`, then the rectangles over them. That
-    // switches depth test and culling off and leaves blending on.
+    // Draws a frame: first the worlds of who listens to `below`, then the rectangles over them.
+    // That switches depth test and culling off and leaves blending on.
     void Draw();
     Event<glm::ivec2> below;  // the window's size
 

@@ -1,6 +1,7 @@
 #include "engine/screen/canvas/TextField.h"
 
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/EditMenu.h"
 #include "engine/screen/canvas/TextPainter.h"
 
 static constexpr Color selectionColor{0.42f, 0.77f, 0.93f, 0.35f};
@@ -19,8 +20,12 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
         edited.MoveTo(At(touch.at), true);
         Changed();
     };
+    rect.onDragEnd = [this] { ShowMenu(); };
 
     auto& window = app.Get<Window>();
+    window.touched.Listen(*this, [this](const Finger& finger) {
+        if (finger.phase == Finger::Down && hasFocus.Get() && IsNothingAt(finger.at)) Blur();
+    });
     window.pressed.Listen(*this, [this](const KeyPress& press) {
         if (hasFocus.Get() && press.down && composing.text.empty()) Hear(press);
     });
@@ -66,8 +71,16 @@ void TextField::Focus() {
     Changed();
 }
 
+// A tap beside all that can be tapped puts the keyboard away.
+bool TextField::IsNothingAt(glm::vec2 screen) const {
+    const Rect* hit = app.Get<Canvas>().Hit(screen);
+    while (hit && !hit->onClick) hit = hit->outer;
+    return !hit;
+}
+
 void TextField::Blur() {
     if (!hasFocus.Get()) return;
+    CloseMenu();
     app.Get<Canvas>().focus = {};
     app.Get<Window>().StopTyping();
     composing = {};
@@ -78,10 +91,34 @@ void TextField::Blur() {
 void TextField::Tap(const TouchEvent& touch) {
     static constexpr double soon = 0.35;
     const double now = app.loop.clock.real;
-    const bool isDouble = hasFocus.Get() && now - std::exchange(lastTap, now) < soon;
+    const bool hadFocus = hasFocus.Get();
+    const bool isDouble = now - std::exchange(lastTap, now) < soon && hadFocus;
     Focus();
+    const std::size_t before = edited.Caret();
     isDouble ? edited.SelectWord(At(touch.at)) : edited.MoveTo(At(touch.at), false);
+    const bool isAgain = hadFocus && !menu && edited.Caret() == before;
     Changed();
+    if (isDouble || isAgain) ShowMenu();
+}
+
+void TextField::ShowMenu() {
+    CloseMenu();
+    std::vector<EditMenuItem> items;
+    const auto offer = [&](const char* name, int key) {
+        items.push_back({name, [this, key] { HearCommand(key); }});
+    };
+    if (!edited.Selected().empty()) {
+        offer("剪切", 'x');
+        offer("复制", 'c');
+    }
+    if (!app.Get<Window>().Clipboard().empty()) offer("粘贴", 'v');
+    if (edited.Selected().size() < edited.Text().size()) offer("全选", 'a');
+    if (!items.empty()) menu = ShowEditMenu(rect, std::move(items));
+}
+
+void TextField::CloseMenu() {
+    if (menu) menu->object.Destroy();
+    menu = {};
 }
 
 void TextField::Hear(const KeyPress& press) {
@@ -137,6 +174,7 @@ void TextField::HearCommand(int key) {
     if (key == 'v') Insert(window.Clipboard());
     Changed();
     if (key == 'x' || key == 'v') changed.Emit(Text());
+    if (key == 'a') ShowMenu();
 }
 
 void TextField::Compose(const Composing& next) {
@@ -146,6 +184,7 @@ void TextField::Compose(const Composing& next) {
 }
 
 void TextField::Changed() {
+    CloseMenu();
     lastChange = app.loop.clock.real;
     Layout();
     KeepCaretInside();

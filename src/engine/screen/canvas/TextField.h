@@ -36,6 +36,9 @@ private:
     void HearCommand(int key);
     void Compose(const Composing& composing);
     void Tap(const TouchEvent& touch);
+    bool IsNothingAt(glm::vec2 screen) const;
+    void ShowMenu();
+    void CloseMenu();
     void MoveLine(int lines, bool selects);
     void Changed();
 
@@ -51,6 +54,7 @@ private:
     EditedText edited;
     Composing composing;  // stands at the caret, but not yet in the text
     double lastTap = -1, lastChange = 0;
+    Ref<Rect> menu;
 
     std::u32string shown;  // the text with what is being composed
     TextLayout layout;     // of what is shown

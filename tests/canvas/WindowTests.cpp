@@ -1,0 +1,104 @@
+#include <SDL.h>
+#include <doctest/doctest.h>
+
+#include "engine/core/App.h"
+#include "engine/screen/Window.h"
+
+// An app that notes what its window tells.
+struct Listener {
+    Listener() {
+        window.MakeCurrent();
+        id = SDL_GetWindowID(SDL_GL_GetCurrentWindow());
+        window.touched.Listen(window, [this](const Finger& finger) {
+            heard += std::string{"dmul"[finger.phase]} + std::to_string(finger.id) + ":" +
+                     std::to_string(int(finger.at.x)) + "," + std::to_string(int(finger.at.y)) +
+                     " ";
+        });
+        window.pressed.Listen(window, [this](const KeyPress& press) {
+            if (press.down)
+                heard += "key" + std::to_string(press.key) + (press.command ? "! " : " ");
+        });
+        window.typed.Listen(window, [this](const std::string& text) { heard += text + " "; });
+    }
+
+    void Mouse(Uint32 type, int x, int y) const {
+        SDL_Event event{};
+        event.type = type;
+        event.button.windowID = id;
+        event.button.button = SDL_BUTTON_LEFT;
+        if (type == SDL_MOUSEMOTION) {
+            event.motion.x = x;
+            event.motion.y = y;
+        } else {
+            event.button.x = x;
+            event.button.y = y;
+        }
+        SDL_PushEvent(&event);
+    }
+    void Touch(Uint32 type, SDL_FingerID finger, float x, float y) const {
+        SDL_Event event{};
+        event.type = type;
+        event.tfinger.windowID = id;
+        event.tfinger.fingerId = finger;
+        event.tfinger.x = x;
+        event.tfinger.y = y;
+        SDL_PushEvent(&event);
+    }
+    void Key(SDL_Keycode key, Uint16 held = 0) const {
+        SDL_Event event{};
+        event.type = SDL_KEYDOWN;
+        event.key.windowID = id;
+        event.key.keysym = {SDL_SCANCODE_UNKNOWN, key, held, 0};
+        SDL_PushEvent(&event);
+    }
+
+    App app;
+    Window window{app, {"", {540, 960}, true}};
+    Uint32 id = 0;
+    std::string heard;
+};
+
+TEST_CASE("each window of a process hears its own fingers and keys, once a frame") {
+    Listener one, other;
+    one.Mouse(SDL_MOUSEMOTION, 5, 5);  // nothing is pressed
+    one.Mouse(SDL_MOUSEBUTTONDOWN, 10, 20);
+    one.Mouse(SDL_MOUSEMOTION, 30, 20);
+    other.Touch(SDL_FINGERDOWN, 71234567890, 0.5f, 0.25f);
+    other.Touch(SDL_FINGERDOWN, 5, 0, 1);
+    other.Touch(SDL_FINGERUP, 71234567890, 0.5f, 0.25f);
+    one.Mouse(SDL_MOUSEBUTTONUP, 30, 20);
+    other.Key(SDLK_AC_BACK);
+    other.Key(SDLK_v, KMOD_LCTRL);
+    other.Key(SDLK_LEFT);
+    CHECK(one.heard.empty());
+    one.app.Frame();
+    other.app.Frame();
+    CHECK(one.heard == "d0:10,940 m0:30,940 u0:30,940 ");
+    CHECK(other.heard == "d0:270,720 d1:0,0 u0:270,720 key27 key118! key256 ");
+
+    // The finger that still rests on it is lost when the phone goes to another app.
+    other.heard.clear();
+    SDL_Event leaving{};
+    leaving.type = SDL_WINDOWEVENT;
+    leaving.window.windowID = other.id;
+    leaving.window.event = SDL_WINDOWEVENT_MINIMIZED;
+    SDL_PushEvent(&leaving);
+    other.app.Frame();
+    CHECK(other.heard == "l1:0,0 ");
+    CHECK(other.window.paused.Get());
+    CHECK(!one.window.paused.Get());
+}
+
+TEST_CASE("the window runs logic sixty times a second, each frame with its picture when unseen") {
+    App app;
+    Window window(app, {"", {540, 960}, true});
+    int frames = 0, pictures = 0;
+    app.transmitting.Listen(window, [&] {
+        if (++frames == 30) window.Close();
+    });
+    const Uint64 start = SDL_GetTicks64();
+    window.Run([&] { ++pictures; });
+    CHECK(frames == 30);
+    CHECK(pictures == 29);
+    CHECK(SDL_GetTicks64() - start >= 480);
+}
