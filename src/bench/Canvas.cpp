@@ -1,9 +1,13 @@
+#include "engine/screen/canvas/Canvas.h"
+
+#include <epoxy/gl.h>
+
 #include "bench/Areas.h"
 #include "bench/Bars.h"
 #include "bench/Phone.h"
-#include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/TableView.h"
-#include "game/kit/view/UiKit.h"
+#include "game/kit/view/Kit.h"
+#include "game/kit/view/Screen.h"
 
 namespace {
 
@@ -31,30 +35,59 @@ private:
 class Board : public TableView<int> {
 public:
     using TableView::TableView;
-    Cell& MakeCell(Object& object) override {
-        RectOf(object).setTransform(rect.size.x, CellHeightAtIndex(0), 0, 0);
-        return object.Add<PlayerCell>();
-    }
+    Cell& MakeCell(Object& object) override { return object.Add<PlayerCell>(); }
     float CellHeightAtIndex(int) const override { return 9 * app.Get<UiKit>().unit; }
+};
+
+class BoardScreen : public Screen {
+public:
+    using Screen::Screen;
+    void Start() override {
+        Screen::Start();
+        board =
+            &holder.AddChild("board").setTransform(holder.size.x, holder.size.y, 0, 0).Add<Board>();
+        for (int place = 1; place <= 10000; ++place) board->tableData.push_back(place);
+        board->UpdateContents();
+    }
+
+    Board* board = nullptr;
 };
 
 }  // namespace
 
-// The interface alone: a long board that scrolls.
 void BenchCanvas(Bars& bars) {
     Phone phone;
     Canvas& canvas = phone.app.Provide<Canvas>(phone.app);
-    const UiKit& kit = phone.app.Provide<UiKit>(phone.app);
-    Rect& page = phone.app.root.AddChild("page").Add<Rect>();
-    page.Add<Image>("", UiKit::page);
-    Rect& holder = page.AddChild("board").setTransform(kit.screenWidth, kit.screenHeight, 0, 0);
-    Board& board = holder.Add<Board>();
-    for (int place = 1; place <= 500; ++place) board.tableData.push_back(place);
-    board.UpdateContents();
+    ProvideKit(phone.app);
+    phone.app.Get<UiKit>().SetCanvas(phone.app.root.AddChild("scene").Add<Rect>());
+    const auto play = [&](int frames) {
+        while (frames-- > 0) phone.app.Frame();
+    };
+    const auto open = [&]() -> BoardScreen& {
+        auto& screen = Open<BoardScreen>(phone.app, "VC");
+        screen.Show();
+        play(20);
+        canvas.Draw();
+        glFinish();  // what waits to be drawn holds memory
+        return screen;
+    };
 
+    const BoardScreen& screen = open();
     const double time = phone.PictureTime([&] {
-        board.rectScroll.SetOffset(board.rectScroll.Offset() + 12);
+        screen.board->rectScroll.SetOffset(screen.board->rectScroll.Offset() + 12);
         canvas.Draw();
     });
-    bars.AtMost("a picture of the interface, 540 x 960", time, 1000 / 60.0, "ms");
+    bars.AtMost("a picture of a board of 10,000 rows, 540 x 960", time, 1000 / 60.0, "ms");
+
+    const auto visit = [&] {
+        open().HideAnim();
+        play(20);
+    };
+    visit();
+    const double memory = Phone::Megabytes();
+    const int objects = Phone::GlObjects();
+    for (int i = 0; i < 100; ++i) visit();
+    bars.AtMost("100 openings of a screen: growth of memory", Phone::Megabytes() - memory, 1, "MB");
+    bars.AtMost("100 openings of a screen: growth of GL objects", Phone::GlObjects() - objects, 0,
+                "");
 }

@@ -1,6 +1,7 @@
 #include "bench/Phone.h"
 
 #include <epoxy/gl.h>
+#include <malloc.h>
 
 #include "bench/Bars.h"
 #include "engine/core/Share.h"
@@ -22,4 +23,14 @@ double Phone::PictureTime(const std::function<void()>& draw) {
         }
     });
     return time / frames;
+}
+
+double Phone::Megabytes() { return double(mallinfo2().uordblks) / 1e6; }
+
+int Phone::GlObjects() {
+    int count = 0;
+    for (unsigned name = 1; name < 10000; ++name)
+        count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
+                 glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name);
+    return count;
 }

@@ -12,6 +12,10 @@ struct Phone {
     // Milliseconds that a logic frame and its picture take, drawn to the last pixel.
     double PictureTime(const std::function<void()>& draw);
 
+    // What this process holds now.
+    static double Megabytes();
+    static int GlObjects();
+
     App app;
     Window& window;
     AssetGroups& assets;

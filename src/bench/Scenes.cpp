@@ -1,6 +1,3 @@
-#include <epoxy/gl.h>
-#include <malloc.h>
-
 #include "bench/Areas.h"
 #include "bench/Bars.h"
 #include "bench/Phone.h"
@@ -36,16 +33,6 @@ public:
         Watch(scene, [&] { stage.Draw(phone.window.size.Get()); });
     }
 
-    static double Megabytes() { return double(mallinfo2().uordblks) / 1e6; }
-
-    static int GlObjects() {
-        int count = 0;
-        for (unsigned name = 1; name < 10000; ++name)
-            count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
-                     glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name);
-        return count;
-    }
-
 private:
     void Watch(Object& scene, const std::function<void()>& draw) {
         for (int frame = 0; frame < 10; ++frame) {
@@ -71,11 +58,10 @@ void BenchScenes(Bars& bars) {
         }
     };
     travel();  // fills what is meant to last
-    const double memory = Traveller::Megabytes();
-    const int objects = Traveller::GlObjects();
+    const double memory = Phone::Megabytes();
+    const int objects = Phone::GlObjects();
     travel();
     travel();
-    bars.AtMost("20 changes of scene: growth of memory", Traveller::Megabytes() - memory, 1, "MB");
-    bars.AtMost("20 changes of scene: growth of GL objects", Traveller::GlObjects() - objects, 0,
-                "");
+    bars.AtMost("20 changes of scene: growth of memory", Phone::Megabytes() - memory, 1, "MB");
+    bars.AtMost("20 changes of scene: growth of GL objects", Phone::GlObjects() - objects, 0, "");
 }

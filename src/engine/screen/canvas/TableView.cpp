@@ -52,19 +52,19 @@ void TableViewBase::UpdateContents() {
     CreateAllDown();
 }
 
-TableViewCellBase& TableViewBase::CreateCell() {
+TableViewCellBase& TableViewBase::CreateCell(int index) {
     Rect& row = rectScroll.content.AddChild("cell");
     row.pivot = {0, 1};
-    row.size.x = rect.size.x;
+    row.size = {rect.size.x, std::ceil(CellHeightAtIndex(index))};
     return NewCell(row.object);
 }
 
 void TableViewBase::CreateCellLast(int index, float top) {
-    SetCell(*cells.emplace_back(&CreateCell()), index, top, true);
+    SetCell(*cells.emplace_back(&CreateCell(index)), index, top, true);
 }
 
 void TableViewBase::CreateCellFirst(int index, float bottom) {
-    SetCell(*cells.emplace_front(&CreateCell()), index, bottom, false);
+    SetCell(*cells.emplace_front(&CreateCell(index)), index, bottom, false);
 }
 
 void TableViewBase::SetCell(TableViewCellBase& cell, int index, float y, bool isTop) {

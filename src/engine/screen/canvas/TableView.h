@@ -67,7 +67,7 @@ private:
     bool IsVisible(float y) const;
     bool IsCellVisible(const TableViewCellBase& cell) const;
 
-    TableViewCellBase& CreateCell();
+    TableViewCellBase& CreateCell(int index);
     void CreateCellLast(int index, float top);
     void CreateCellFirst(int index, float bottom);
     void SetCell(TableViewCellBase& cell, int index, float y, bool isTop);
