@@ -131,7 +131,7 @@ Account::Draws Account::OpenGift(int index) {
 Account::Draws Account::OpenGuildGift(int index, int guildId) {
     const auto& guild = data.me->guild.Get();
     if (!guild || guild->id < 1) {
-        Toast(app, notClaimed);
+        ToastPlayer(app, notClaimed);
         return []() -> Draws { co_return std::nullopt; }();
     }
     return Drawn(api.GuildDailyGiftClaimAsync(guildId, index),

@@ -2,7 +2,7 @@
 // The way to the game server: an operation for each of its paths.
 //
 //     const Outcome<StoreDex> drawn = co_await api.Buy(type, index, false);
-//     if (!drawn) co_return Toast(app, WordsFor(drawn.message));
+//     if (!drawn) co_return ToastPlayer(app, WordsFor(drawn.message));
 //     for (const ItemRaw& item : drawn.data.item) ...
 //
 // Every request goes on to its end, though whoever awaits it may be gone by then: the server may
@@ -292,7 +292,7 @@ private:
     template <class T>
     static Task<Outcome<T>> ToastFailure(App& app, Task<Outcome<T>> asked, std::string text) {
         Outcome<T> outcome = co_await asked;
-        if (!outcome) Toast(app, text);
+        if (!outcome) ToastPlayer(app, text);
         co_return outcome;
     }
 

@@ -14,7 +14,7 @@ Task<Outcome<>> Api::LoadMe() {
     const Outcome<StructMe> loaded = co_await Ask<InfoMeRequest>(5, GetVersion());
     const StructMe& account = loaded.data;
     if (!loaded || account.profile.user == 0) {
-        Toast(app, noNetwork);
+        ToastPlayer(app, noNetwork);
         if (loaded.code == tokenRefused) Logout();
         co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
     }

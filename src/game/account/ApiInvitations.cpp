@@ -46,10 +46,10 @@ static const char* WordsForRefusal(std::string_view message) {
 Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAcceptModel>> asked) {
     Outcome<std::shared_ptr<StructUser>> partner;
     {
-        const LoadingVeil veil(app);
+        const PlayerWaits veil(app);
         partner = co_await Partner(std::move(asked));
     }
-    if (!partner) Toast(app, WordsForRefusal(partner.message));
+    if (!partner) ToastPlayer(app, WordsForRefusal(partner.message));
     co_return partner;
 }
 

@@ -41,7 +41,8 @@ Task<Outcome<>> Api::PackIsNotExisted(int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == guildMonthlyCard) guild = guildId;
     Outcome<> outcome = co_await Ask<PackIsNotExistedRequest>(packId, guild);
-    if (!outcome) Toast(app, outcome.ending == Ending::Refused ? "已经买过了……" : "网络连接坏了……");
+    if (!outcome)
+        ToastPlayer(app, outcome.ending == Ending::Refused ? "已经买过了……" : "网络连接坏了……");
     co_return outcome;
 }
 

@@ -13,20 +13,21 @@ public:
     virtual void HideLoading() = 0;
 };
 
-inline void Toast(const App& app, std::string_view text) {
+inline void ToastPlayer(const App& app, std::string_view text) {
     if (auto* screen = app.Find<PlayerScreen>()) screen->Toast(text);
 }
 
-// Lies over the screen as long as it lives, and so no longer than the work that holds it.
-class LoadingVeil {
+// The veil lies over the screen as long as this lives, and so no longer than the work that holds
+// it.
+class PlayerWaits {
 public:
-    explicit LoadingVeil(const App& app) : app(app) {
+    explicit PlayerWaits(const App& app) : app(app) {
         if (auto* screen = app.Find<PlayerScreen>()) screen->ShowLoading("加载中");
     }
-    ~LoadingVeil() {
+    ~PlayerWaits() {
         if (auto* screen = app.Find<PlayerScreen>()) screen->HideLoading();
     }
-    LoadingVeil(const LoadingVeil&) = delete;
+    PlayerWaits(const PlayerWaits&) = delete;
 
 private:
     const App& app;

@@ -6,6 +6,7 @@
 #include "engine/core/Storage.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Sound.h"
+#include "game/account/view/AccountServices.h"
 #include "game/data/Tables.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
@@ -18,6 +19,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     app.Provide<Storage>(options.data, app.log);
     app.Provide<Data>(ModeType::REMOTECLIENT);
     app.Provide<Tables>(ShareFolder(), app.log);
+    ProvideAccount(app, options.server, options.data);
 
     app.Provide<Window>(app, options.window);
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);

@@ -1,0 +1,25 @@
+#include "game/account/view/AccountServices.h"
+
+#include "engine/core/Settings.h"
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/account/Cos.h"
+#include "game/account/RemoteImageLoader.h"
+#include "game/kit/view/NetImage.h"
+
+// One program stands in for game server and photo storage, wherever it is asked.
+static std::string ImageHost(const Settings& settings, const std::string& server) {
+    const std::string host = settings.Address("MiniCDN");
+    return host == settings.Address("HostMain") ? server : host;
+}
+
+void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder) {
+    const Settings& settings = app.Get<Settings>();
+    if (server.empty()) server = settings.Address("HostMain");
+    app.Provide<WorldTime>();
+    app.Provide<Web>(app);
+    app.Provide<Api>(app, server);
+    app.Provide<Account>(app);
+    app.Provide<Cos>(app, ImageHost(settings, server));
+    app.Provide<RemoteImageLoader>(app, folder / "imageCache", DecodePhoto);
+}
