@@ -123,6 +123,7 @@ TEST_CASE("stages come and go without a trace") {
         Surface portrait({50 + round, 40}), plain({30, 60}, 1);
         stage.Draw(portrait);
         stage.Draw(plain);
+        stage.edges = Stage::Edges(round % 3);
         stage.Draw(theatre.window.size.Get());
         stage.object.Destroy();
         theatre.app.Frame();

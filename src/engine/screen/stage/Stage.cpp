@@ -8,17 +8,24 @@ static Renderer& RendererOf(App& app) {
 }
 
 Stage::Stage(Object& object)
-    : Component(object), renderer(RendererOf(app)), samples(renderer.isSoftware ? 1 : 4) {}
+    : Component(object),
+      renderer(RendererOf(app)),
+      edges(renderer.isSoftware ? Edges::Hard : Edges::Sampled) {}
 
 void Stage::Draw(glm::ivec2 window) {
-    if (samples == 1) {
-        smooth.reset();
+    if (edges == Edges::Hard) {
+        picture.reset();
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         return DrawFrame(window);
     }
-    if (!smooth || smooth->size != window) smooth.emplace(window, samples);
-    Draw(*smooth);
-    smooth->CopyToWindow();
+    if (!picture || picture->size != window || drawnEdges != edges)
+        picture.emplace(window, edges == Edges::Sampled ? 4 : 1);
+    drawnEdges = edges;
+    Draw(*picture);
+    if (edges == Edges::Sampled)
+        picture->CopyToWindow();
+    else
+        renderer.Soften(*picture);
 }
 
 void Stage::Draw(Surface& surface) {

@@ -21,9 +21,10 @@ public:
     Mood mood;
     bool isOn = true;  // else only its sky is seen
     Renderer& renderer;
-    // A pixel in the window. Four make smooth edges, and take a machine without a graphics card
-    // nearly twice as long; there the window has one, unless somebody wants it otherwise.
-    int samples;
+    // In the window. Sampled ones are the best, and the usual on a graphics card; without one they
+    // would take nearly three times as long as hard ones, softened ones half as long again.
+    enum class Edges { Hard, Softened, Sampled };
+    Edges edges;
 
 private:
     friend OnStage;
@@ -31,7 +32,8 @@ private:
 
     std::vector<Ref<OnStage>> things;
     StageFrame frame;
-    std::optional<Surface> smooth;  // drawn first, then copied to the window
+    std::optional<Surface> picture;  // drawn first, then copied to the window
+    Edges drawnEdges{};              // in it
 };
 
 // What can be seen. It shows itself on the nearest stage above its object.

@@ -10,6 +10,7 @@ static constexpr float towardUs = 155;  // and a little aside
 static constexpr float playerAside = -0.5f;
 static constexpr glm::vec3 friendPlace(0.75f, 0, 0.1f);
 static constexpr double floatSeconds = 4;
+static constexpr float isleSize = 0.88f;  // as small as leaves room for two
 
 static Object& AddIsle(Object& object) {
     Object& isle = object.AddChild("isle");
@@ -18,7 +19,9 @@ static Object& AddIsle(Object& object) {
         {"HomeIsle", Body::Backdrop}, {"HomeMeadow", Body::Ground}, {"HomeGarden", Body::Prop}};
     for (const auto& [model, kind] : parts) {
         const auto shape = isle.app.Get<Models>().Get(Models::Look, model);
-        isle.AddChild(model).Add<Figure>(shape).kind = kind;
+        Object& part = isle.AddChild(model);
+        part.Add<Transform>().scale = glm::vec3(isleSize);
+        part.Add<Figure>(shape).kind = kind;
     }
     return isle;
 }
@@ -38,6 +41,7 @@ HomeIsle::HomeIsle(Object& object)
       stand(*player.object.Find<Transform>()) {
     const RoomLook& look = app.Get<RoomLooks>().Get("home");
     stage.mood = look.mood;
+    if (stage.edges == Stage::Edges::Hard) stage.edges = Stage::Edges::Softened;
     PlayEffect(object, look.air, {});
     AddClouds();
     companion.object.SetActive(false);
@@ -76,7 +80,7 @@ void HomeIsle::Update() {
 
 // The isle fills the width of any screen.
 void HomeIsle::LookAtIsle(glm::vec2 picture) {
-    constexpr float away = 26, down = 15, halfWidth = 2.95f;
+    constexpr float away = 26, down = 15, halfWidth = 2.95f * isleSize;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(down);
     stage.camera.turn = {down, 0, 0};
