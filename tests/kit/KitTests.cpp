@@ -57,6 +57,20 @@ TEST_CASE("numbers as players read them") {
     CHECK(PercentToDisplay(0.05f) == "0.1%");
 }
 
+TEST_CASE("colours fade into each other, and pictures change their size") {
+    const Gradient trail = UiKit::GradientColor("FF0000", 0, "0000FF", 0.5f, 1, 0.5f, 0, 1);
+    CHECK(trail.At(0) == Color(1, 0, 0, 1));
+    CHECK(trail.At(0.25f) == Color(0.5f, 0, 0.5f, 1));
+    CHECK(trail.At(0.75f) == Color(0, 0, 1, 0.5f));
+
+    Bitmap picture({2, 1});
+    picture.pixels = {0xff0000ff, 0x00000000};
+    const Bitmap wide = UiKit::SetTextureScale(picture, 4, 2);
+    CHECK(wide.pixels[1] == 0xff0000ff);
+    CHECK(wide.pixels[6] == 0xff000000);
+    CHECK(UiKit::SetTextureScale(wide, 2, 1).pixels == std::vector{0xff0000ff, 0xff000000});
+}
+
 TEST_CASE("texts are taken apart") {
     CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
     CHECK(GetNumbers("梦").empty());
@@ -207,6 +221,26 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         Play(1);
         CHECK(Index() == 0);
     }
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share its bar and select one") {
+    auto& screen = Open<Screen>(app, "VC");
+    screen.titleType = Screen::TitleType::TABBAR;
+    screen.tabTitles = {"分组榜", "总榜"};
+    screen.Show();
+    Play(30);
+    const auto& tabs = screen.object.Child("navigationBar")->Child("tabBar")->Children();
+    const Rect &first = *tabs[0]->Find<Rect>(), &second = *tabs[1]->Find<Rect>();
+    const float u = 23.004f;
+    CHECK(second.size == glm::ceil(glm::vec2(16 * u, 4 * u)));
+    CHECK(second.OnScreen().min.x - first.OnScreen().min.x ==
+          doctest::Approx(16 * u).epsilon(0.01));
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::white);
+    Tap(second);
+    CHECK(screen.TabBarSelectIndexRx.Get() == 1);
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::gray);
+    screen.TabBarSelectIndexRx.Set(0);
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::white);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {

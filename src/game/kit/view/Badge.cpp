@@ -1,15 +1,24 @@
 #include "game/kit/view/Badge.h"
 
 #include "engine/core/Easing.h"
+#include "game/data/Data.h"
 
-Badge::Badge(Object& object)
-    : Component(object),
-      rect(RectOf(object).Place(3, 2, 4.25f, 1.25f)),
-      badgeNumber(
-          (rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2,
-           rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true)))) {
+static int FreeChests(const Data& data, const StructDream& dream) {
+    const bool hasStarChest =
+        data.me && data.me->medal.Get() >= 1 && dream.timeStamp >= dream.dream0;
+    return hasStarChest + dream.moonChest0;
+}
+
+Badge::Badge(Object& object, BadgeType type) : Component(object), rect(RectOf(object)) {
+    rect.Place(3, 2, 4.25f, 1.25f).Add<Image>("", UiKit::red).radius = rect.size.y / 2;
+    badgeNumber =
+        &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
     rect.takesTouch = false;
     rect.Show(false);
+    if (type != BadgeType::STORE) return;
+    auto& data = app.Get<Data>();
+    data.dream.Watch(*this,
+                     [this, &data](const StructDream& dream) { Set(FreeChests(data, dream)); });
 }
 
 void Badge::Set(int number) {
@@ -22,7 +31,7 @@ void Badge::Set(int number) {
 }
 
 void Badge::Pop() {
-    badgeNumber.text = std::to_string(numberReal);
+    badgeNumber->text = std::to_string(numberReal);
     rect.Show(true);
     const auto scale = [this](glm::vec2 from, glm::vec2 to, std::function<void()> then) {
         app.loop.Stop(squash);

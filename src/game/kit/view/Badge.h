@@ -1,10 +1,13 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-// The red dot with a number on a button. It is there while there is something to count.
+enum class BadgeType { STORE, MESSAGE, PROFILE };
+
+// The red dot with a number on a button. It is there while there is something to count: of the
+// store, its free chests; else whatever it is told.
 class Badge : public Component {
 public:
-    explicit Badge(Object& object);
+    explicit Badge(Object& object, BadgeType type = BadgeType::MESSAGE);
 
     void Set(int number);
 
@@ -12,7 +15,7 @@ private:
     void Pop();
 
     Rect& rect;
-    Label& badgeNumber;
+    Label* badgeNumber;
     int numberReal = 0;
     Loop::TweenId squash = 0;
 };

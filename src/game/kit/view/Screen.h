@@ -75,14 +75,11 @@ private:
     void LayOut();
     void ShowTitle(float bar);
     void ShowTabs(float bar);
-    void PaintTabs(int selected);
 
     void Swipe();
     void EndSwipe();
 
     Rect &navigationBar, &back, &more;
-    Rect* title = nullptr;  // the text, the button or the tabs
-    std::vector<Rect*> tabBarItems;
 
     VCState state = VCState::NONE;
     bool isLeaving = false;

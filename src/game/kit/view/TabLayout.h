@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/screen/canvas/Image.h"
+#include "engine/screen/canvas/Label.h"
+
+// A bar of tabs of equal width that fill its rectangle. The first is selected until told otherwise.
+class TabLayout : public Component {
+public:
+    explicit TabLayout(Object& object, const std::vector<std::string>& titles = {});
+    void LateUpdate() override;
+
+    void SetTabTitles(const std::vector<std::string>& titles);
+    void SetCurrentTab(int index) { currentTab.Set(index); }
+
+    Property<int> currentTab;
+
+private:
+    struct Tab {
+        Rect& rect;
+        Image& face;
+        Label& title;
+    };
+    void Arrange();
+    void Paint() const;
+
+    Rect& tabBar;
+    std::vector<Tab> tabs;
+    glm::vec2 arrangedSize{0};
+};
