@@ -287,7 +287,7 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
 }
 
 TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
-    Toast(app, "十个字的消息要放一行");
+    ToastPlayer(app, "十个字的消息要放一行");
     Play(1);
     const Rect& toast = *root.object.Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
