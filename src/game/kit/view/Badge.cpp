@@ -10,7 +10,8 @@ static int FreeChests(const Data& data, const StructDream& dream) {
 }
 
 Badge::Badge(Object& object, BadgeType type) : Component(object), rect(RectOf(object)) {
-    rect.Place(3, 2, 4.25f, 1.25f).Add<Image>("", UiKit::red).radius = rect.size.y / 2;
+    rect.Place(3, 2, 4.25f, 1.25f);
+    rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2;
     badgeNumber =
         &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
     rect.takesTouch = false;
