@@ -137,12 +137,12 @@ TEST_CASE("a change reaches the server and its failure the player though the scr
 TEST_CASE("outside releases the time follows the game server's") {
     const std::string answer =
         CannedServer::Answer("", "200 OK", "Date: Sun, 06 Nov 2044 08:49:37 GMT\r\n");
-    for (const bool follows : {false, true}) {
+    for (const bool isProduction : {false, true}) {
         CannedServer server({answer});
         Phone phone(server.Address());
-        phone.api.followsServerTime = follows;
+        phone.data.isProduction = isProduction;
         (void)phone.Await(phone.api.Download());
-        CHECK((phone.time.Now() / 60 == 2362034977 / 60) == follows);
+        CHECK((phone.time.Now() / 60 == 2362034977 / 60) != isProduction);
     }
 }
 

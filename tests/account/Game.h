@@ -8,7 +8,6 @@ struct Player : Phone {
     Player(World& world, std::string name)
         : Phone("http://127.0.0.1:" + std::to_string(world.server.Port())), world(world) {
         besides = [&world] { world.server.Poll(); };
-        api.followsServerTime = true;
         const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
         const Outcome<LoginData> login = Await(api.Login(LoginType::QQ, name, proof));
         REQUIRE(login);

@@ -244,3 +244,13 @@ TEST_CASE("a new player's first week") {
         world.server.MoveClock(24 * 3600);
     }
 }
+
+TEST_CASE("who signs in with an unknown token is signed out") {
+    World world;
+    Player ann(world, "ann");
+    ann.storage.SetString("token", "made up");
+    CHECK(!ann.Await(ann.api.InfoMe()));
+    CHECK(!ann.data.me);
+    CHECK(!ann.storage.HasKey("token"));
+    CHECK(ann.data.nextScene == LoadType::LOGIN);
+}

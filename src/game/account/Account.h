@@ -21,7 +21,8 @@ class Account : public Tracked {
 public:
     explicit Account(App& app);
 
-    Event<> dustChanged;  // of either kind
+    void AddDust(int star, int moon);  // or takes it, when negative
+    Event<> dustChanged;
 
     // Opens a chest, a gift or a gem case, or tells the player why not.
     Task<std::optional<GachaResult>> Draw(GachaType type, int index, bool allOpen = false,
@@ -33,7 +34,7 @@ public:
 
     // Equipment changes at once, in the loadout in use; a refusal changes nothing back.
     void Wear(int id, ItemType type);
-    void TakeOff(ItemType type);
+    void TakeOff(ItemType type);  // but never the weapon
     void UseLoadout(int scheme, ItemSchemeType purpose);
     // Places count from 0. Without one, the gem takes the first that is free.
     Task<Outcome<>> UnlockGemSlots(int id, ItemType type);
@@ -82,7 +83,6 @@ private:
     int Scheme() const { return data.itemScheme.Get().scheme; }
     StructItem* Find(int id, ItemType type);
     LookItem Add(int id, ItemType type, int count);  // gives the piece as it was before
-    void AddDust(int star, int moon);
     void AddTickets(int tickets);
     void CreditGuildCard(const std::string& content);
     void ItemsChanged();

@@ -28,7 +28,8 @@ Task<Api::Received> Api::Send(std::string path, std::string form, Sender sender)
     if (sender == Sender::Player)
         request.header = "authorization: Bearer " + app.Get<Storage>().GetString("token");
     WebAnswer answer = co_await app.Get<Web>().Post(request);
-    if (followsServerTime && answer.date) app.Get<WorldTime>().Follow(*answer.date);
+    // Days can be moved while the game is being made.
+    if (!data.isProduction && answer.date) app.Get<WorldTime>().Follow(*answer.date);
     if (!answer.IsWhole()) {
         app.log.LogWarning("下载失败：" + path + " " + answer.failure);
         co_return {};

@@ -79,8 +79,7 @@ public:
     Api(App& app, std::string host);
 
     const std::string host;
-    double secondsAllowed = 10;      // for an answer
-    bool followsServerTime = false;  // outside releases, as the days there can be moved
+    double secondsAllowed = 10;  // for an answer
 
     // Asks whatever names a path, its form and its data. The request must have a name: g++ 12
     // destroys it twice when it is made beside co_await.
@@ -151,7 +150,7 @@ public:
     Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
-    // The store and rewards. Nothing here changes the app's Data.
+    // The store and rewards. Account works out what they change.
     Task<Outcome<StoreDex>> Buy(int type, int index, bool allOpen);
     Task<Outcome<StoreDex>> GachaMoonChest(bool isOneTime);
     Task<Outcome<StructUserRaw>> BuyStar(int type);  // toasts

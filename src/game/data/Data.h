@@ -31,6 +31,8 @@ public:
     bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
     bool IsServerOrHost() const { return !IsClient(); }  // who decides in battles
 
+    bool isProduction = false;  // without what is for developers and tests
+
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;
     bool isFirstLaunchMainScene = true;  // until it has shown its pop-ups; again after a log-out

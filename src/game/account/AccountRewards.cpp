@@ -1,0 +1,101 @@
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/UserData.h"
+
+Task<Outcome<BasicClass>> Account::ClaimLevelMoon(int level, bool isPaid) {
+    return Then(api.GetLevelMoonReward(level, isPaid), [=, this](const BasicClass& moon) {
+        data.levelReward.Change(
+            [=](StructLevelReward& claimed) { (isPaid ? claimed.paid : claimed.free) = level; });
+        AddDust(0, moon.Number().value_or(0));
+    });
+}
+
+Task<Outcome<BasicClass>> Account::ClaimSeasonMoon(int battle, bool isPaid) {
+    return Then(api.GetSeasonalRankMoonReward(battle, isPaid),
+                [this](const BasicClass& moon) { AddDust(0, moon.Number().value_or(0)); });
+}
+
+Task<Outcome<BasicClass>> Account::ClaimLevelLegend(int id, ItemType type, int level) {
+    return Then(api.LevelRewardReceive(id, type, level), [=, this](const BasicClass&) {
+        data.levelReward.Change([=](StructLevelReward& claimed) {
+            if (level == 5) claimed.legend5 = 1;
+            if (level == 15) claimed.legend15 = 1;
+            if (level == 25) claimed.legend25 = 1;
+        });
+        Add(id, type, 1);
+        ItemsChanged();
+    });
+}
+
+Task<Outcome<BasicClass>> Account::ClaimSeasonLegend(int id, ItemType type, int battle) {
+    return Then(api.SeasonalRankRewardReceive(id, type, battle), [=, this](const BasicClass&) {
+        Add(id, type, 1);
+        ItemsChanged();
+    });
+}
+
+Task<Outcome<BasicClass>> Account::ClaimRechargeLegend(int id, ItemType type) {
+    return Then(api.RechargeReceive(id, type), [=, this](const BasicClass& sum) {
+        data.recharge.Change(
+            [&](StructRecharge& recharge) { recharge.received = sum.Number().value_or(0); });
+        Add(id, type, 1);
+        ItemsChanged();
+    });
+}
+
+Task<Outcome<SevenDaysGiftMoon>> Account::ClaimMoonGiftOfSeven() {
+    return Then(api.ClaimMoonGiftOfSeven(), [this](const SevenDaysGiftMoon& chests) {
+        data.sevenDaysGift.Change([](StructSevenDays& gifts) { gifts.hasReceived = true; });
+        data.dream.Change([&](StructDream& dream) { dream.moonChest0 = chests.content; });
+    });
+}
+
+Task<Outcome<PromotionItemRewardResponse>> Account::ClaimPromotion(int itemId) {
+    return Then(
+        api.PickupPromotionItem(data.promotionActivity.Get().id, itemId),
+        [=, this](const PromotionItemRewardResponse& answer) {
+            const PromotionItemReward& reward = answer.promotionReward;
+            data.promotionActivity.Change([&](PromotionActivity& festival) {
+                for (PromotionItem& item : festival.promotions) {
+                    if (item.id != itemId) continue;
+                    item.hasPurchased = 1;
+                    if (item.type == PromotionType::PromotionSpecifiedLookItem)
+                        Add(item.itemId, item.itemType, 1);
+                }
+            });
+            data.dream.Change([&](StructDream& dream) { dream.moonChest0 += reward.moonChest; });
+            AddDust(reward.star, reward.moon);
+            ItemsChanged();
+        });
+}
+
+Task<Outcome<BasicClass>> Account::ClaimOnboarding(int position) {
+    constexpr int moon = 100;
+    return Then(api.OnboardingUpdate(position), [this](const BasicClass& tasks) {
+        data.dream.Change([&](StructDream& dream) { dream.onboarding = tasks.content; });
+        AddDust(0, moon);
+    });
+}
+
+Task<Outcome<int>> Account::ClaimGuildReward(int guildId) {
+    return Then(api.GuildRewardProgressClaimAsync(guildId), [this](int moon) { AddDust(0, moon); });
+}
+
+Task<Outcome<>> Account::EarnAchievement(int id) {
+    return Then(api.VerifyAchievement(id), [=, this](Nothing) {
+        const AchievementMeta* row = tables.GetAchievementById(id);
+        auto held = data.me->achievementItems.Get();
+        if (!row || std::ranges::count(held, id, &AchievementItem::id) > 0) return;
+        held.push_back(ToAchievementItem(*row));
+        held.back().createTime = app.Get<WorldTime>().Now();
+        data.me->achievementItems.Set(std::move(held));
+    });
+}
+
+Task<Outcome<>> Account::WearAchievement(int id) {
+    return Then(api.WearAchievement(id), [=, this](Nothing) {
+        auto& worn = data.me->wearingAchievementId;
+        worn.Set(worn.Get() == id ? 0 : id);
+    });
+}
