@@ -82,7 +82,7 @@ private:
     }
 
     static float ReadLength(Words& line) {
-        const float length = float(line.Number());
+        const float length = line.Float();
         if (length <= 0) throw ContentError("a clip must last longer");
         return length;
     }
@@ -94,7 +94,7 @@ private:
         way.to = StateNamed(line.Next());
         while (!line.Done()) {
             if (line.Take("fade"))
-                way.fade = float(line.Number());
+                way.fade = line.Float();
             else if (line.Take("end"))
                 way.atEnd = true;
             else
@@ -154,7 +154,7 @@ private:
         const std::size_t count = machine->states.size();
         std::vector<ClipEvent>& events = machine->states[count - (isOfWindUp ? 2 : 1)].events;
         ClipEvent event;
-        event.at = float(line.Number());
+        event.at = line.Float();
         if (event.at < 0 || event.at >= 1) throw ContentError("a share lies between 0 and 1");
         event.handler = line.Next();
         if (!line.Done()) event.argument = line.Next();
@@ -164,15 +164,14 @@ private:
 
     void AddMuzzle(Words& line) {
         Muzzle muzzle{line.Next()};
-        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
-            *number = float(line.Number());
+        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw}) *number = line.Float();
         machine->muzzles.push_back(muzzle);
     }
 
     void ReadBody(Words& line) {
-        machine->radius = float(line.Number());
-        machine->height = float(line.Number());
-        machine->size = line.Done() ? 1 : float(line.Number());
+        machine->radius = line.Float();
+        machine->height = line.Float();
+        machine->size = line.Done() ? 1 : line.Float();
     }
 
     static float ToNumber(const std::string& text) {

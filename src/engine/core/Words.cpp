@@ -53,6 +53,11 @@ std::vector<double> Words::Numbers() {
     return numbers;
 }
 
+glm::vec3 Words::Three() {
+    const float x = Float(), y = Float(), z = Float();
+    return {x, y, z};
+}
+
 std::string Words::Place() const {
     return source + ":" + std::to_string(next == 0 ? 1 : words[next - 1].column);
 }

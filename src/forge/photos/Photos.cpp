@@ -9,8 +9,8 @@
 #include "engine/screen/stage/Pose.h"
 #include "engine/screen/stage/Renderer.h"
 #include "engine/screen/stage/Surface.h"
+#include "forge/Baked.h"
 #include "forge/Commands.h"
-#include "forge/ForAll.h"
 #include "forge/photos/Photo.h"
 
 // Takes the pictures of models that the interface shows; content/looks/photos.txt says which.
@@ -44,10 +44,14 @@ public:
         }
     }
 
-    Model Read(const std::string& name) const {
+    const fs::path& FileOf(const std::string& name) const {
         const auto found = files.find(name);
         if (found == files.end()) throw ContentError("no model " + name);
-        const std::string file = GetFileContent(found->second);
+        return found->second;
+    }
+
+    Model Read(const std::string& name) const {
+        const std::string file = GetFileContent(FileOf(name));
         return ReadModel(std::as_bytes(std::span(file)));
     }
 
@@ -95,7 +99,7 @@ public:
 private:
     void ReadOption(Order& order, Words& line) const {
         const std::string word = line.Next();
-        const auto number = [&] { return float(line.Number()); };
+        const auto number = [&] { return line.Float(); };
         if (word == "with") {
             order.models.push_back(line.Next());
         } else if (word == "without") {
@@ -210,6 +214,13 @@ private:
 
 }  // namespace
 
+// Whether a photo is younger than all that it was made of.
+static bool IsFresh(const fs::path& photo, const std::vector<fs::path>& sources) {
+    return fs::exists(photo) && std::ranges::all_of(sources, [&](const fs::path& source) {
+               return fs::last_write_time(source) < fs::last_write_time(photo);
+           });
+}
+
 void TakePhotos(const Arguments& arguments) {
     if (arguments.size() < 4)
         throw ContentError("photos needs a palette, a list, folders of models and a folder");
@@ -219,18 +230,22 @@ void TakePhotos(const Arguments& arguments) {
     ReadLines(arguments[1], [&](Words& line) { reader.Read(line); });
 
     const fs::path folder = fs::path(arguments.back()) / "texture_all" / "picture";
-    fs::remove_all(folder);
     fs::create_directories(folder);
-    std::vector<Photo> photos;
-    {
-        Studio studio;
-        for (const Order& order : reader.orders)
-            photos.push_back(studio.Take(Dress(shelf, order), order));
+    std::set<fs::path> made;
+    std::vector<std::pair<Order, Photo>> photos;
+    std::optional<Studio> studio;
+    for (const Order& order : reader.orders) {
+        const fs::path& file = *made.insert(folder / (order.name + ".png")).first;
+        std::vector<fs::path> sources{arguments[0], arguments[1], "/proc/self/exe"};
+        for (const std::string& model : order.models) sources.push_back(shelf.FileOf(model));
+        if (IsFresh(file, sources)) continue;
+        if (!studio) studio.emplace();
+        photos.push_back({order, studio->Take(Dress(shelf, order), order)});
     }
     ForAll(photos.size(), [&](std::size_t i) {
-        const Order& order = reader.orders[i];
-        Photo& photo = photos[i];
+        auto& [order, photo] = photos[i];
         if (order.isSticker) AddStickerEdge(photo, float(order.size.y) * 0.05f);
         SavePng(Halve(photo), folder / (order.name + ".png"));
     });
+    KeepOnly(made, folder);
 }

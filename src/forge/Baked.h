@@ -1,10 +1,14 @@
 #pragma once
 #include <atomic>
 #include <exception>
+#include <filesystem>
 #include <functional>
 #include <mutex>
+#include <set>
 #include <thread>
 #include <vector>
+
+// What steps of baking share.
 
 // Calls `make` for 0 to count - 1, on all cores at once. The first failure is passed on.
 inline void ForAll(std::size_t count, const std::function<void(std::size_t)>& make) {
@@ -26,4 +30,13 @@ inline void ForAll(std::size_t count, const std::function<void(std::size_t)>& ma
             workers.emplace_back(work);
     }
     if (failure) std::rethrow_exception(failure);
+}
+
+// Removes the files of a baked folder that nobody asks for any more.
+inline void KeepOnly(const std::set<std::filesystem::path>& made,
+                     const std::filesystem::path& folder) {
+    std::vector<std::filesystem::path> old;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+        if (file.is_regular_file() && !made.contains(file.path())) old.push_back(file.path());
+    for (const auto& file : old) std::filesystem::remove(file);
 }
