@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
+#include <epoxy/gl.h>
 
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Image.h"
+#include "game/combat/view/PortraitStage.h"
 #include "game/home/view/HomeIsle.h"
 #include "tests/views/Theatre.h"
 
@@ -31,6 +34,22 @@ TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us h
     CHECK(isle.companion.object.IsActive());
     isle.HideFriend();
     CHECK(!isle.companion.object.IsActive());
+}
+
+TEST_CASE("a portrait within a screen is drawn before the screen") {
+    Theatre theatre;
+    auto& canvas = theatre.app.Provide<Canvas>(theatre.app);
+    auto& portrait = theatre.app.root.AddChild("portrait").Add<PortraitStage>(glm::ivec2(54, 96));
+    portrait.player.Show(StructUser());
+    Rect& page = theatre.app.root.AddChild("page").Add<Rect>();
+    page.Add<Image>("", Color(0, 0, 1, 1));
+    page.AddChild("image").setTransform(54, 96, 0, 0).Add<Image>().texture = portrait.Texture();
+    canvas.Draw();
+    std::vector<glm::u8vec4> pixels(54 * 96);
+    glReadPixels(0, 0, 54, 96, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    const auto shown = std::ranges::count_if(pixels, [](glm::u8vec4 p) { return p.r > 100; });
+    CHECK(shown > 300);                                         // a face, hands, a pyjama
+    CHECK(pixels[54 * 90 + 2] == glm::u8vec4(0, 0, 255, 255));  // the page behind it
 }
 
 TEST_CASE("the player on the isle turns with the finger and looks back at us for a friend") {

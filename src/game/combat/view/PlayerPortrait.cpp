@@ -7,6 +7,13 @@ static DressedFigure& AddFigure(Object& object) {
 
 PlayerPortrait::PlayerPortrait(Object& object) : Component(object), figure(AddFigure(object)) {}
 
+void PlayerPortrait::Update() {
+    const double time = app.loop.clock.time;
+    if (time < blinkAt) return;
+    figure.Blink();
+    blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+}
+
 void PlayerPortrait::Show(const StructUser& user) {
     if (!hasDressed) {
         hasDressed = true;

@@ -70,12 +70,8 @@ void HomeIsle::AddClouds() {
 }
 
 void HomeIsle::Update() {
-    const double time = app.loop.clock.time;
-    isle.Find<Transform>()->position.y =
-        0.07f * float(std::sin(time / floatSeconds * 2 * std::numbers::pi));
-    if (time < blinkAt) return;
-    player.figure.Blink();
-    blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+    const double laps = app.loop.clock.time / floatSeconds;
+    isle.Find<Transform>()->position.y = 0.07f * float(std::sin(2 * std::numbers::pi * laps));
 }
 
 // The isle fills the width of any screen.

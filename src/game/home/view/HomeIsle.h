@@ -35,5 +35,4 @@ private:
     Transform& stand;  // of the player
     Loop::TweenId turning = 0;
     PanGesture pan{0.01f, 1};
-    double blinkAt = 3;
 };
