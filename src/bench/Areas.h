@@ -12,4 +12,5 @@ void BenchCanvas(Bars& bars);
 void BenchScenes(Bars& bars);
 void BenchClient(Bars& bars);
 void BenchSound(Bars& bars);
+void BenchBattles(Bars& bars);
 void BenchBuild(Bars& bars);

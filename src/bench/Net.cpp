@@ -57,7 +57,7 @@ struct Peer {
 void BenchNet(Bars& bars) {
     SimNetwork network({.delay = 0.05, .loss = 0.1});
     Peer server, clients[2];
-    const Net::Door door{[](std::uint64_t) { return Net::Key{}; }};
+    const Net::Guests door{[](std::uint64_t) { return Net::Key{}; }};
     server.net.StartAs(NetRole::Server,
                        std::make_shared<Net::ReliableTransport>(network.Open(serverPort), door, 0));
     for (int i = 0; i < 32; ++i) server.net.Spawn(server.net.Create("Fighter"));

@@ -69,10 +69,10 @@ struct Writer {
 
 struct Writers {
     explicit Writers(int count) : clients(static_cast<std::size_t>(count)) {
-        server.net.StartAs(
-            NetRole::Server,
-            std::make_shared<Net::ReliableTransport>(
-                network.Open(serverPort), Net::Door{[](std::uint64_t) { return Net::Key{}; }}, 0));
+        server.net.StartAs(NetRole::Server,
+                           std::make_shared<Net::ReliableTransport>(
+                               network.Open(serverPort),
+                               Net::Guests{[](std::uint64_t) { return Net::Key{}; }}, 0));
         for (Writer& client : clients) Join(client);
         Run(1);
     }
@@ -210,9 +210,11 @@ TEST_CASE("what a session still had to say arrives after its scene has ended") {
     writers.server.net.Spawn(writers.server.net.Create("Diary"), 1);
     writers.Run(1);
     Writer& client = writers.clients[0];
-    for (int i = 0; i < 500; ++i) client.Find(1).Ask("bye");
-    client.net.Stop(Net::Pending::Flush);
-    client.net.object.Destroy();
+    client.Act([&] {
+        for (int i = 0; i < 500; ++i) client.Find(1).Ask("bye");
+        client.net.Stop(Net::Pending::Flush);
+        client.net.object.Destroy();
+    });
     writers.Run(2);
     CHECK(writers.server.Text().size() > 500 * 5);
     CHECK(writers.server.Text().ends_with("bye, 2>9, end of 1's, "));

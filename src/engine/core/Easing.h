@@ -25,6 +25,16 @@ Loop::TweenId Change(Loop& loop, const Tracked& owner, Value before, Value after
     });
 }
 
+// Takes a value after its goal like a spring without swing. `velocity` is kept between the frames;
+// `smoothing` is about the time, in seconds, by which it lags behind.
+template <class Value>
+Value SmoothDamp(Value value, Value goal, Value& velocity, float smoothing, float passed) {
+    const float pull = 2 / smoothing, share = std::exp(-pull * passed);
+    const Value way = value - goal, gained = (velocity + way * pull) * passed;
+    velocity = (velocity - gained * pull) * share;
+    return goal + (way + gained) * share;
+}
+
 // From one point towards another on an arc around the origin. The share is kept within 0 and 1.
 inline glm::vec3 Slerp(glm::vec3 a, glm::vec3 b, float share) {
     share = std::clamp(share, 0.f, 1.f);

@@ -24,9 +24,9 @@ static std::uint64_t ProofOf(const Ticket& ticket, std::uint64_t token) {
     return KeyedHash(ticket.secret, bytes);
 }
 
-ReliableTransport::ReliableTransport(std::unique_ptr<DatagramPort> port, Door door, double now,
+ReliableTransport::ReliableTransport(std::unique_ptr<DatagramPort> port, Guests guests, double now,
                                      const TransportSettings& settings)
-    : port(std::move(port)), door(std::move(door)), settings(settings), now(now) {}
+    : port(std::move(port)), guests(std::move(guests)), settings(settings), now(now) {}
 
 ReliableTransport::ReliableTransport(std::unique_ptr<DatagramPort> port, const Address& server,
                                      const Ticket& ticket, double now,
@@ -133,11 +133,11 @@ void ReliableTransport::ReadOpen(const Address& from, std::uint64_t number, Read
 // Who does not know the secret learns nothing else.
 std::optional<Reason> ReliableTransport::Refuse(const Ticket& shown, std::uint64_t token,
                                                 std::uint64_t proof) const {
-    const std::optional<Key> secret = door.secretOf ? door.secretOf(shown.user) : std::nullopt;
+    const std::optional<Key> secret = guests.secretOf ? guests.secretOf(shown.user) : std::nullopt;
     if (!secret || proof != ProofOf({shown.user, *secret, shown.edition}, token))
         return Reason::Stranger;
-    if (shown.edition.build != door.edition.build) return Reason::OtherBuild;
-    if (shown.edition.content != door.edition.content) return Reason::OtherContent;
+    if (shown.edition.build != guests.edition.build) return Reason::OtherBuild;
+    if (shown.edition.content != guests.edition.content) return Reason::OtherContent;
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "game/session/BattleHost.h"
 
+#include "game/session/BattleNetManager.h"
+
 // After a longer halt the frames missed are dropped: battles slow down instead of choking.
 static constexpr double patience = 0.1;
 
@@ -11,5 +13,9 @@ double BattleHost::Play(double now) {
     playedAt = now;
     due = std::max(due + Clock::step, now - patience);
     for (const auto& battle : battles) battle->Frame(passed);
+    std::erase_if(battles, [](const std::unique_ptr<App>& battle) {
+        const auto* manager = battle->Find<BattleNetManager>();
+        return manager && manager->IsOver();
+    });
     return due;
 }

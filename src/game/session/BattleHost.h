@@ -8,7 +8,7 @@
 // and no clock: whoever runs it calls Play whenever that is due.
 class BattleHost {
 public:
-    App& Open();  // a new battle, still empty
+    App& Open();  // a new battle, still empty; it goes once it is over
 
     // Plays the frame that is due of every battle. `now` counts real seconds; the answer is when to
     // call again.

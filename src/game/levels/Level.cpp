@@ -1,0 +1,30 @@
+#include "game/levels/Level.h"
+
+#include "game/levels/Door.h"
+#include "game/session/BattleData.h"
+
+static RoomSite CurrentSite(const App& app) {
+    const auto& data = app.Get<BattleData>();
+    return {data.info.map, data.GetCurrentPassID(), data.GetCurrentPassType(),
+            app.Get<MatchData>().info.seed, data.GetCurrentPassTerrain()};
+}
+
+static StartsFor PlayersOf(const App& app) {
+    if (app.Get<BattleData>().IsFriendPKMode()) return StartsFor::Duel;
+    return app.Get<Data>().IsHostOrHostStory() ? StartsFor::Alone : StartsFor::Two;
+}
+
+Level::Level(Object& object)
+    : Component(object),
+      site(CurrentSite(app)),
+      plan(PlanRoom(site)),
+      ground(BoxOf(site)),
+      starts(FindStarts(site.grid, PlayersOf(app))) {
+    const auto& pieces = app.Get<RoomPieces>();
+    AddGround(ground, site, plan, pieces);
+    if (const auto exit = FindDoor(plan, pieces)) {
+        Object& made = object.AddChild("door");
+        made.Add<Transform>(*exit).SetYaw(180);
+        door = &made.Add<Door>();
+    }
+}

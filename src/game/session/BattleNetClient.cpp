@@ -1,0 +1,127 @@
+#include "game/session/BattleNetClient.h"
+
+#include "engine/net/ReliableTransport.h"
+#include "game/data/Data.h"
+#include "game/session/BattleData.h"
+#include "game/session/BattleNetBridge.h"
+#include "game/session/BattleScene.h"
+#include "game/session/PlayerNetwork.h"
+
+static constexpr double patience = 4;        // seconds, with one attempt
+static constexpr int reconnectSeconds = 15;  // in which the player may try, since the loss
+
+BattleNetClient::BattleNetClient(Object& object)
+    : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
+
+void BattleNetClient::Begin() {
+    scene.hasQuitFriend.Watch(*this, [this](bool has) {
+        if (has) OnOtherPlayerQuit();
+    });
+    if (app.Get<Data>().IsHostOrHostStory()) return;
+    session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
+    session.disconnected.Listen(*this,
+                                [this](ClientId, const Net::News& news) { OnDisconnected(news); });
+    session.failed.Listen(*this, [this](const std::string& why) { app.log.LogError(why); });
+    Connect();
+}
+
+void BattleNetClient::Connect() {
+    const BattleAccess& access = scene.access;
+    const auto& [userId, secret] = *access.secrets.begin();
+    const Net::Ticket ticket{static_cast<std::uint64_t>(userId), Net::KeyOf(secret),
+                             access.edition};
+    session.StartAs(NetRole::Client, std::make_shared<Net::ReliableTransport>(
+                                         access.openPort({}), access.address, ticket, Now()));
+}
+
+void BattleNetClient::Reconnect() {
+    loading.Set("重连中");
+    triedAt = Now();
+    Connect();
+}
+
+void BattleNetClient::OnConnected() {
+    if (lostAt) alert.Set({});
+    triedAt.reset();
+    lostAt.reset();
+    willReconnect = false;
+    retries = 1;
+    loading.Set("");
+}
+
+void BattleNetClient::OnDisconnected(const Net::News& news) {
+    triedAt.reset();
+    loading.Set("");
+    if (isQuitting) return Quit();
+    if (news.reason == Net::Reason::Left)
+        return news.text.empty() ? GiveUp("连接超时，游戏已关闭", "退出")
+                                 : GiveUp(news.text, "醒来");
+    const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
+    if (!isLost) return GiveUp("连接失败……", "醒来");
+
+    if (scene.Me()) {
+        lostAt = Now();
+        willReconnect = true;
+        CountDown();
+    }
+    if (retries-- > 0)
+        Reconnect();
+    else if (!alert.Get())
+        GiveUp("连接失败……", "醒来");
+}
+
+void BattleNetClient::Update() {
+    if (triedAt && Now() > *triedAt + patience) {
+        session.Stop(Net::Pending::Flush);
+        OnDisconnected({.reason = Net::Reason::NoAnswer});
+    }
+    if (lostAt) CountDown();
+}
+
+void BattleNetClient::CountDown() {
+    const int left = reconnectSeconds - static_cast<int>(std::ceil(Now() - *lostAt));
+    if (willReconnect) {
+        willReconnect = left > 0;
+        const std::string again = "重连（" + std::to_string(left) + "）";
+        alert.Set(BattleAlert{"网络断开，要重新连接吗？", willReconnect ? again : "退出"});
+    } else if (!alert.Get() && left <= 0) {
+        session.Stop(Net::Pending::Flush);
+        GiveUp("连接超时，游戏已关闭", "退出");
+    }
+}
+
+void BattleNetClient::PressAlert() {
+    const bool again = std::exchange(willReconnect, false);
+    alert.Set({});
+    if (!again) return Quit();
+    retries = 1;
+    if (!triedAt) Reconnect();
+}
+
+void BattleNetClient::GiveUp(std::string text, std::string button) {
+    triedAt.reset();
+    lostAt.reset();
+    willReconnect = false;
+    loading.Set("");
+    alert.Set(BattleAlert{std::move(text), std::move(button)});
+}
+
+void BattleNetClient::ForceQuit() {
+    auto* bridge = session.Find<BattleNetBridge>(1);
+    if (!bridge || session.IsHost()) return Quit();
+    isQuitting = true;
+    bridge->ForceQuitByUserServerRpc();
+}
+
+void BattleNetClient::Quit() {
+    session.Stop(Net::Pending::Flush);
+    quit.Emit();
+}
+
+void BattleNetClient::OnOtherPlayerQuit() {
+    const PlayerNetwork* me = scene.Me();
+    if (!me) return;
+    if (me->character.isDead) return scene.GetResult();
+    const bool isInLastPass = scene.data.IsInLastPass();
+    scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include <filesystem>
+
+#include "engine/net/ReliableTransport.h"
+
+// Tells apart what would not play together: this program's rules, and the tables and rooms that lie
+// in `share`.
+Net::Edition EditionOf(const std::filesystem::path& share);

@@ -1,0 +1,37 @@
+#pragma once
+#include "game/session/CharacterNetwork.h"
+
+class TransferNet;
+
+// What a player who drops out gets back.
+struct BattleUserState {
+    TransformNetworkData transformState;
+    std::int32_t indexPass = 0;  // the room where that was
+    HPNetworkData hpState;
+    MPNetworkData mpState;
+    Attribute::Add attributeAddState;
+    Attribute::Multi attributeMultiState;
+};
+
+// The networked half of a player. Its owner's client moves it; its user id tells whose it is.
+class PlayerNetwork final : public CharacterNetwork {
+public:
+    explicit PlayerNetwork(Object& object);
+    void OnSpawn() override;
+    void OnDespawn() override;
+    void Update() override;
+
+    NetVariable<std::int32_t> userIdCS{*this, -1};  // set before it is spawned
+
+    // On the server: as it leaves, and before the next one of its user spawns.
+    BattleUserState DumpUserState() const;
+    void RestoreUserState(const BattleUserState& state);
+
+    // Puts it where the network has it in the current room, or else at its start there.
+    void EndSetPosition();
+
+    TransferNet& transferNet;
+
+protected:
+    bool TakesTransform() const override;
+};

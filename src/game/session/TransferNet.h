@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/core/Task.h"
+#include "engine/net/NetCall.h"
+#include "engine/net/NetVariable.h"
+#include "engine/records/Enum.h"
+
+class PlayerNetwork;
+
+// What a client says of its player: it has stepped into the open door, or out again; it stands in
+// the room.
+ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
+
+// Takes a player from room to room. Its owner's client watches the door; when all players are in
+// it, the server moves the battle on, each client sets up the next room, and once they are there it
+// begins.
+class TransferNet final : public NetPart {
+public:
+    TransferNet(Object& object, PlayerNetwork& player);
+
+    // Of the owner's client.
+    void CheckTransferClient();    // every fifth frame
+    void TransferStartAtClient();  // once the battle is in the next room
+    void MeReady();                // the player stands in the current one
+
+    Property<bool> isGolden;  // it is in the door
+    Event<> leaves, arrives;
+
+    // On the server
+    NetVariable<bool> isAtDoor{*this};
+    int readyPass = -1;  // the room in which its client has said to be
+
+private:
+    void EndBattle();
+    Task<> Transfer();
+    void TakeTransfer(TransferState state, std::int32_t indexPassClient);
+
+    ServerCall<TransferState, std::int32_t> TransferServerRpc{*this, &TransferNet::TakeTransfer};
+
+    PlayerNetwork& player;
+};

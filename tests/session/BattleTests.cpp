@@ -1,0 +1,168 @@
+#include <doctest/doctest.h>
+
+#include "bench/battle/Battle.h"
+
+// All of them over a link with 100 ms of round trip that loses every tenth datagram.
+
+static void CheckEqualPictures(Battle& battle) {
+    battle.SetPace(0);
+    battle.Run(2);
+    battle.SetPace(1);
+    for (const Peer& client : battle.clients) CHECK(client.Picture() == battle.server.Picture());
+    CHECK(battle.server.failures == "");
+}
+
+static std::string AlertOf(const Peer& peer) {
+    const auto& alert = peer.Client().alert.Get();
+    return alert ? alert->text + "/" + alert->button : "";
+}
+
+TEST_CASE("two players walk through ten rooms") {
+    Battle battle;
+    int results = 0;
+    for (int userId : {1, 2}) {
+        Peer& peer = battle.Join(userId);
+        peer.app.Get<BattleScene>().result.Listen(peer.app, [&] { ++results; });
+    }
+    battle.Run(80);
+    CHECK(results == 2);
+    CHECK(battle.server.Picture().ends_with("in room 9"));
+    CheckEqualPictures(battle);
+}
+
+TEST_CASE("who loses the link comes back to where it stood") {
+    Battle battle;
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(10);
+    PlayerNetwork* player = battle.server.app.Get<BattleScene>().P2;
+    player->hpState.Set({1234, 0});
+    stays.told.clear();
+    battle.Cut(drops, true);
+    battle.Run(1);
+    const TransformNetworkData place = player->transformState.Get();
+    NetRandom& random = battle.server.app.Get<BattleScene>().netRandom;
+    random.RemoveTreasure(SlotType::P1, random.PoolOf(SlotType::P1).treasures[0], {});
+    random.GetValueWorld();
+    battle.Run(11);
+    CHECK(stays.told.starts_with("等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
+    CHECK(AlertOf(drops) == "网络断开，要重新连接吗？/重连（7）");
+
+    // The player asks once more, in the same network or another.
+    battle.Cut(drops, false);
+    drops.Client().PressAlert();
+    battle.RunUntil([&] { return drops.Me(); }, 3);
+    REQUIRE(drops.Me());
+    CHECK(drops.Me()->transformState.Get() == place);
+    CHECK(drops.Me()->hpState.Get().hp == 1234);
+    CHECK(AlertOf(drops) == "");
+    const NetRandom& same = drops.app.Get<BattleScene>().netRandom;
+    CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);
+    CHECK(same.indexWorld.Get() == 1);
+    battle.Run(3);
+    CHECK(stays.told.ends_with("）\n\n"));
+    CheckEqualPictures(battle);
+}
+
+TEST_CASE("who comes too late, or left for good, is shut out") {
+    Battle battle;
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(5);
+
+    SUBCASE("the partner gives up after 20 seconds") {
+        battle.Cut(drops, true);
+        battle.Run(26);
+        CHECK(stays.told.ends_with("等待同伴重连（1）\n\n同伴离开了……游戏变简单了\n"));
+    }
+    SUBCASE("a forced quit is final at once") {
+        int left = 0;
+        drops.Client().quit.Listen(drops.app, [&] { ++left; });
+        drops.Client().ForceQuit();
+        battle.Run(1);
+        CHECK(left == 1);
+        CHECK(AlertOf(drops) == "");
+        CHECK(stays.told.ends_with("\n同伴离开了……游戏变简单了\n"));
+    }
+    Peer& late = battle.Join(2);
+    battle.Run(1);
+    CHECK(!late.Me());
+    CHECK(AlertOf(late) == "游戏已经关闭了……/醒来");
+
+    // Who stays gets through the doors alone, and its battle ends with it.
+    battle.Run(60);
+    CHECK(battle.server.Picture().ends_with("in room 9"));
+    battle.Cut(stays, true);
+    battle.Run(24);
+    CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
+    battle.Run(6);
+    CHECK(battle.server.app.Get<BattleNetManager>().IsOver());
+}
+
+TEST_CASE("only the room's players get in, with their secrets and the same edition") {
+    Battle battle;
+    battle.Join(1);
+    battle.Run(2);
+    const struct {
+        std::int32_t userId;
+        std::string secret;
+        Net::Edition edition;
+    } strangers[] = {
+        {2, "guess", {}},      {1, "second", {}},     {3, "", {}},
+        {2, "second", {1, 0}}, {2, "second", {0, 1}},
+    };
+    for (const auto& [userId, secret, edition] : strangers) {
+        Peer& stranger = battle.Join(userId, secret, edition);
+        battle.Run(1);
+        CHECK(AlertOf(stranger) == "连接失败……/醒来");
+        CHECK(battle.network->cables[stranger.port].received <
+              300);  // that it may not come in, and nothing of the battle
+        CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 1);
+    }
+    CHECK(battle.clients.front().Me());
+}
+
+TEST_CASE("a battle ends after a quarter of an hour") {
+    Battle battle;
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(781);
+    CHECK(client.told.ends_with("\n梦境即将消散（120）\n"));
+    battle.Run(120);
+    CHECK(client.told.ends_with("\n梦境即将消散（1）\n"));
+    CHECK(AlertOf(client) == "连接超时，游戏已关闭/退出");
+}
+
+TEST_CASE("who plays alone needs no link") {
+    Peer host(ModeType::HOST, 1);
+    host.Enter({});
+    for (int i = 0; i < 80 * 60; ++i) host.app.Frame();
+    CHECK(host.Picture().ends_with("in room 9"));
+    CHECK(host.told == "\n");
+    CHECK(host.failures == "");
+}
+
+TEST_CASE("a phone that starts anew takes its player over at once") {
+    Battle battle;
+    battle.Join(1);
+    Peer& before = battle.Join(2);
+    battle.Run(5);
+    Peer& now = battle.Join(2);
+    battle.Run(1);
+    CHECK(now.Me());
+    CHECK(!before.Me());
+    CHECK(AlertOf(before) == "连接失败……/醒来");
+    CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 2);
+}
+
+TEST_CASE("the door stays shut while an enemy lives") {
+    Battle battle;
+    battle.Join(1);
+    battle.Join(2);
+    NetSession& session = battle.server.app.Get<NetSession>();
+    Object& enemy = session.Create("101");
+    session.Spawn(enemy);
+    battle.Run(10);
+    CHECK(battle.server.Picture().ends_with("in room 0"));
+    enemy.Find<CharacterNetwork>()->hpState.Set({0, 0});
+    battle.Run(7);
+    CHECK(battle.server.Picture().ends_with("in room 1"));
+}
