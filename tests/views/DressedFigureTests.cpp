@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 #include <epoxy/gl.h>
 
+#include <algorithm>
+
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
 #include "game/combat/view/PortraitStage.h"
