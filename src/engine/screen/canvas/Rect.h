@@ -76,9 +76,9 @@ public:
     Box OnScreen() const;  // the upright box around it
 
     glm::vec2 size{0};
-    glm::vec2 position{0};  // from the anchor to the pivot
-    glm::vec2 anchor{0, 1},
-        pivot{0.5f};  // shares of the parent's size and its own, from bottom left
+    glm::vec2 position{0};   // from the anchor to the pivot
+    glm::vec2 anchor{0, 1};  // a share of the parent's size, from the bottom left
+    glm::vec2 pivot{0.5f};   // the same of its own
     glm::vec2 scale{1};
     float rotation = 0;      // degrees, counterclockwise
     float alpha = 1;         // of all in it
