@@ -34,6 +34,7 @@ TEST_CASE("in every room the starts, the enemies on foot and the door are joined
                 const std::vector<StandingPiece> plan = PlanRoom(site);
                 NavMesh mesh(BoxOf(site));
                 AddGround(mesh, site, plan, Pieces());
+                for (const RoomActor& person : FindNPCs(grid, map)) AddObstacle(mesh, person.place);
                 const RoomStarts starts = FindStarts(grid, StartsFor::Two);
                 CHECK(mesh.Nearest(starts.positionP1));
                 const double passed = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;

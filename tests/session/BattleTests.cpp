@@ -59,7 +59,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);
     CHECK(same.indexWorld.Get() == 1);
     battle.Run(3);
-    CHECK(stays.told.ends_with("）\n\n"));
+    CHECK(stays.told.ends_with(" / 9\n"));
     CheckEqualPictures(battle);
 }
 
@@ -71,7 +71,8 @@ TEST_CASE("who comes too late, or left for good, is shut out") {
     SUBCASE("the partner gives up after 20 seconds") {
         battle.Cut(drops, true);
         battle.Run(26);
-        CHECK(stays.told.ends_with("等待同伴重连（1）\n\n同伴离开了……游戏变简单了\n"));
+        CHECK(stays.told.find("等待同伴重连（1）\n") != std::string::npos);
+        CHECK(stays.told.find("同伴离开了……游戏变简单了\n") != std::string::npos);
     }
     SUBCASE("a forced quit is final at once") {
         int left = 0;
@@ -155,14 +156,23 @@ TEST_CASE("a phone that starts anew takes its player over at once") {
 
 TEST_CASE("the door stays shut while an enemy lives") {
     Battle battle;
-    battle.Join(1);
+    battle.server.endsFights = false;
+    Peer& client = battle.Join(1);
     battle.Join(2);
-    NetSession& session = battle.server.app.Get<NetSession>();
-    Object& enemy = session.Create("101");
-    session.Spawn(enemy);
     battle.Run(10);
-    CHECK(battle.server.Picture().ends_with("in room 0"));
-    enemy.Find<CharacterNetwork>()->hpState.Set({0, 0});
-    battle.Run(7);
-    CHECK(battle.server.Picture().ends_with("in room 1"));
+    const BattleScene &server = battle.server.app.Get<BattleScene>(),
+                      &scene = client.app.Get<BattleScene>();
+    REQUIRE(!server.listEnemy.empty());  // the first room, an event, has none
+    const int room = server.data.indexPass.Get();
+    CHECK(scene.listEnemy.size() == server.listEnemy.size());
+    for (std::size_t i = 0; i < server.listEnemy.size(); ++i) {
+        const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
+        CHECK(enemy.attribute.final.hpMax > 1);
+        CHECK(seen.attribute.final == enemy.attribute.final);
+        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.1f);
+        CHECK(server.data.indexPass.Get() == room);
+        enemy.object.Find<CharacterNetwork>()->hpState.Set({0, 0});
+        battle.Run(5);
+    }
+    CHECK(server.data.indexPass.Get() == room + 1);
 }

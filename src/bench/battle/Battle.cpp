@@ -10,6 +10,7 @@ struct Rules {
     const Tables tables{ShareFolder(), {}, true};
     const PassGrids grids{ShareFolder() / "PassGrids.txt"};
     const RoomPieces pieces{ShareFolder() / "RoomPieces.txt"};
+    const Machines machines{ShareFolder() / "Machines.txt"};
 };
 
 static const Rules& TheRules() {
@@ -18,33 +19,49 @@ static const Rules& TheRules() {
 }
 
 struct Walker : Component {
-    using Component::Component;
+    Walker(Object& object, const Peer& peer) : Component(object), peer(peer) {}
+
     void Update() override {
         auto& player = *object.Find<PlayerNetwork>();
-        const bool isFree = player.scene.readyToBattle && !player.character.InLoseControlState();
-        if (player.net.IsOwned() && isFree) WalkTo(Goal(player), player);
+        if (player.net.IsOwned() && peer.walks)
+            player.player.SkillMoveOrAttack(WayTo(Goal(player), player));
     }
 
     glm::vec3 Goal(const PlayerNetwork& player) const {
         const Level& level = *player.scene.level;
-        if (level.door && level.door->willTransfer)
+        if (level.door && level.door->willTransfer.Get())
             return level.door->transform.WorldPosition() - glm::vec3(0, 0, 0.5f);
         const auto time = static_cast<float>(app.loop.clock.time);
         return level.starts.positionP1 + 2.0f * glm::vec3(std::sin(time), 0, std::cos(time));
     }
 
-    void WalkTo(glm::vec3 goal, PlayerNetwork& player) const {
-        const NavMesh& ground = player.scene.level->ground;
+    static glm::vec3 WayTo(glm::vec3 goal, const PlayerNetwork& player) {
         const glm::vec3 place = player.transform.position;
-        const auto step = static_cast<float>(5 * app.loop.clock.Delta());
-        for (const glm::vec3& corner : ground.Path(place, goal)) {
+        for (const glm::vec3& corner : player.scene.level->ground.Path(place, goal)) {
             const glm::vec3 way = (corner - place) * glm::vec3(1, 0, 1);
-            if (glm::length(way) < step) continue;
-            player.transform.position = ground.Walk(place, place + way * (step / glm::length(way)));
-            player.transform.SetYaw(glm::degrees(std::atan2(way.x, way.z)));
-            return;
+            if (glm::length(way) > 0.2f) return way;
         }
+        return {};
     }
+
+    const Peer& peer;
+};
+
+// Ends every fight a moment after it has begun.
+struct Slayer : Component {
+    Slayer(Object& object, const Peer& peer) : Component(object), peer(peer) {}
+
+    void Start() override {
+        app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
+            app.loop.Delay(*this, 1, [this] {
+                if (!peer.endsFights) return;
+                for (const Ref<Character>& enemy : app.Get<BattleScene>().listEnemy)
+                    if (enemy) enemy->object.Find<CharacterNetwork>()->hpState.Set({0});
+            });
+        });
+    }
+
+    const Peer& peer;
 };
 
 Peer::Peer(ModeType mode, std::int32_t userId) {
@@ -60,15 +77,17 @@ Peer::Peer(ModeType mode, std::int32_t userId) {
     app.Provide<Tables>(TheRules().tables);
     app.Provide<PassGrids>(TheRules().grids);
     app.Provide<RoomPieces>(TheRules().pieces);
+    app.Provide<Machines>(TheRules().machines);
     app.Provide<BattleData>(app).Init({user(1), mode == ModeType::HOST ? nullptr : user(2)});
 }
 
 void Peer::Enter(BattleAccess access) {
-    BattleScene& scene = BattleScene::Open(app, std::move(access), [](Object& fighter) {
-        if (fighter.tag == "Player") fighter.Add<Walker>();
+    BattleScene& scene = BattleScene::Open(app, std::move(access), [this](Object& fighter) {
+        if (fighter.tag == "Player") fighter.Add<Walker>(*this);
     });
     scene.told.Listen(app, [this](const std::string& words) { told += words + "\n"; });
     scene.toast.Watch(app, [this](const BattleToast& toast) { told += toast.text + "\n"; });
+    if (app.Get<Data>().IsServerOrHost()) scene.object.Add<Slayer>(*this);
 }
 
 std::string Peer::Picture() const {

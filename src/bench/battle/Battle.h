@@ -29,6 +29,8 @@ struct Peer {
     App app;
     std::uint16_t port = 0;  // its latest
     bool isCut = false;
+    bool endsFights = true;  // of a server or host: its enemies soon fall by themselves
+    bool walks = true;       // of a client: its player
     std::string failures;
     std::string told;  // all toasts, in their order
 };

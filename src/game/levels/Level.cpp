@@ -27,4 +27,16 @@ Level::Level(Object& object)
         made.Add<Transform>(*exit).SetYaw(180);
         door = &made.Add<Door>();
     }
+    if (!app.Get<Data>().IsLocalOrRemoteServer()) AddCharacterNPC();
+}
+
+// They stand in the way.
+void Level::AddCharacterNPC() {
+    for (const RoomActor& actor : FindNPCs(site.grid, site.map)) {
+        Object& person = object.AddChild(std::to_string(actor.id));
+        person.tag = "NPC";
+        person.Add<Transform>(actor.place).SetYaw(actor.yaw);
+        listNPC.push_back(&person);
+        AddObstacle(ground, actor.place);
+    }
 }

@@ -14,5 +14,9 @@ public:
     const std::vector<StandingPiece> plan;
     NavMesh ground;
     const RoomStarts starts;
-    Door* door = nullptr;  // some rooms have none
+    Door* door = nullptr;          // some rooms have none
+    std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids
+
+private:
+    void AddCharacterNPC();
 };

@@ -11,6 +11,9 @@ NavBox BoxOf(const RoomSite& site);  // in which its ground lies
 void AddGround(NavMesh& mesh, const RoomSite& site, const std::vector<StandingPiece>& plan,
                const RoomPieces& pieces);
 
+// Somebody who stands there.
+void AddObstacle(NavMesh& mesh, glm::vec3 place);
+
 // The middle of the plane that players walk into to leave; it faces -z. Not all rooms have one.
 std::optional<glm::vec3> FindDoor(const std::vector<StandingPiece>& plan, const RoomPieces& pieces);
 

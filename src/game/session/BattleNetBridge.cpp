@@ -39,7 +39,12 @@ void BattleNetBridge::OnSpawn() {
             *this, [&](const LevelNetworkData& now) { indexWorld.Set(now.indexRandomWorld); });
 
     hasQuitFriend.Watch(*this, [&](bool now) { scene.hasQuitFriend.Set(now); });
-    notice.Watch(*this, [&](const auto& now) { scene.toast.Set(WordsFor(now)); });
+    const auto showToast = [this, &scene] {
+        const BattleToast words = WordsFor(notice.Get());
+        scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
+    };
+    notice.Watch(*this, [=](const auto&) { showToast(); });
+    scene.passBuilt.Listen(*this, showToast);
 }
 
 void BattleNetBridge::OnPassChanged(int indexPass) {

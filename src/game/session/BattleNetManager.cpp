@@ -4,6 +4,7 @@
 
 #include "engine/net/ReliableTransport.h"
 #include "game/data/Data.h"
+#include "game/levels/LevelCharacter.h"
 #include "game/session/BattleData.h"
 #include "game/session/BattleNetBridge.h"
 #include "game/session/BattleScene.h"
@@ -29,6 +30,8 @@ void BattleNetManager::Begin() {
     Object& made = session.Create("NetBridge");
     bridge = made.Find<BattleNetBridge>();
     session.Spawn(made);
+    AddEnemy(scene);
+    scene.passBuilt.Listen(*this, [this] { AddEnemy(scene); });
     if (!data.IsHostOrHostStory()) return;
     users.push_back({data.me->userId});
     Admit(0, data.me->userId);

@@ -42,6 +42,7 @@ public:
         App& app, BattleAccess access, std::function<void(Object&)> dress = [](Object&) {});
 
     BattleScene(Object& object, BattleAccess access);
+    void LateUpdate() override;
 
     // Players come in as they spawn. `Me` is this peer's own: none on a dedicated server, nor while
     // a link is lost.
@@ -60,7 +61,8 @@ public:
     int builtPass = 0;
     Level* level = nullptr;
     Event<> passBuilt;
-    bool readyToBattle = false;  // the room is being played
+    std::string PassProgress() const;  // what clients show of the way through the run
+    bool readyToBattle = false;        // the room is being played
 
     Property<bool> hasQuitFriend;  // the other player has left for good: the battle becomes easier
     Property<BattleToast> toast;

@@ -1,4 +1,6 @@
 #pragma once
+#include "engine/net/NetCall.h"
+#include "game/combat/Player.h"
 #include "game/session/CharacterNetwork.h"
 
 class TransferNet;
@@ -30,8 +32,16 @@ public:
     // Puts it where the network has it in the current room, or else at its start there.
     void EndSetPosition();
 
+    Player& player;
     TransferNet& transferNet;
 
 protected:
     bool TakesTransform() const override;
+
+private:
+    void TakeAction(PlayerActionTypeClient action);
+
+    // What its owner has it do, for the others.
+    NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};
+    ServerCall<PlayerActionTypeClient> ActionServerRpc{*this, &PlayerNetwork::TakeAction};
 };

@@ -17,7 +17,7 @@ TransferNet::TransferNet(Object& object, PlayerNetwork& player) : NetPart(object
 
 void TransferNet::CheckTransferClient() {
     const Door* door = player.scene.level->door;
-    if (player.character.isDead || !door || !door->willTransfer) return;
+    if (player.character.isDead || !door || !door->willTransfer.Get()) return;
     const bool isInside = door->Reaches(player.character);
     if (isInside == isGolden.Get()) return;
     isGolden.Set(isInside);
@@ -41,7 +41,7 @@ void TransferNet::TransferStartAtClient() { app.loop.Run(*this, Transfer()); }
 Task<> TransferNet::Transfer() {
     BattleScene& scene = player.scene;
     scene.readyToBattle = false;
-    if (Door* door = scene.level->door) door->willTransfer = false;
+    if (Door* door = scene.level->door) door->willTransfer.Set(false);
     for (PlayerNetwork* each : scene.listPlayer)
         each->character.LoseControl(ControlLoss::Transfer, true);
     isGolden.Set(false);

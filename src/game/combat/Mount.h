@@ -1,0 +1,4 @@
+#pragma once
+
+// What a fighter rides. Treasures and equipment bring it.
+enum class MountType { None, HORSE, CATCLOUD, WOLF = 102, HEN = 106 };

@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdint>
+
+#include "engine/core/Transform.h"
+
+class Character;
+
+// Whom a fighter goes for. Each answers with a network id, 0 for nobody, and searches the fighters
+// in the order of their lists.
+
+// The nearest enemy or player within a distance. Large ones draw more attention: one that is hardly
+// farther than the last choice, by its own radius, takes its place.
+std::uint64_t FoundEnemy(const Character& player, float minDistance);
+std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
+std::uint64_t FoundPlayerFarthest(const Character& enemy);
+
+// Whether a player's attack would reach an enemy.
+bool IsEnemyInRange(const Character& enemy, const Character& player);
+
+// One frame of turning after a target: the farther off it is, the quicker.
+void RotateToFollow(Transform& transform, const Transform& target, float speed);

@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/core/Transform.h"
+
+class BattleScene;
+
+// Loot that pops out of a fallen enemy and flies to the player of this peer. It ends there.
+class DropLoot final : public Component {
+public:
+    DropLoot(Object& object, std::function<void()> arrive);  // which has its Transform already
+    void Start() override;
+    void Update() override;
+
+private:
+    Transform& transform;
+    std::function<void()> arrive;
+    double followsSince = 0;  // 0: it still pops
+    float share;              // of the way, each frame at first
+};
+
+// The coins of a fallen enemy are for every player. On a server they count at once, where one plays
+// alone each when it arrives; on clients they are only seen.
+void DropCoins(BattleScene& scene, glm::vec3 place, int count);

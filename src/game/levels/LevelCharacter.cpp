@@ -1,0 +1,21 @@
+#include "game/levels/LevelCharacter.h"
+
+#include "engine/net/NetSession.h"
+#include "game/combat/Character.h"
+#include "game/levels/Level.h"
+#include "game/session/BattleScene.h"
+
+void AddEnemy(BattleScene& scene) {
+    auto& session = scene.app.Get<NetSession>();
+    for (const Ref<Character>& before : scene.listEnemy)
+        if (before) session.Despawn(before->object);
+    scene.listEnemy.clear();
+
+    for (const RoomActor& actor : FindEnemies(scene.level->site.grid)) {
+        Object& enemy = session.Create(std::to_string(actor.id));
+        auto& transform = *enemy.Find<Transform>();
+        transform.position = actor.place;
+        transform.SetYaw(actor.yaw);
+        session.Spawn(enemy);
+    }
+}

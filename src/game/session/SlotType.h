@@ -1,0 +1,3 @@
+#pragma once
+
+enum class SlotType { P1, P2 };  // the two players of a battle
