@@ -15,4 +15,4 @@ void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sound
 void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
 void BakeTables(const Arguments& arguments);     // SOURCES GRIDS SHARE BAKED
 void BakeDialogues(const Arguments& arguments);  // SOURCES SHARE BAKED
-void TakePhotos(const Arguments& arguments);     // PALETTE LIST MODELS... FOLDER
+void TakePhotos(const Arguments& arguments);     // PALETTE LIST HANDMADE MODELS... FOLDER

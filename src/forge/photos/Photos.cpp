@@ -222,10 +222,10 @@ static bool IsFresh(const fs::path& photo, const std::vector<fs::path>& sources)
 }
 
 void TakePhotos(const Arguments& arguments) {
-    if (arguments.size() < 4)
-        throw ContentError("photos needs a palette, a list, folders of models and a folder");
+    if (arguments.size() < 5)
+        throw ContentError("photos needs a palette, two lists, folders of models and a folder");
     const Palette palette(arguments[0]);
-    const Shelf shelf({arguments.begin() + 2, arguments.end() - 1});
+    const Shelf shelf({arguments.begin() + 3, arguments.end() - 1});
     OrderReader reader(shelf, palette);
     ReadLines(arguments[1], [&](Words& line) { reader.Read(line); });
 
@@ -236,7 +236,7 @@ void TakePhotos(const Arguments& arguments) {
     std::optional<Studio> studio;
     for (const Order& order : reader.orders) {
         const fs::path& file = *made.insert(folder / (order.name + ".png")).first;
-        std::vector<fs::path> sources{arguments[0], arguments[1], "/proc/self/exe"};
+        std::vector<fs::path> sources{arguments[0], arguments[1], arguments[2], "/proc/self/exe"};
         for (const std::string& model : order.models) sources.push_back(shelf.FileOf(model));
         if (IsFresh(file, sources)) continue;
         if (!studio) studio.emplace();
