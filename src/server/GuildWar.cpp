@@ -237,11 +237,12 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
 
     MeetingSide& side = meeting->Of(me.guild.guildId);
     MeetingSide& other = meeting->Against(me.guild.guildId);
-    const int before = side.attackScore, after = before + ask.attackScore;
-    const bool isPossible = ask.attackScore >= 0 && after <= warDefenders * defenderPoints &&
+    const int before = side.attackScore, open = warDefenders * defenderPoints - before;
+    const bool isPossible = ask.attackScore >= 0 && ask.attackScore <= open &&
                             ask.defenseScore >= 0 && ask.defenseScore <= defenderPoints &&
                             ask.buff.size() <= longestBuff;
     if (!isPossible) return Refusal{"NoValidScore"};
+    const int after = before + ask.attackScore;
     side.attackScore = after;
     side.buff = ask.buff;
     side.attacker = 0;

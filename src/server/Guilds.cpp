@@ -235,8 +235,9 @@ static std::optional<GuildApply> FindApplication(SaveFile& file, std::int32_t id
 static Reply<GuildApplyResponse> Apply(GameServer& server, const PlayerRecord& me,
                                        const GuildApplyCreateRequest& ask) {
     SaveFile& file = server.file;
-    const std::int32_t id = ask.isNiceId ? ask.guildId - firstNiceId : ask.guildId;
-    if (id < 1) return Refusal{"InvalidGuildId"};
+    const int first = ask.isNiceId ? firstNiceId : 0;
+    if (ask.guildId <= first) return Refusal{"InvalidGuildId"};
+    const std::int32_t id = ask.guildId - first;
     if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
     const auto guild = FindGuild(file, id);
     if (!guild) return Refusal{"GuildNotFound"};

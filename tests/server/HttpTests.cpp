@@ -8,7 +8,8 @@
 
 #include "tests/server/World.h"
 
-// A server in a process of its own. With a life given, it is killed in the middle of its work.
+// A server in a process of its own. With a life given, it is killed in the middle of its
+// work: when it has used that much of a processor, so that a busy machine changes nothing.
 class ServerProcess {
 public:
     ServerProcess(const std::filesystem::path& folder, const Settings& settings,
@@ -23,7 +24,7 @@ public:
             const std::uint16_t port = server.Port();
             if (write(ends[1], &port, sizeof port) < 0) _exit(1);
             const itimerval life{{}, {0, microsecondsOfLife}};
-            setitimer(ITIMER_REAL, &life, nullptr);
+            setitimer(ITIMER_PROF, &life, nullptr);
             server.Run();
             _exit(0);
         }
