@@ -76,12 +76,11 @@ void Painter::Triangles(unsigned texture, std::initializer_list<std::uint32_t> c
 void Painter::Fill(const Box& box, Color color) {
     const Box seen{placement * box.min, placement * box.max}, whole{{0, 0}, screen};
     const bool covers = clip == whole && placement.IsUpright() && seen.Common(whole) == whole;
-    if (covers && color.a >= 1) {
-        vertices.clear();
-        indices.clear();
-        batches.clear();
-    }
-    Quad(box, atlas.White(), color);
+    if (!covers || color.a < 1) return Quad(box, atlas.White(), color);
+    backdrop = color;
+    vertices.clear();
+    indices.clear();
+    batches.clear();
 }
 
 void Painter::Quad(const Box& box, const Patch& picture, Color color) {
@@ -137,6 +136,11 @@ void Painter::Band(std::span<const glm::vec2> inner, std::span<const glm::vec2> 
 
 void Painter::End() {
     atlas.Upload();
+    if (const auto color = std::exchange(backdrop, {})) {
+        glDisable(GL_SCISSOR_TEST);
+        glClearColor(color->r, color->g, color->b, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
     if (indices.empty()) return;
     glBindVertexArray(layout);
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);

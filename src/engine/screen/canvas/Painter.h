@@ -48,4 +48,5 @@ private:
     std::vector<Vertex> vertices;
     std::vector<std::uint32_t> indices;
     std::vector<Batch> batches;
+    std::optional<Color> backdrop;  // one colour behind all these, in place of what was there
 };
