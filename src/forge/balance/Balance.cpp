@@ -72,7 +72,7 @@ LevelFigures FiguresOf(const Simulation& simulation, int level) {
             .defence = of.defence,
             .critical = of.critical,
             .hitsToFall = of.health * of.defence / 100 / foe.attack,
-            .hitsToKill = foe.health / Player(of, simulation.assumed).Damage()};
+            .hitsToKill = foe.health / Contestant(of, simulation.assumed).Damage()};
 }
 
 RunFigures PlayRuns(const Simulation& simulation, int map, int level, TerrainType last) {
@@ -105,7 +105,7 @@ DuelFigures PlayAlone(const Simulation& simulation, int level,
     DuelFigures figures{.level = level};
     std::vector<double> seconds;
     for (int i = 0; i < rounds; ++i) {
-        Player player(simulation.Average(level), simulation.assumed);
+        Contestant player(simulation.Average(level), simulation.assumed);
         player.tiers = treasures;
         if (treasures.empty())  // of two families out of the chests, all tiers
             while (player.tiers.size() < 2) player.tiers[chance.Of(treasureFamilies).tag] = 4;

@@ -62,8 +62,8 @@ std::vector<int> Enemies(const PassGrid& room) {
 // One room: who strikes next, and whom.
 class Room {
 public:
-    Room(const Simulation& simulation, std::vector<Player*> players, const std::vector<int>& ids,
-         int level, Chance& chance)
+    Room(const Simulation& simulation, std::vector<Contestant*> players,
+         const std::vector<int>& ids, int level, Chance& chance)
         : assumed(simulation.assumed), players(std::move(players)), chance(chance) {
         for (int id : ids) {
             const Strength foe = simulation.FoeOf(id, level, this->players.size() == 1);
@@ -90,7 +90,7 @@ public:
                 Strike(enemies[enemy]);
             }
         }
-        for (Player* player : players)  // the companion wakes the fallen
+        for (Contestant* player : players)  // the companion wakes the fallen
             player->health = std::max(player->health, 0.3);
         return {now, hits / enemies.size(), true};
     }
@@ -142,7 +142,7 @@ private:
             Hit(enemies[chance.Of(alive)], *players[i]);
     }
 
-    void Hit(Enemy& enemy, const Player& player) {
+    void Hit(Enemy& enemy, const Contestant& player) {
         enemy.health -= player.Damage();
         enemy.lastHit = now;
         ++hits;
@@ -155,15 +155,15 @@ private:
             return;
         }
         enemy.strikes += enemy.habit->period * chance.Between(0.9, 1.3);
-        std::vector<Player*> standing = players;
-        std::erase_if(standing, [](const Player* player) { return player->health <= 0; });
-        Player& target = *chance.Of(standing);
+        std::vector<Contestant*> standing = players;
+        std::erase_if(standing, [](const Contestant* player) { return player->health <= 0; });
+        Contestant& target = *chance.Of(standing);
         for (int blows = static_cast<int>(enemy.habit->hits + chance.Share()); blows > 0; --blows)
             if (chance.Share() < assumed.suffers) target.Hurt(enemy.attack);
     }
 
     const Assumptions& assumed;
-    const std::vector<Player*> players;
+    const std::vector<Contestant*> players;
     Chance& chance;
     std::vector<Enemy> enemies;
     std::vector<double> swings;
@@ -173,14 +173,14 @@ private:
 
 }  // namespace
 
-void Player::OpenFamilies(int level, Chance& chance) {
+void Contestant::OpenFamilies(int level, Chance& chance) {
     for (const TreasureFamily& family : treasureFamilies)
         if (family.openedAt <= level) offered.emplace_back(family.tag, 1);
     chance.Shuffle(offered);
     offered.resize(6);
 }
 
-void Player::Take(std::size_t treasure, Chance& chance) {
+void Contestant::Take(std::size_t treasure, Chance& chance) {
     const auto [family, tier] = offered[treasure];
     offered.erase(offered.begin() + static_cast<std::ptrdiff_t>(treasure));
     tiers[family] = tier;
@@ -188,7 +188,7 @@ void Player::Take(std::size_t treasure, Chance& chance) {
     chance.Shuffle(offered);
 }
 
-void Player::Shop(Chance& chance) {
+void Contestant::Shop(Chance& chance) {
     if (health < 0.7 && coins >= 15) {
         coins -= 15;
         health += 0.2;
@@ -201,7 +201,7 @@ void Player::Shop(Chance& chance) {
     }
 }
 
-double Player::Damage() const {
+double Contestant::Damage() const {
     double more = 1, factor = 1.1;  // rage
     for (const auto& [family, tier] : tiers) {
         more += effects.at(family).adds[tier - 1];
@@ -211,11 +211,11 @@ double Player::Damage() const {
            more * factor;
 }
 
-double Player::Interval() const {
+double Contestant::Interval() const {
     return (assumed->clip / strength->haste + assumed->pause) / assumed->busy;
 }
 
-void Player::Hurt(double attack) {
+void Contestant::Hurt(double attack) {
     for (const auto& [family, tier] : tiers) attack /= effects.at(family).tougher[tier - 1];
     health -= attack / (strength->defence / 100) / strength->health;
 }
@@ -232,7 +232,7 @@ Strength Simulation::FoeOf(int enemy, int level, bool alone) const {
     return {.health = static_cast<double>(of.hpMax), .attack = static_cast<double>(of.attack)};
 }
 
-FightResult Simulation::Fight(std::vector<Player*> players, const std::vector<int>& enemies,
+FightResult Simulation::Fight(std::vector<Contestant*> players, const std::vector<int>& enemies,
                               int level, Chance& chance) const {
     return Room(*this, std::move(players), enemies, level, chance).Play();
 }
@@ -241,8 +241,8 @@ RunResult Simulation::Run(int map, int level, TerrainType last, Chance& chance) 
     const auto seed = static_cast<std::int32_t>(chance.Below(1'000'000));
     const PassList run =
         TerrainMain(grids, tables, map, seed).GetTerrain(last == TerrainType::PLAYERBOSS);
-    Player players[] = {{averages[level], assumed}, {averages[level], assumed}};
-    for (Player& player : players) player.OpenFamilies(level, chance);
+    Contestant players[] = {{averages[level], assumed}, {averages[level], assumed}};
+    for (Contestant& player : players) player.OpenFamilies(level, chance);
 
     RunResult result;
     double seconds = 0;
@@ -253,10 +253,10 @@ RunResult Simulation::Run(int map, int level, TerrainType last, Chance& chance) 
             seconds += assumed.event;
         } else if (type == TerrainType::CHEST) {
             seconds += assumed.chest;
-            for (Player& player : players) player.Take(0, chance);
+            for (Contestant& player : players) player.Take(0, chance);
         } else if (type == TerrainType::MERCHANT) {
             seconds += assumed.merchant;
-            for (Player& player : players) player.Shop(chance);
+            for (Contestant& player : players) player.Shop(chance);
         } else {
             const std::vector<int> enemies = Enemies(run.grids[i]);
             const FightResult fight = Fight({&players[0], &players[1]}, enemies, level, chance);
@@ -266,7 +266,7 @@ RunResult Simulation::Run(int map, int level, TerrainType last, Chance& chance) 
             if (!fight.won || type != TerrainType::NORMAL) break;
             result.hits.push_back(fight.hits);
             seconds += assumed.choice;
-            for (Player& player : players) {
+            for (Contestant& player : players) {
                 for (std::size_t coin = 0; coin < enemies.size(); ++coin)
                     player.coins += chance.Share() < 0.5 ? 2 : 3;
                 player.Take(chance.Below(3), chance);

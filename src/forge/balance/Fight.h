@@ -45,9 +45,9 @@ struct Strength {
     double health = 0, attack = 0, weapon = 0, defence = 0, haste = 0, critical = 0, wound = 0;
 };
 
-class Player {
+class Contestant {
 public:
-    Player(const Strength& strength, const Assumptions& assumed)
+    Contestant(const Strength& strength, const Assumptions& assumed)
         : strength(&strength), assumed(&assumed) {}
 
     void OpenFamilies(int level, Chance& chance);  // draws the six of a run
@@ -86,7 +86,7 @@ public:
     const Strength& Average(int level) const { return averages[level]; }
     Strength FoeOf(int enemy, int level, bool alone) const;  // health and attack
 
-    FightResult Fight(std::vector<Player*> players, const std::vector<int>& enemies, int level,
+    FightResult Fight(std::vector<Contestant*> players, const std::vector<int>& enemies, int level,
                       Chance& chance) const;
     RunResult Run(int map, int level, TerrainType last, Chance& chance) const;
 
