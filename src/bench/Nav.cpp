@@ -7,6 +7,7 @@
 #include "engine/nav/NavAgent.h"
 #include "game/levels/PassGrids.h"
 #include "game/levels/RoomGround.h"
+#include "game/levels/TerrainMain.h"
 
 namespace {
 
@@ -49,9 +50,20 @@ void BenchStep(Bars& bars) {
     bars.AtMost("a step of 20 enemies and 2 players", steps / 600, 0.1, "ms");
 }
 
+void BenchRuns(Bars& bars) {
+    const Tables tables(ShareFolder());
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    int seed = 0;
+    const double runs = BestTime([&] {
+        for (int run = 0; run < 20; ++run) TerrainMain(grids, tables, 5, ++seed).GetTerrain(false);
+    });
+    bars.AtMost("the rooms of a run, drawn from its seed", runs / 20, 5, "ms");
+}
+
 }  // namespace
 
 void BenchNav(Bars& bars) {
     BenchBakes(bars);
     BenchStep(bars);
+    BenchRuns(bars);
 }

@@ -1,7 +1,5 @@
 #include <doctest/doctest.h>
 
-#include <ctime>
-
 #include "game/levels/RoomGround.h"
 #include "game/levels/TerrainMain.h"
 
@@ -22,7 +20,6 @@ const RoomPieces& Pieces() {
 // Whatever looks are drawn.
 TEST_CASE("in every room the starts, the enemies on foot and the door are joined") {
     const Tables tables(SHARE);
-    double slowest = 0;
     for (const auto& [map, rooms] : Grids().Maps())
         for (const auto& [id, grid] : rooms)
             for (int seed : {0, 49, 99}) {
@@ -30,15 +27,12 @@ TEST_CASE("in every room the starts, the enemies on foot and the door are joined
                 CAPTURE(id);
                 CAPTURE(seed);
                 const RoomSite site{map, id, GetTerrainData(tables, map, id).type, seed, grid};
-                const std::clock_t start = std::clock();  // of this process: others may work
                 const std::vector<StandingPiece> plan = PlanRoom(site);
                 NavMesh mesh(BoxOf(site));
                 AddGround(mesh, site, plan, Pieces());
                 for (const RoomActor& person : FindNPCs(grid, map)) AddObstacle(mesh, person.place);
                 const RoomStarts starts = FindStarts(grid, StartsFor::Two);
                 CHECK(mesh.Nearest(starts.positionP1));
-                const double passed = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
-                slowest = std::max(slowest, passed);
 
                 std::vector<glm::vec3> bodies{starts.positionP1, starts.positionP2};
                 for (StartsFor players : {StartsFor::Alone, StartsFor::Duel})
@@ -65,6 +59,4 @@ TEST_CASE("in every room the starts, the enemies on foot and the door are joined
                     CHECK(glm::distance(way.back(), goal) < 0.6f);
                 }
             }
-    MESSAGE("the slowest room: ", slowest, " ms");
-    CHECK(slowest < 50);
 }

@@ -1,7 +1,6 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
-#include <ctime>
 #include <set>
 
 #include "game/enemies/EnemyAttribute.h"
@@ -71,14 +70,4 @@ TEST_CASE("bosses of players take the place of the map's own, and stories choose
     CHECK(story.grids.size() == 6);
     CHECK_THROWS(TerrainMain(All().grids, All().tables, 1, 5).GetTerrainStory({9, 1, "3+x"}));
     CHECK_THROWS(TerrainMain(All().grids, All().tables, 7, 5));
-}
-
-TEST_CASE("a run's list takes less than 5 ms") {
-    All();
-    const std::clock_t start = std::clock();
-    for (int seed = 0; seed < 20; ++seed)
-        TerrainMain(All().grids, All().tables, 5, seed).GetTerrain(false);
-    const double each = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / 20;
-    MESSAGE("a run's list: ", each, " ms");
-    CHECK(each < 5);
 }
