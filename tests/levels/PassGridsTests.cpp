@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
-#include <fstream>
 #include <limits>
 
 #include "engine/core/Archive.h"
 #include "game/levels/PassGrids.h"
+#include "tests/TestFolder.h"
 
 TEST_CASE("a room that a map does not have becomes one that it has") {
     const PassGrids grids(SHARE "/PassGrids.txt");
@@ -23,7 +23,7 @@ TEST_CASE("a room that a map does not have becomes one that it has") {
 }
 
 TEST_CASE("a fault in the rooms is named with its line") {
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "faulty-grids.txt";
+    const TestFolder folder;
     struct {
         const char *text, *fault;
     } faults[] = {
@@ -33,9 +33,7 @@ TEST_CASE("a fault in the rooms is named with its line") {
         {"1 1\n2 1 1\n1 1\n", "faulty-grids.txt:3: this room stands here twice"},
         {"1 2 3\n", "faulty-grids.txt:1: a room begins with its map and number"},
     };
-    for (const auto& [text, fault] : faults) {
-        std::ofstream(file) << text;
-        CHECK_THROWS_WITH_AS(PassGrids{file}, fault, ContentError);
-    }
-    std::filesystem::remove(file);
+    for (const auto& [text, fault] : faults)
+        CHECK_THROWS_WITH_AS(PassGrids(folder.Write("faulty-grids.txt", text)), fault,
+                             ContentError);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/App.h"
 #include "game/session/BattleData.h"
+#include "tests/TestFolder.h"
 
 namespace {
 
@@ -87,8 +88,9 @@ TEST_CASE("duels, stories and developers choose their own rooms") {
     CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
     CHECK(story.battle.InStory(1));
     CHECK(!story.battle.IsGuildWar());
-    story.match.infoStory.storyId = 12;
+    GoStory(story.data, story.match, {.storyId = 12});
     CHECK(story.battle.IsGuildWar());
+    CHECK(!story.battle.IsStorySeasonRank());
 
     Peer developer(ModeType::HOST);
     developer.config.willMock = true;
@@ -99,6 +101,24 @@ TEST_CASE("duels, stories and developers choose their own rooms") {
     CHECK(developer.Init(1).listPassID == Rooms{21, 22});
     developer.config.listMock.resize(21, 1);
     CHECK_THROWS(developer.Init(1));
+}
+
+TEST_CASE("what a developer has changed counts where one plays alone") {
+    App app;
+    const TestFolder folder;
+    Storage storage(folder.path, app.log);
+    Config config;
+    Config::SetLevel(storage, true, 3, "3,x,7,");
+    config.SetEnemyAttack(storage, false);
+    config.DebugMode(storage, Data(ModeType::HOST));
+    CHECK(config.willMock);
+    CHECK(config.levelMock == 3);
+    CHECK(config.listMock == std::vector<std::int32_t>{3, 7});
+    config.DebugMode(storage, Data(ModeType::HOSTSTORY));
+    CHECK(!config.willMock);
+    CHECK(!config.willEnemyAttack);
+    config.DebugMode(storage, Data(ModeType::REMOTECLIENT));
+    CHECK(config.willEnemyAttack);
 }
 
 TEST_CASE("the pass that is played, and its start for both") {

@@ -22,7 +22,10 @@ void Enemy::InitAttribute() {
         const BossAgainst players = data.IsHostOrHostStory() ? BossAgainst::One
                                     : hasQuitFriend          ? BossAgainst::Left
                                                              : BossAgainst::Two;
-        if (user) attribute.original = GetPlayerBossAttributes(tables, *user, players);
+        if (user) {
+            attribute.original = GetPlayerBossAttributes(tables, *user, players);
+            weaponType = GetWeaponType(tables, *user);
+        }
     } else {
         const MonsterData& row = tables.GetMonster(enemyID);
         const Party party = data.IsHostStory()               ? Party::Story

@@ -85,6 +85,12 @@ PlayerNetwork* BattleScene::Friend() const {
     return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;
 }
 
+const StructUser* BattleScene::GetFriendUserData() const {
+    const PlayerNetwork* me = Me();
+    if (!me) return nullptr;
+    return (me == P1 ? data.info.userDataP2 : data.info.userDataP1).get();
+}
+
 bool BattleScene::HasLiveEnemy() const {
     return std::ranges::any_of(listEnemy,
                                [](const auto& enemy) { return enemy && !enemy->isDead; });

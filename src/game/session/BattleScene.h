@@ -14,6 +14,7 @@ class BattleData;
 class Character;
 class Level;
 class PlayerNetwork;
+struct StructUser;
 
 // How a peer meets the others of its battle.
 struct BattleAccess {
@@ -50,6 +51,7 @@ public:
     void Leave(PlayerNetwork& player);
     PlayerNetwork* Me() const;
     PlayerNetwork* Friend() const;
+    const StructUser* GetFriendUserData() const;  // also while the other is away
     PlayerNetwork *P1 = nullptr, *P2 = nullptr;
     std::vector<PlayerNetwork*> listPlayer;  // as they came
     std::vector<Ref<Character>> listEnemy;

@@ -2,6 +2,8 @@
 #include <cstdint>
 #include <string>
 
+#include "game/data/Data.h"
+
 enum class TeamPlayMode { None, PVE, SNOWBALL };
 
 // The battle that a peer enters or plays: its room and server.
@@ -30,3 +32,9 @@ struct MatchData {
     MatchStoryStruct infoStory;
     bool isInOrEnteringBattleScene = false;
 };
+
+// The next battle is this story, and this peer plays it alone.
+inline void GoStory(Data& data, MatchData& match, const MatchStoryStruct& story) {
+    data.mode = ModeType::HOSTSTORY;
+    match.infoStory = story;
+}
