@@ -2,7 +2,9 @@
 
 #include "engine/net/NetSession.h"
 #include "game/combat/Character.h"
+#include "game/data/EnemyKinds.h"
 #include "game/levels/Level.h"
+#include "game/session/BattleData.h"
 #include "game/session/BattleScene.h"
 
 void AddEnemy(BattleScene& scene) {
@@ -12,6 +14,10 @@ void AddEnemy(BattleScene& scene) {
     scene.listEnemy.clear();
 
     for (const RoomActor& actor : FindEnemies(scene.level->site.grid)) {
+        if (actor.id == playerBoss && !scene.data.GetPlayerBoss()) {
+            scene.app.log.LogWarning("a room waits for a player's boss, and there is none");
+            continue;
+        }
         Object& enemy = session.Create(std::to_string(actor.id));
         auto& transform = *enemy.Find<Transform>();
         transform.position = actor.place;
