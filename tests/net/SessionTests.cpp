@@ -192,7 +192,8 @@ TEST_CASE("the session survives what rules do") {
     for (const auto& [what, act, server, owner, companion] : cases) {
         CAPTURE(what);
         Writers writers(2);
-        writers.server.net.Spawn(writers.server.net.Create("Diary"), 1);
+        writers.server.Act(
+            [&] { writers.server.net.Spawn(writers.server.net.Create("Diary"), 1); });
         writers.Run(1);
         std::vector<Writer*> all{&writers.server, &writers.clients[0], &writers.clients[1]};
         for (Writer* writer : all) writer->app.Get<std::string>().clear();
@@ -207,7 +208,7 @@ TEST_CASE("the session survives what rules do") {
 
 TEST_CASE("what a session still had to say arrives after its scene has ended") {
     Writers writers(1);
-    writers.server.net.Spawn(writers.server.net.Create("Diary"), 1);
+    writers.server.Act([&] { writers.server.net.Spawn(writers.server.net.Create("Diary"), 1); });
     writers.Run(1);
     Writer& client = writers.clients[0];
     client.Act([&] {

@@ -176,3 +176,35 @@ TEST_CASE("the door stays shut while an enemy lives") {
     }
     CHECK(server.data.indexPass.Get() == room + 1);
 }
+
+TEST_CASE("a fighter's place travels in tenths, and its copies follow the short way") {
+    Peer host(ModeType::HOST, 1);
+    host.Enter({});
+    NetSession& session = host.app.Get<NetSession>();
+    Object& object = session.Create("101");
+    session.Spawn(object);
+    auto& fighter = *object.Find<CharacterNetwork>();
+    const auto Published = [&](float x, float yaw) {
+        fighter.transform.position = {x, 0, 0};
+        fighter.transform.SetYaw(yaw);
+        fighter.SetServerTransform();
+        return fighter.transformState.Get();
+    };
+    CHECK(Published(1.25f, 0) == TransformNetworkData{12, 0, 0});  // halves go to the even one
+    CHECK(Published(1.75f, -0.5f) == TransformNetworkData{18, 0, 359});
+
+    fighter.transform.position = {0, 7, 0};
+    fighter.transform.SetYaw(350);
+    fighter.transformState.Set({60, 0, 10});
+    fighter.DownloadTransform();
+    CHECK(fighter.transform.position.x > 0);
+    CHECK(fighter.transform.position.x < 6);
+    CHECK(std::abs(fighter.transform.Yaw()) < 10);  // through 0, not through 180
+    for (int frame = 0; frame < 60; ++frame) fighter.DownloadTransform();
+    CHECK(glm::distance(fighter.transform.position, {6, 7, 0}) < 0.01f);
+    CHECK(fighter.transform.Yaw() == doctest::Approx(10).epsilon(0.01));
+
+    fighter.transformState.Set({121, 0, 10});
+    fighter.DownloadTransform();
+    CHECK(fighter.transform.position.x == doctest::Approx(12.1f));  // too far to walk
+}
