@@ -6,7 +6,8 @@
 #include "game/start/view/ClientServices.h"
 
 static constexpr const char* usage =
-    "client [--server ADDRESS] [--data DIR] [--size 540x960] [--offscreen] [--drive SCRIPT]\n";
+    "client [--server ADDRESS] [--account NAME] [--data DIR] [--pictures DIR]\n"
+    "       [--size 540x960] [--offscreen] [--drive SCRIPT]\n";
 
 struct Options {
     ClientOptions client;
@@ -36,6 +37,10 @@ static Options Read(std::span<char*> words) {
             options.client.data = value;
         else if (word == "--server")
             options.client.server = value;
+        else if (word == "--account")
+            options.client.account = value;
+        else if (word == "--pictures")
+            options.client.pictures = value;
         else if (word == "--size")
             options.client.window.size = ReadSize(value);
         else

@@ -172,6 +172,10 @@ std::string Window::Clipboard() const {
 
 void Window::SetClipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 
+void Window::OpenURL(const std::string& address) {
+    if (!offscreen) SDL_OpenURL(address.c_str());
+}
+
 // The window that an event is meant for, or 0 when it is for all.
 static Uint32 WindowOf(const SDL_Event& event) {
     if (event.type >= SDL_FINGERDOWN && event.type <= SDL_FINGERMOTION)

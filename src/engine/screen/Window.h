@@ -70,6 +70,7 @@ public:
     void StopTyping();
     std::string Clipboard() const;
     void SetClipboard(const std::string& text);
+    void OpenURL(const std::string& address);  // in the phone's browser
 
     Event<> drawn;  // a picture is ready, and about to be shown
     Event<const Finger&> touched;

@@ -13,9 +13,10 @@ struct Driver::Word {
 };
 
 const Driver::Word Driver::words[] = {
-    {"tap", &Driver::Tap},   {"type", &Driver::Type},   {"drag", &Driver::Drag},
-    {"wait", &Driver::Wait}, {"shot", &Driver::Shoot},  {"dump", &Driver::Dump},
-    {"say", &Driver::Say},   {"back", &Driver::GoBack}, {"quit", &Driver::Quit},
+    {"tap", &Driver::Tap},     {"type", &Driver::Type},   {"drag", &Driver::Drag},
+    {"wait", &Driver::Wait},   {"shot", &Driver::Shoot},  {"dump", &Driver::Dump},
+    {"say", &Driver::Say},     {"back", &Driver::GoBack}, {"quit", &Driver::Quit},
+    {"erase", &Driver::Erase},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -103,6 +104,12 @@ Task<> Driver::Tap(std::string name) {
 
 Task<> Driver::Type(std::string text) {
     window.typed.Emit(text);
+    co_await Frames(1);
+}
+
+Task<> Driver::Erase(std::string) {
+    window.pressed.Emit({.key = 'a', .down = true, .command = true, .shift = false});
+    window.pressed.Emit({.key = KeyPress::Erase, .down = true, .command = false, .shift = false});
     co_await Frames(1);
 }
 

@@ -8,6 +8,7 @@
 //
 //     tap NAME                 waits for it first; so do the others
 //     type TEXT
+//     erase                    all of the text that has the focus
 //     drag X Y X Y             pixels from the top left
 //     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
 //     wait SECONDS
@@ -35,6 +36,7 @@ private:
     Task<> Do(std::string line);
     Task<> Tap(std::string name);
     Task<> Type(std::string text);
+    Task<> Erase(std::string);
     Task<> Drag(std::string points);
     Task<> Wait(std::string arguments);
     Task<> Shoot(std::string file);

@@ -37,6 +37,21 @@ Bitmap ReadPicture(Bytes file) {
     return bitmap;
 }
 
+std::string WriteJpeg(const Bitmap& bitmap) {
+    using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
+    const auto [width, height] = std::pair(bitmap.size.x, bitmap.size.y);
+    auto* pixels = const_cast<std::uint32_t*>(bitmap.pixels.data());  // which are only read
+    const Surface surface(SDL_CreateRGBSurfaceWithFormatFrom(pixels, width, height, 32, width * 4,
+                                                             SDL_PIXELFORMAT_RGBA32),
+                          SDL_FreeSurface);
+    std::string file(bitmap.pixels.size() * 4 + 4096, '\0');
+    SDL_RWops* writer = SDL_RWFromMem(file.data(), int(file.size()));
+    const bool isWritten = surface && IMG_SaveJPG_RW(surface.get(), writer, 0, 100) == 0;
+    file.resize(isWritten ? std::size_t(SDL_RWtell(writer)) : 0);
+    SDL_RWclose(writer);
+    return file;
+}
+
 namespace {
 
 // Which old pixels a new one covers, and how much of each.

@@ -74,14 +74,15 @@ void HomeIsle::Update() {
     isle.Find<Transform>()->position.y = 0.07f * float(std::sin(2 * std::numbers::pi * laps));
 }
 
-// The isle fills the width of any screen.
+// Unless told otherwise, the isle fills the width of any screen.
 void HomeIsle::LookAtIsle(glm::vec2 picture) {
     constexpr float away = 26, down = 15, halfWidth = 2.95f * isleSize;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(down);
+    const float halfHeight = halfWidth / size * picture.y / picture.x;
+    const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
     stage.camera.turn = {down, 0, 0};
-    stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
-    const float halfHeight = halfWidth * picture.y / picture.x;
+    stage.camera.eye = middle + away * back - above * halfHeight * up;
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
 }
 

@@ -60,6 +60,7 @@ public:
     Property<int> TabBarSelectIndexRx;
 
     VCState State() const { return state; }
+    bool IsTop() const { return state == VCState::ACTIVE && layer.IsTop(); }
     int indexVC;  // how many screens there were when it came, itself included
 
     Rect& rect;

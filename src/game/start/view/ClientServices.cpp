@@ -4,22 +4,58 @@
 #include "engine/core/Settings.h"
 #include "engine/core/Share.h"
 #include "engine/core/Storage.h"
+#include "engine/screen/Vibration.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Sound.h"
 #include "game/account/view/AccountServices.h"
+#include "game/data/BattleSubjects.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GSubjects.h"
+#include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
 #include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
+#include "game/start/SimulatedHostApp.h"
 #include "game/start/view/IsleScene.h"
 #include "game/start/view/LoadScene.h"
+#include "game/start/view/LoginScene.h"
+#include "game/welcome/view/PhotoGallery.h"
+#include "game/welcome/view/WelcomeScene.h"
+
+// What needs the tables. They are read while the first scene can be seen already, as it takes a
+// while, and may fail.
+static void ProvideWithTables(App& app, const ClientOptions& options) {
+    const Tables tables(ShareFolder(), app.log);
+    app.Provide<Tables>(tables);
+    app.Provide<SensitiveWords>(tables.GetSensitiveWords());
+    ProvideAccount(app, options.server, options.data);
+    app.Provide<Analytics>(app, app.Provide<AnalyticsSdk>());
+    app.Provide<PushClient>(app, app.Provide<PushBinding>());
+    app.Provide<Platform>(app);
+    app.Provide<SimulatedHostApp>(app, options.account);
+}
+
+static void RegisterScenes(App& app, const ClientOptions& options) {
+    Scenes& scenes = app.Provide<Scenes>(app);
+    scenes.Register("LoadScene", [&app, options](Object& scene) {
+        scene.Add<LoadScene>([&app, options] { ProvideWithTables(app, options); });
+    });
+    scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });
+    scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
+    scenes.Register("MainScene", [](Object& scene) { scene.Add<IsleScene>(); });
+    scenes.Load("LoadScene");
+}
 
 void ProvideClient(App& app, const ClientOptions& options) {
     app.Provide<Settings>();
-    app.Provide<Storage>(options.data, app.log);
-    app.Provide<Data>(ModeType::REMOTECLIENT);
-    app.Provide<Tables>(ShareFolder(), app.log);
-    ProvideAccount(app, options.server, options.data);
+    auto& storage = app.Provide<Storage>(options.data, app.log);
+    auto& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    app.Provide<GPlayerPrefs>(storage, data);
+    app.Provide<GSubjects>();
+    app.Provide<BattleSubjects>();
+    app.Provide<Vibration>(storage);
 
     app.Provide<Window>(app, options.window);
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
@@ -28,10 +64,6 @@ void ProvideClient(App& app, const ClientOptions& options) {
     ProvideKit(app);
     ProvideSound(app);
     ProvideStage(app);
-
-    Scenes& scenes = app.Provide<Scenes>(app);
-    scenes.Register("LoadScene", [](Object& scene) { scene.Add<LoadScene>(); });
-    for (const char* name : {"LoginScene", "MainScene", "WelcomeScene"})
-        scenes.Register(name, [](Object& scene) { scene.Add<IsleScene>(); });
-    scenes.Load("LoadScene");
+    app.Provide<PhotoGallery, PicturesFolder>(app, options.pictures);
+    RegisterScenes(app, options);
 }

@@ -8,6 +8,8 @@ struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
     std::filesystem::path data = "saves/client";  // where stored values are kept
     std::string server;                           // the game server's address, if not the settings'
+    std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
+    std::string account;  // whom the simulated host app signs in; without a name, always the same
 };
 
 // Makes an app the game on a phone: its services and scenes, the first of which starts with the

@@ -2,8 +2,7 @@
 #include "game/home/view/HomeIsle.h"
 #include "game/kit/view/UiKit.h"
 
-// Where the start leads while there is nothing to sign in to: a traveller on an isle, who turns
-// under the finger.
+// The player on their isle, who turns under the finger.
 class IsleScene : public Component {
 public:
     explicit IsleScene(Object& scene);

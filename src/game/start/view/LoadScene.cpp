@@ -3,17 +3,19 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/core/Easing.h"
 #include "engine/core/Storage.h"
+#include "game/account/Api.h"
 #include "game/kit/view/Alert.h"
+#include "game/start/Sdks.h"
+#include "game/start/view/Advice.h"
+#include "game/start/view/Retry.h"
+#include "game/start/view/UpdateVersion.h"
 
 static constexpr const char* canvasName = "LoadSceneCanvas";
 
 // So long the notice can be read, however quick the start.
 static constexpr double noticeSeconds = 1.5;
 
-static constexpr const char* advice =
-    "抵制不良游戏，拒绝盗版游戏。注意自我保护，谨防受骗上当。<br>"
-    "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
-    "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
+static constexpr const char* brokenFiles = "游戏文件没有加载好，再试一次吧。";
 
 static Rect& NewCanvas(App& app) {
     LoadScene::DestroyCanvas(app);
@@ -24,8 +26,12 @@ void LoadScene::DestroyCanvas(App& app) {
     if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
 }
 
-LoadScene::LoadScene(Object& scene)
-    : Component(scene), ui(app.Get<UiKit>()), canvas(NewCanvas(app)), widthProgress(ui.Dp(20)) {
+LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
+    : Component(scene),
+      prepare(std::move(prepare)),
+      ui(app.Get<UiKit>()),
+      canvas(NewCanvas(app)),
+      widthProgress(ui.Dp(20)) {
     ui.SetCanvas(canvas);
     SetupUI(!app.Get<Data>().isFirstLaunch);
     app.Get<AssetGroups>().opened.Listen(*this, [this] { AddFillAmount(0.1f); });
@@ -36,10 +42,14 @@ void LoadScene::Start() { app.loop.Run(*this, StartAsync()); }
 Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
-        Advice();
+        ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // the player sees something before the long part
-        app.Get<AssetGroups>().InitDependence();
-        co_await Seconds(app.loop, noticeSeconds);
+        const double start = app.loop.clock.time;
+        co_await Insist(
+            app, [this] { app.Get<AssetGroups>().InitDependence(); }, brokenFiles);
+        co_await Insist(app, prepare, brokenFiles);
+        co_await Until(app.loop,
+                       [this, start] { return app.loop.clock.time >= start + noticeSeconds; });
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
     co_await LoadClient();
@@ -48,21 +58,61 @@ Task<> LoadScene::StartAsync() {
 Task<> LoadScene::LoadClient() {
     static constexpr const char* names[] = {"MainScene", "BattleScene", "LoginScene",
                                             "WelcomeScene"};
-    const LoadType target = app.Get<Data>().nextScene;
+    Data& data = app.Get<Data>();
+    const bool isHome = data.nextScene == LoadType::MAIN || data.nextScene == LoadType::WELCOME;
+    if (isHome && !data.me) co_await LoadMe();
+    if (IsStopped()) co_return;
+    const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
+
+    co_await LoadAssets(target);
+    AddFillAmount(1);
+    Scenes& scenes = app.Get<Scenes>();
+    scenes.Load(names[static_cast<int>(target)]);
+    scenes.isLoading = false;
+}
+
+// Until there is a player, or the game server no longer knows this one.
+Task<> LoadScene::LoadMe() {
+    Data& data = app.Get<Data>();
+    const auto& storage = app.Get<Storage>();
+    for (;;) {
+        Task<Outcome<>> asked = app.Get<Api>().InfoMe();
+        (void)co_await asked;
+        if (data.me) break;
+        if (storage.GetString("token").empty()) co_return;
+        co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");
+    }
+    app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
+}
+
+bool LoadScene::IsStopped() {
+    const Data& data = app.Get<Data>();
+    if (data.forceUpdate) {
+        UpdateVersion(app);
+        return true;
+    }
+    if (!data.me || data.me->profile.banned != 1) return false;
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "账号封禁";
+    alert.stringContent = "账号涉嫌违反社区规定\n已被系统封禁";
+    alert.stringButton = "退出游戏";
+    alert.dismissWhenClickAlert = false;
+    alert.OnClick = [this] { app.Get<Window>().Close(); };
+    return true;
+}
+
+Task<> LoadScene::LoadAssets(LoadType target) {
     AssetGroups& assets = app.Get<AssetGroups>();
     if (target == LoadType::BATTLE) {
         assets.UnloadABFromMainScene();
         co_await NextFrame(app.loop);
-        assets.LoadABFromBattleScene(0);
+        co_await Insist(
+            app, [&assets] { assets.LoadABFromBattleScene(0); }, brokenFiles);
     } else {
-        assets.LoadABFromMainScene();
+        co_await Insist(
+            app, [&assets] { assets.LoadABFromMainScene(); }, brokenFiles);
     }
     co_await NextFrame(app.loop);
-    AddFillAmount(1);
-
-    Scenes& scenes = app.Get<Scenes>();
-    scenes.Load(names[static_cast<int>(target)]);
-    scenes.isLoading = false;
 }
 
 void LoadScene::SetupUI(bool isProgressOnBottom) {
@@ -82,28 +132,6 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
     progress.Add<Image>("", UiKit::white).radius = ui.Dp(1);
     progressCurrent = &progress.AddChild("progressCurrent").setTransform(0, ui.Dp(2), 0, 0);
     progressCurrent->Add<Image>("", UiKit::blue).radius = ui.Dp(1);
-}
-
-void LoadScene::Advice() {
-    Rect& background = *canvas.object.Child("background")->Find<Rect>();
-    const float top = ui.screenHeight - ui.Dp(11) - ui.getiPhoneXBottom();
-
-    Rect& text = background.AddChild("advice");
-    text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
-    text.Add<Label>(advice, ui.Font(8));
-
-    Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
-    cadpa.Add<Image>("cadpa");
-    cadpa.onClick = [this] {
-        auto& alert = Open<Alert>(app, "Alert");
-        alert.stringTitle = "温馨提示";
-        alert.stringContent =
-            "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
-            "防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入。";
-        alert.stringButton = "好";
-        alert.showCloseButton = true;
-        alert.arg = 2;
-    };
 }
 
 // Only the last call, with 1, fills the bar.

@@ -3,10 +3,13 @@
 #include "game/start/Scenes.h"
 
 // The transit scene: logo and load bar while the next scene is made ready. At the first start of
-// the process also the notice about playing in measure, and the shared assets.
+// the process also the notice about playing in measure, the shared assets, and what the game brings
+// along of its own. It decides where a start leads: to the sign-in without a player, else to where
+// the game server says that their account stands.
 class LoadScene : public Component {
 public:
-    explicit LoadScene(Object& scene);
+    // `prepare` is called once, at the first start; again when it throws and the player says so.
+    LoadScene(Object& scene, std::function<void()> prepare);
     void Start() override;
 
     // Its picture stays above the next scene until that stands and calls this.
@@ -15,11 +18,14 @@ public:
 private:
     Task<> StartAsync();
     Task<> LoadClient();
+    Task<> LoadMe();
+    Task<> LoadAssets(LoadType target);
+    bool IsStopped();  // by an alert that leads out of the game
 
     void SetupUI(bool isProgressOnBottom);
-    void Advice();
     void AddFillAmount(float amount);
 
+    const std::function<void()> prepare;
     UiKit& ui;
     Rect& canvas;
     Rect* progressCurrent = nullptr;

@@ -1,0 +1,63 @@
+#pragma once
+#include "engine/core/App.h"
+
+// What others have made and the phone brings along. These do nothing, as on machines without them.
+class AnalyticsSdk {  // counts players and purchases, and reports crashes
+public:
+    virtual ~AnalyticsSdk() = default;
+    virtual void Init(const std::string& clientId, const std::string& channel,
+                      const std::string& gameVersion, bool isMainland);
+    virtual void InitCrashReporter();
+    virtual void SetUser(const std::string& userId);
+    virtual void ClearUser();
+};
+
+class PushClient;
+class PushBinding {  // notifications while the game isn't open
+public:
+    virtual ~PushBinding() = default;
+    virtual void InitPush(PushClient& hears);
+};
+
+class Analytics : public Tracked {
+public:
+    explicit Analytics(App& app, AnalyticsSdk& sdk);
+
+    void Init();                              // once
+    void SetUser(const std::string& userId);  // once for each sign-in
+
+private:
+    App& app;
+    AnalyticsSdk& sdk;
+    bool hasInited = false, hasSetUserId = false;
+};
+
+// The device has an id by which the game server reaches it.
+class PushClient : public Tracked {
+public:
+    PushClient(App& app, PushBinding& binding);
+
+    void InitPush() { binding.InitPush(*this); }
+    // Tells the game server the id, once for each sign-in: now, or as soon as there is one.
+    void HandOver();
+
+    void OnReceiveClientId(const std::string& id);
+    void OnReceiveMessage(const std::string& payload) const;
+    void OnNotificationMessageArrived(const std::string& notification) const;
+    void OnNotificationMessageClicked(const std::string& notification) const;
+
+private:
+    void Send();
+
+    App& app;
+    PushBinding& binding;
+    std::string clientId;
+    bool isAskedFor = false, hasUpdateClientId = false;
+};
+
+// Starts them, and those of the host app, once the player has consented. Later calls do nothing;
+// one that fails keeps no other from starting.
+void AwakeSDK(App& app);
+
+// The player leaves, and signs in anew.
+void Logout(App& app);

@@ -1,0 +1,79 @@
+#include "game/start/SimulatedHostApp.h"
+
+#include <nlohmann/json.hpp>
+#include <random>
+
+#include "engine/core/Settings.h"
+#include "engine/core/Storage.h"
+#include "game/account/Api.h"
+#include "game/account/requests/SignInRequests.h"
+
+static constexpr double momentInOtherApp = 0.3;
+
+static std::string KeptAccount(Storage& storage) {
+    constexpr const char* key = "hostAccount";
+    if (!storage.HasKey(key))
+        storage.SetString(key, "player" + std::to_string(std::random_device{}()));
+    return storage.GetString(key);
+}
+
+SimulatedHostApp::SimulatedHostApp(App& app, std::string account)
+    : app(app), account(account.empty() ? KeptAccount(app.Get<Storage>()) : std::move(account)) {
+    app.Get<Platform>().host = [this](const PlatformMessage& message) { Hear(message); };
+}
+
+void SimulatedHostApp::Hear(const PlatformMessage& message) {
+    switch (message.messageId) {
+        case PLATFORM_MESSAGE_QQLOGIN:
+            return app.loop.Run(*this, SignInByQQ());
+        case PLATFORM_MESSAGE_WECHATLOGIN:
+            return app.loop.Run(*this, SignInByWechat());
+        case PLATFORM_MESSAGE_WECHATPAY:
+            return app.loop.Run(*this, Pay(PLATFORM_MESSAGE_WECHATPAY_CALLBACK));
+        case PLATFORM_MESSAGE_ALIPAY:
+            return app.loop.Run(*this, Pay(PLATFORM_MESSAGE_ALIPAY_CALLBACK));
+        default:
+            app.log.LogDebug("to the host app: " + std::to_string(message.messageId));
+    }
+}
+
+std::string SimulatedHostApp::Proof(std::string_view type) const {
+    const auto& settings = app.Get<Settings>();
+    return settings.Has("SignInKey") ? PlatformToken(type, account, settings.Text("SignInKey"))
+                                     : "";
+}
+
+Task<> SimulatedHostApp::SignInByQQ() {
+    co_await Seconds(app.loop, momentInOtherApp);
+    const nlohmann::json player{{"openId", account}, {"token", Proof("qq")}};
+    Answer(PLATFORM_MESSAGE_QQLOGIN, 0, player.dump());
+}
+
+// Here the host asks the game server itself, and hands on what that said.
+Task<> SimulatedHostApp::SignInByWechat() {
+    co_await Seconds(app.loop, momentInOtherApp);
+    Task<Outcome<LoginData>> asked =
+        app.Get<Api>().Login(LoginType::WECHAT, account, Proof("wechat"));
+    const Outcome<LoginData> login = co_await asked;
+    const nlohmann::json said{
+        {"code", login.code},
+        {"message", login.message},
+        {"data", {{"token", login.data.token}, {"userId", login.data.userId}}}};
+    Answer(PLATFORM_MESSAGE_WECHATLOGIN, 0, said.dump());
+}
+
+Task<> SimulatedHostApp::Pay(std::int32_t answerId) {
+    co_await Seconds(app.loop, momentInOtherApp);
+    Answer(answerId, 0);
+}
+
+void SimulatedHostApp::Answer(std::int32_t id, std::int32_t result, const std::string& text) {
+    const nlohmann::json message{{"MessageId", std::to_string(id)},
+                                 {"Param1", std::to_string(result)},
+                                 {"Param2", "0"},
+                                 {"Param3", "0"},
+                                 {"StringParam1", text},
+                                 {"StringParam2", ""},
+                                 {"StringParam3", ""}};
+    app.Get<Platform>().OnMessage(message.dump());
+}

@@ -1,0 +1,32 @@
+#include "game/start/view/Advice.h"
+
+#include "game/kit/view/Alert.h"
+
+static constexpr const char* advice =
+    "抵制不良游戏，拒绝盗版游戏。注意自我保护，谨防受骗上当。<br>"
+    "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
+    "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
+
+static void ExplainAge(App& app) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "温馨提示";
+    alert.stringContent =
+        "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
+        "防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入。";
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+    alert.arg = 2;
+}
+
+void ShowAdvice(Rect& background) {
+    const auto& ui = background.app.Get<UiKit>();
+    const float top = ui.screenHeight - ui.Dp(11) - ui.getiPhoneXBottom();
+
+    Rect& text = background.AddChild("advice");
+    text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
+    text.Add<Label>(advice, ui.Font(8));
+
+    Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
+    cadpa.Add<Image>("cadpa");
+    cadpa.onClick = [&app = background.app] { ExplainAge(app); };
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "game/kit/view/Alert.h"
+
+// Asks for consent to the user agreement and the privacy policy, which open by their names.
+class ConsentAlert : public Alert {
+public:
+    explicit ConsentAlert(Object& object);
+    void Start() override;
+};
+
+// The two documents in a text. A tap on one opens it; true when there was one.
+struct Documents {
+    std::string agreement, privacy;  // addresses
+    explicit Documents(const App& app);
+    std::string Text(std::string_view before, std::string_view first, std::string_view between,
+                     std::string_view second) const;
+};
+bool OpenLinkAt(Label& text, glm::vec2 at);

@@ -1,0 +1,173 @@
+#include "game/start/view/LoginScene.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/core/Storage.h"
+#include "engine/screen/sound/Music.h"
+#include "game/account/Api.h"
+#include "game/account/requests/SignInRequests.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/start/Platform.h"
+#include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
+#include "game/start/view/Advice.h"
+#include "game/start/view/ConsentAlert.h"
+#include "game/start/view/LoadScene.h"
+
+LoginScene::LoginScene(Object& scene)
+    : Component(scene),
+      ui(app.Get<UiKit>()),
+      isle(scene.AddChild("isle").Add<HomeIsle>()),
+      canvas(scene.AddChild("LoginScene").Add<Rect>()) {
+    ui.SetCanvas(canvas);
+    ShowTravellers();
+    Layout();
+}
+
+void LoginScene::Start() {
+    LoadScene::DestroyCanvas(app);
+    app.Get<Music>().Play(Music::Track::MAIN);
+    // Who comes back from another app without an answer can go on.
+    app.Get<Window>().focused.Watch(*this, [this](bool isFocused) {
+        if (isFocused) app.Get<PlayerScreen>().HideLoading();
+    });
+    auto& storage = app.Get<Storage>();
+    if (storage.HasKey("accept")) return;
+    ShowAcceptPanel({});
+    storage.SetInt("accept", 1);
+}
+
+struct Traveller {
+    StructAvatar avatar;
+    std::int32_t head, top, weapon;
+
+    void Wear(StructUser& user) const {
+        user.avatar = avatar;
+        const std::pair<ItemType, std::int32_t> pieces[] = {{ItemType::HEAD, head},
+                                                            {ItemType::TOP, top},
+                                                            {ItemType::BOTTOM, 1},
+                                                            {ItemType::WEAPON, weapon}};
+        for (const auto& [type, id] : pieces)
+            user.equipLook.Set(static_cast<int>(type), LookItem{.id = id, .typeItem = type});
+    }
+};
+
+// A wizard and a knight in a turkey's clothes, small and high above the ways in.
+void LoginScene::ShowTravellers() {
+    StructUser wizard, knight;
+    Traveller{{.hair = 4}, 5, 5, 5}.Wear(wizard);
+    Traveller{{.eye = 4}, 23, 23, 17}.Wear(knight);
+    isle.player.Show(wizard);
+    isle.ShowFriend(knight, false);
+    isle.size = 0.62f;
+    isle.above = 0.62f;
+}
+
+void LoginScene::Layout() {
+    const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
+    Rect& background = canvas.AddChild("background");
+    background.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
+    Rect& logo = background.AddChild("logo");
+    logo.setTransform(ui.Dp(34), ui.Dp(10), ui.Dp(6.5f), ui.Dp(23) + ui.getiPhoneXTop());
+    logo.Add<Image>("logo").takesTouch = false;
+
+    Rect& holder = background.AddChild("holder");
+    holder.setTransform(ui.Dp(31), ui.Dp(20), ui.Dp(8), bottom - ui.Dp(36));
+    AddRoad(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green, ByWechat);
+    AddRoad(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, ByQQ);
+    AddConsentRow(holder);
+    ShowAdvice(background);
+}
+
+void LoginScene::AddRoad(Rect& holder, const char* name, const char* icon, const char* text,
+                         float top, ButtonType type, Road road) {
+    Rect& button = holder.AddChild(name).Place(31, 6, 0, top);
+    ui.Button(button, text, type);
+    button.AddChild("image").Place(6, 6, 1, -0.2f).Add<Image>(icon);
+    OneClickRx(button, [this, road] { Take(road); });
+}
+
+void LoginScene::AddConsentRow(Rect& holder) {
+    Rect& row = holder.AddChild("holderCheck").Place(31, 7, 0, 13);
+    imageCheck = &row.AddChild("imageCheck").Place(3, 3, 1, 2).Add<Image>("check");
+    Rect& text = row.AddChild("contentCheck").Place(26, 7, 4.5f, 0);
+    auto& label = text.Add<Label>(
+        Documents(app).Text("阅读并同意 ", "用户协议", " 和 ", "隐私政策"), ui.Font(13));
+    row.onClick = [this, &label](const TouchEvent& touch) {
+        if (!OpenLinkAt(label, touch.at)) Accept(true);
+    };
+}
+
+void LoginScene::Accept(bool playSound) {
+    hasAccepted = !hasAccepted;
+    imageCheck->picture = hasAccepted ? "hasCheck" : "check";
+    if (playSound) PlaySFX(app, hasAccepted ? "confirm" : "close");
+    if (hasAccepted) AwakeSDK(app);
+}
+
+void LoginScene::ShowAcceptPanel(std::function<void()> then) {
+    if (hasAccepted) return then();
+    Open<ConsentAlert>(app, "AlertConfirm").OnClick = [this, then = std::move(then)] {
+        Accept(false);
+        if (then) then();
+    };
+}
+
+void LoginScene::Take(Road road) {
+    ShowAcceptPanel([this, road] { app.loop.Run(*this, SignIn(road)); });
+}
+
+Task<> LoginScene::SignIn(Road road) {
+    auto& screen = app.Get<PlayerScreen>();
+    screen.ShowLoading("加载中");
+    Task<std::optional<SignedIn>> asked = road(app);
+    const std::optional<SignedIn> player = co_await asked;
+    screen.HideLoading();
+    if (!player) co_return screen.Toast("登录遇到了一些问题……");
+
+    auto& storage = app.Get<Storage>();
+    storage.SetString("token", player->token);
+    storage.SetString("userId", player->userId);
+    app.log.LogDebug("登录成功，存储的 userId: " + player->userId);
+    app.Get<Analytics>().SetUser(player->userId);
+    app.Get<Scenes>().GoScene(LoadType::MAIN);
+}
+
+static nlohmann::json ReadAnswer(const App& app, const PlatformMessage& answer) {
+    auto read = nlohmann::json::parse(answer.stringParam1, nullptr, false);
+    if (read.is_object()) return read;
+    app.log.LogError("a sign-in was answered by no JSON object");
+    return nlohmann::json::object();
+}
+
+static std::string TextOf(const nlohmann::json& object, const char* key) {
+    const auto found = object.find(key);
+    return found != object.end() && found->is_string() ? found->get<std::string>() : "";
+}
+
+// The host app signs the player in with the game server by itself, and hands over what that said.
+auto LoginScene::ByWechat(App& app) -> Task<std::optional<SignedIn>> {
+    const PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATLOGIN};
+    Task<PlatformMessage> asked = app.Get<Platform>().Ask(question, PLATFORM_MESSAGE_WECHATLOGIN);
+    const nlohmann::json said = ReadAnswer(app, co_await asked);
+    const auto data = said.find("data");
+    if (said.value("code", nlohmann::json()) != 200 || data == said.end() || !data->is_object())
+        co_return std::nullopt;
+    const SignedIn player{TextOf(*data, "token"), TextOf(*data, "userId")};
+    if (player.token.empty() || player.userId.empty()) co_return std::nullopt;
+    co_return player;
+}
+
+auto LoginScene::ByQQ(App& app) -> Task<std::optional<SignedIn>> {
+    const PlatformMessage question{.messageId = PLATFORM_MESSAGE_QQLOGIN};
+    Task<PlatformMessage> asked = app.Get<Platform>().Ask(question, PLATFORM_MESSAGE_QQLOGIN);
+    const PlatformMessage answer = co_await asked;
+    if (answer.param1 != 0) co_return std::nullopt;
+    const nlohmann::json proof = ReadAnswer(app, answer);
+    Task<Outcome<LoginData>> login =
+        app.Get<Api>().Login(LoginType::QQ, TextOf(proof, "openId"), TextOf(proof, "token"));
+    const Outcome<LoginData> outcome = co_await login;
+    if (!outcome) co_return std::nullopt;
+    co_return SignedIn{outcome.data.token, outcome.data.userId};
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include "engine/core/App.h"
+
+// Tells the player what has failed, and waits until they want to try again.
+Task<> AskToRetry(App& app, std::string content);
+
+// Does the work, and does it again after each failure once the player asks for it.
+Task<> Insist(App& app, std::function<void()> work, std::string onFailure);

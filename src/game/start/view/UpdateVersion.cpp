@@ -1,0 +1,22 @@
+#include "game/start/view/UpdateVersion.h"
+
+#include "game/account/Api.h"
+#include "game/kit/view/Alert.h"
+
+static Task<> DownloadAndroidAPK(App& app) {
+    auto& api = app.Get<Api>();
+    Task<Outcome<BasicClass>> asked = api.Download();
+    const Outcome<BasicClass> address = co_await asked;
+    app.Get<Window>().OpenURL(address && !address.data.content.empty() ? address.data.content
+                                                                       : api.host);
+}
+
+void UpdateVersion(App& app) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "发现新版本";
+    alert.stringContent = "现在可以升级了！";
+    alert.stringButton = "打开新版本";
+    alert.stringImage = "500";
+    alert.dismissWhenClickAlert = false;
+    alert.OnClick = [&app] { app.loop.Run(app, DownloadAndroidAPK(app)); };
+}

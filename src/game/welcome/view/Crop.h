@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/screen/canvas/Pictures.h"
+#include "game/kit/view/Screen.h"
+#include "game/welcome/CropFrame.h"
+
+// Makes a square photo of a picture, which the player moves and zooms under a frame, and puts it
+// among the photos of their profile.
+class Crop : public Screen {
+public:
+    using Uploaded = std::function<void(const std::vector<std::string>& images)>;
+
+    Crop(Object& object, Bitmap picture, Uploaded uploaded);
+    void Start() override;
+    void OnDestroy() override;
+
+    // For others than the profile's: the photo's name in the storage, and no word to the game
+    // server.
+    std::function<void(const std::string& name)> onCosUploadedSuccess;
+
+private:
+    void AddCovers(glm::vec2 corner);
+    void AddGestures();
+    void Place();
+    void GlideTo(CropFrame next);  // or to the nearest place where the picture may stay
+    glm::vec2 FromMiddle(glm::vec2 screen) const;
+
+    Task<> Upload();
+    void Fail();
+    std::string Cut() const;  // a JPEG file
+
+    const Bitmap picture;
+    const Uploaded uploaded;
+    CropFrame frame;
+    Rect* border = nullptr;
+    Rect* image = nullptr;
+    PanGesture drag;
+    PinchGesture pinch;
+    TapGesture doubleTap;
+    Loop::TweenId gliding = 0;
+    bool isUploading = false;
+};

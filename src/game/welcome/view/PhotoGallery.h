@@ -1,0 +1,22 @@
+#pragma once
+#include <filesystem>
+
+#include "engine/core/App.h"
+
+// Where the player's own pictures lie. A phone has a screen of its own to choose one from.
+class PhotoGallery {
+public:
+    virtual ~PhotoGallery() = default;
+    virtual void Pick(std::function<void(const std::filesystem::path& chosen)> then) = 0;
+};
+
+// On machines without such a screen: the pictures of a folder, the newest first.
+class PicturesFolder : public PhotoGallery {
+public:
+    PicturesFolder(App& app, std::filesystem::path folder);  // empty: the user's own
+    void Pick(std::function<void(const std::filesystem::path& chosen)> then) override;
+
+private:
+    App& app;
+    const std::filesystem::path folder;
+};

@@ -1,0 +1,103 @@
+#include "game/welcome/view/ProfileEarthImages.h"
+
+#include "engine/core/Files.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/welcome/view/Crop.h"
+#include "game/welcome/view/Gallery.h"
+#include "game/welcome/view/PhotoGallery.h"
+
+ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUser> shownUser,
+                                       int shown)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      isMe(!shownUser),
+      user(isMe ? app.Get<Data>().me : std::move(shownUser)) {
+    for (int i = 0; i < shown; ++i) AddCell(i);
+}
+
+void ProfileEarthImages::AddCell(int index) {
+    constexpr float side = 12.25f;
+    Rect& cell = RectOf(object).AddChild("ProfileEarthMaskCell");
+    cell.Place(side, side, 2 + (1 + side) * float(index % 3), 2 + (1 + side) * float(index / 3));
+    auto& image = cell.Add<Image>();
+    image.radius = ui.Dp(1.5f);
+    cell.onClick = [this, index] { Tap(index); };
+    Rect& button = cell.AddChild("Button").Place(3, 3, 8.75f, 8.75f);
+    button.onClick = [this, index] { TapButton(index); };
+    button.Show(isMe);
+    cells.push_back({&cell, &image, &button.Add<Image>()});
+    SetTransform(index);
+}
+
+std::string ProfileEarthImages::NameAt(int index) const {
+    const auto& images = user->profile.images;
+    return index < std::ssize(images) ? images[index] : "";
+}
+
+void ProfileEarthImages::SetTransform(int index) {
+    const auto& [cell, image, button] = cells[index];
+    const std::string name = NameAt(index);
+    button->picture = name.empty() ? "addImage" : "deleteImage";
+    if (!name.empty()) image->color = UiKit::white;
+    LoadUrlAndInto(*image, name, ImageType::s256Square);
+    if (!name.empty()) return;
+    image->picture = "";
+    image->color = UiKit::gray;
+}
+
+void ProfileEarthImages::RefreshCells(const std::vector<std::string>& images) {
+    user->profile.images = images;
+    for (int i = 0; i < std::ssize(cells); ++i) SetTransform(i);
+}
+
+void ProfileEarthImages::Tap(int index) {
+    if (!NameAt(index).empty()) return View(index);
+    if (isMe) Add();
+}
+
+void ProfileEarthImages::View(int index) {
+    std::vector<Gallery::Photo> photos;
+    int current = 0;
+    for (int i = 0; i < std::ssize(cells); ++i) {
+        if (i == index) current = int(photos.size());
+        if (!NameAt(i).empty()) photos.push_back({NameAt(i), cells[i].rect->OnScreen()});
+    }
+    Open<Gallery>(app, "Gallery", std::move(photos), current);
+}
+
+void ProfileEarthImages::TapButton(int index) { NameAt(index).empty() ? Add() : Delete(index); }
+
+void ProfileEarthImages::Add() {
+    PlaySFX(app, "tap");
+    const Ref<ProfileEarthImages> grid = *this;
+    app.Get<PhotoGallery>().Pick([grid](const std::filesystem::path& file) {
+        if (!grid) return;
+        const std::string content = GetFileContent(file);
+        Bitmap photo = ReadPicture(std::as_bytes(std::span(content)));
+        if (photo.pixels.empty()) return ToastPlayer(grid->app, "这张照片打不开……");
+        Open<Crop>(grid->app, "Crop", std::move(photo), [grid](const auto& images) {
+            if (grid) grid->RefreshCells(images);
+        }).Show();
+    });
+}
+
+void ProfileEarthImages::Delete(int index) {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"删除", [this, index] {
+             const auto& images = user->profile.images;
+             if (images.size() - std::ranges::count(images, "") < 2)
+                 return ToastPlayer(app, "至少需要一张照片……");
+             app.loop.Run(*this, DeleteAsync(NameAt(index)));
+         }}};
+}
+
+Task<> ProfileEarthImages::DeleteAsync(std::string name) {
+    const PlayerWaits veil(app);
+    Task<Outcome<ImageData>> asked = app.Get<Api>().DeleteImage(std::move(name));
+    const Outcome<ImageData> left = co_await asked;
+    if (left) RefreshCells(left.data.imageList);
+}

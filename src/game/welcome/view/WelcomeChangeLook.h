@@ -1,0 +1,10 @@
+#pragma once
+#include "game/welcome/view/WelcomeStep.h"
+
+class WelcomeChangeLook : public WelcomeStep {
+public:
+    explicit WelcomeChangeLook(Object& object);
+
+private:
+    Task<> Submit();
+};

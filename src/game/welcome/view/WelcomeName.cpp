@@ -1,0 +1,26 @@
+#include "game/welcome/view/WelcomeName.h"
+
+#include "game/data/SensitiveWords.h"
+#include "game/welcome/WelcomeRules.h"
+
+WelcomeName::WelcomeName(Object& object)
+    : WelcomeStep(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
+    AddText("title", "大家怎么称呼你？", 5, 18, UiKit::title);
+    AddButton("就叫这个", 20, [this] { Check(); });
+    name.returned.Listen(*this, [this] { Check(); });
+}
+
+void WelcomeName::Check() {
+    const std::string nickname = name.Text();
+    const std::string_view fault = FaultOfNickname(nickname, app.Get<SensitiveWords>());
+    if (!fault.empty()) return app.Get<PlayerScreen>().Toast(fault);
+    name.Blur();
+    app.loop.Run(*this, Submit(nickname));
+}
+
+Task<> WelcomeName::Submit(std::string nickname) {
+    Task<bool> asked = Succeeds(app.Get<Api>().WelcomeName(nickname), "内容提交失败，请重试。");
+    if (!co_await asked) co_return;
+    app.Get<Data>().me->profile.name = nickname;
+    Next();
+}

@@ -1,0 +1,73 @@
+#include "game/welcome/view/WelcomeRealName.h"
+
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/start/Sdks.h"
+#include "game/welcome/WelcomeRules.h"
+
+WelcomeRealName::WelcomeRealName(Object& object)
+    : WelcomeStep(object),
+      name((AddCard(35), AddField("fieldName", "真实姓名", 13, 80))),
+      number(AddField("fieldNumber", "身份证", 19, 80)) {
+    AddText("title", "实名认证", 4, 18, UiKit::title);
+    AddText("content", "按照国家规定，认证后才能开始游戏", 8, 13, UiKit::black);
+    AddButton("提交", 26, [this] { Check(); });
+    Rect& quit = page.AddChild("buttonQuit");
+    quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
+                      ui.Dp(32) + ui.getiPhoneXTop());
+    quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
+    quit.onClick = [this] { OfferOtherAccount(); };
+    name.returned.Listen(*this, [this] { number.Focus(); });
+    number.returned.Listen(*this, [this] { Check(); });
+}
+
+void WelcomeRealName::Blur() {
+    name.Blur();
+    number.Blur();
+}
+
+void WelcomeRealName::OfferOtherAccount() {
+    PlaySFX(app, "tap");
+    Blur();
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [this] { Logout(app); }}};
+}
+
+void WelcomeRealName::Check() {
+    std::string id = number.Text();
+    if (id.ends_with('x')) id.back() = 'X';
+    const std::string_view fault = FaultOfRealName(name.Text(), id);
+    if (!fault.empty()) return app.Get<PlayerScreen>().Toast(fault);
+    Blur();
+    app.loop.Run(*this, Submit(std::move(id)));
+}
+
+Task<> WelcomeRealName::Submit(std::string id) {
+    auto& screen = app.Get<PlayerScreen>();
+    screen.ShowLoading("加载中");
+    Task<Outcome<>> asked = app.Get<Api>().WelcomeRealName(name.Text(), id);
+    const Outcome<> outcome = co_await asked;
+    screen.HideLoading();
+    if (!outcome) co_return Refuse(outcome);
+
+    const bool isMale = (id[16] - '0') % 2 == 1;
+    app.Get<WelcomeScene>().gender = isMale ? 1 : 2;
+    app.Get<Data>().me->profile.gender = isMale ? "男" : "女";
+    name.SetText("");
+    number.SetText("");
+    Next();
+}
+
+void WelcomeRealName::Refuse(const Outcome<>& outcome) {
+    auto& screen = app.Get<PlayerScreen>();
+    if (outcome.ending != Ending::Refused) return screen.Toast("网络连接坏了……");
+    if (outcome.message != "IsMinor") return screen.Toast(RealNameRefusal(outcome.message));
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "温馨提示";
+    alert.stringContent =
+        "为严格落实防沉迷政策，防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入，"
+        "敬请谅解。";
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+    alert.arg = 2;
+}

@@ -1,0 +1,70 @@
+#include "game/welcome/view/WelcomeScene.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Music.h"
+#include "game/data/Data.h"
+#include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
+#include "game/start/view/LoadScene.h"
+#include "game/welcome/view/WelcomeChangeLook.h"
+#include "game/welcome/view/WelcomeImage.h"
+#include "game/welcome/view/WelcomeName.h"
+#include "game/welcome/view/WelcomeRealName.h"
+
+struct Step {
+    const char* name;
+    void (*add)(Object& object);
+    bool hidesIsle = false;
+};
+template <class Screen>
+static void Add(Object& object) {
+    object.Add<Screen>();
+}
+static constexpr Step steps[] = {{"WelcomeRealName", Add<WelcomeRealName>},
+                                 {"WelcomeName", Add<WelcomeName>},
+                                 {"WelcomeChangeLook", Add<WelcomeChangeLook>, true},
+                                 {"WelcomeImage", Add<WelcomeImage>}};
+
+WelcomeScene::WelcomeScene(Object& scene)
+    : Component(scene),
+      ui(app.Get<UiKit>()),
+      isle(scene.AddChild("isle").Add<HomeIsle>()),
+      canvas(scene.AddChild("WelcomeScene").Add<Rect>()),
+      currentStep(app.Get<Data>().me->welcome) {
+    ui.SetCanvas(canvas);
+    isle.above = -0.42f;
+    AwakeSDK(app);
+}
+
+void WelcomeScene::Start() {
+    LoadScene::DestroyCanvas(app);
+    NextStep();
+    app.Get<Music>().Play(Music::Track::MAIN);
+}
+
+void WelcomeScene::NextStep() {
+    const Data& data = app.Get<Data>();
+    data.me->welcome = currentStep;
+    if (currentStep >= data.welcomeSteps) return app.Get<Scenes>().GoScene(LoadType::MAIN);
+    const Step& step = steps[currentStep++];
+    isle.player.hasDressed = false;  // the last step may have changed the look
+    isle.player.Show(*data.me);
+    isle.stage.isOn = true;
+
+    Rect& next = canvas.AddChild(step.name);
+    step.add(next.object);
+    if (shown) {
+        Slide(next, ui.screenWidth, 0);
+        Slide(*shown, 0, -ui.screenWidth);
+    }
+    app.loop.Delay(*this, 0.4, [this, before = std::exchange(shown, next), &step] {
+        if (before) before->object.Destroy();
+        isle.stage.isOn = !step.hidesIsle;
+    });
+}
+
+void WelcomeScene::Slide(Rect& step, float from, float to) {
+    const float rest = step.position.x;
+    Change<float>(app.loop, step, rest + from, rest + to, 0.35,
+                  [&step](float x) { step.position.x = x; });
+}

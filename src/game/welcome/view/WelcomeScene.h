@@ -1,0 +1,25 @@
+#pragma once
+#include "game/home/view/HomeIsle.h"
+#include "game/kit/view/UiKit.h"
+
+// A new player's first steps: real name, nickname, look and photo, each a screen of its own. The
+// game server knows how far they have come, so who left goes on where they were. Behind it all they
+// stand on their isle already.
+class WelcomeScene : public Component {
+public:
+    explicit WelcomeScene(Object& scene);
+    void Start() override;
+
+    void NextStep();  // or home, after the last
+
+    int gender = 0;  // 1 male, 2 female; 0 until the real name is known
+
+private:
+    void Slide(Rect& step, float from, float to);
+
+    UiKit& ui;
+    HomeIsle& isle;
+    Rect& canvas;
+    int currentStep;
+    Ref<Rect> shown;
+};

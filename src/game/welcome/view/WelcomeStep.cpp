@@ -1,0 +1,65 @@
+#include "game/welcome/view/WelcomeStep.h"
+
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+WelcomeStep::WelcomeStep(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      page(rect.AddChild("background")) {
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    page.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
+}
+
+Rect& WelcomeStep::AddCard(float height) {
+    Rect& card = page.AddChild("card");
+    card.setTransform(ui.Dp(42.95f), ui.Dp(height), ui.Dp(2), ui.Dp(2) + ui.getiPhoneXTop());
+    ui.Card(card).corner = ui.Dp(2);
+    return card;
+}
+
+void WelcomeStep::AddText(const char* name, std::string text, float top, int fontSize,
+                          Color color) {
+    Rect& line = page.AddChild(name);
+    line.setTransform(page.size.x, ui.Dp(4), 0, ui.Dp(top) + ui.getiPhoneXTop());
+    line.takesTouch = false;
+    line.Add<Label>(std::move(text), ui.Font(fontSize, color, Align::Centre, fontSize > 15));
+}
+
+Rect& WelcomeStep::AddButton(std::string text, float top, std::function<void()> press) {
+    Rect& button = page.AddChild("button");
+    const float width = ui.Dp(20);
+    button.setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
+                        ui.Dp(top) + ui.getiPhoneXTop());
+    ui.Button(button, std::move(text));
+    OneClickRx(button, [this, press = std::move(press)] {
+        PlaySFX(app, "confirm");
+        press();
+    });
+    return button;
+}
+
+TextField& WelcomeStep::AddField(const char* name, const char* placeholder, float top,
+                                 std::size_t limit) {
+    Rect& box = page.AddChild(name);
+    const float width = ui.Dp(36), margin = ui.Dp(2);
+    box.setTransform(width, ui.Dp(5), (page.size.x - width) / 2, ui.Dp(top) + ui.getiPhoneXTop());
+    box.Add<Image>("corner", UiKit::gray).corner = ui.Dp(2.5f);
+    Rect& line = box.AddChild("text").setTransform(width - 2 * margin, ui.Dp(5), margin, 0);
+    auto& field = line.Add<TextField>(ui.Font(15, UiKit::title));
+    field.placeholder = placeholder;
+    field.characterLimit = limit;
+    box.onClick = [&field] { field.Focus(); };
+    return field;
+}
+
+Task<bool> WelcomeStep::Succeeds(Task<Outcome<>> asked, std::string refusal) {
+    auto& screen = app.Get<PlayerScreen>();
+    screen.ShowLoading("加载中");
+    const Outcome<> outcome = co_await asked;
+    screen.HideLoading();
+    if (outcome) co_return true;
+    screen.Toast(outcome.ending == Ending::Refused ? refusal : "网络连接坏了……");
+    co_return false;
+}

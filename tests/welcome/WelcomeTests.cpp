@@ -1,0 +1,71 @@
+#include <doctest/doctest.h>
+
+#include "game/data/SensitiveWords.h"
+#include "game/welcome/CropFrame.h"
+#include "game/welcome/WelcomeRules.h"
+
+TEST_CASE("what new players enter wrongly") {
+    struct {
+        const char *name, *id, *fault;
+    } people[] = {
+        {"王小明", "110105199003070025", ""},
+        {"王小明", "11010519491231002X", ""},
+        {"", "110105199003070025", "真实姓名不能是空的……"},
+        {"王小明", "", "身份证不能是空的……"},
+        {"王小明", "1101051990030700", "身份证长度不对……"},
+        {"王小明", "110105199003070026", "身份证格式不正确……"},
+        {"王小明", "1101051990O3070025", "身份证格式不正确……"},  // a letter among the digits
+    };
+    for (const auto& person : people) {
+        CAPTURE(person.id);
+        CHECK(FaultOfRealName(person.name, person.id) == person.fault);
+    }
+
+    const SensitiveWords words({"坏词"});
+    struct {
+        const char *name, *fault;
+    } names[] = {
+        {"小岛", ""},
+        {"", "昵称不能是空的……"},
+        {"< >", "昵称里有空格……"},
+        {"小@岛", "昵称不能包含特殊字符……"},
+        {"小坏词", "内容提交失败，请重试。"},
+    };
+    for (const auto& nickname : names) {
+        CAPTURE(nickname.name);
+        CHECK(FaultOfNickname(nickname.name, words) == nickname.fault);
+    }
+}
+
+TEST_CASE("a cropped photo is what the frame showed") {
+    constexpr float side = 500;
+    struct {
+        glm::ivec2 picture;
+        float zoom;
+        glm::vec2 way;
+        glm::ivec2 from, size;
+    } photos[] = {
+        {{4000, 3000}, 1, {0, 0}, {500, 0}, {3000, 3000}},
+        {{900, 1600}, 1, {0, 0}, {0, 350}, {900, 900}},
+        {{4000, 3000}, 1.5f, {0, 0}, {1000, 500}, {2000, 2000}},
+        {{4000, 3000}, 1, {9999, 0}, {0, 0}, {3000, 3000}},       // as far to the right as it goes
+        {{900, 1600}, 1, {0, 9999}, {0, 700}, {900, 900}},        // up: its lower end is seen
+        {{4000, 3000}, 0.1f, {0, 9999}, {500, 0}, {3000, 3000}},  // too small, so it grows again
+        {{4000, 3000}, 9, {0, 0}, {1000, 500}, {2000, 2000}},
+        {{1, 1}, 1, {0, 0}, {0, 0}, {1, 1}},
+    };
+    for (const auto& photo : photos) {
+        CAPTURE(photo.zoom);
+        CropFrame frame(photo.picture, side);
+        frame.Zoom(photo.zoom, {0, 0});
+        frame.Move(photo.way);
+        frame.Settle();
+        const CropFrame::Cut cut = frame.Inside();
+        CHECK(cut.from == photo.from);
+        CHECK(cut.size == photo.size);
+    }
+
+    CropFrame frame({1000, 1000}, side);
+    frame.Zoom(1.5f, {100, 50});
+    CHECK(frame.middle == glm::vec2(-50, -25));  // the point under the finger has stayed
+}
