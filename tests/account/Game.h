@@ -4,8 +4,8 @@
 #include "tests/server/World.h"
 
 // A phone that plays on a game server in the same thread.
-struct Player : Phone {
-    Player(World& world, std::string name)
+struct PhonePlayer : Phone {
+    PhonePlayer(World& world, std::string name)
         : Phone("http://127.0.0.1:" + std::to_string(world.server.Port())), world(world) {
         besides = [&world] { world.server.Poll(); };
         const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));

@@ -51,7 +51,7 @@ static std::string LinesOnlyIn(const char* whose, const std::vector<std::string>
     return text;
 }
 
-static std::string DifferenceFromServer(Player& player) {
+static std::string DifferenceFromServer(PhonePlayer& player) {
     for (int frame = 0; frame < 100; ++frame) player.Frame();  // until all is told
     const std::vector<std::string> own = Picture(player.data);
     REQUIRE(player.Await(player.api.InfoMe()));
@@ -64,7 +64,7 @@ namespace {
 // Does whatever comes to its mind, possible or not.
 class Monkey {
 public:
-    Monkey(Player& player, int seed) : player(player), chance(seed) {}
+    Monkey(PhonePlayer& player, int seed) : player(player), chance(seed) {}
 
     void Act() {
         using Action = void (Monkey::*)();
@@ -178,7 +178,7 @@ private:
         }
     }
 
-    Player& player;
+    PhonePlayer& player;
     Data& data = player.data;
     Api& api = player.api;
     Account& account = player.account;
@@ -191,7 +191,7 @@ TEST_CASE("after 500 actions the client's picture of the account is the game ser
     constexpr int seeds = 20, actions = 500;
     World world;
     for (int seed = 1; seed <= seeds; ++seed) {
-        Player player(world, "monkey" + std::to_string(seed));
+        PhonePlayer player(world, "monkey" + std::to_string(seed));
         player.Grant([=](StructMe& me) {
             me.profile.star = me.profile.moon = 500;
             me.profile.medal = 100000;
@@ -208,7 +208,7 @@ TEST_CASE("after 500 actions the client's picture of the account is the game ser
 
 TEST_CASE("a new player's first week") {
     World world;
-    Player ann(world, "ann");
+    PhonePlayer ann(world, "ann");
     CHECK(ann.data.nextScene == LoadType::WELCOME);
     CHECK(ann.Await(ann.api.WelcomeRealName("安", "110101199001011237")));
     CHECK(ann.Await(ann.api.WelcomeName("安")));
@@ -247,7 +247,7 @@ TEST_CASE("a new player's first week") {
 
 TEST_CASE("who signs in with an unknown token is signed out") {
     World world;
-    Player ann(world, "ann");
+    PhonePlayer ann(world, "ann");
     ann.storage.SetString("token", "made up");
     CHECK(!ann.Await(ann.api.InfoMe()));
     CHECK(!ann.data.me);

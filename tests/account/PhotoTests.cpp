@@ -75,7 +75,7 @@ static std::string TakePhoto() {
 
 TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
     World world;
-    Player ann(world, "ann");
+    PhonePlayer ann(world, "ann");
     Cos cos(ann.app, ann.api.host);
     RemoteImageLoader loader(ann.app, ann.folder.path / "imageCache", Decode);
 

@@ -82,7 +82,8 @@ Peer::Peer(ModeType mode, std::int32_t userId) {
 }
 
 void Peer::Enter(BattleAccess access) {
-    BattleScene& scene = BattleScene::Open(app, std::move(access), [this](Object& fighter) {
+    Object& object = app.root.AddChild("BattleScene");
+    BattleScene& scene = BattleScene::Open(object, std::move(access), [this](Object& fighter) {
         if (fighter.tag == "Player") fighter.Add<Walker>(*this);
     });
     scene.told.Listen(app, [this](const std::string& words) { told += words + "\n"; });

@@ -5,17 +5,20 @@
 // After a longer halt the frames missed are dropped: battles slow down instead of choking.
 static constexpr double patience = 0.1;
 
-App& BattleHost::Open() { return *battles.emplace_back(std::make_unique<App>()); }
+void BattleHost::Add(std::unique_ptr<App> battle, std::function<void(const App&)> whenOver) {
+    battles.push_back({std::move(battle), std::move(whenOver)});
+}
 
 double BattleHost::Play(double now) {
     if (now < due) return due;
     const double passed = playedAt == 0 ? Clock::step : now - playedAt;
     playedAt = now;
     due = std::max(due + Clock::step, now - patience);
-    for (const auto& battle : battles) battle->Frame(passed);
-    std::erase_if(battles, [](const std::unique_ptr<App>& battle) {
-        const auto* manager = battle->Find<BattleNetManager>();
-        return manager && manager->IsOver();
+    for (const Battle& battle : battles) battle.app->Frame(passed);
+    std::erase_if(battles, [](const Battle& battle) {
+        const bool isOver = battle.app->Get<BattleNetManager>().IsOver();
+        if (isOver) battle.whenOver(*battle.app);
+        return isOver;
     });
     return due;
 }

@@ -16,9 +16,10 @@
 
 static constexpr double turnSeconds = 0.2;  // of enemies that walk
 
-BattleScene& BattleScene::Open(App& app, BattleAccess access, std::function<void(Object&)> dress) {
+BattleScene& BattleScene::Open(Object& object, BattleAccess access,
+                               std::function<void(Object&)> dress) {
+    App& app = object.app;
     const Data& data = app.Get<Data>();
-    Object& object = app.root.AddChild("BattleScene");
     NetSession& session = app.ProvideIn<NetSession>(object);
     session.ticksPerSecond = data.IsHostOrHostStory() ? 60 : 30;
     AddAllPrefabs(session, app.Get<BattleData>().info.map, std::move(dress));

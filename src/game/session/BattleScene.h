@@ -38,9 +38,9 @@ struct BattleToast {
 class BattleScene final : public Component {
 public:
     // Starts the battle in the role that the app's Data names, and sets up the first room. `dress`
-    // adds the looks of whatever the network spawns, on clients.
+    // adds the looks of whatever the network spawns, on clients. All of it lives on the object.
     static BattleScene& Open(
-        App& app, BattleAccess access, std::function<void(Object&)> dress = [](Object&) {});
+        Object& object, BattleAccess access, std::function<void(Object&)> dress = [](Object&) {});
 
     BattleScene(Object& object, BattleAccess access);
     void LateUpdate() override;

@@ -15,6 +15,7 @@ struct MatchStruct {
     std::int32_t userIdP1 = 0, userIdP2 = 0;
     std::string matchRoomId;  // as the matchmaker calls the room
     TeamPlayMode mode{};
+    std::string secret;  // by which the player proves to the server who it is
 };
 
 // The story that it is, if it is one. Ranked duels and attacks on guilds run as stories too.

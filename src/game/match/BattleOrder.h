@@ -1,0 +1,43 @@
+#pragma once
+#include "game/account/requests/Answer.h"
+#include "game/data/StructUserRaw.h"
+
+// What the game server and those who host its battles tell each other.
+
+struct BattleGuest {
+    std::int32_t userId = 0;
+    std::string secret;  // by which the player proves to be it
+    RECORD(BattleGuest, userId, secret)
+};
+
+struct BattleOrder {
+    std::string matchRoomId;
+    StructInfos room;
+    std::vector<BattleGuest> guests;
+    RECORD(BattleOrder, matchRoomId, room, guests)
+};
+
+struct BattleReport {
+    std::string matchRoomId;
+    std::uint16_t port = 0;  // where its players are awaited; 0 once it is over, or has failed
+    bool hasWon = false;     // they got through its last room
+    RECORD(BattleReport, matchRoomId, port, hasWon)
+};
+
+// Asked by battle servers on machines of their own, which prove themselves by a key. The answer
+// comes once there is a battle to host.
+struct BattleOrderRequest {
+    static constexpr std::string_view path = "/battle/order";
+    using Data = BattleOrder;
+    std::string key;
+    std::string address;  // where players reach its battles
+    RECORD(BattleOrderRequest, key, address)
+};
+
+struct BattleReportRequest {
+    static constexpr std::string_view path = "/battle/report";
+    using Data = Nothing;
+    std::string key;
+    BattleReport report;
+    RECORD(BattleReportRequest, key, report)
+};

@@ -1,0 +1,46 @@
+#include "game/match/BattleOutpost.h"
+
+// Seconds
+static constexpr double longestWait = 25;  // for a room; then we ask anew
+static constexpr double rest = 1;          // after a failure
+
+BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
+    : app(app),
+      place(std::move(place)),
+      orders(app, this->place.server),
+      reports(app, this->place.server),
+      rooms(tables, this->place.address) {
+    orders.secondsAllowed = longestWait;
+    app.loop.Run(*this, TakeOrders());
+}
+
+double BattleOutpost::Play(double now) {
+    const double due = rooms.Play(now);
+    for (BattleReport& report : std::exchange(rooms.reports, {}))
+        app.loop.Run(*this, Tell(std::move(report)));
+    if (now >= nextFrame) {
+        app.Frame();
+        nextFrame = now + Clock::step;
+    }
+    return std::min(due, nextFrame);
+}
+
+Task<> BattleOutpost::TakeOrders() {
+    const BattleOrderRequest ask{place.key, place.address};
+    while (true) {
+        const Outcome<BattleOrder> order = co_await orders.PostAsync(ask, Sender::Nobody);
+        if (order)
+            rooms.Open(order.data);
+        else
+            co_await Seconds(app.loop, rest);
+    }
+}
+
+Task<> BattleOutpost::Tell(BattleReport report) {
+    const BattleReportRequest ask{place.key, std::move(report)};
+    while (true) {
+        const Outcome<> heard = co_await reports.PostAsync(ask, Sender::Nobody);
+        if (heard || heard.ending == Ending::Refused) co_return;
+        co_await Seconds(app.loop, rest);
+    }
+}

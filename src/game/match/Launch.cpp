@@ -1,0 +1,96 @@
+#include "game/match/Launch.h"
+
+#include "engine/core/Share.h"
+#include "engine/core/WorldTime.h"
+#include "engine/net/UdpPort.h"
+#include "game/account/Api.h"
+#include "game/account/requests/MatchRequests.h"
+#include "game/session/BattleData.h"
+#include "game/session/Edition.h"
+#include "game/start/Scenes.h"
+
+static constexpr const char* thisMachine = "127.0.0.1";
+static constexpr std::uint16_t localPort = 50000;
+
+static void Log(const App& app) {
+    static constexpr const char* modes[] = {"LOCALSERVER",  "LOCALCLIENT", "REMOTESERVER",
+                                            "REMOTECLIENT", "HOSTSTORY",   "HOST"};
+    const MatchStruct& info = app.Get<MatchData>().info;
+    app.log.LogDebug(std::string("[match] 战斗服务器已启动。\n模式: ") +
+                     modes[static_cast<int>(app.Get<Data>().mode)] +
+                     "\n房间 ID: " + std::to_string(info.roomId) + "\n服务器 IP: " + info.ip +
+                     "\n服务器端口: " + std::to_string(info.port) +
+                     "\n随机种子: " + std::to_string(info.seed) + "\n");
+}
+
+static Task<bool> FetchRoom(App& app) {
+    MatchStruct& info = app.Get<MatchData>().info;
+    const GetRoomRequest ask{
+        .ip = info.ip, .port = info.port, .matchRoomId = info.matchRoomId, .inviteId = "0"};
+    const Outcome<StructInfos> room = co_await app.Get<Api>().PostAsync(ask);
+    if (!room || !room.data.P1) {
+        app.log.LogDebug("[match] 战斗服务器启动失败。");
+        co_return false;
+    }
+    info.seed = room.data.seed;
+    info.userIdP1 = room.data.P1->profile.user;
+    info.userIdP2 = room.data.P2 ? room.data.P2->profile.user : 0;
+    info.roomId = room.data.room;
+    info.mode = static_cast<TeamPlayMode>(room.data.mode);
+    Log(app);
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data, now));
+    co_return true;
+}
+
+// The seed counts the seconds since a day in March 2024.
+static void HostAlone(App& app) {
+    constexpr std::int64_t firstSeed = 1710259200;
+    const Data& data = app.Get<Data>();
+    MatchData& match = app.Get<MatchData>();
+    match.info = {.ip = thisMachine,
+                  .port = localPort,
+                  .seed = static_cast<std::int32_t>(app.Get<WorldTime>().Now() - firstSeed),
+                  .userIdP1 = data.me->userId};
+    Log(app);
+    if (data.IsHost()) app.Get<Config>().DebugMode(app.Get<Storage>(), data);
+    BattleRoom room;
+    room.userDataP1 = data.me;
+    app.Get<BattleData>().Init(std::move(room), data.IsHostStory() ? match.infoStory.storyId : 0);
+}
+
+static Task<bool> Prepare(App& app) {
+    if (app.Get<Data>().IsHostOrHostStory()) {
+        HostAlone(app);
+        co_return true;
+    }
+    if (!app.Get<Data>().IsRemoteClient()) {
+        app.Get<MatchData>().info = {.ip = thisMachine, .port = localPort};
+        app.Get<Config>().DebugMode(app.Get<Storage>(), app.Get<Data>());
+    }
+    co_return co_await FetchRoom(app);
+}
+
+Task<bool> Launch(App& app) {
+    bool& isEntering = app.Get<MatchData>().isInOrEnteringBattleScene;
+    if (app.Get<Data>().IsLocalOrRemoteServer() || std::exchange(isEntering, true)) co_return true;
+    try {
+        isEntering = co_await Prepare(app);
+    } catch (const std::exception& fault) {  // the content lacks what the battle needs
+        app.log.LogError(std::string("[match] ") + fault.what());
+        isEntering = false;
+    }
+    if (isEntering) app.Get<Scenes>().GoScene(LoadType::BATTLE);
+    co_return isEntering;
+}
+
+BattleAccess AccessToBattle(const App& app) {
+    const MatchStruct& info = app.Get<MatchData>().info;
+    const auto open = [](const Net::Address& local) {
+        return std::make_unique<Net::UdpPort>(local);
+    };
+    return {open,
+            Net::ParseAddress(info.ip, info.port).value_or(Net::Address{}),
+            EditionOf(ShareFolder()),
+            {{app.Get<Data>().me->userId, info.secret}}};
+}

@@ -1,0 +1,71 @@
+#pragma once
+#include <map>
+#include <memory>
+
+#include "game/account/requests/MatchRequests.h"
+#include "game/match/BattleOrder.h"
+#include "server/HttpPort.h"
+
+class BattleThread;
+class GameServer;
+
+// Who waits for a match, and the battles of those who found one. All of it ends with the process,
+// as its battles do.
+class Matches {
+public:
+    explicit Matches(GameServer& server);
+    ~Matches();
+
+    struct Waiting {
+        std::string id;                     // of the ticket
+        std::vector<std::int32_t> players;  // one, or a team of two
+        std::int32_t version = 0, mode = 0;
+        std::int64_t lastAsked = 0;
+        std::string matchRoomId;  // empty until there is a match
+    };
+    struct Room {
+        BattleOrder order;
+        std::string address;  // of the battle's host
+        std::int64_t since = 0;
+        std::uint16_t port = 0;  // 0 until its players may come
+    };
+
+    Ticket Wait(Waiting comer, std::int32_t player);
+    std::optional<Ticket> Ask(const std::string& id, std::int32_t player);
+    void Leave(const std::string& id, std::int32_t player);
+    // One that is open and awaits this player.
+    const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
+
+    // A battle server on another machine has nothing to do: the next battle is its own. Without
+    // one, battles are played in this process. `take` gets nothing when it has waited too long.
+    using TakeOrder = std::function<void(const BattleOrder*)>;
+    void Offer(std::string address, TakeOrder take);
+    void Hear(const BattleReport& report);
+    bool HasHost() const { return !hosts.empty(); }
+
+private:
+    struct Host {
+        std::string address;
+        TakeOrder take;
+        std::int64_t since = 0;
+    };
+
+    void DismissHosts(const std::function<bool(const Host&)>& isGone);
+    void Refresh();  // hears the reports, and forgets who is gone
+    void FindMatch(Waiting& comer);
+    std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode);
+    StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
+    Ticket Show(const Waiting& ticket, std::int32_t player) const;
+    std::vector<Waiting>::iterator Find(const std::string& id, std::int32_t player);
+
+    GameServer& server;
+    std::vector<Waiting> waiting;       // as they came
+    std::map<std::string, Room> rooms;  // by the matchmaker's name for them
+    std::vector<Host> hosts;
+    std::int32_t lastNumber = 0;
+    std::unique_ptr<BattleThread> battles;  // from the first match on
+};
+
+// A battle server asks for its next battle, and waits until there is one.
+void HoldForBattle(GameServer& server, const HttpRequest& request,
+                   const HttpPort::Respond& respond);

@@ -1,0 +1,148 @@
+#include <doctest/doctest.h>
+
+#include "engine/net/NetSession.h"
+#include "game/account/requests/InviteRequests.h"
+#include "game/battle/BattleServices.h"
+#include "game/levels/RoomPieces.h"
+#include "game/match/BattleOutpost.h"
+#include "game/match/Launch.h"
+#include "game/match/MatchmakingService.h"
+#include "game/session/BattleNetClient.h"
+#include "game/session/MatchData.h"
+#include "game/session/PlayerNetwork.h"
+#include "game/start/Scenes.h"
+#include "tests/account/Game.h"
+
+// A phone on its home screen, without the pictures.
+struct Visitor : PhonePlayer {
+    Visitor(World& world, const std::string& name) : PhonePlayer(world, name) {
+        app.Provide<Settings>(world.settings);
+        app.Provide<RoomPieces>(std::filesystem::path(SHARE) / "RoomPieces.txt");
+        ProvideBattles(app);
+        scenes.Register("LoadScene", [this](Object&) {
+            scenes.isLoading = false;
+            scenes.Load("BattleScene");
+        });
+        scenes.Register("MainScene", [this](Object& scene) {
+            service = app.ProvideIn<MatchmakingService>(scene);
+        });
+        scenes.Register("BattleScene",
+                        [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
+        scenes.Load("MainScene");
+        Frame();
+    }
+
+    const BattleScene* Battle() const { return app.Find<BattleScene>(); }
+
+    Scenes& scenes = app.Provide<Scenes>(app);
+    Ref<MatchmakingService> service{};
+};
+
+static bool HasMet(const Visitor& visitor) {
+    const BattleScene* battle = visitor.Battle();
+    return battle && battle->Me() && battle->Friend();
+}
+
+// In real time, as the battle has a thread of its own.
+static bool PlayUntil(std::initializer_list<Visitor*> visitors, std::function<bool()> due) {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + seconds(20);
+    while (!due() && steady_clock::now() < end) {
+        for (Visitor* visitor : visitors) visitor->Frame();
+        std::this_thread::sleep_for(milliseconds(4));
+    }
+    return due();
+}
+
+TEST_CASE("two players who look for company meet in a battle") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    ann.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.service->IsClickable(); }));
+    CHECK(ann.service->look.Get() == MatchLook::Matching);
+    bob.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    CHECK(ann.Battle()->Me()->userIdCS.Get() == ann.data.me->userId);
+    CHECK(ann.Battle()->Friend()->userIdCS.Get() == bob.data.me->userId);
+
+    // The room is theirs, and each has a secret of its own.
+    const std::string room = ann.app.Get<MatchData>().info.matchRoomId;
+    const GetRoomRequest ask{.matchRoomId = room};
+    PhonePlayer eve(world, "eve");
+    CHECK(eve.Await(eve.api.PostAsync(ask)).message == "NoSuchRoom");
+    CHECK(ann.app.Get<MatchData>().info.secret != bob.app.Get<MatchData>().info.secret);
+
+    // It ends with them.
+    for (Visitor* visitor : {&ann, &bob}) visitor->app.Get<BattleNetClient>().ForceQuit();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] {
+        return !eve.Await(eve.api.PostAsync(ask)) && !ann.Await(ann.api.PostAsync(ask));
+    }));
+}
+
+TEST_CASE("a search that fails or is cancelled leaves the player free to try again") {
+    World world;
+    Visitor ann(world, "ann");
+    MatchmakingService& service = *ann.service;
+    service.SingleAsync();
+    CHECK(!service.IsClickable());
+    REQUIRE(PlayUntil({&ann}, [&] { return service.IsClickable(); }));
+
+    SUBCASE("cancelled") { service.CancelMatchmakingAsync(); }
+    SUBCASE("the ticket is gone") {
+        world.server.MoveClock(60);
+        REQUIRE(PlayUntil({&ann}, [&] { return !service.IsMatchmaking(); }));
+        CHECK(ann.screen.toasts == std::vector<std::string>{"匹配失败了……"});
+    }
+    CHECK(!service.IsMatchmaking());
+    CHECK(!service.IsClickable());
+    REQUIRE(PlayUntil({&ann}, [&] { return service.IsClickable(); }));
+
+    // Nobody meets who has left.
+    Visitor bob(world, "bob");
+    bob.service->SingleAsync();
+    REQUIRE(PlayUntil({&bob}, [&] { return bob.service->IsClickable(); }));
+    CHECK(bob.service->look.Get() == MatchLook::Matching);
+    service.SingleAsync();
+    CHECK(PlayUntil({&ann, &bob}, [&] { return ann.Battle() && bob.Battle(); }));
+}
+
+TEST_CASE("a battle server on another machine gets the next battle, if it knows the key") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    App app;
+    app.Provide<Data>(ModeType::REMOTESERVER);
+    app.Provide<WorldTime>();
+    app.Provide<Web>(app);
+    const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
+    BattleOutpost stranger(app, AllTables(), {server, "guess", "127.0.0.1"});
+    BattleOutpost outpost(app, AllTables(), {server, "hosts", "127.0.0.2"});
+    ann.besides = [&] {
+        world.server.Poll();
+        const auto now = std::chrono::steady_clock::now().time_since_epoch();
+        outpost.Play(std::chrono::duration<double>(now).count());
+    };
+    REQUIRE(PlayUntil({&ann}, [&] { return world.server.matches.HasHost(); }));
+
+    ann.service->SingleAsync();
+    bob.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    CHECK(ann.app.Get<MatchData>().info.ip == "127.0.0.2");
+}
+
+TEST_CASE("players bring only their own team to a match") {
+    World world;
+    PhonePlayer ann(world, "ann"), bob(world, "bob");
+    const std::int32_t a = ann.data.me->userId, b = bob.data.me->userId;
+    const auto refusal = [&](std::vector<MatchPlayer> players) {
+        const CreateTicketRequest ask{"team", std::move(players)};
+        return ann.Await(ann.api.PostAsync(ask)).message;
+    };
+    CHECK(refusal({}) == "NoValidPlayers");
+    CHECK(refusal({{.userId = b}}) == "NoValidPlayers");
+    CHECK(refusal({{.userId = a}, {.userId = b}}) == "NoValidPlayers");
+    const InviteCreateRequest create;
+    const InviteAcceptRequest accept{std::to_string(a), 0,
+                                     ann.Await(ann.api.PostAsync(create)).data.activityId};
+    REQUIRE(bob.Await(bob.api.PostAsync(accept)));
+    CHECK(refusal({{.userId = a}, {.userId = b}}) == "");
+}
