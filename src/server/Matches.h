@@ -30,8 +30,8 @@ public:
         std::uint16_t port = 0;  // 0 until its players may come
     };
 
-    Ticket Wait(Waiting comer, std::int32_t player);
-    std::optional<Ticket> Ask(const std::string& id, std::int32_t player);
+    MatchTicket Wait(Waiting comer, std::int32_t player);
+    std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
@@ -55,7 +55,7 @@ private:
     void FindMatch(Waiting& comer);
     std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode);
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
-    Ticket Show(const Waiting& ticket, std::int32_t player) const;
+    MatchTicket Show(const Waiting& ticket, std::int32_t player) const;
     std::vector<Waiting>::iterator Find(const std::string& id, std::int32_t player);
 
     GameServer& server;

@@ -31,7 +31,7 @@ Task<> MatchmakingService::Search() {
                              .city = me.profile.city / 100,
                              .version = GetVersion()};
     const CreateTicketRequest ask{app.Get<Settings>().Text("ConfigIdSingle"), {player}};
-    const Outcome<Ticket> ticket = co_await api.PostAsync(ask);
+    const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
     if (!ticket) {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
         co_return CancelAsError();
@@ -44,7 +44,7 @@ Task<> MatchmakingService::Search() {
 Task<> MatchmakingService::WaitForMatch() {
     const GetTicketRequest ask{ticketId};
     while (true) {
-        const Outcome<Ticket> ticket = co_await api.PostAsync(ask);
+        const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
         if (ticketId != ask.id) co_return;  // the player has thought better of it
         const std::string& status = ticket.data.status;
         if (!ticket || status == "error") co_return CancelAsError();
