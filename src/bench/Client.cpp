@@ -29,5 +29,5 @@ static double StartTime(const std::string& script) {
 // second.
 void BenchClient(Bars& bars) {
     bars.AtMost("start of the client to its first picture", StartTime(""), 1, "s");
-    bars.AtMost("start of the client to its first scene", StartTime("wait IsleScene 20\n"), 3, "s");
+    bars.AtMost("start of the client to its first scene", StartTime("wait LoginScene 20\n"), 3, "s");
 }

@@ -25,7 +25,7 @@ public:
     PlayerPortrait& player;
     PlayerPortrait& companion;
     float size = 1, above = 0;  // on the screen: of its width, and from its middle in half heights
-    Ref<const Rect> dragArea;  // where a finger turns the player; none: everywhere
+    Ref<const Rect> dragArea;   // where a finger turns the player; none: everywhere
 
 private:
     void AddClouds();
