@@ -13,7 +13,9 @@ static constexpr double buttonSeconds = 0.2;  // in which buttons turn back to n
 static constexpr int triesForRoom = 10;
 
 MatchmakingService::MatchmakingService(Object& object)
-    : Component(object), data(app.Get<Data>()), api(app.Get<Api>()) {}
+    : Component(object), data(app.Get<Data>()), api(app.Get<Api>()) {
+    api.loggedOut.Listen(*this, [this] { CancelMatchmakingAsync(); });
+}
 
 void MatchmakingService::SingleAsync() {
     if (IsMatchmaking() || !isClickable) return;

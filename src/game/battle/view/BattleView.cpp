@@ -1,0 +1,96 @@
+#include "game/battle/view/BattleView.h"
+
+#include "engine/core/Storage.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/account/PlayerScreen.h"
+#include "game/battle/Truce.h"
+#include "game/battle/WayToDoor.h"
+#include "game/battle/view/BattleStatus.h"
+#include "game/battle/view/FighterView.h"
+#include "game/battle/view/Joystick.h"
+#include "game/kit/view/Loading.h"
+#include "game/levels/Level.h"
+#include "game/levels/view/BattleMusic.h"
+#include "game/levels/view/RoomView.h"
+#include "game/match/Launch.h"
+#include "game/session/BattleData.h"
+#include "game/session/BattleNetClient.h"
+#include "game/session/PlayerNetwork.h"
+#include "game/start/Scenes.h"
+#include "game/start/view/LoadScene.h"
+
+static CameraManager& AddStage(Object& scene) {
+    scene.app.ProvideIn<Stage>(scene);
+    return scene.app.ProvideIn<CameraManager>(scene);
+}
+
+BattleView::BattleView(Object& scene)
+    : Component(scene),
+      camera(AddStage(scene)),
+      canvas(scene.AddChild("canvas").Add<Rect>()),
+      battle(BattleScene::Open(scene, AccessToBattle(app),
+                               [](Object& fighter) { fighter.Add<FighterView>(); })),
+      isLed(!app.Get<Data>().isProduction && app.Get<Storage>().GetInt("ConsoleWillWalk", 0)) {
+    app.Get<Data>().safeQuitFlag = false;
+    app.Get<UiKit>().SetCanvas(canvas);
+    canvas.AddChild("joystick").Add<Joystick>().onKey.Listen(*this, [this](glm::vec3 stick) {
+        Walk(stick);
+    });
+    canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    if (app.Get<Data>().IsHostOrHostStory()) scene.Add<Truce>();
+    ShowRoom();
+    camera.CameraOn(false);  // until there is a player to follow
+}
+
+void BattleView::Start() {
+    battle.passBuilt.Listen(*this, [this] { ShowRoom(); });
+    battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
+    battle.result.Listen(*this, [this] { app.Get<BattleNetClient>().ForceQuit(); });
+
+    auto& client = app.Get<BattleNetClient>();
+    client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });
+    client.loading.Watch(*this, [this](const std::string& words) {
+        words.empty() ? HideLoading(app) : ShowLoading(app, words);
+    });
+    client.quit.Listen(*this, [this] { GoHome(); });
+    PlayForBattleScene(app);
+    LoadScene::DestroyCanvas(app);
+}
+
+void BattleView::OnDestroy() {
+    MatchData& match = app.Get<MatchData>();
+    match.infoStory = {};
+    match.isInOrEnteringBattleScene = false;
+}
+
+void BattleView::ShowRoom() {
+    Object& room = battle.level->object.AddChild("room");
+    room.Add<Transform>();
+    room.Add<RoomView>(battle.level->site);
+    camera.SetOffset();
+}
+
+void BattleView::Walk(glm::vec3 stick) {
+    if (isLed && stick == glm::vec3(0)) stick = WayToDoor(battle);
+    if (PlayerNetwork* me = battle.Me()) me->player.SkillMoveOrAttack(stick);
+}
+
+// Its text changes each second while the player may still come back.
+void BattleView::ShowAlert() {
+    const std::optional<BattleAlert>& asked = app.Get<BattleNetClient>().alert.Get();
+    if (!asked) {
+        if (alert) alert->object.Destroy();
+        return;
+    }
+    if (alert && alert->stringContent == asked->text) return alert->UpdateButtonText(asked->button);
+    if (alert) alert->object.Destroy();
+    alert = Open<Alert>(app, "Alert");
+    alert->stringContent = asked->text;
+    alert->stringButton = asked->button;
+    alert->OnClick = [this] {
+        alert = {};  // it closes by itself
+        app.Get<BattleNetClient>().PressAlert();
+    };
+}
+
+void BattleView::GoHome() { app.Get<Scenes>().GoScene(LoadType::MAIN); }

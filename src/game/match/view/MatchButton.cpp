@@ -1,0 +1,77 @@
+#include "game/match/view/MatchButton.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/Vibration.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/match/Launch.h"
+
+static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
+
+MatchButton::MatchButton(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      service(app.Get<MatchmakingService>()),
+      button(RectOf(object)),
+      text(button.AddChild("text").Add<Label>("开始匹配",
+                                              ui.Font(18, UiKit::white, Align::Centre, true))),
+      close(button.AddChild("close")),
+      middle(button.position.x) {
+    ui.Button(button, "");
+    text.rect.Place(wide, 5.5f, 0, 0);
+    text.rect.takesTouch = false;
+    close.setTransform(ui.Dp(6), ui.Dp(6), 0, true, 0, false);
+    close.Add<Image>("close");
+    close.alpha = 0;
+    close.takesTouch = false;
+    OneClickRx(button, [this] { ClickPre(); });
+}
+
+void MatchButton::Start() {
+    service.look.Watch(*this, [this](MatchLook look) { Show(look); });
+}
+
+void MatchButton::ClickPre() {
+    if (app.Get<Data>().willRewardAsUnderBattleLimit || service.IsMatchmaking()) return Click();
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
+    alert.stringButton = "继续战斗";
+    alert.showCloseButton = true;
+    alert.OnClick = [this] { Click(); };
+}
+
+void MatchButton::Click() {
+    PlaySFX(app, "confirm");
+    if (!service.IsClickable()) return;
+    if (app.Get<Data>().mode == ModeType::LOCALCLIENT)
+        return app.loop.Run(app, [](App& app) -> Task<> { (void)co_await Launch(app); }(app));
+    if (service.IsMatchmaking()) return service.CancelMatchmakingAsync();
+    app.Get<Data>().mode = ModeType::REMOTECLIENT;
+    service.SingleAsync();
+}
+
+void MatchButton::Show(MatchLook look) {
+    if (look == MatchLook::Normal && !std::exchange(hasShown, true)) return;  // as it was made
+    hasShown = true;
+    const bool isMatching = look == MatchLook::Matching;
+    text.text = look == MatchLook::Normal ? "开始匹配" : isMatching ? "匹配中" : "已匹配到同伴";
+    const auto type = look == MatchLook::Normal ? ButtonType::Blue : ButtonType::Dark;
+    button.object.Find<UiButton>()->SetTypeButton(type);
+    if (look == MatchLook::Normal) PlaySFX(app, "close");
+    if (auto* motor = app.Find<Vibration>(); motor && look == MatchLook::UnCancel) motor->Vibrate();
+    if (!isMatching) close.alpha = 0;
+    Resize(isMatching ? narrow : wide, isMatching ? narrowText : wide);
+}
+
+void MatchButton::Resize(float width, float widthText) {
+    const glm::vec3 from(button.size.x, text.rect.size.x, close.alpha);
+    const glm::vec3 to(ui.Dp(width), ui.Dp(widthText), width == narrow ? 1 : 0);
+    app.loop.Stop(tween);
+    tween = Change<glm::vec3>(app.loop, *this, from, to, 0.2, [this](glm::vec3 now) {
+        button.size.x = now.x;
+        button.position.x = middle;
+        text.rect.setWidth(now.y);
+        close.alpha = now.z;
+    });
+}
