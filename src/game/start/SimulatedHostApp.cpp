@@ -22,6 +22,10 @@ SimulatedHostApp::SimulatedHostApp(App& app, std::string account)
     app.Get<Platform>().host = [this](const PlatformMessage& message) { Hear(message); };
 }
 
+void SimulatedHostApp::InitPush(PushClient& hears) {
+    hears.OnReceiveClientId("simulated-" + account);
+}
+
 void SimulatedHostApp::Hear(const PlatformMessage& message) {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_QQLOGIN:

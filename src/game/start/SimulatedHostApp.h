@@ -1,12 +1,16 @@
 #pragma once
 #include "game/start/Platform.h"
+#include "game/start/Sdks.h"
 
-// Stands in for the phone's app around the game on machines that have none: it signs in one player,
-// pays every order, and does so after a moment, as if another app had come up meanwhile.
-class SimulatedHostApp : public Tracked {
+// Stands in for the phone's app around the game on machines that have none: it signs in one player
+// and pays every order, after a moment, as if another app had come up meanwhile. The device also
+// has an id for notifications, though none ever come.
+class SimulatedHostApp : public Tracked, public PushBinding {
 public:
     // Whom it signs in; without a name it makes one up and keeps it in the app's Storage.
     SimulatedHostApp(App& app, std::string account);
+
+    void InitPush(PushClient& hears) override;
 
 private:
     void Hear(const PlatformMessage& message);

@@ -32,9 +32,8 @@ static void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<SensitiveWords>(tables.GetSensitiveWords());
     ProvideAccount(app, options.server, options.data);
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk>());
-    app.Provide<PushClient>(app, app.Provide<PushBinding>());
     app.Provide<Platform>(app);
-    app.Provide<SimulatedHostApp>(app, options.account);
+    app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
 }
 
 static void RegisterScenes(App& app, const ClientOptions& options) {

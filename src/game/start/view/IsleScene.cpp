@@ -16,5 +16,6 @@ IsleScene::IsleScene(Object& scene)
 void IsleScene::Start() {
     LoadScene::DestroyCanvas(app);
     AwakeSDK(app);
+    app.Get<PushClient>().HandOver();
     app.Get<Music>().Play(Music::Track::MAIN);
 }

@@ -131,6 +131,7 @@ Task<> LoginScene::SignIn(Road road) {
     storage.SetString("userId", player->userId);
     app.log.LogDebug("登录成功，存储的 userId: " + player->userId);
     app.Get<Analytics>().SetUser(player->userId);
+    app.Get<Data>().me.reset();  // whoever was here before
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }
 

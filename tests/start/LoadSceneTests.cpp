@@ -1,0 +1,61 @@
+#include <doctest/doctest.h>
+
+#include <thread>
+
+#include "engine/core/Storage.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Label.h"
+#include "game/data/Data.h"
+#include "game/start/Scenes.h"
+#include "game/start/view/ClientServices.h"
+#include "tests/TestFolder.h"
+#include "tests/web/CannedServer.h"
+
+static bool Shows(App& app, std::string_view text) {
+    for (const Canvas::Element& element : app.Get<Canvas>().Elements())
+        if (const auto* label = element.rect->object.Find<Label>(); label && label->text == text)
+            return true;
+    return false;
+}
+
+TEST_CASE("where the start leads a player who was signed in") {
+    const auto answer = [](std::string_view body) { return CannedServer::Answer(body); };
+    struct {
+        const char* what;
+        std::string answer;
+        const char *scene, *text = "";
+        bool staysSignedIn = true;
+    } starts[] = {
+        {"home", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), "MainScene"},
+        {"half way", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"),
+         "WelcomeScene"},
+        {"banned", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4,"banned":1}}})"),
+         "LoadScene", "账号封禁"},
+        {"too old", answer(R"({"code":200,"data":{"versionForce":"9.0","profile":{"user":7}}})"),
+         "LoadScene", "发现新版本"},
+        {"forgotten", answer(R"({"code":401,"message":"NoValidToken"})"), "LoginScene", "", false},
+        {"server in trouble", answer(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
+        {"no server", CannedServer::hangUp, "LoadScene", "重试"},
+    };
+    for (const auto& start : starts) {
+        CAPTURE(start.what);
+        CannedServer server({start.answer});
+        const TestFolder folder;
+        App app;
+        app.log.enable = false;
+        ProvideClient(
+            app,
+            {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
+        app.Get<Storage>().SetString("token", "abc");
+        const auto& scenes = app.Get<Scenes>();
+        const auto hasArrived = [&] {
+            return scenes.IsIn(start.scene) && (!*start.text || Shows(app, start.text));
+        };
+        for (int i = 0; i < 900 && !hasArrived(); ++i) {
+            app.Frame();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        CHECK(hasArrived());
+        CHECK(app.Get<Storage>().HasKey("token") == start.staysSignedIn);
+    }
+}
