@@ -3,15 +3,18 @@
 
 #include "engine/core/Share.h"
 #include "engine/screen/canvas/Driver.h"
+#include "game/devtools/view/KitGallery.h"
 #include "game/start/view/ClientServices.h"
 
 static constexpr const char* usage =
     "client [--server ADDRESS] [--account NAME] [--data DIR] [--pictures DIR]\n"
-    "       [--size 540x960] [--offscreen] [--drive SCRIPT]\n";
+    "       [--size 540x960] [--offscreen] [--drive SCRIPT]\n"
+    "       [--gallery]  shows the pieces of the interface instead of the game\n";
 
 struct Options {
     ClientOptions client;
     std::string script;
+    bool isGallery = false;
 };
 
 static glm::ivec2 ReadSize(const std::string& text) {
@@ -27,6 +30,10 @@ static Options Read(std::span<char*> words) {
         const std::string word = words[i];
         if (word == "--offscreen") {
             options.client.window.offscreen = true;
+            continue;
+        }
+        if (word == "--gallery" && !FOR_PLAYERS) {
+            options.isGallery = true;
             continue;
         }
         if (++i == words.size()) throw std::runtime_error(word + "?\n" + usage);
@@ -53,6 +60,8 @@ int main(int count, char** words) try {
     const Options options = Read({words, std::size_t(count)});
     App app;
     ProvideClient(app, options.client);
+    if constexpr (!FOR_PLAYERS)
+        if (options.isGallery) StartGallery(app, options.client);
 
     std::optional<Driver> driver;
     if (!options.script.empty()) driver.emplace(app, options.script);

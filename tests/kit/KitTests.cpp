@@ -9,15 +9,12 @@
 #include "game/data/NumberTexts.h"
 #include "game/kit/GetNumbers.h"
 #include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
-#include "game/kit/view/Kit.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/Screen.h"
 #include "tests/TestFolder.h"
-#include "tests/canvas/Phone.h"
+#include "tests/kit/GamePhone.h"
 
 TEST_CASE("measures of phones and tablets") {
     struct {
@@ -80,43 +77,6 @@ TEST_CASE("texts are taken apart") {
           IMMessageType::INVITESTARTSNOWBALLBATTLE);
     CHECK(GetAdminMessageType("Invite") == IMMessageType::CONTENT);
 }
-
-struct GamePhone : Phone {
-    GamePhone() : Phone({1080, 1920}) {
-        ProvideKit(app);
-        app.Get<UiKit>().SetCanvas(root);
-    }
-
-    void Back() {
-        window.pressed.Emit(
-            {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
-        Play(1);
-    }
-    Alert& ShowAlert(const std::string& content, bool showCloseButton = true) {
-        auto& alert = Open<Alert>(app, "Alert");
-        alert.stringContent = content;
-        alert.stringButton = "好";
-        alert.showCloseButton = showCloseButton;
-        return alert;
-    }
-    Screen& ShowScreen() {
-        auto& screen = Open<Screen>(app, "VC");
-        screen.titleContent = "公会";
-        screen.Show();
-        return screen;
-    }
-    int Index() { return app.Get<Touch>().GetCurrIndex(); }
-    void Drag(glm::vec2 from, glm::vec2 way, int frames) {
-        Send(Finger::Down, from);
-        for (int i = 1; i <= frames; ++i) {
-            Play(1);
-            Send(Finger::Move, from + way * (float(i) / float(frames)));
-        }
-        Send(Finger::Up, from + way);
-        Play(1);
-    }
-    std::size_t Count() const { return root.object.Children().size(); }
-};
 
 TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
     ShowScreen();

@@ -163,6 +163,8 @@ void Window::StartTyping(glm::vec2 caret, float height) {
 
 void Window::StopTyping() { SDL_StopTextInput(); }
 
+bool Window::HasScreenKeyboard() { return SDL_HasScreenKeyboardSupport(); }
+
 std::string Window::Clipboard() const {
     char* text = SDL_GetClipboardText();
     std::string copy = text ? text : "";

@@ -68,6 +68,7 @@ public:
     // While a text is edited. The input method keeps its own window off the place of the caret.
     void StartTyping(glm::vec2 caret, float height);
     void StopTyping();
+    static bool HasScreenKeyboard();  // which rises when typing starts
     std::string Clipboard() const;
     void SetClipboard(const std::string& text);
     void OpenURL(const std::string& address);  // in the phone's browser

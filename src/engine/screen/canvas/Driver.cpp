@@ -6,6 +6,7 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/Record.h"
+#include "engine/screen/canvas/Markup.h"
 
 struct Driver::Word {
     std::string_view name;
@@ -13,10 +14,10 @@ struct Driver::Word {
 };
 
 const Driver::Word Driver::words[] = {
-    {"tap", &Driver::Tap},     {"type", &Driver::Type},   {"drag", &Driver::Drag},
-    {"wait", &Driver::Wait},   {"shot", &Driver::Shoot},  {"dump", &Driver::Dump},
-    {"say", &Driver::Say},     {"back", &Driver::GoBack}, {"quit", &Driver::Quit},
-    {"erase", &Driver::Erase},
+    {"tap", &Driver::Tap},     {"type", &Driver::Type},       {"drag", &Driver::Drag},
+    {"wait", &Driver::Wait},   {"shot", &Driver::Shoot},      {"dump", &Driver::Dump},
+    {"say", &Driver::Say},     {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
+    {"erase", &Driver::Erase}, {"compose", &Driver::Compose},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -110,6 +111,11 @@ Task<> Driver::Type(std::string text) {
 Task<> Driver::Erase(std::string) {
     window.pressed.Emit({.key = 'a', .down = true, .command = true, .shift = false});
     window.pressed.Emit({.key = KeyPress::Erase, .down = true, .command = false, .shift = false});
+    co_await Frames(1);
+}
+
+Task<> Driver::Compose(std::string text) {
+    window.composing.Emit({text, int(ToCharacters(text).size())});
     co_await Frames(1);
 }
 

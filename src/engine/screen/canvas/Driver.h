@@ -9,6 +9,7 @@
 //     tap NAME                 waits for it first; so do the others
 //     type TEXT
 //     erase                    all of the text that has the focus
+//     compose TEXT             what an input method shows before it is settled by `type`
 //     drag X Y X Y             pixels from the top left
 //     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
 //     wait SECONDS
@@ -37,6 +38,7 @@ private:
     Task<> Tap(std::string name);
     Task<> Type(std::string text);
     Task<> Erase(std::string);
+    Task<> Compose(std::string text);
     Task<> Drag(std::string points);
     Task<> Wait(std::string arguments);
     Task<> Shoot(std::string file);

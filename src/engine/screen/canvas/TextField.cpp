@@ -57,8 +57,11 @@ void TextField::SetText(std::string_view text) {
 }
 
 void TextField::Insert(std::string_view text) {
+    const EditedText before = edited;
     edited.limit = characterLimit;
     edited.Insert(Fitting(text));
+    Layout();
+    if (lineLimit > 0 && layout.lines.size() > lineLimit) edited = before;
     Changed();
 }
 
@@ -202,16 +205,19 @@ void TextField::Layout() {
     layout = LayOut(text, isMultiline ? rect.size.x : INFINITY, {}, app.Get<Canvas>().fonts);
 }
 
+// Above the first of several lines, and below the last.
+float TextField::Margin() const { return isMultiline ? std::round(style.size * 0.45f) : 0; }
+
 glm::vec2 TextField::Corner(const TextLayout& text) const {
     const Box area = rect.Area();
-    const float below = isMultiline ? 0 : std::round((rect.size.y - text.size.y) / 2);
+    const float below = isMultiline ? Margin() : std::round((rect.size.y - text.size.y) / 2);
     return {area.min.x - scrolled.x, area.max.y - below + scrolled.y};
 }
 
 void TextField::KeepCaretInside() {
     const auto place = std::uint32_t(edited.Caret() + std::size_t(composing.caret));
     const Box caret = layout.CaretAt(place);
-    const glm::vec2 width(2, 0), room = rect.size - width;
+    const glm::vec2 room = rect.size - glm::vec2(2, 2 * Margin());
     const glm::vec2 end = glm::max(layout.size - room, 0.0f);
     scrolled = glm::clamp(scrolled, caret.max - room, caret.min);
     scrolled = glm::clamp(scrolled, glm::vec2(0), end);

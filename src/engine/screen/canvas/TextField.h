@@ -29,6 +29,7 @@ public:
     std::string placeholder;
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
     std::size_t characterLimit = 0;  // 0: none
+    std::size_t lineLimit = 0;       // of a field of several lines; 0: none
 
 private:
     std::u32string Fitting(std::string_view text) const;  // what this field can hold of it
@@ -44,6 +45,7 @@ private:
 
     void Layout();
     void KeepCaretInside();
+    float Margin() const;
     std::size_t At(glm::vec2 screen);  // the place nearest to a point
     // The top left of a text, in the space of the rectangle.
     glm::vec2 Corner(const TextLayout& text) const;

@@ -16,8 +16,9 @@ void TextPainter::Draw(float alpha, double time) {
             DrawPicture(glyph, alpha);
             continue;
         }
-        Color color = canvas.fonts.IsColourful(glyph.face) ? Color(1) : look.color;
-        if (look.rainbow > 0)
+        const bool isColourful = canvas.fonts.IsColourful(glyph.face);
+        Color color = isColourful ? Color(1) : look.color;
+        if (look.rainbow > 0 && !isColourful)
             color = Rainbow(turn - look.rainbow * glyph.pen.x / float(glyph.size));
         DrawGlyph(glyph, 0, color * Color(1, 1, 1, alpha));
     }

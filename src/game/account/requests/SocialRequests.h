@@ -78,6 +78,7 @@ struct InfoSimple {
     std::string name, image1;
     std::int64_t cardExpireAt = 0;
     RECORD(InfoSimple, id, name, image1, cardExpireAt)
+    bool operator==(const InfoSimple&) const = default;
 };
 
 struct Users {

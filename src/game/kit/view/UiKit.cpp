@@ -120,15 +120,15 @@ Rect* UiKit::GetCanvas() {
     return active == canvases.rend() ? nullptr : active->Get();
 }
 
-void UiKit::Shadow(Rect& rect, float strength) const {
+Image& UiKit::Shadow(Rect& rect, float strength) const {
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
     shadow.takesTouch = false;
-    shadow.isHollow = true;
     shadow.beyond = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
+    return shadow;
 }
 
 Image& UiKit::Card(Rect& rect, Color color) const {
-    Shadow(rect, 0.3f);
+    Shadow(rect, 0.3f).isHollow = true;  // round buttons would not cover the whole middle
     return rect.Add<Image>("corner", color);
 }
 

@@ -89,7 +89,7 @@ public:
     void Dim(Rect& rect) const;
 
 private:
-    void Shadow(Rect& rect, float strength) const;
+    Image& Shadow(Rect& rect, float strength) const;
 
     std::vector<Ref<Rect>> canvases;
 };

@@ -24,9 +24,7 @@
 #include "game/welcome/view/PhotoGallery.h"
 #include "game/welcome/view/WelcomeScene.h"
 
-// What needs the tables. They are read while the first scene can be seen already, as it takes a
-// while, and may fail.
-static void ProvideWithTables(App& app, const ClientOptions& options) {
+void ProvideWithTables(App& app, const ClientOptions& options) {
     const Tables tables(ShareFolder(), app.log);
     app.Provide<Tables>(tables);
     app.Provide<SensitiveWords>(tables.GetSensitiveWords());

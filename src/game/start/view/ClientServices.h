@@ -15,3 +15,7 @@ struct ClientOptions {
 // Makes an app the game on a phone: its services and scenes, the first of which starts with the
 // next frame.
 void ProvideClient(App& app, const ClientOptions& options);
+
+// What needs the tables. They are read while the first scene can be seen already, as it takes a
+// while, and may fail.
+void ProvideWithTables(App& app, const ClientOptions& options);

@@ -1,0 +1,353 @@
+#include "game/devtools/view/GalleryItems.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/Tables.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/AlertGem4Replace.h"
+#include "game/kit/view/AlertGemsSelector.h"
+#include "game/kit/view/AlertLegendWishSelector.h"
+#include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/Badge.h"
+#include "game/kit/view/InfoSimpleList.h"
+#include "game/kit/view/InputSheet.h"
+#include "game/kit/view/MessageInputField.h"
+#include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/Portrait.h"
+#include "game/kit/view/Screen.h"
+#include "game/kit/view/TabLayout.h"
+#include "game/kit/view/TagValue.h"
+#include "game/ranks/view/AlertPvpRecords.h"
+#include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/AlertSeasonalRankMatched.h"
+
+static constexpr const char* longText =
+    "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
+    "找那颗掉进海里的星星。";
+
+static Screen& ShowScreen(App& app, const std::string& title) {
+    auto& screen = Open<Screen>(app, "VC");
+    screen.titleContent = title;
+    screen.Show();
+    return screen;
+}
+
+static Alert& ShowAlert(App& app, const std::string& title, const std::string& content) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = title;
+    alert.stringContent = content;
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+    return alert;
+}
+
+// --- widgets
+
+static void ShowButtons(App& app) {
+    static constexpr struct {
+        const char* name;
+        ButtonType type;
+    } types[] = {{"Blue", ButtonType::Blue},
+                 {"White", ButtonType::White},
+                 {"WhiteLight", ButtonType::WhiteLight},
+                 {"Gray", ButtonType::Gray},
+                 {"Dark", ButtonType::Dark},
+                 {"Yellow", ButtonType::Yellow},
+                 {"Green", ButtonType::Green},
+                 {"BlueLight", ButtonType::BlueLight},
+                 {"Red", ButtonType::Red}};
+    auto& ui = app.Get<UiKit>();
+    Rect& page = ShowScreen(app, "按钮").holder;
+    float top = 2;
+    for (const auto& [name, type] : types) {
+        Rect& button = page.AddChild(name).Place(15, 5, 4, top);
+        Label& label = ui.Button(button, name, type);
+        const bool isLight = type != ButtonType::Blue && type != ButtonType::Yellow &&
+                             type != ButtonType::Green && type != ButtonType::Red &&
+                             type != ButtonType::Dark;
+        if (isLight) label.style.color = UiKit::black;
+        button.onClick = [&app, name] { ShowAlert(app, "", std::string(name) + " 按下了"); };
+        Rect& wide = page.AddChild(name).Place(20, 7, 23, top - 1);
+        ui.Button(wide, name, type, 18).style.color = label.style.color;
+        top += 8;
+    }
+    Rect& counted = page.AddChild("badge");
+    counted.Place(7, 7, 4, top).Add<Image>("tabMessageSelected");
+    counted.AddChild("Badge").Add<Badge>().Set(12);
+    page.AddChild("TagValue").Add<TagValue>().Show("928%\n超值", 14, top);
+}
+
+static void ShowTexts(App& app) {
+    auto& ui = app.Get<UiKit>();
+    Rect& page = ShowScreen(app, "文字与颜色").holder;
+    ui.Card(page.AddChild("card").Place(43, 66, 2, 1));
+    float top = 2;
+    for (int size : {8, 10, 12, 13, 14, 15, 18, 20, 24, 26, 32}) {
+        const float height = float(size) / 8 * 1.3f;
+        Rect& row = page.AddChild("text").Place(39, height, 4, top);
+        row.Add<Label>("澄屿 012 🌷 " + std::to_string(size), ui.Font(size, UiKit::black));
+        top += height + 0.4f;
+    }
+    static constexpr Color colours[] = {UiKit::blue,     UiKit::blueLight,   UiKit::blueLightDeep,
+                                        UiKit::cyan,     UiKit::green,       UiKit::orange,
+                                        UiKit::purple,   UiKit::purpleLight, UiKit::red,
+                                        UiKit::redLight, UiKit::copper,      UiKit::faded,
+                                        UiKit::no,       UiKit::yellowDeep,  UiKit::title};
+    for (int i = 0; i < int(std::size(colours)); ++i)
+        page.AddChild("colour")
+            .Place(7, 3, 4 + 8 * float(i % 5), top + 1 + 4 * float(i / 5))
+            .Add<Image>("corner", colours[i]);
+}
+
+static void ShowTabs(App& app) {
+    auto& screen = Open<Screen>(app, "VC");
+    screen.titleType = Screen::TitleType::TABBAR;
+    screen.tabTitles = {"分组榜", "总榜"};
+    screen.Show();
+    const auto& ui = app.Get<UiKit>();
+    Rect& bar = screen.holder.AddChild("tabs").Place(43, 5, 2, 2);
+    bar.Add<TabLayout>(std::vector<std::string>{"装备", "宝石", "图鉴", "🌷"});
+    for (int quality = 1; quality <= 4; ++quality) {
+        Rect& frame = screen.holder.AddChild("quality").Place(9, 9, 2 + 11 * float(quality - 1), 9);
+        UiKit::QualityImage(frame.Add<Image>(), quality);
+        frame.AddChild("image").Place(7, 7, 1, 1).Add<Image>("diamond");
+        Rect& name = screen.holder.AddChild("name").Place(9, 3, 2 + 11 * float(quality - 1), 19);
+        name.Add<Label>("第 " + std::to_string(quality) + " 级",
+                        ui.Font(13, UiKit::GetColorQuality(quality), Align::Centre, true));
+    }
+}
+
+// --- alerts
+
+static void ShowPictureAlert(App& app) {
+    auto& alert = ShowAlert(app, "残月碎片", longText);
+    alert.stringImage = "diamond";
+    alert.quality = 4;
+}
+
+static void ShowConfirm(App& app) {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = "消耗 <sprite name=\"star\">10 来挑战吗？";
+    alert.stringButton = "确定";
+    alert.stringButtonVice = "取消";
+    alert.showCloseButton = true;
+}
+
+static LookItem SamplePiece(App& app) {
+    return WithQuality(app.Get<Tables>(), {.id = 17,
+                                           .count = 12,
+                                           .typeItem = ItemType::WEAPON,
+                                           .slotUnlock = true,
+                                           .attachGems = {1, 2, 0, 5}});
+}
+
+static void ShowPiece(App& app) {
+    const LookItem piece = SamplePiece(app);
+    const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, 20);
+    if (!facade) return;
+    AlertLookItemInfoAndProgress(app, *facade, piece, {.attrsWithGem = true, .myself = true});
+}
+
+static void ShowGem(App& app) {
+    const auto& tables = app.Get<Tables>();
+    const auto gem = ToLookItem(tables, GemItem{.gemId = 1, .count = 250});
+    if (!gem) return;
+    const auto facade = ToGemFacade(tables, *gem, 1);
+    if (facade) AlertProgressGem(app, *facade, *gem);
+}
+
+static void ShowGemInPlace(App& app) {
+    auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
+    alert.stringTitle = "琥珀";
+    alert.stringImage = "amber";
+    alert.quality = 3;
+    alert.stringContent = "攻击力\n暴击率";
+    alert.textContentValue = "+ 30\n+ 2%";
+    alert.textStory = "树的眼泪，睡了很久很久。";
+    alert.textButtonUnInlay = "取下";
+    alert.textButtonReInlay = "更换";
+    alert.OnClickUnInlay = alert.OnClickReInlay = [&alert] { alert.Dismiss(); };
+}
+
+static void ShowGemsSelector(App& app) {
+    auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
+    selector.title = "选择宝石";
+    const auto& tables = app.Get<Tables>();
+    for (int id = 1; id <= 8; ++id)
+        if (const auto gem = ToLookItem(tables, GemItem{.gemId = id, .count = 150 * id}))
+            if (const auto facade = ToGemFacade(tables, *gem, 1)) selector.gems.push_back(*facade);
+    selector.OnItemClick = [&selector](const GemFacade&) { selector.Dismiss(); };
+}
+
+static void ShowActions(App& app) {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    for (const char* name : {"拍照", "从相册选择", "删除"}) sheet.actions.push_back({name, {}});
+}
+
+static void ShowVeil(App& app) {
+    app.loop.Run(app.root, [](App& app) -> Task<> {
+        const PlayerWaits veil(app);
+        co_await Seconds(app.loop, 3);
+    }(app));
+}
+
+// --- what players write
+
+namespace {
+
+class NameSheet : public InputSheet {
+public:
+    using InputSheet::InputSheet;
+    void Start() override {
+        SetUI("昵称", [this] {
+            ToastPlayer(app, Inert(field->Text()));
+            Dismiss();
+        });
+        field = &AddField({.characterLimit = 16, .placeholder = "1 到 16 个字", .autoFocus = true});
+    }
+
+private:
+    TextField* field = nullptr;
+};
+
+class StorySheet : public InputSheet {
+public:
+    using InputSheet::InputSheet;
+    void Start() override {
+        SetUI("关于我", 18, [this] { Dismiss(); });
+        AddField({.isMultiline = true, .characterLimit = 200, .text = longText});
+    }
+};
+
+}  // namespace
+
+static void ShowChatBar(App& app) {
+    Rect& bar = *ShowScreen(app, "").object.Child("navigationBar")->Find<Rect>();
+    bar.Add<MessageInputField>().OnSubmit = [&app](const std::string& text) {
+        ToastPlayer(app, Inert(text));
+    };
+}
+
+// --- lists
+
+static std::vector<InfoSimple> SampleUsers(int count) {
+    static constexpr const char* names[] = {"晚安小狐狸",
+                                            "",
+                                            "<size=500%>巨人</size>",
+                                            "一个名字特别特别特别特别长的旅行者",
+                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩"
+                                            "‍"
+                                            "👧"
+                                            "‍"
+                                            "👦",
+                                            "Moon"};
+    std::vector<InfoSimple> users;
+    for (int i = 0; i < count; ++i)
+        users.push_back({.id = i + 1,
+                         .name = names[i % std::size(names)],
+                         .cardExpireAt = i % 4 == 0 ? std::int64_t(1) << 40 : 0});
+    return users;
+}
+
+static void ShowUsers(App& app) {
+    auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 60.0f);
+    const auto& ui = app.Get<UiKit>();
+    panel.list.padding = {ui.Dp(4), ui.Dp(2)};
+    panel.list.UserDataList.Set(SampleUsers(40));
+    panel.list.OnUserTap = [&app](const InfoSimple& user) {
+        ToastPlayer(app, std::to_string(user.id));
+    };
+}
+
+static void ShowManyUsers(App& app) {
+    const auto& ui = app.Get<UiKit>();
+    Rect& page = ShowScreen(app, "10,000 行").holder;
+    Rect& card = page.AddChild("card");
+    card.setTransform(ui.Dp(43), page.size.y - ui.Dp(2), ui.Dp(2), ui.Dp(1));
+    ui.Card(card);
+    auto& list =
+        card.AddChild("list").setTransform(card.size.x, card.size.y, 0, 0).Add<InfoSimpleList>();
+    list.padding = glm::vec2(ui.Dp(2));
+    auto users = SampleUsers(10'000);
+    for (InfoSimple& user : users) user.name = "旅行者 " + std::to_string(user.id);
+    list.UserDataList.Set(std::move(users));
+}
+
+static void ShowPortrait(App& app) {
+    Rect& card = ShowScreen(app, "人物").holder.AddChild("card").Place(43, 36, 2, 1);
+    app.Get<UiKit>().Card(card);
+    StructUser user;
+    for (ItemType type : {ItemType::HEAD, ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})
+        user.equipLook.Set(int(type), LookItem{.id = 17, .typeItem = type});
+    card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<Portrait>().Show(user);
+}
+
+// --- ranks
+
+static void ShowRecords(App& app) {
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
+    auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
+    alert.pvpRecords = {
+        {.P1 = fox, .result = 1, .time = now - 60, .score = -15, .revengeable = true},
+        {.P1 = fox, .P2 = giant, .time = now - 90000},
+        {.P1 = giant, .seasonCardP1 = now * 2, .time = now - 400000, .score = 20},
+    };
+}
+
+static void ShowEnemies(App& app) {
+    auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
+    alert.myRank = 300;
+    alert.myScore = 1180;
+    alert.enemies = {
+        {.user = 7, .name = "晚安小狐狸", .scoreEquip = 2460, .score = 1234, .scoreWin = 22},
+        {.user = 8,
+         .name = "一个名字特别特别长的旅行者",
+         .scoreEquip = 990,
+         .score = 1100,
+         .scoreWin = 12,
+         .scoreLose = -20},
+        {.user = 9,
+         .name = "Moon",
+         .scoreEquip = 6400,
+         .cardValid = true,
+         .score = 1400,
+         .scoreWin = 30,
+         .scoreLose = -8},
+    };
+}
+
+static void ShowTreasures(App& app) {
+    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").SetupPvp();
+}
+
+std::span<const GalleryItem> GalleryItems() {
+    static constexpr GalleryItem items[] = {
+        {"按钮", ShowButtons},
+        {"文字与颜色", ShowTexts},
+        {"分页与品质", ShowTabs},
+        {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
+        {"等待", ShowVeil},
+        {"提示", [](App& app) { ShowAlert(app, "", longText); }},
+        {"带图提示", ShowPictureAlert},
+        {"二选一", ShowConfirm},
+        {"装备详情", ShowPiece},
+        {"宝石详情", ShowGem},
+        {"更换宝石", ShowGemInPlace},
+        {"选择宝石", ShowGemsSelector},
+        {"心愿", [](App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }},
+        {"选项", ShowActions},
+        {"输入一行", [](App& app) { Open<NameSheet>(app, "NameSheet"); }},
+        {"输入多行", [](App& app) { Open<StorySheet>(app, "StorySheet"); }},
+        {"聊天输入", ShowChatBar},
+        {"玩家面板", ShowUsers},
+        {"一万行", ShowManyUsers},
+        {"人物", ShowPortrait},
+        {"首领战绩", ShowRecords},
+        {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
+        {"首领强化", ShowTreasures},
+        {"排位对手", ShowEnemies},
+    };
+    return items;
+}

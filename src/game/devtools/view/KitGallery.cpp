@@ -1,0 +1,43 @@
+#include "game/devtools/view/KitGallery.h"
+
+#include "engine/core/AssetGroups.h"
+#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/ScrollView.h"
+#include "game/devtools/view/GalleryItems.h"
+#include "game/kit/view/UiKit.h"
+#include "game/start/Scenes.h"
+
+// Two columns of buttons, one for each item.
+static void Build(Object& scene) {
+    App& app = scene.app;
+    auto& ui = app.Get<UiKit>();
+    Rect& page = scene.AddChild("Gallery").Add<Rect>();
+    ui.SetCanvas(page);
+    page.AddChild("background")
+        .setTransform(ui.screenWidth, ui.screenHeight, 0, 0)
+        .Add<Image>("", UiKit::page);
+
+    const float top = ui.getiPhoneXTop();
+    auto& scroll = page.AddChild("items")
+                       .setTransform(ui.Dp(43), ui.screenHeight - top, ui.Dp(2) + ui.xPad(), top)
+                       .Add<ScrollView>();
+    for (const GalleryItem& item : GalleryItems()) {
+        Rect& button = scroll.content.AddChild(item.name);
+        button.size = {ui.Dp(21), ui.Dp(6)};
+        ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
+        button.onClick = [&app, &item] { item.open(app); };
+    }
+    auto& grid = scroll.content.Add<Grid>(2, glm::vec2(ui.Dp(21), ui.Dp(6)), glm::vec2(ui.Dp(1)));
+    grid.padding = {0, ui.Dp(1)};
+    scroll.content.size = {ui.Dp(43), grid.Arrange() + ui.Dp(2)};
+}
+
+void StartGallery(App& app, const ClientOptions& options) {
+    ProvideWithTables(app, options);
+    auto& assets = app.Get<AssetGroups>();
+    assets.InitDependence();
+    assets.LoadABFromMainScene();
+    auto& scenes = app.Get<Scenes>();
+    scenes.Register("Gallery", Build);
+    scenes.Load("Gallery");
+}

@@ -1,0 +1,13 @@
+#include "game/kit/view/AlertConfirm.h"
+
+void AlertConfirm::Start() {
+    Alert::Start();
+    button->setXLeft(ui.Dp(22));
+    Rect& vice = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
+    ui.Button(vice, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
+    vice.onClick = [this] {
+        const auto call = OnClickVice;  // it may put another in its place
+        if (call) call();
+        Dismiss();
+    };
+}

@@ -1,0 +1,25 @@
+#include "game/kit/view/AlertGem4Replace.h"
+
+AlertGem4Replace::AlertGem4Replace(Object& object) : AlertDetails(object) {
+    showCloseButton = true;
+    dismissWhenClickAlert = false;
+}
+
+void AlertGem4Replace::Start() {
+    AlertDetails::Start();
+    button->Show(false);
+    const int lines = ShowColumns(
+        {.x = 12.5f, .names = 12, .values = 12, .top = 17.5f, .line = 3, .spacing = 0.7f});
+    const bool hasStory = !textStory.empty() && textStory != "0";
+    const float y = SetStory(hasStory ? "＊" + textStory : "", 19.5f + 3 * float(lines));
+
+    const auto add = [&](const std::string& text, float left, ButtonType type,
+                         std::function<void()>& call) {
+        AddButton(text, y, left, type).onClick = [&call] {
+            if (call) call();
+        };
+    };
+    if (!detailMode) add(textButtonUnInlay, 6, ButtonType::Red, OnClickUnInlay);
+    add(textButtonReInlay, detailMode ? 14 : 22, ButtonType::Blue, OnClickReInlay);
+    SetHeight(y + 9);
+}

@@ -1,0 +1,23 @@
+#include "game/kit/view/AlertGemsSelector.h"
+
+#include "engine/screen/canvas/Grid.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/PlaySFX.h"
+
+void AlertGemsSelector::Start() {
+    Open(28);
+    AddTitle(title, 4);
+    Rect& content = holder.AddChild("content").Place(39, 16, 2, 9);
+    for (const GemFacade& gem : gems) {
+        Rect& cell = content.AddChild("GemCell").Place(7, 7, 0, 0);
+        ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.leftCount));
+        cell.onClick = [this, gem] { AlertItemClick(gem); };
+    }
+    content.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).Arrange();
+}
+
+void AlertGemsSelector::AlertItemClick(const GemFacade& gem) {
+    PlaySFX(app, "confirm");
+    if (OnItemClick) OnItemClick(gem);
+    if (dismissWhenClickAlert) object.Destroy();
+}

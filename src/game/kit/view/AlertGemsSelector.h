@@ -1,0 +1,20 @@
+#pragma once
+#include "game/data/Gems.h"
+#include "game/kit/view/Dialog.h"
+
+// The gems that could go into a place of a piece. It stays open until whoever opened it has put the
+// chosen one there, and dismisses it.
+class AlertGemsSelector : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+    std::string title;
+    std::vector<GemFacade> gems;
+    int oldGemId = 0, slotIndex = 0;  // for whoever opened it
+    bool dismissWhenClickAlert = false;
+    std::function<void(const GemFacade&)> OnItemClick;
+
+private:
+    void AlertItemClick(const GemFacade& gem);
+};

@@ -1,0 +1,39 @@
+#include "game/kit/view/AlertLegendWishSelector.h"
+
+#include "game/account/Account.h"
+#include "game/account/PlayerScreen.h"
+#include "game/kit/view/LegendWishList.h"
+#include "game/kit/view/PlaySFX.h"
+
+static std::string DrawsLeft(int wishCount) {
+    static constexpr int guaranteed = 90;
+    const int left = guaranteed - wishCount;
+    return left == 1 ? "本次" : std::to_string(left) + " 次内";
+}
+
+void AlertLegendWishSelector::Start() {
+    Open(68, Back::Never);
+    legendSuitTVC = &holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0).Add<LegendWishList>();
+    legendSuitTVC->UpdateContents();
+
+    // Both scroll away with the suits below them.
+    Rect& top = legendSuitTVC->rectScroll.content;
+    top.AddChild("title")
+        .Place(43, 3, 0, 3)
+        .Add<Label>("添加心愿", ui.Font(18, UiKit::title, Align::Centre, true));
+    auto& description = top.AddChild("description")
+                            .Place(43, 6, 0, 7)
+                            .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
+    app.Get<Data>().dream.Watch(description, [&description](const StructDream& dream) {
+        description.text = "选择你的心愿套装\n" + DrawsLeft(dream.wishCount) + "必出套装内一件装备";
+    });
+    AddButton("好", 59).onClick = [this] { app.loop.Run(*this, Confirm()); };
+}
+
+Task<> AlertLegendWishSelector::Confirm() {
+    const Outcome<> outcome =
+        co_await app.Get<Account>().WishFor(legendSuitTVC->SelectedSuitIdRx.Get());
+    if (outcome) PlaySFX(app, "confirm");
+    ToastPlayer(app, outcome ? "心愿已更新" : "更新心愿失败");
+    Dismiss();
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include "game/kit/view/Dialog.h"
+
+class LegendWishList;
+
+// The player picks the legendary suit of which the moon chests will hold a piece in time.
+class AlertLegendWishSelector : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+private:
+    Task<> Confirm();
+
+    LegendWishList* legendSuitTVC = nullptr;
+};

@@ -1,0 +1,72 @@
+#include "game/kit/view/Dialog.h"
+
+#include "engine/core/Easing.h"
+#include "game/kit/view/PlaySFX.h"
+
+Dialog::Dialog(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      holder(rect.AddChild("holder")),
+      close(rect.AddChild("close")) {
+    ui.Card(holder).corner = ui.Dp(1.5f);
+    close.Add<Image>("close");
+    holder.Show(false);  // until it is laid out
+    close.Show(false);
+}
+
+void Dialog::Open(float height, Back back) {
+    SetHeight(height);
+    Appear(back);
+}
+
+void Dialog::SetHeight(float height) {
+    const float left = ui.Dp(2) + ui.xPad(), top = (ui.screenHeight - ui.Dp(height)) / 2;
+    holder.setTransform(ui.Dp(43), ui.Dp(height), left, top);
+    close.setTransform(ui.Dp(4), ui.Dp(4), left + ui.Dp(40), top - ui.Dp(1));
+}
+
+void Dialog::Appear(Back back) {
+    PlaySFX(app, "alert");
+    ui.Dim(rect);
+    rect.onClick = [this] { AlertBackgroundClick(); };
+    close.onClick = [this] { AlertBackgroundClick(); };
+    holder.onClick = [] {};  // keeps taps on the card from the background
+    close.Show(showCloseButton);
+    holder.Show(true);
+    Change<float>(
+        app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
+        {}, EaseBack);
+    const auto hearBack = [this, back] {
+        if (showCloseButton && back != Back::Never) Dismiss();
+    };
+    layer.Take(hearBack, back == Back::Always);
+    willDestroyInAnimShow = isAbleToDestroyInAnimShowing;
+    if (!willDestroyInAnimShow)
+        app.loop.Delay(*this, 0.6, [this] { willDestroyInAnimShow = true; });
+}
+
+Label& Dialog::AddTitle(const std::string& text, float top) {
+    Rect& title = holder.AddChild("title").Place(43, 3, 0, top);
+    return title.Add<Label>(text, ui.Font(18, UiKit::title, Align::Centre, true));
+}
+
+Rect& Dialog::AddButton(const std::string& text, float top, float left, ButtonType type) {
+    Rect& button = holder.AddChild("button").Place(15, 5, left, top);
+    ui.Button(button, text, type);
+    return button;
+}
+
+void Dialog::AlertBackgroundClick() {
+    if (showCloseButton) Dismiss();
+}
+
+void Dialog::Dismiss() {
+    if (!willDestroyInAnimShow || object.IsDestroyed()) return;
+    PlaySFX(app, "close");
+    object.Destroy();
+}
+
+void Dialog::OnDestroy() {
+    if (OnAlertDismiss) OnAlertDismiss();
+}

@@ -1,0 +1,6 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// Shows a thing that players own: its picture in a frame of its quality, and at the corner a tag,
+// such as its level or how many there are.
+void ShowItemCell(Rect& cell, const std::string& picture, int quality, const std::string& tag = "");

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/screen/canvas/TableView.h"
+#include "game/data/Suits.h"
+#include "game/kit/view/UiKit.h"
+
+// The legendary suits, one of which may be wished for.
+class LegendWishList : public TableView<const Suit*> {
+public:
+    explicit LegendWishList(Object& object);
+
+    Property<int> SelectedSuitIdRx;  // 0: none
+    void Toggle(int suitId) { SelectedSuitIdRx.Set(SelectedSuitIdRx.Get() == suitId ? 0 : suitId); }
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
+};

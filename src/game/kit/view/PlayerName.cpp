@@ -1,0 +1,24 @@
+#include "game/kit/view/PlayerName.h"
+
+#include "game/store/Prices.h"
+
+void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
+    std::u32string characters = ToCharacters(name);
+    for (char32_t& character : characters)
+        if (character < ' ') character = ' ';
+    const auto show = [&](std::size_t count) {
+        while (count > 0 && count < characters.size() && JoinsPrevious(characters, count)) --count;
+        const char* end = count < characters.size() ? "…" : "";
+        const std::string text = Inert(FromCharacters(characters.substr(0, count)) + end);
+        label.text = isSparkling ? SetTextSparkle(text) : text;
+        return label.Preferred().x <= label.rect.size.x;
+    };
+    label.wraps = false;
+    if (show(characters.size())) return;
+    std::size_t fits = 0;
+    for (std::size_t tooMany = characters.size(); fits + 1 < tooMany;) {
+        const std::size_t middle = (fits + tooMany) / 2;
+        (show(middle) ? fits : tooMany) = middle;
+    }
+    show(fits);
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/screen/canvas/Image.h"
+#include "game/combat/view/PortraitStage.h"
+
+// A player's figure in a rectangle that has its size. A finger turns it.
+class Portrait : public Component {
+public:
+    explicit Portrait(Object& object);
+
+    void Show(const StructUser& user);  // in the looks that they wear now
+
+private:
+    PortraitStage& stage;
+};

@@ -1,0 +1,14 @@
+#pragma once
+#include "game/kit/view/Dialog.h"
+#include "game/ranks/view/PvpRecordsList.h"
+
+// The latest fights against the player's recorded boss, or that there were none.
+class AlertPvpRecords : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+    std::vector<PvpRecord> pvpRecords;
+    std::function<void(int userId)> OnUserTap;
+    std::function<void(const PvpRecord&)> OnRevenge;
+};

@@ -1,0 +1,91 @@
+#include "game/ranks/view/AlertPvpTreasuresEditor.h"
+
+#include <algorithm>
+
+#include "engine/screen/canvas/Grid.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/Data.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClick.h"
+#include "game/ranks/view/PvpTreasuresList.h"
+
+void AlertPvpTreasuresEditor::Setup(std::vector<TreasureMeta> initial, Saving saving) {
+    initialTreasures = std::move(initial);
+    save = std::move(saving);
+}
+
+static Task<Outcome<>> SaveOwn(App& app, std::vector<TreasureMeta> chosen) {
+    std::vector<TreasureItem> items;
+    for (const TreasureMeta& treasure : chosen) items.push_back({treasure.id, treasure.tag2});
+    const Outcome<> outcome = co_await app.Get<Api>().UpdateEnhanceTreasures(std::move(items));
+    const std::shared_ptr<StructUser> me = app.Get<Data>().me;
+    if (outcome && me) me->pvpEnhanceTreasures.Set(std::move(chosen));
+    co_return outcome;
+}
+
+void AlertPvpTreasuresEditor::SetupPvp() {
+    const auto& me = app.Get<Data>().me;
+    Setup(me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>(),
+          [this](std::vector<TreasureMeta> chosen) { return SaveOwn(app, std::move(chosen)); });
+}
+
+void AlertPvpTreasuresEditor::Start() {
+    treasures.selected.Set(initialTreasures);
+    Open(70);
+    Rect& place = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
+    place.Add<PvpTreasuresList>(treasures).UpdateContents();
+    holder.AddChild("dividerLine")
+        .setTransform(ui.Dp(43), ui.lineHeight, 0, ui.Dp(48.75f))
+        .Add<Image>("", UiKit::gray);
+    AddSelected();
+    AddButton("好", 61).onClick = [this] { app.loop.Run(*this, Confirm()); };
+}
+
+void AlertPvpTreasuresEditor::AddSelected() {
+    auto& title = holder.AddChild("treasuresSelectedTitle")
+                      .Place(25, 4, 3, 49.5f)
+                      .Add<Label>("", ui.Font(15, UiKit::title));
+    Rect& row = holder.AddChild("treasuresSelectedGridLayout").Place(43, 5, 3, 54);
+    row.Add<Grid>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
+    treasures.selected.Watch(*this, [&](const auto&) { ShowSelected(row, title); });
+}
+
+void AlertPvpTreasuresEditor::ShowSelected(Rect& row, Label& title) {
+    auto sorted = treasures.selected.Get();
+    std::ranges::sort(sorted, {}, &TreasureMeta::id);
+    title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
+    for (const auto& cell : row.object.Children()) {
+        cell->SetActive(false);  // the grid passes over it until it is gone
+        cell->Destroy();
+    }
+    for (const TreasureMeta& treasure : sorted) {
+        Rect& cell = row.AddChild("Cell").Place(5, 5, 0, 0);
+        ShowItemCell(cell, treasure.icon, treasure.tag2);
+        OneClickRx(cell, [this, treasure] { ShowTreasureDetail(app, treasures, treasure); });
+        Rect& remove = cell.AddChild("remove");
+        remove.setTransform(ui.Dp(2), ui.Dp(2), -ui.Dp(0.5f), true, -ui.Dp(0.5f), false);
+        remove.Add<Image>("deleteImage");
+        OneClickRx(remove, [this, treasure] { treasures.Unselect(treasure); });
+    }
+}
+
+bool AlertPvpTreasuresEditor::IsUnchanged() const {
+    return initialTreasures.size() == treasures.selected.Get().size() &&
+           std::ranges::all_of(initialTreasures, [&](const auto& treasure) {
+               return treasures.IsSelected(treasure);
+           });
+}
+
+Task<> AlertPvpTreasuresEditor::Confirm() {
+    const std::vector<TreasureMeta> chosen = treasures.selected.Get();
+    if (chosen.size() < PvpTreasures::MaxPvpTreasureCount)
+        co_return ToastPlayer(app, "需要携带 7 个强化……");
+    if (IsUnchanged()) co_return Dismiss();
+
+    std::optional<PlayerWaits> veil(app);
+    const Outcome<> outcome = co_await save(chosen);
+    veil.reset();
+    if (!outcome) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
+    ToastPlayer(app, "强化更新好了！");
+    Dismiss();
+}

@@ -1,0 +1,73 @@
+#include "game/ranks/view/AlertSeasonalRankMatched.h"
+
+#include "game/account/PlayerScreen.h"
+#include "game/data/Data.h"
+#include "game/data/RichText.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/ranks/LookScore.h"
+#include "game/ranks/SeasonalRankEnemies.h"
+
+static std::string Scores(const std::string& rank, const std::string& equipment) {
+    return AttributeIcon(19) + " " + rank + "  " + AttributeIcon(20) + " " + equipment;
+}
+
+void AlertSeasonalRankMatched::Start() {
+    Open(60);
+    const auto& me = app.Get<Data>().me;
+    const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
+    holder.AddChild("textSeasonalRankInfo")
+        .Place(15, 2.5f, 2, 2.5f)
+        .Add<Label>(Scores(std::to_string(myScore), std::to_string(equipment)),
+                    ui.Font(13, UiKit::black))
+        .wraps = false;
+    float top = 7;
+    for (const SeasonalRankEnemy& enemy : enemies) {
+        AddEnemy(enemy, top);
+        top += 17;
+    }
+}
+
+void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
+    const bool isHidden = HasReachTop200(myRank);
+    Rect& cell = holder.AddChild("EnemyCandidateCell").Place(39, 16, 2, top);
+    cell.Add<Image>("corner", UiKit::whiteLight);
+    auto& photo = cell.AddChild("image").Place(6, 6, 2, 2).Add<Image>("empty");
+    photo.radius = photo.rect.size.x / 2;
+    if (!isHidden) LoadUrlAndInto(photo, enemy.image, ImageType::s256Square);
+
+    auto& name = cell.AddChild("name").Place(17, 3, 9, 2).Add<Label>();
+    name.style = ui.Font(15, UiKit::title);
+    name.style.bold = true;
+    ShowPlayerName(name, isHidden ? "未知对手" : enemy.name, !isHidden && enemy.cardValid);
+    const std::string scores =
+        isHidden ? Scores(HiddenScore(enemy.score), HiddenScoreEquip(enemy.scoreEquip))
+                 : Scores(std::to_string(enemy.score), std::to_string(enemy.scoreEquip));
+    cell.AddChild("scores").Place(17, 3, 9, 5.2f).Add<Label>(scores, ui.Font(13, UiKit::black));
+    AddOutcome(cell, enemy);
+
+    Rect& challenge = cell.AddChild("challenge").Place(10, 5, 27, 2.5f);
+    ui.Button(challenge, "挑战");
+    OneClickRx(challenge, [this, user = enemy.user] {
+        if (OnEnemySelected) OnEnemySelected(user);
+    });
+    OneClickRx(cell, [this, isHidden, user = enemy.user] {
+        PlaySFX(app, "tap");
+        if (isHidden) return ToastPlayer(app, "已进入前 200 名，对手信息被隐藏了！");
+        if (OnUserTap) OnUserTap(user);
+    });
+}
+
+void AlertSeasonalRankMatched::AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy) {
+    const std::string icon = "  " + AttributeIcon(19);
+    const std::string texts[] = {
+        "<color=#6DD49B>胜利</color>" + icon + " + " + std::to_string(enemy.scoreWin),
+        "<color=#FF7E7E>失败</color>" + icon + " - " + std::to_string(-enemy.scoreLose)};
+    cell.AddChild("line").Place(35, 0.12f, 2, 10).Add<Image>("", UiKit::gray);
+    for (int i = 0; i < 2; ++i)
+        cell.AddChild(i == 0 ? "win" : "lose")
+            .Place(17, 3, 2 + 18 * float(i), 11.5f)
+            .Add<Label>(texts[i], ui.Font(13, UiKit::black, Align::Centre));
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include "game/data/SeasonalRank.h"
+#include "game/kit/view/Dialog.h"
+
+// The opponents among whom the player chooses for a ranked duel.
+class AlertSeasonalRankMatched : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+    std::vector<SeasonalRankEnemy> enemies;
+    int myRank = 0, myScore = 0;
+    std::function<void(int userId)> OnEnemySelected;
+    std::function<void(int userId)> OnUserTap;  // to look at one
+
+private:
+private:
+    void AddEnemy(const SeasonalRankEnemy& enemy, float top);
+    void AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy);
+};

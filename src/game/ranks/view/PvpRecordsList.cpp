@@ -1,0 +1,155 @@
+#include "game/ranks/view/PvpRecordsList.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Api.h"
+#include "game/data/GameDay.h"
+#include "game/data/RichText.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+
+static constexpr float timeHeight = 5, playerHeight = 5;  // units
+
+struct ResultTexts {
+    const char* result;
+    std::string reward;  // nothing: none is shown
+};
+
+static ResultTexts TextsOf(const PvpRecord& record) {
+    const bool isLost = record.result == 1;
+    if (!record.IsSeasonalRank1v1Mode())
+        return isLost ? ResultTexts{"阻挡了你的入侵", ""}
+                      : ResultTexts{"被你打败了",
+                                    "<sprite name=\"star\"> + 12   <sprite name=\"medal\"> + 1"};
+    std::string reward = AttributeIcon(19) + (record.score < 0 ? " - " : " + ") +
+                         std::to_string(std::abs(record.score));
+    if (!isLost) reward += "   <sprite name=\"medal\"> + 1";
+    if (isLost) return {record.isRevenge ? "在反击中打败了你" : "在排位赛中打败了你", reward};
+    return {record.isRevenge ? "在反击中被你打败了" : "在排位赛中被你打败了", reward};
+}
+
+namespace {
+
+class PvpRecordRow : public TableViewCell<PvpRecord> {
+public:
+    explicit PvpRecordRow(Object& object) : TableViewCell(object) {}
+
+    void UpdateContent(const PvpRecord& record) override {
+        if (shown) shown->object.Destroy();
+        shown = rect.AddChild("record").Place(39, HeightOf(record), 2, 0);
+        const std::int64_t now = app.Get<WorldTime>().Now();
+        shown->AddChild("time")
+            .Place(39, 3, 0, 1.5f)
+            .Add<Label>(TimestampToString(std::to_string(record.time * 1000), now),
+                        ui.Font(10, UiKit::no, Align::Centre));
+        Rect& frame = shown->AddChild("frame").Place(39, HeightOf(record) - timeHeight, 0, 5);
+        frame.Add<Image>("corner", UiKit::whiteLight);
+        AddPlayer(frame, record.P1, record.relationshipP1, record.seasonCardP1, 1);
+        float top = 1 + playerHeight;
+        if (!record.IsSeasonalRank1v1Mode()) {
+            AddPlayer(frame, record.P2, record.relationshipP2, record.seasonCardP2, top);
+            top += playerHeight;
+        }
+        frame.AddChild("line").Place(35, 0.12f, 2, top + 0.8f).Add<Image>("", UiKit::gray);
+        AddResult(frame, record, top + 1.8f);
+    }
+
+    static float HeightOf(const PvpRecord& record) {
+        return record.IsSeasonalRank1v1Mode() ? 19.125f : 24.125f;
+    }
+
+private:
+    PvpRecordsList& List() const { return static_cast<PvpRecordsList&>(*attachedTvc); }
+
+    void AddPlayer(Rect& frame, const StructProfile& player, RelationshipType relationship,
+                   std::int64_t seasonCard, float top) {
+        Rect& holder = frame.AddChild("player").Place(39, playerHeight, 0, top);
+        auto& photo = holder.AddChild("photo").Place(4, 4, 2, 0.5f).Add<Image>("empty");
+        photo.radius = photo.rect.size.x / 2;
+        LoadUrlAndInto(photo, player.image1, ImageType::s256Square);
+        auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
+        name.style = ui.Font(15, UiKit::black);
+        ShowPlayerName(name, player.name.empty() ? "还没想好" : player.name,
+                       seasonCard > app.Get<WorldTime>().Now());
+        OneClickRx(holder, [this, user = player.user] {
+            PlaySFX(app, "tap");
+            if (List().OnUserTap) List().OnUserTap(user);
+        });
+        AddLike(holder, player.user, relationship);
+    }
+
+    void AddLike(Rect& holder, int user, RelationshipType relationship) {
+        Rect& like = holder.AddChild("like").Place(4, 4, 33, 0.5f);
+        auto& heart = like.Add<Image>("like");
+        const auto show = [&heart](RelationshipType now) {
+            heart.rect.Show(now != RelationshipType::FRIEND);
+            heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
+        };
+        show(relationship);
+        List().liked.Listen(heart, [=](int whom, RelationshipType now) {
+            if (whom == user) show(now);
+        });
+        OneClickRx(like, [this, &heart, user] {
+            PlaySFX(app, "like");
+            const bool isLiked = heart.color == UiKit::red;
+            List().Like(user, isLiked ? RelationshipType::NONE : RelationshipType::MELIKE);
+        });
+    }
+
+    void AddResult(Rect& frame, const PvpRecord& record, float top) {
+        const auto& [result, reward] = TextsOf(record);
+        const bool isLost = record.result == 1;
+        frame.AddChild("result")
+            .Place(18, 4, 2, top)
+            .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep));
+        const bool canRevenge = record.IsSeasonalRank1v1Mode() && record.revengeable;
+        const float right = canRevenge ? 29 : 37;
+        frame.AddChild("reward")
+            .Place(17, 4, right - 17, top)
+            .Add<Label>(reward, ui.Font(15, UiKit::black, Align::Right));
+        if (!canRevenge) return;
+        Rect& revenge = frame.AddChild("revenge").Place(7, 4, 30, top);
+        ui.Button(revenge, "反击", ButtonType::Red, 13);
+        OneClickRx(revenge, [this, record] {
+            if (List().OnRevenge) List().OnRevenge(record);
+        });
+    }
+
+    const UiKit& ui = app.Get<UiKit>();
+    Ref<Rect> shown{};
+};
+
+}  // namespace
+
+PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
+    liked.Listen(*this, [this](int user, RelationshipType relationship) {
+        for (PvpRecord& record : tableData) {
+            if (record.P1.user == user) record.relationshipP1 = relationship;
+            if (record.P2.user == user) record.relationshipP2 = relationship;
+        }
+    });
+}
+
+static Task<> Send(PvpRecordsList& list, int user, bool isLiked) {
+    auto& api = list.app.Get<Api>();
+    if (!isLiked) {
+        co_await api.Dislike(user);
+        co_return;
+    }
+    const Outcome<> outcome = co_await api.Like(user);
+    if (!outcome) list.liked.Emit(user, RelationshipType::NONE);
+}
+
+void PvpRecordsList::Like(int userId, RelationshipType relationship) {
+    liked.Emit(userId, relationship);
+    app.loop.Run(*this, Send(*this, userId, relationship == RelationshipType::MELIKE));
+}
+
+PvpRecordsList::Cell& PvpRecordsList::MakeCell(Object& object) {
+    return object.Add<PvpRecordRow>();
+}
+
+float PvpRecordsList::CellHeightAtIndex(int index) const {
+    return app.Get<UiKit>().Dp(PvpRecordRow::HeightOf(tableData[index]));
+}

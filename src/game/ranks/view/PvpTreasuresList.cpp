@@ -1,0 +1,97 @@
+#include "game/ranks/view/PvpTreasuresList.h"
+
+#include "game/account/PlayerScreen.h"
+#include "game/data/Tables.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClick.h"
+
+static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
+    if (treasures.IsFull()) return ToastPlayer(app, "最多只能携带 7 个强化");
+    treasures.Select(treasure);
+}
+
+void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = treasure.title;
+    alert.stringContent = treasure.description;
+    alert.stringImage = treasure.icon;
+    alert.quality = treasure.tag2;
+    alert.showCloseButton = true;
+    alert.arg = 2;
+    const Ref<PvpTreasures> still = treasures;
+    if (treasures.IsSelected(treasure)) {
+        alert.stringButton = "取消携带";
+        alert.OnClick = [still, treasure] {
+            if (still) still->Unselect(treasure);
+        };
+    } else if (treasures.HasTierBelow(treasure)) {
+        alert.stringButton = "携带";
+        alert.OnClick = [&app, still, treasure] {
+            if (still) SelectOrTell(app, *still, treasure);
+        };
+    } else {
+        alert.stringButton = "好";
+        alert.stringContent += "\n<color=#FF9494>需要先携带上一级强化。</color>";
+    }
+}
+
+namespace {
+
+class PvpTreasureRow : public TableViewCell<std::vector<TreasureMeta>> {
+public:
+    explicit PvpTreasureRow(Object& object)
+        : TableViewCell(object), title(rect.AddChild("title").Place(37, 4, 3, 0).Add<Label>()) {
+        title.style = app.Get<UiKit>().Font(15, UiKit::title);
+        title.style.bold = true;
+    }
+
+    void UpdateContent(const std::vector<TreasureMeta>& family) override {
+        title.text = family.empty() ? "" : family[0].title;
+        if (tiles) tiles->object.Destroy();
+        tiles = rect.AddChild("tiles").Place(40, 8.75f, 3, 4);
+        for (int i = 0; i < int(family.size()); ++i) AddTile(family[i], 9.75f * float(i));
+    }
+
+private:
+    void AddTile(const TreasureMeta& treasure, float left) {
+        PvpTreasures& treasures = static_cast<PvpTreasuresList&>(*attachedTvc).treasures;
+        Rect& tile = tiles->AddChild("Cell").Place(8.75f, 8.75f, left, 0);
+        ShowItemCell(tile, treasure.icon, treasure.tag2);
+        Image& icon = *tile.object.Child("image")->Find<Image>();
+        const auto& ui = app.Get<UiKit>();
+        auto& box = tile.AddChild("checkbox")
+                        .setTransform(ui.Dp(3), ui.Dp(3), 0, true, 0, true)
+                        .Add<Image>("checkboxNormal");
+        treasures.selected.Watch(tile, [&, treasure](const auto&) {
+            const bool isSelected = treasures.IsSelected(treasure);
+            const bool isOpen =
+                isSelected || (!treasures.IsFull() && treasures.HasTierBelow(treasure));
+            box.rect.Show(isOpen);
+            box.picture = isSelected ? "checkboxSelected" : "checkboxNormal";
+            icon.color = isOpen ? UiKit::white : Color(0, 0, 0, 0.1f);
+        });
+        OneClickRx(box.rect, [this, &treasures, treasure] {
+            if (treasures.IsSelected(treasure)) return treasures.Unselect(treasure);
+            SelectOrTell(app, treasures, treasure);
+        });
+        OneClickRx(tile,
+                   [this, &treasures, treasure] { ShowTreasureDetail(app, treasures, treasure); });
+    }
+
+    Label& title;
+    Ref<Rect> tiles{};
+};
+
+}  // namespace
+
+PvpTreasuresList::PvpTreasuresList(Object& object, PvpTreasures& treasures)
+    : TableView(object), treasures(treasures) {
+    const auto& ui = app.Get<UiKit>();
+    padding = glm::vec2(ui.Dp(3));
+    tableData = app.Get<Tables>().GetCanEnhanceTreasures();
+}
+
+PvpTreasuresList::Cell& PvpTreasuresList::MakeCell(Object& object) {
+    return object.Add<PvpTreasureRow>();
+}

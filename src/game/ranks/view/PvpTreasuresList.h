@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/screen/canvas/TableView.h"
+#include "game/kit/view/UiKit.h"
+#include "game/ranks/PvpTreasures.h"
+
+// All families of treasures that bosses can carry, each tier with a box to tick.
+class PvpTreasuresList : public TableView<std::vector<TreasureMeta>> {
+public:
+    PvpTreasuresList(Object& object, PvpTreasures& treasures);
+
+    PvpTreasures& treasures;
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13.75f); }
+};
+
+// What a treasure does, with a button to take it along or leave it.
+void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure);

@@ -1,0 +1,42 @@
+#pragma once
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Kit.h"
+#include "game/kit/view/Screen.h"
+#include "tests/canvas/Phone.h"
+
+struct GamePhone : Phone {
+    explicit GamePhone(glm::ivec2 size = {1080, 1920}) : Phone(size) {
+        ProvideKit(app);
+        app.Get<UiKit>().SetCanvas(root);
+    }
+
+    void Back() {
+        window.pressed.Emit(
+            {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
+        Play(1);
+    }
+    Alert& ShowAlert(const std::string& content, bool showCloseButton = true) {
+        auto& alert = Open<Alert>(app, "Alert");
+        alert.stringContent = content;
+        alert.stringButton = "好";
+        alert.showCloseButton = showCloseButton;
+        return alert;
+    }
+    Screen& ShowScreen() {
+        auto& screen = Open<Screen>(app, "VC");
+        screen.titleContent = "公会";
+        screen.Show();
+        return screen;
+    }
+    int Index() { return app.Get<Touch>().GetCurrIndex(); }
+    void Drag(glm::vec2 from, glm::vec2 way, int frames) {
+        Send(Finger::Down, from);
+        for (int i = 1; i <= frames; ++i) {
+            Play(1);
+            Send(Finger::Move, from + way * (float(i) / float(frames)));
+        }
+        Send(Finger::Up, from + way);
+        Play(1);
+    }
+    std::size_t Count() const { return root.object.Children().size(); }
+};
