@@ -67,9 +67,10 @@ static void ShowButtons(App& app) {
                              type != ButtonType::Green && type != ButtonType::Red &&
                              type != ButtonType::Dark;
         if (isLight) label.style.color = UiKit::black;
-        button.onClick = [&app, name] { ShowAlert(app, "", std::string(name) + " 按下了"); };
         Rect& wide = page.AddChild(name).Place(20, 7, 23, top - 1);
         ui.Button(wide, name, type, 18).style.color = label.style.color;
+        button.onClick =
+            wide.onClick = [&app, name] { ShowAlert(app, "", std::string(name) + " 按下了"); };
         top += 8;
     }
     Rect& counted = page.AddChild("badge");
@@ -236,7 +237,8 @@ static std::vector<InfoSimple> SampleUsers(int count) {
                                             "",
                                             "<size=500%>巨人</size>",
                                             "一个名字特别特别特别特别长的旅行者",
-                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩"
+                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍"
+                                            "👩"
                                             "‍"
                                             "👧"
                                             "‍"

@@ -5,6 +5,10 @@
 static constexpr float rowHeight = 7, rowWidth = 43;  // units
 
 void ActionSheet::Start() {
+    static constexpr std::size_t most = 4;
+    if (actions.size() > most) app.log.LogError("ActionSheet 最多支持 4 个按钮");
+    if (actions.empty() || actions.size() > most) return object.Destroy();
+
     PlaySFX(app, "alert");
     Rect& rect = RectOf(object);
     ui.Dim(rect);
