@@ -59,7 +59,7 @@ static void ShowButtons(App& app) {
                  {"Red", ButtonType::Red}};
     auto& ui = app.Get<UiKit>();
     Rect& page = ShowScreen(app, "按钮").holder;
-    float top = 2;
+    float top = 1.5f;
     for (const auto& [name, type] : types) {
         Rect& button = page.AddChild(name).Place(15, 5, 4, top);
         Label& label = ui.Button(button, name, type);
@@ -67,11 +67,11 @@ static void ShowButtons(App& app) {
                              type != ButtonType::Green && type != ButtonType::Red &&
                              type != ButtonType::Dark;
         if (isLight) label.style.color = UiKit::black;
-        Rect& wide = page.AddChild(name).Place(20, 7, 23, top - 1);
+        Rect& wide = page.AddChild(name).Place(20, 6, 23, top - 0.5f);
         ui.Button(wide, name, type, 18).style.color = label.style.color;
         button.onClick =
             wide.onClick = [&app, name] { ShowAlert(app, "", std::string(name) + " 按下了"); };
-        top += 8;
+        top += 7;
     }
     Rect& counted = page.AddChild("badge");
     counted.Place(7, 7, 4, top).Add<Image>("tabMessageSelected");
@@ -237,7 +237,8 @@ static std::vector<InfoSimple> SampleUsers(int count) {
                                             "",
                                             "<size=500%>巨人</size>",
                                             "一个名字特别特别特别特别长的旅行者",
-                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍"
+                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨"
+                                            "‍"
                                             "👩"
                                             "‍"
                                             "👧"

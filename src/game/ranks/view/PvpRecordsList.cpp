@@ -101,15 +101,15 @@ private:
         const auto& [result, reward] = TextsOf(record);
         const bool isLost = record.result == 1;
         frame.AddChild("result")
-            .Place(18, 4, 2, top)
+            .Place(19, 4, 2, top)
             .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep));
         const bool canRevenge = record.IsSeasonalRank1v1Mode() && record.revengeable;
-        const float right = canRevenge ? 29 : 37;
+        const float right = canRevenge ? 30 : 37;
         frame.AddChild("reward")
-            .Place(17, 4, right - 17, top)
+            .Place(14, 4, right - 14, top)
             .Add<Label>(reward, ui.Font(15, UiKit::black, Align::Right));
         if (!canRevenge) return;
-        Rect& revenge = frame.AddChild("revenge").Place(7, 4, 30, top);
+        Rect& revenge = frame.AddChild("revenge").Place(6.5f, 4, 31, top);
         ui.Button(revenge, "反击", ButtonType::Red, 13);
         OneClickRx(revenge, [this, record] {
             if (List().OnRevenge) List().OnRevenge(record);
