@@ -57,7 +57,7 @@ void ChangeLook::AddCategories() {
         Rect& button = bar.AddChild(names[category]).Place(5, 5, 2.5f + 5 * float(category), 0);
         categories.push_back(&button.Add<Image>());
         button.onClick = [this, category] {
-            PlaySFX(app, "tap");
+            PlaySFX(app, "tab");
             Select(category);
         };
     }
@@ -78,7 +78,7 @@ void ChangeLook::AddColors() {
 ScrollView& ChangeLook::AddChoices(Category category) {
     const float top = ui.Dp(category == Skin ? 45 : 51);
     Rect& list = rect.AddChild("list");
-    list.setTransform(ui.screenWidthPad(), rect.size.y - top, 0, top);
+    list.setTransform(ui.screenWidthPad(), rect.size.y - top - ui.Dp(1), 0, top);
     auto& scroll = list.Add<ScrollView>();
     auto& grid = scroll.content.Add<Grid>(3, glm::vec2(ui.Dp(11)), glm::vec2(ui.Dp(1)));
     grid.padding = {ui.Dp(6), ui.Dp(0.5f)};

@@ -18,8 +18,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
     quit.onClick = [this] { OfferOtherAccount(); };
-    name.returned.Listen(*this, [this] { number.Focus(); });
-    number.returned.Listen(*this, [this] { Check(); });
+    for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { Check(); });
 }
 
 void WelcomeRealName::Blur() {
