@@ -8,7 +8,7 @@
 IsleScene::IsleScene(Object& scene)
     : Component(scene),
       isle(scene.AddChild("isle").Add<HomeIsle>()),
-      canvas(scene.AddChild("IsleScene").Add<Rect>()) {
+      canvas(scene.AddChild("canvas").Add<Rect>()) {
     app.Get<UiKit>().SetCanvas(canvas);
     isle.player.Show(*app.Get<Data>().me);
 }
