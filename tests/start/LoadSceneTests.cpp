@@ -8,14 +8,23 @@
 #include "game/data/Data.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/ClientServices.h"
+#include "game/start/view/LoadScene.h"
 #include "tests/TestFolder.h"
 #include "tests/web/CannedServer.h"
 
-static bool Shows(App& app, std::string_view text) {
+static Rect* Find(App& app, std::string_view text) {
     for (const Canvas::Element& element : app.Get<Canvas>().Elements())
         if (const auto* label = element.rect->object.Find<Label>(); label && label->text == text)
-            return true;
-    return false;
+            return element.rect;
+    return nullptr;
+}
+
+static bool Becomes(App& app, const std::function<bool()>& state) {
+    for (int i = 0; i < 900 && !state(); ++i) {
+        app.Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return state();
 }
 
 TEST_CASE("where the start leads a player who was signed in") {
@@ -49,13 +58,29 @@ TEST_CASE("where the start leads a player who was signed in") {
         app.Get<Storage>().SetString("token", "abc");
         const auto& scenes = app.Get<Scenes>();
         const auto hasArrived = [&] {
-            return scenes.IsIn(start.scene) && (!*start.text || Shows(app, start.text));
+            return scenes.IsIn(start.scene) && (!*start.text || Find(app, start.text));
         };
-        for (int i = 0; i < 900 && !hasArrived(); ++i) {
-            app.Frame();
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        CHECK(hasArrived());
+        CHECK(Becomes(app, hasArrived));
         CHECK(app.Get<Storage>().HasKey("token") == start.staysSignedIn);
+    }
+}
+
+TEST_CASE("what cannot be loaded is tried again when the player says so") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    int tries = 0;
+    app.Get<Scenes>().Register("LoadScene", [&](Object& scene) {
+        scene.Add<LoadScene>([&tries] {
+            if (++tries < 3) throw std::runtime_error("a broken file");
+        });
+    });
+    for (const int before : {1, 2}) {
+        Rect* again = nullptr;
+        REQUIRE(Becomes(app, [&] { return (again = Find(app, "重试")); }));
+        CHECK(tries == before);
+        again->onClick({*again, {}, {}, 0});
+        CHECK(Becomes(app, [&] { return tries == before + 1; }));
     }
 }
