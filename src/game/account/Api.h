@@ -203,7 +203,7 @@ public:
     Task<Outcome<>> UnInlayGem(int lookId, ItemType lookType, int gemId, int position);
     Task<Outcome<>> VerifyAchievement(int achievementId);
     Task<Outcome<>> WearAchievement(int achievementId);
-    void UpdateBattleScore(int scoreA, int scoreB, int scoreC, int scoreD);
+    Task<Outcome<>> UpdateBattleScore(int scoreA, int scoreB, int scoreC, int scoreD);
     void SetMedal();                      // the player has seen the level that their medals make
     Task<Outcome<>> SetLevel(int level);  // for developers; toasts
 

@@ -49,8 +49,8 @@ Task<Outcome<>> Api::WearAchievement(int achievementId) {
     return Ask<WearAchievementRequest>(achievementId);
 }
 
-void Api::UpdateBattleScore(int scoreA, int scoreB, int scoreC, int scoreD) {
-    Go(Ask<UpdateBattleScoreRequest>(scoreA, scoreB, scoreC, scoreD, GetVersion()));
+Task<Outcome<>> Api::UpdateBattleScore(int scoreA, int scoreB, int scoreC, int scoreD) {
+    return Ask<UpdateBattleScoreRequest>(scoreA, scoreB, scoreC, scoreD, GetVersion());
 }
 
 static Task<> RememberMedals(Data& data, Task<Outcome<>> asked) {

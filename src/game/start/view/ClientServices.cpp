@@ -13,12 +13,12 @@
 #include "game/data/GSubjects.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
+#include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/SimulatedHostApp.h"
-#include "game/start/view/IsleScene.h"
 #include "game/start/view/LoadScene.h"
 #include "game/start/view/LoginScene.h"
 #include "game/welcome/view/PhotoGallery.h"
@@ -41,7 +41,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
     });
     scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });
     scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
-    scenes.Register("MainScene", [](Object& scene) { scene.Add<IsleScene>(); });
+    ProvideHome(app);
     scenes.Load("LoadScene");
 }
 

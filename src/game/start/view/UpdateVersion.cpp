@@ -2,13 +2,13 @@
 
 #include "game/account/Api.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/OpenLink.h"
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();
     Task<Outcome<BasicClass>> asked = api.Download();
     const Outcome<BasicClass> address = co_await asked;
-    app.Get<Window>().OpenURL(address && !address.data.content.empty() ? address.data.content
-                                                                       : api.host);
+    OpenLink(app, address && !address.data.content.empty() ? address.data.content : api.host);
 }
 
 void UpdateVersion(App& app) {

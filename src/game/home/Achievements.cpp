@@ -1,0 +1,69 @@
+#include "game/home/Achievements.h"
+
+#include <algorithm>
+
+#include "game/data/UserData.h"
+#include "game/ranks/AchievementRules.h"
+
+static bool CanAnybodyEarn(int id) { return id >= 100 && id <= 999; }
+static bool IsOfFestival(int id) { return id >= 90 && id <= 99; }
+
+static const AchievementItem* Find(const std::vector<AchievementItem>& held, int id) {
+    const auto found = std::ranges::find(held, id, &AchievementItem::id);
+    return found == held.end() ? nullptr : &*found;
+}
+
+std::vector<AchievementItem> AllAchievements(const Tables& tables,
+                                             const std::vector<AchievementItem>& held) {
+    std::vector<AchievementItem> all;
+    for (const bool forAnybody : {false, true})
+        for (const AchievementMeta& row : tables.GetAllAchievements()) {
+            if (CanAnybodyEarn(row.id) != forAnybody) continue;
+            if (const AchievementItem* item = Find(held, row.id))
+                all.push_back(*item);
+            else if (forAnybody)
+                all.push_back(ToAchievementItem(row));
+        }
+    std::ranges::stable_sort(all, {}, &AchievementItem::priority);
+    return all;
+}
+
+std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held) {
+    std::vector<AchievementItem> recent = held;
+    std::ranges::stable_sort(recent, std::greater{}, &AchievementItem::createTime);
+    return recent;
+}
+
+int AchievementService::GetUnReadCount() const {
+    return data.me ? int(data.me->achievementItems.Get().size()) - hasReadCount.Get() : 0;
+}
+
+NewAchievements::NewAchievements(Object& object)
+    : Component(object),
+      data(app.Get<Data>()),
+      tables(app.Get<Tables>()),
+      service(app.Get<AchievementService>()) {}
+
+void NewAchievements::Start() {
+    data.me->medal.Watch(*this, [this](int) { LookSoon(); });
+    data.me->itemLook.Watch(*this, [this](const auto&) { LookSoon(); });
+    service.special.Watch(*this, [this](int) { LookSoon(); });
+}
+
+void NewAchievements::LookSoon() {
+    if (!lookAt) lookAt = app.loop.clock.time + 0.1;
+}
+
+void NewAchievements::Update() {
+    if (!lookAt || app.loop.clock.time < *lookAt || !data.me) return;
+    lookAt.reset();
+    for (const AchievementMeta& row : tables.GetAllAchievements())
+        if (!Find(data.me->achievementItems.Get(), row.id) && IsMet(row.id) &&
+            told.insert(row.id).second)
+            met.Emit(row.id);
+}
+
+bool NewAchievements::IsMet(int id) const {
+    if (IsOfFestival(id)) return service.special.Get() == id;
+    return MeetsAchievement(tables, id, data.me->medal.Get(), data.items);
+}

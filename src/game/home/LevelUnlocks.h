@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+
+#include "game/data/Tables.h"
+
+// A text that explains something, with its picture.
+struct Explanation {
+    std::string title, content, picture;
+    int quality = 0;        // of the frame and the title; 0: plain
+    bool isNarrow = false;  // for long texts
+};
+
+// What a row of the table of levels unlocks, as the level screen shows it.
+struct LevelUnlock {
+    std::string note, title, picture;
+    int quality = 0;  // of the frame; 0: none
+    Explanation explanation;
+};
+LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);

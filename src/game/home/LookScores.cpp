@@ -1,0 +1,57 @@
+#include "game/home/LookScores.h"
+
+#include "game/account/Api.h"
+#include "game/data/Loadouts.h"
+#include "game/ranks/LookScore.h"
+
+LookScoreService::LookScoreService(Object& object)
+    : Component(object),
+      data(app.Get<Data>()),
+      tables(app.Get<Tables>()),
+      prefs(app.Get<Storage>(), data) {}
+
+void LookScoreService::Start() {
+    const auto changed = [this](const auto&) { isDirty = true; };
+    data.me->equipLook.rxChanged.Listen(*this, changed);
+    data.me->itemLook.Watch(*this, changed);
+    data.itemScheme.Watch(*this, changed);
+    data.itemsDirty.Listen(*this, [this] { isDirty = true; });
+}
+
+void LookScoreService::LateUpdate() {
+    if (!isDirty || !data.me) return;
+    isDirty = false;
+    score.Set(GetEquippedLooksScore(tables, data.me->equipLook));
+    const Scores scores = Count();
+    if (scores != LastSent()) app.loop.Run(*this, Send(scores));
+}
+
+LookScoreService::Scores LookScoreService::Count() const {
+    Scores scores{.ofLoadouts = {}, .scheme = data.itemScheme.Get().scheme};
+    for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
+        scores.ofLoadouts[scheme - 1] =
+            GetEquippedLooksScore(tables, ItemNormalize(tables, data.items, scheme).equipLook);
+    return scores;
+}
+
+LookScoreService::Scores LookScoreService::LastSent() const {
+    return {{prefs.lastLookScoreA.Get(), prefs.lastLookScoreB.Get(), prefs.lastLookScoreC.Get(),
+             prefs.lastLookScoreD.Get()},
+            prefs.lastLookScheme.Get()};
+}
+
+void LookScoreService::Remember(const Scores& sent) const {
+    const auto& [a, b, c, d] = sent.ofLoadouts;
+    prefs.lastLookScoreA.Set(a);
+    prefs.lastLookScoreB.Set(b);
+    prefs.lastLookScoreC.Set(c);
+    prefs.lastLookScoreD.Set(d);
+    prefs.lastLookScheme.Set(sent.scheme);
+}
+
+// What the server has not heard is told again with the next change.
+Task<> LookScoreService::Send(Scores scores) {
+    const auto& [a, b, c, d] = scores.ofLoadouts;
+    Task<Outcome<>> asked = app.Get<Api>().UpdateBattleScore(a, b, c, d);
+    if (const Outcome<> told = co_await asked; told) Remember(scores);
+}

@@ -1,0 +1,76 @@
+#include "game/home/view/AccountScreen.h"
+
+#include "game/account/Api.h"
+#include "game/home/view/SettingsCell.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+#include "game/start/Sdks.h"
+
+static void Confirm(App& app, const char* title, const char* content, int arg,
+                    std::function<void()> then) {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringTitle = title;
+    alert.stringContent = content;
+    alert.stringButton = "确定";
+    alert.stringButtonVice = "取消";
+    alert.showCloseButton = true;
+    alert.arg = arg;
+    alert.OnClick = std::move(then);
+}
+
+static void ShowSubmitted(App& app) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "注销申请已提交";
+    alert.stringContent =
+        "账号将于 60 天冷静期后完成注销。除法律法规规定和注销协议约定情形外，我们将在冷静期满后完成"
+        "注销。\n<color=#FF9494>"
+        "在此期间，请不要登录与使用该账号，以确保注销的顺利完成，否则视为撤销"
+        "注销申请。</color>\n希望澄屿曾带给你过快乐。";
+    alert.stringButton = "完成";
+    alert.arg = 2;
+    alert.dismissWhenClickAlert = false;
+    alert.OnClick = [&app] { Logout(app); };
+}
+
+// Without an answer nothing has happened, and the player stays.
+static Task<> DeleteAccount(App& app) {
+    std::optional<PlayerWaits> waits(app);
+    Task<Outcome<>> asked = app.Get<Api>().DeleteAccount();
+    const Outcome<> deleted = co_await asked;
+    waits.reset();
+    if (deleted) ShowSubmitted(app);
+}
+
+static void AskTwice(App& app) {
+    Confirm(app, "重要提醒",
+            "<color=#FF9494>注销后将无法使用这个账号登录澄屿，所有资料、资产和权益都会被清除且无法"
+            "恢复，确定注销吗？</color>",
+            2, [&app] {
+                Confirm(app, "最终确定", "<color=#FF9494>真的要注销吗？</color>", 0,
+                        [&app] { app.loop.Run(app, DeleteAccount(app)); });
+            });
+}
+
+namespace {
+
+class AccountScreen : public Screen {
+public:
+    explicit AccountScreen(Object& object) : Screen(object) { titleContent = "账号管理"; }
+    void Start() override {
+        Screen::Start();
+        SettingsRows rows(holder);
+        rows.AddButton("delete", "注销账号", [&app = app] {
+            PlaySFX(app, "tap");
+            AskTwice(app);
+        });
+        rows.EndGroup();
+    }
+};
+
+}  // namespace
+
+void OpenAccount(App& app) {
+    PlaySFX(app, "tap");
+    Open<AccountScreen>(app, "VCAccount").Show();
+}

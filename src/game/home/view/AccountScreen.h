@@ -1,0 +1,6 @@
+#pragma once
+
+class App;
+
+// Where players delete their account.
+void OpenAccount(App& app);

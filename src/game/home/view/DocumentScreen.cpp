@@ -1,0 +1,119 @@
+#include "game/home/view/DocumentScreen.h"
+
+#include "engine/core/Easing.h"
+#include "engine/core/Files.h"
+#include "engine/core/Share.h"
+#include "game/account/Api.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+
+namespace {
+
+// A line a paragraph; headings come after "# ". Nothing else in it is obeyed.
+std::string ToMarkup(const std::string& document) {
+    std::string markup;
+    for (std::size_t from = 0, to; from < document.size(); from = to + 1) {
+        to = std::min(document.find('\n', from), document.size());
+        const std::string line = document.substr(from, to - from);
+        if (line.starts_with("# "))
+            markup +=
+                "<size=120%><b><color=#5C6178>" + Inert(line.substr(2)) + "</color></b></size>";
+        else
+            markup += Inert(line);
+        markup += '\n';
+    }
+    return markup;
+}
+
+class DocumentScreen : public Screen {
+public:
+    using Screen::Screen;
+
+protected:
+    void ShowText(const std::string& document, Align align) {
+        Rect& window =
+            holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y, -ui.xPad(), 0);
+        auto& scroll = window.Add<ScrollView>();
+        const float width = ui.Dp(39);
+        Rect& page = scroll.content.AddChild("page");
+        ui.Card(page).corner = ui.Dp(1.5f);
+        Rect& text = page.AddChild("text");
+        auto& label = text.Add<Label>(ToMarkup(document), ui.Font(15, UiKit::black, align));
+        label.spacing = {ui.Dp(0.7f), ui.Dp(0.9f)};
+        const float height = label.Preferred(width).y;
+        scroll.content.size = {ui.screenWidth, height + ui.Dp(6)};
+        page.setTransform(ui.Dp(43), height + ui.Dp(4), ui.Dp(2) + ui.xPad(), ui.Dp(1));
+        text.setTransform(width, height, ui.Dp(2), ui.Dp(2));
+    }
+};
+
+class CreditsScreen : public DocumentScreen {
+public:
+    explicit CreditsScreen(Object& object) : DocumentScreen(object) {
+        titleContent = "澄屿制作名单";
+    }
+    void Start() override {
+        Screen::Start();
+        ShowText(GetFileContent(ShareFolder() / "Documents/credits.txt"), Align::Centre);
+    }
+};
+
+// Its pages are texts, so that it needs no browser of its own.
+class WebScreen : public DocumentScreen {
+public:
+    using DocumentScreen::DocumentScreen;
+    void Start() override {
+        Screen::Start();
+        app.loop.Run(*this, Load());
+    }
+    std::string url;
+
+private:
+    Task<> Load();
+    void ShowFailure();
+};
+
+Task<> WebScreen::Load() {
+    co_await Seconds(app.loop, 0.3);  // until it has slid in
+    Rect& bar = holder.AddChild("progress")
+                    .setTransform(0, 4 * ui.lineHeight, 0, holder.size.y - 4 * ui.lineHeight);
+    bar.Add<Image>("", UiKit::blue);
+    const auto fill = [this, &bar](float share, double seconds) {
+        return Change<float>(app.loop, bar, bar.size.x, share * ui.screenWidth, seconds,
+                             [&bar](float width) { bar.setWidth(width); });
+    };
+    const Loop::TweenId filling = fill(0.8f, 3);
+    const WebRequest request(url);
+    const WebAnswer page = co_await app.Get<Web>().Get(request);
+    app.loop.Stop(filling);
+    bar.object.Destroy();
+    page.Succeeded() ? ShowText(page.body, Align::Left) : ShowFailure();
+}
+
+void WebScreen::ShowFailure() {
+    holder.AddChild("failure")
+        .Place(43, 4, 2, 20)
+        .Add<Label>("网络连接坏了……", ui.Font(15, UiKit::black, Align::Centre));
+    Rect& again = holder.AddChild("again").Place(15, 5, 16, 26);
+    ui.Button(again, "再试一次");
+    again.onClick = [this] {
+        PlaySFX(app, "confirm");
+        holder.object.Child("failure")->Destroy();
+        holder.object.Child("again")->Destroy();
+        app.loop.Run(*this, Load());
+    };
+}
+
+}  // namespace
+
+void OpenCredits(App& app) {
+    PlaySFX(app, "tap");
+    Open<CreditsScreen>(app, "VCCredits").Show();
+}
+
+void OpenWeb(App& app, const std::string& url) {
+    PlaySFX(app, "tap");
+    auto& screen = Open<WebScreen>(app, "VCWeb");
+    screen.url = url;
+    screen.Show();
+}

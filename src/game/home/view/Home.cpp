@@ -1,0 +1,192 @@
+#include "game/home/view/Home.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Api.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/GuildRules.h"
+#include "game/data/PlayerLevel.h"
+#include "game/home/LevelGates.h"
+#include "game/home/Progress.h"
+#include "game/home/view/Later.h"
+#include "game/home/view/LevelScreen.h"
+#include "game/home/view/OfferStrip.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+Home::Home(Object& object)
+    : Component(object),
+      scene(RectOf(object).AddChild("scene")),
+      ui(app.Get<UiKit>()),
+      data(app.Get<Data>()),
+      tables(app.Get<Tables>()),
+      page(RectOf(object)) {
+    const float above = ui.getStatusHeight() + ui.getiPhoneXTop();
+    scene.setTransform(page.size.x, page.size.y + above, 0, -above);
+    scene.takesTouch = false;
+    AddProgress();
+    AddOffers();
+    AddEntries();
+    AddMatch();
+}
+
+void Home::Start() {
+    if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
+    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
+    app.loop.Run(*this, AskLimit());
+    data.me->medal.Watch(*this, [this](int) { ShowGates(); });
+}
+
+std::int64_t Home::Now() const { return app.Get<WorldTime>().Now(); }
+
+// --- what has been reached
+
+void Home::AddProgress() {
+    using Type = HomeButton::TypeHomeButton;
+    homeLv = &page.AddChild("homeLv").Add<HomeButton>(Type::LEVEL, "homeLevel");
+    homeTask = &page.AddChild("homeTask").Add<HomeButton>(Type::TASK, "homeTask");
+    homeGift = &page.AddChild("homeGift").Add<HomeButton>(Type::GIFT, "homeGift");
+    homeGift->holder.Show(!data.inReview);
+    OneClickRx(homeLv->holder, [this] { OpenLevels(); });
+    OneClickRx(homeTask->holder, [this] {
+        PlaySFX(app, "tap");
+        ShowLater(app, "goodDreamLookChest", "胜场奖励");
+    });
+    OneClickRx(homeGift->holder, [this] {
+        PlaySFX(app, "tap");
+        ShowLater(app, "giftStar", "每日礼物");
+    });
+    Refresh();
+}
+
+void Home::Refresh() {
+    RefreshLevel();
+    RefreshTask();
+    RefreshGift();
+}
+
+void Home::OpenLevels() {
+    PlaySFX(app, "tap");
+    OpenLevelScreen(app);
+    app.loop.Delay(*this, 0.3, [this] { RefreshLevel(); });
+}
+
+void Home::RefreshLevel() {
+    if (GetIsLevelUp(tables, *data.me)) return homeLv->SetFull();
+    const auto [level, span, gained] = GetLevel(tables, data.me->medal.Get());
+    homeLv->SetNotFull(std::to_string(level) + " 级", float(gained) / float(span));
+}
+
+void Home::AddMedals(int medal, int factor) {
+    const bool wasFull = GetIsLevelUp(tables, *data.me);
+    const PlayerLevel before = GetLevel(tables, data.me->medal.Get());
+    const int credited = Credited(medal, factor, IsMySeasonCardValid(data, Now()));
+    data.me->medal.Set(data.me->medal.Get() + credited);
+    if (wasFull) return;
+    homeLv->AddAnim(float(before.gained + credited) / float(before.span),
+                    [this] { RefreshLevel(); });
+}
+
+void Home::RefreshTask() {
+    const StructDream& dream = data.dream.Get();
+    if (HasChest(dream)) return homeTask->SetFull();
+    homeTask->SetNotFull("胜场", float(dream.taskCount) / 3,
+                         std::to_string(dream.taskCount) + "/3");
+}
+
+void Home::AddWins(int wins, int factor) {
+    const bool wasFull = HasChest(data.dream.Get());
+    CreditBattle(data, wins, factor, Now());
+    if (wasFull) return;
+    const StructDream& dream = data.dream.Get();
+    homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / 3,
+                      [this] { RefreshTask(); });
+}
+
+void Home::RefreshGift() {
+    if (IsGiftNotClaimed(data.dream.Get().giftStar, Now())) return homeGift->SetFull();
+    homeGift->SetNotFull("每日礼物", DayGone(Now()));
+}
+
+Task<> Home::AskLimit() {
+    Task<Outcome<TaskData>> asked = app.Get<Api>().RewardLimit();
+    const Outcome<TaskData> told = co_await asked;
+    if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
+}
+
+// --- what waits
+
+void Home::AddOffers() { page.AddChild("Commercialize").Add<OfferStrip>(); }
+
+Rect& Home::AddEntry(const char* name, const char* icon, const char* text, float width) {
+    Rect& entry = page.AddChild(name).Place(width, 8, 0, 10);
+    ui.Card(entry);
+    entry.Add<UiButton>(ButtonType::White);
+    entry.AddChild("image").Place(3, 3, (width - 3) / 2, 1.25f).Add<Image>(icon);
+    entry.AddChild("text")
+        .Place(width, 2.5f, 0, 4.5f)
+        .Add<Label>(text, ui.Font(13, UiKit::black, Align::Centre, true));
+    OneClickRx(entry, [this, icon = std::string(icon), text = std::string(text)] {
+        PlaySFX(app, "tap");
+        ShowLater(app, icon, text);
+    });
+    return entry;
+}
+
+void Home::AddEntries() {
+    buttonGuild = &AddEntry("homeButtonGuild", "homeGuild", "公会", 8);
+    buttonRank = &AddEntry("homeSeasonalRank", "homeRank", "排位赛", 8);
+    buttonFriendsVs = &AddEntry("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
+}
+
+// The slots fill up from the right, as the player's level opens them.
+void Home::ShowGates() {
+    const int medal = data.me->medal.Get();
+    const bool hasGuild = GetGuildModeEnable(tables, medal),
+               hasPvp = GetPvpModeEnable(tables, medal);
+    buttonGuild->Show(hasGuild);
+    buttonRank->Show(hasPvp);
+    const auto place = [this](Rect& entry, float right) {
+        entry.setXRight(ui.xPad() + ui.Dp(right));
+    };
+    place(*buttonGuild, 2);
+    place(*buttonRank, 11);
+    place(*buttonFriendsVs, hasPvp ? 20 : hasGuild ? 11 : 2);
+}
+
+// --- the way into the next battle
+
+void Home::AddMatch() {
+    const float y = page.size.y - ui.Dp(14);
+    Rect& match = page.AddChild("MatchButton")
+                      .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
+    ui.Button(match, "开始匹配", ButtonType::Blue, 18);
+    const auto play = [this] {
+        PlaySFX(app, "confirm");
+        ShowLater(app, "tabMeSelected", "匹配战斗");
+    };
+    OneClickRx(match, [this, play] {
+        if (data.willRewardAsUnderBattleLimit) return play();
+        auto& alert = Open<Alert>(app, "Alert");
+        alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
+        alert.stringButton = "继续战斗";
+        alert.showCloseButton = true;
+        alert.OnClick = play;
+    });
+
+    const float yInvite = y - ui.Dp(24), x = ui.xPad();
+    Rect& invite = page.AddChild("invite").setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, yInvite);
+    invite.Add<Image>("invite");
+    OneClickRx(invite, [this] {
+        PlaySFX(app, "tap");
+        ShowLater(app, "friends", "好友组队");
+    });
+    if (GetLevel(tables, data.me->medal.Get()).level < 2) return;
+    Rect& badge = page.AddChild("inviteOS")
+                      .setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, yInvite - ui.Dp(6));
+    badge.takesTouch = false;
+    badge.Add<Image>("inviteOS");
+    badge.AddChild("inviteOSText")
+        .Place(7, 4, 0, 0)
+        .Add<Label>("<sprite name=\"moon\">", ui.Font(13, UiKit::black, Align::Centre));
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "game/data/Data.h"
+#include "game/data/Tables.h"
+#include "game/home/view/HomeButton.h"
+
+// The middle page of the main scene: what the player has reached, what waits for them, and the way
+// into the next battle. The isle lies below it.
+class Home : public Component {
+public:
+    explicit Home(Object& object);
+    void Start() override;
+
+    // Credits a battle's reward, and shows it.
+    void AddMedals(int medal, int factor);
+    void AddWins(int wins, int factor);
+
+    void Refresh();
+
+    Rect& scene;  // where a finger turns the player
+
+private:
+    void AddProgress();
+    void AddOffers();
+    void AddEntries();
+    void AddMatch();
+    void ShowGates();
+    Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
+    void OpenLevels();
+
+    void RefreshLevel();
+    void RefreshTask();
+    void RefreshGift();
+    Task<> AskLimit();
+    std::int64_t Now() const;
+
+    UiKit& ui;
+    Data& data;
+    const Tables& tables;
+    Rect& page;
+    HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
+    Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
+};

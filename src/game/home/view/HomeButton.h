@@ -1,0 +1,31 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// One of the three buttons at the top of the home screen: a bar that fills up or, once there is
+// something to take, a coloured button that says so.
+class HomeButton : public Component {
+public:
+    enum class TypeHomeButton { LEVEL, TASK, GIFT };
+
+    HomeButton(Object& object, TypeHomeButton type, const char* icon);
+
+    void SetFull();
+    // `count` stands at the right of the title.
+    void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
+    void AddAnim(float percent, std::function<void()> callback);
+
+    Rect& holder;
+
+private:
+    struct Kind;
+    static const Kind kinds[];
+    void Fill(float percent);
+
+    const UiKit& ui;
+    const Kind& kind;
+    Image& face;
+    UiButton& button;
+    Rect &image, &titleRect, &progressHolder, &progress;
+    Label &title, &countText;
+    float filled = 0;
+};

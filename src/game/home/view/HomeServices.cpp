@@ -1,0 +1,15 @@
+#include "game/home/view/HomeServices.h"
+
+#include "game/home/Achievements.h"
+#include "game/home/Offers.h"
+#include "game/home/view/MainScene.h"
+#include "game/start/Scenes.h"
+
+void ProvideHome(App& app) {
+    auto& storage = app.Get<Storage>();
+    const Data& data = app.Get<Data>();
+    app.Provide<AchievementService>(data);
+    app.Provide<Offers>(storage, data);
+    app.Get<Scenes>().Register("MainScene",
+                               [](Object& scene) { scene.app.ProvideIn<MainScene>(scene); });
+}

@@ -1,0 +1,183 @@
+#include "game/home/view/LevelScreen.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Api.h"
+#include "game/data/PlayerLevel.h"
+#include "game/home/LevelUnlocks.h"
+#include "game/home/view/Later.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+
+namespace {
+
+constexpr float rowHeight = 11;  // units
+
+int GetMyLevel(const App& app) {
+    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+}
+
+class LevelRow : public TableViewCell<MedalData> {
+public:
+    explicit LevelRow(Object& object);
+    void UpdateContent(const MedalData& data) override;
+
+private:
+    void Highlight(bool on);
+    void Explain();
+
+    const UiKit& ui;
+    Rect &bubble, &body, &quality, &picture, &button, &more;
+    Label &level, &title, &note;
+    Image& face;
+    MedalData row;
+    LevelUnlock unlock;
+    Loop::TweenId fading = 0;
+};
+
+static Label& AddNote(Rect& body) {
+    const UiKit& ui = body.app.Get<UiKit>();
+    Rect& note = body.AddChild("note").Place(5, 2.5f, 9.5f, 5.5f);
+    note.Add<Image>("", UiKit::gray).radius = ui.Dp(0.6f);
+    return note.Add<Label>("", ui.Font(13, UiKit::faded, Align::Centre));
+}
+
+LevelRow::LevelRow(Object& object)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      bubble(rect.AddChild("level").Place(3, 3, 0, 3.5f)),
+      body(rect.AddChild("body").Place(38, 10, 5, 0)),
+      quality(body.AddChild("imageQuality").Place(6, 6, 2, 2)),
+      picture(body.AddChild("image").Place(6, 6, 2, 2)),
+      button(body.AddChild("textButton").Place(10, 4, 26, 3)),
+      more(body.AddChild("more").Place(2, 2, 33, 4)),
+      level(bubble.AddChild("text")
+                .Place(3, 3, 0, 0)
+                .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true))),
+      title(body.AddChild("title")
+                .Place(16.5f, 3, 9.5f, 2)
+                .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true))),
+      note(AddNote(body)),
+      face(ui.Card(body)) {
+    bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
+    quality.Add<Image>();
+    picture.Add<Image>();
+    more.Add<Image>("attribute/k18");
+    ui.Button(button, "查看", ButtonType::BlueLight, 13).style.color = UiKit::blue;
+    button.onClick = [this] { Explain(); };
+}
+
+void LevelRow::UpdateContent(const MedalData& data) {
+    const Tables& tables = app.Get<Tables>();
+    row = data;
+    unlock = GetLevelUnlock(tables, row);
+    const MedalData* before = tables.GetMedal(row.id - 1);
+    bubble.Show(!before || before->level != row.level);
+    level.text = (row.level < 10 ? "0" : "") + std::to_string(row.level);
+    title.text = unlock.title;
+    note.text = unlock.note;
+    quality.Show(unlock.quality > 0);
+    UiKit::QualityImage(*quality.object.Find<Image>(), unlock.quality);
+    picture.object.Find<Image>()->picture = unlock.picture;
+    picture.Show(!unlock.picture.empty());
+
+    const int mine = GetMyLevel(app);
+    const bool hasUnlock = mine >= row.level;
+    button.Show(hasUnlock);
+    more.Show(!hasUnlock);
+    bubble.alpha = body.alpha = hasUnlock ? 1 : 0.75f;
+    Highlight(mine == row.level);
+}
+
+void LevelRow::Highlight(bool on) {
+    app.loop.Stop(fading);
+    face.color = on ? UiKit::blueLight : UiKit::white;
+    if (!on) return;
+    fading = app.loop.Delay(*this, 1, [this] {
+        fading = Change<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
+                               [this](Color color) { face.color = color; });
+    });
+}
+
+void LevelRow::Explain() {
+    PlaySFX(app, "tap");
+    if (row.type == MedalType::STORY) {
+        auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+        alert.stringContent = "是否进入剧情？";
+        alert.stringButton = "是";
+        alert.stringButtonVice = "取消";
+        alert.OnClick = [&app = app] { ShowLater(app, "story1", "剧情"); };
+        return;
+    }
+    const Explanation& told = unlock.explanation;
+    if (told.title.empty()) return;
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = told.title;
+    alert.stringContent = told.content;
+    alert.stringImage = told.picture;
+    alert.quality = told.quality;
+    alert.arg = told.isNarrow ? 2 : 0;
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+}
+
+class LevelList : public TableView<MedalData> {
+public:
+    using TableView::TableView;
+    void Start() override;
+
+private:
+    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(); }
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
+    void AddLine();
+    void Locate();
+};
+
+void LevelList::Start() {
+    const UiKit& ui = app.Get<UiKit>();
+    for (const MedalData& row : app.Get<Tables>().GetAllMedals())
+        if (row.type != MedalType::NONE) tableData.push_back(row);
+    padding = glm::vec2(ui.Dp(1));
+    SetScrollView();
+    AddLine();
+    UpdateContents();
+    Locate();
+}
+
+// It joins the levels, behind their bubbles.
+void LevelList::AddLine() {
+    const UiKit& ui = app.Get<UiKit>();
+    rectScroll.content.AddChild("line")
+        .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight) * float(tableData.size() - 1),
+                      ui.Dp(1.5f) - ui.lineHeight, ui.Dp(6))
+        .Add<Image>("", UiKit::blue);
+}
+
+// The player's own level is the fifth from the top, when there are so many before it.
+void LevelList::Locate() {
+    const int mine = GetMyLevel(app);
+    const auto first =
+        std::ranges::find_if(tableData, [mine](const MedalData& row) { return row.level >= mine; });
+    const auto above = float(first - tableData.begin()) - 4;
+    if (above > 0)
+        rectScroll.SetOffset(std::min(above * app.Get<UiKit>().Dp(rowHeight), rectScroll.Range()));
+}
+
+class LevelScreen : public Screen {
+public:
+    explicit LevelScreen(Object& object) : Screen(object) { titleContent = "等级"; }
+    void Start() override {
+        Screen::Start();
+        const StructUser& me = *app.Get<Data>().me;
+        if (me.medal.Get() != me.medalLast) app.Get<Api>().SetMedal();
+        holder.AddChild("MedalTVC")
+            .setTransform(ui.Dp(43), holder.size.y, ui.Dp(2), 0)
+            .Add<LevelList>();
+    }
+};
+
+}  // namespace
+
+void OpenLevelScreen(App& app) { Open<LevelScreen>(app, "VCMedal").Show(); }

@@ -1,0 +1,284 @@
+#include "game/home/view/MainScene.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/sound/Music.h"
+#include "game/account/Account.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GameDay.h"
+#include "game/home/Achievements.h"
+#include "game/home/LookScores.h"
+#include "game/home/view/Later.h"
+#include "game/home/view/MoreScreen.h"
+#include "game/home/view/Notification.h"
+#include "game/home/view/OfferStrip.h"
+#include "game/home/view/OnlineVisible.h"
+#include "game/home/view/SettingsScreen.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+#include "game/start/Sdks.h"
+#include "game/start/view/LoadScene.h"
+
+static void AddMessages(Rect& page) {
+    AddLater(page, "tabMessageSelected", "消息");
+    page.AddChild("OnlineVisible").Add<OnlineVisible>();
+}
+
+// The tabs from the left. The isle lies below the one without a background.
+static constexpr struct {
+    const char* name;
+    void (*fill)(Rect& page);
+} tabs[] = {
+    {"Store", [](Rect& page) { AddLater(page, "tabStoreSelected", "商店"); }},
+    {"Me", [](Rect& page) { AddLater(page, "tabMeSelected", "装备"); }},
+    {"Home", [](Rect& page) { page.Add<Home>(); }},
+    {"Message", AddMessages},
+    {"Profile", [](Rect& page) { AddLater(page, "tabProfileSelected", "个人主页"); }},
+};
+
+MainScene::MainScene(Object& scene)
+    : Component(scene),
+      ui(app.Get<UiKit>()),
+      data(app.Get<Data>()),
+      isle(scene.AddChild("isle").Add<HomeIsle>()),
+      canvas(scene.AddChild("canvas").Add<Rect>()),
+      main(canvas.AddChild("main").setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
+      background(main.AddChild("background")),
+      display(main.AddChild("Display")),
+      tabbar(main.AddChild("Tabbar")),
+      status(main.AddChild("Status")) {
+    ui.SetCanvas(canvas);
+    Dress();
+    background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
+    SetDisplay();
+    SetTabbar();
+    SetStatus();
+    GoToHome();
+    app.Get<Screens>().vcState.Listen(*this, [this](VCState) { ShowBelow(); });
+}
+
+void MainScene::Start() {
+    AwakeSDK(app);
+    app.Get<Touch>().SetIndex0();
+    app.Get<Music>().Play(Music::Track::MAIN);
+    app.Get<Account>().dustChanged.Listen(*this, [this] { UpdateStatus(); });
+    FirstMain();
+    RegisterAchievements();
+    app.ProvideIn<LookScoreService>(object);
+    Reward();
+    LoadScene::DestroyCanvas(app);
+}
+
+void MainScene::FirstMain() {
+    const auto* battle = app.Find<BattleData>();
+    const bool isFirst = std::exchange(data.isFirstLaunchMainScene, false);
+    LastBattle last;
+    if (battle && data.safeQuitFlag) last = battle->info.resultClient;
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
+        app.loop.Delay(*this, 0.3, [this, offer] { AlertOffer(app, *offer, false); });
+    if (!isFirst) return;
+    app.Get<Api>().InviteClear();
+    app.Get<PushClient>().HandOver();
+}
+
+// What the last battle brought, if the player left it by its own doors. It counts once.
+void MainScene::Reward() {
+    const auto* battle = app.Find<BattleData>();
+    if (!battle || !std::exchange(data.safeQuitFlag, false)) return;
+    const auto& [star, medal, task, factor] =
+        std::tie(battle->info.star, battle->info.medal, battle->info.task, battle->info.factor);
+    data.me->star += star;
+    UpdateStatus();
+    if (medal > 0) home->AddMedals(medal, factor);
+    if (task > 0) home->AddWins(task, factor);
+}
+
+// --- pages and tabs
+
+void MainScene::SetDisplay() {
+    const float top = ui.getStatusHeight() + ui.getiPhoneXTop();
+    const float height = ui.screenHeight - ui.getiPhoneXBottom() - ui.getTabbarHeight() - top;
+    display.setTransform(countTabs * ui.screenWidth, height, 0, top);
+    for (int i = 0; i < countTabs; ++i) {
+        pages[i] = &display.AddChild(tabs[i].name)
+                        .setTransform(ui.screenWidth, height, float(i) * ui.screenWidth, 0);
+        tabs[i].fill(*pages[i]);
+    }
+    home = pages[middle]->object.Find<Home>();
+    isle.dragArea = home->scene;
+}
+
+void MainScene::SetTabbar() {
+    const float height = ui.getTabbarHeight() + ui.getiPhoneXBottom();
+    tabbar.setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
+    tabbar.Add<Image>("", UiKit::white);
+    tabbar.AddChild("tabbarLine")
+        .setTransform(ui.screenWidth, ui.lineHeight, 0, 0)
+        .Add<Image>("", UiKit::blackLight);
+    static constexpr BadgeType none = BadgeType(-1);
+    static constexpr BadgeType badgeOf[] = {BadgeType::STORE, none, none, BadgeType::MESSAGE,
+                                            BadgeType::PROFILE};
+    float left = ui.xPad();
+    for (int i = 0; i < countTabs; ++i) {
+        const float width = ui.Dp(i == middle ? 15 : 8);
+        Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
+        left += width;
+        faces[i] = &button.Add<Image>("tabHome");
+        button.onClick = [this, i] { SwitchTabbar(tabs[i].name, true); };
+        if (badgeOf[i] != none)
+            badges[int(badgeOf[i])] = &button.AddChild("badge").Add<Badge>(badgeOf[i]);
+    }
+}
+
+void MainScene::SwitchTabbar(std::string_view nameTabbar, bool playSFX) {
+    int index = -1;
+    for (int i = 0; i < countTabs; ++i) {
+        const bool isSelected = nameTabbar == tabs[i].name;
+        if (isSelected) index = i;
+        pages[i]->Show(isSelected);
+        if (i != middle)
+            faces[i]->picture = std::string("tab") + tabs[i].name + (isSelected ? "Selected" : "");
+    }
+    if (playSFX) app.Get<Audio>().PlayMediumNoDelay("tab", false, AssetGroups::UIType::ALL);
+    if (index >= 0) display.setXLeft(float(-index) * ui.screenWidth);
+    selected = index;
+    ShowBelow();
+    EasterEgg(index);
+}
+
+void MainScene::Dress() {
+    shown = data.me->avatar;
+    isle.player.hasDressed = false;
+    isle.player.Show(*data.me);
+}
+
+// Nothing is drawn that nobody sees.
+void MainScene::ShowBelow() {
+    const auto& open = app.Get<Screens>().ActiveVcRefs;
+    const bool isCovered = std::ranges::any_of(open, [](const Ref<Screen>& screen) {
+        return screen && screen->State() == VCState::ACTIVE;
+    });
+    main.Show(!isCovered);
+    if (data.me && data.me->avatar != shown) Dress();
+    background.Show(selected != middle);
+    const bool showsIsle = !isCovered && selected == middle;
+    isle.object.SetActive(showsIsle);
+    isle.stage.isOn = showsIsle;
+}
+
+void MainScene::EasterEgg(int index) {
+    static constexpr int profile = 4, taps = 5;
+    static constexpr std::int64_t lastEarly = 1735660799;  // the end of 2024 in China
+    countTapMe = index == profile ? countTapMe + 1 : 0;
+    if (countTapMe < taps) return;
+    countTapMe = 0;
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "彩蛋";
+    alert.stringImage = "500";
+    alert.stringContent = "你在澄屿的第一秒\n" + TimestampToDateTime(data.me->timeCreate);
+    if (data.me->timeCreate <= lastEarly)
+        alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+}
+
+// --- the player's dust, and the ways to settings and more
+
+void MainScene::SetStatus() {
+    status.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
+    Rect& settings = status.AddChild("Settings").Place(4, 4, 39.5f, 1);
+    settings.Add<Image>("settings");
+    OneClickRx(settings, [this] {
+        PlaySFX(app, "tap");
+        OpenSettings(app);
+    });
+    Rect& more = status.AddChild("More").Place(4, 4, 35.5f, 1);
+    more.Add<Image>("homeMore");
+    OneClickRx(more, [this] {
+        PlaySFX(app, "tap");
+        OpenMore(app);
+    });
+    starDustNumber = AddCounter("StarDust", "star", [this] { AlertStar(); }).object.Find<Label>();
+    moonDustNumber = AddCounter("MoonDust", "moon", [this] { AlertMoon(); }).object.Find<Label>();
+    UpdateStatus();
+}
+
+Rect& MainScene::AddCounter(const char* name, const char* picture, std::function<void()> alert) {
+    Rect& icon = status.AddChild(name);
+    icon.Add<Image>(picture);
+    Rect& number = status.AddChild(name + std::string("Number"));
+    number.Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true)).wraps = false;
+    icon.onClick = number.onClick = [alert = std::move(alert)] { alert(); };
+    icon.Show(picture != std::string_view("moon") || !data.inReview);
+    number.Show(icon.object.IsSelfActive());
+    return number;
+}
+
+void MainScene::UpdateStatus() {
+    if (!data.me) return;
+    moonDustNumber->text = std::to_string(data.me->moon);
+    SetStarNumber(data.me->star);
+}
+
+void MainScene::SetStarNumber(int number) {
+    starDustNumber->text = std::to_string(number);
+    SetStarAndMoon();
+}
+
+void MainScene::SetStarAndMoon() {
+    const float side = ui.Dp(4), top = ui.Dp(1);
+    float left = 0;
+    for (Label* number : {starDustNumber, moonDustNumber}) {
+        const bool isStar = number == starDustNumber;
+        Rect& icon = *status.object.Child(isStar ? "StarDust" : "MoonDust")->Find<Rect>();
+        const float width = number->Preferred().x;
+        icon.setTransform(side, side, left, top);
+        number->rect.setTransform(width, side, left + side, top);
+        left += side + width + ui.Dp(1);
+    }
+}
+
+void MainScene::AlertStar() {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "<sprite name=\"star\">星尘";
+    alert.stringContent = "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。";
+    alert.stringButton = "去开启";
+    alert.showCloseButton = true;
+    alert.OnClick = [this] { SwitchTabbar("Store", true); };
+}
+
+void MainScene::AlertMoon() {
+    PlaySFX(app, "tap");
+    ShowLater(app, "Moon3", "月尘");
+}
+
+// --- achievements
+
+void MainScene::RegisterAchievements() {
+    auto& service = app.Get<AchievementService>();
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    service.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
+    service.hasReadCount.Watch(*this, [this, &prefs, &service](int count) {
+        prefs.achievementsUnreadCount.Set(count);
+        BadgeOf(BadgeType::PROFILE).Set(service.GetUnReadCount());
+    });
+    data.me->achievementItems.Watch(*this, [this, &service](const auto&) {
+        BadgeOf(BadgeType::PROFILE).Set(service.GetUnReadCount());
+    });
+    object.Add<NewAchievements>().met.Listen(
+        *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
+}
+
+Task<> MainScene::NewAchievement(int id) {
+    Task<Outcome<>> asked = app.Get<Account>().EarnAchievement(id);
+    const Outcome<> earned = co_await asked;
+    if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
+    // A chest that is being opened has the player's whole attention.
+    co_await Until(app.loop, [this] { return !canvas.object.Child("Gacha"); });
+    co_await Seconds(app.loop, 0.3);
+    for (const AchievementItem& item : data.me->achievementItems.Get())
+        if (item.id == id) ShowAchievementNotification(app, item);
+}

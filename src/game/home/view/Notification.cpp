@@ -1,0 +1,82 @@
+#include "game/home/view/Notification.h"
+
+#include "engine/core/Easing.h"
+#include "game/data/GameDay.h"
+#include "game/data/StructUser.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr const char* name = "Notification";
+
+Notification::Notification(Object& object)
+    : Component(object), ui(app.Get<UiKit>()), holder(RectOf(object).AddChild("holder")) {
+    RectOf(object).setTransform(ui.screenWidth, ui.Dp(10), 0, 0);
+    holder.setTransform(ui.Dp(43), ui.Dp(10), (ui.screenWidth - ui.Dp(43)) / 2, -ui.Dp(10));
+}
+
+// Of several at once, the first alone is heard.
+static bool IsOnlyOne(const Object& banner) {
+    return std::ranges::none_of(banner.parent->Children(), [&banner](const auto& other) {
+        return other.get() != &banner && other->name == name;
+    });
+}
+
+void Notification::Start() {
+    ui.Card(holder).corner = ui.Dp(1.5f);
+    holder.AddChild("image").Place(6, 6, 2, 2).Add<::Image>(Image);
+    holder.AddChild("title")
+        .Place(21, 3, 9.5f, 2)
+        .Add<Label>(Title, ui.Font(15, UiKit::title, Align::Left, true));
+    holder.AddChild("description").Place(21, 3, 9.5f, 5).Add<Label>(Description, ui.Font(13));
+    Rect& button = holder.AddChild("button").Place(10, 4, 31, 3);
+    ui.Button(button, ButtonText, ButtonType::Blue, 13);
+    OneClickRx(button, [this] {
+        PlaySFX(app, "confirm");
+        const auto act = ButtonAction;
+        SlideUp();
+        if (act) act();
+    });
+    holder.onDrag = [this](const TouchEvent& touch) {
+        if (touch.moved.y > 5 && touch.moved.y > std::abs(touch.moved.x)) SlideUp();
+    };
+    SlideDown();
+    if (IsOnlyOne(object)) PlaySFX(app, "photo");
+}
+
+void Notification::Slide(float top, std::function<void()> then) {
+    app.loop.Stop(slide);
+    const float before = holder.position.y;
+    holder.setYTop(top);
+    const float after = std::exchange(holder.position.y, before);
+    slide = Change<float>(
+        app.loop, *this, before, after, 0.3, [this](float y) { holder.position.y = y; },
+        std::move(then));
+}
+
+void Notification::SlideDown() {
+    Slide(ui.getiPhoneXTop() + ui.Dp(1),
+          [this] { hide = app.loop.Delay(*this, 3, [this] { SlideUp(); }); });
+}
+
+void Notification::SlideUp() {
+    if (std::exchange(isLeaving, true)) return;
+    app.loop.Stop(hide);
+    Slide(-ui.Dp(10), [this] { object.Destroy(); });
+}
+
+void ShowAchievementNotification(App& app, const AchievementItem& item) {
+    auto& banner = Open<Notification>(app, name);
+    banner.Image = item.image;
+    banner.Title = "已获得成就";
+    banner.Description = item.name;
+    banner.ButtonText = "查看";
+    banner.ButtonAction = [&app, item] {
+        auto& alert = Open<Alert>(app, "Alert");
+        alert.stringTitle = item.name;
+        alert.stringContent = item.description + "\n获得时间：" + TimestampToDate(item.createTime);
+        alert.stringImage = item.image;
+        alert.stringButton = "确定";
+        alert.showCloseButton = true;
+    };
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// A card that slides down from the top of the screen, with one button. It goes after three seconds,
+// when it is flicked up, or with its button. Whoever opens it sets its fields at once.
+class Notification : public Component {
+public:
+    explicit Notification(Object& object);
+    void Start() override;
+
+    std::string Image, Title, Description, ButtonText;
+    std::function<void()> ButtonAction;
+
+private:
+    void SlideDown();
+    void SlideUp();
+    void Slide(float top, std::function<void()> then);
+
+    const UiKit& ui;
+    Rect& holder;
+    Loop::TweenId slide = 0, hide = 0;
+    bool isLeaving = false;
+};
+
+struct AchievementItem;
+void ShowAchievementNotification(App& app, const AchievementItem& item);

@@ -1,0 +1,202 @@
+#include "game/home/view/OfferStrip.h"
+
+#include <cstdio>
+
+#include "engine/core/WorldTime.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GameDay.h"
+#include "game/data/PlayerLevel.h"
+#include "game/home/view/Later.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/TagValue.h"
+
+static int GetMyLevel(const App& app) {
+    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+}
+
+OfferStrip::OfferStrip(Object& object)
+    : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(RectOf(object)) {
+    const auto offers = app.Get<Offers>().GetCount(app.Get<Tables>(), app.Get<WorldTime>().Now());
+    rect.setTransform(ui.Dp(6), ui.Dp(1.5f + 6 * float(offers.size())), ui.Dp(2) + ui.xPad(),
+                      ui.Dp(10));
+    ui.Card(rect);
+    for (int i = 0; i < int(offers.size()); ++i) AddCell(offers[i], i);
+}
+
+void OfferStrip::AddCell(PopupType type, int index) {
+    const auto label = [&]() -> std::string {
+        switch (type) {
+            case PopupType::LIMITTIME:
+                return "限时";
+            case PopupType::LIMITTIMEOLDPLAYER:
+                return "限购";
+            case PopupType::SEVENDAYS:
+                return "七日";
+            case PopupType::CUMULATIVE:
+                return "累充";
+            case PopupType::LEVELREWARDS:
+                return "升级";
+            default:
+                return data.promotionActivity.Get().title;
+        }
+    };
+    Rect& cell = rect.AddChild("CommercializeCell").Place(6, 6, 0, 0.5f + 6 * float(index));
+    auto& picture = cell.AddChild("image").Place(3, 3, 1.5f, 0.5f).Add<Image>(PictureOf(type));
+    auto& text = cell.AddChild("text")
+                     .Place(6, 3, 0, 3)
+                     .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
+    text.markup = false;
+    OneClickRx(cell, [this, type, &picture] { Click(type, picture); });
+}
+
+std::string OfferStrip::PictureOf(PopupType type) const {
+    switch (type) {
+        case PopupType::SEVENDAYS:
+            return "commercializeSevenDays";
+        case PopupType::CUMULATIVE:
+            return "commercializeTotal";
+        case PopupType::FESTIVAL:
+            return "commercializeFestival";
+        case PopupType::LEVELREWARDS: {
+            const auto& prefs = app.Get<GPlayerPrefs>();
+            const bool isNew = GetMyLevel(app) > prefs.levelRewardLastAccessLevel.Get();
+            return isNew ? "commercializeLevelHighlight" : "commercializeLevel";
+        }
+        default:
+            return "commercializeLimit";
+    }
+}
+
+void OfferStrip::Click(PopupType type, Image& picture) {
+    const auto& offers = app.Get<Offers>();
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    // The strip stays as it was built, though the player may have bought something since.
+    if ((type == PopupType::LIMITTIME && !offers.WillShowLimitTimeNewPlayer(now)) ||
+        (type == PopupType::LIMITTIMEOLDPLAYER && !offers.WillShowLimitTimeOldPlayer(now)))
+        return ToastPlayer(app, "已经买过了……");
+    if (type != PopupType::LEVELREWARDS) return AlertOffer(app, type, true);
+    PlaySFX(app, "tap");
+    ShowLater(app, "levelRewardFreeMoon", "升级奖励");
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    prefs.levelRewardLastAccessLevel.Set(GetMyLevel(app));
+    picture.picture = PictureOf(type);
+}
+
+std::string GetCountDown(std::int64_t secondsLeft) {
+    const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0), day = 86400;
+    char days[32] = "", clock[16];
+    if (left >= day) std::snprintf(days, sizeof days, "%02d 天 ", int(left / day));
+    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", int(left % day / 3600),
+                  int(left % 3600 / 60), int(left % 60));
+    return "限时 " + std::string(days) + clock;
+}
+
+namespace {
+
+class CountDown : public Component {
+public:
+    CountDown(Object& object, std::int64_t end)
+        : Component(object),
+          end(end),
+          text(RectOf(object).Add<Label>(
+              "", app.Get<UiKit>().Font(15, UiKit::redDeep, Align::Centre))) {
+        Update();
+    }
+    void Update() override {
+        if (app.loop.clock.EveryFifthFrame() || text.text.empty())
+            text.text = GetCountDown(end - app.Get<WorldTime>().Now());
+    }
+
+private:
+    const std::int64_t end;
+    Label& text;
+};
+
+struct Pack {
+    const char *title, *chests, *picture, *price, *priceBefore, *value;
+};
+constexpr Pack packs[] = {
+    {"新玩家特惠", "5", "commercialChest5", "6", "27", "450%\n超值"},
+    {"今日特惠", "10", "commercialChest10", "15", "55", "367%\n超值"},
+};
+
+class OfferAlert : public Alert {
+public:
+    using Alert::Alert;
+    void Start() override {
+        Alert::Start();
+        holder.AddChild("TagValue").Add<TagValue>().Show(value, 23, 2);
+        Rect& old = button->AddChild("Discount").Place(5, 4, 1, 0.3f);
+        old.takesTouch = false;
+        old.Add<Label>("￥" + priceBefore, ui.Font(10, UiKit::white, Align::Centre));
+        old.AddChild("line").Place(3.4f, 0.16f, 0.8f, 2).Add<Image>("", UiKit::white);
+        if (end == 0) return;
+        Rect& left = holder.AddChild("CountDown");
+        left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
+        left.Add<CountDown>(end);
+    }
+
+    std::string value, priceBefore;
+    std::int64_t end = 0;  // Unix seconds
+};
+
+OfferAlert& NewOffer(App& app, bool isAbleToDestroyInAnimShowing) {
+    auto& alert = Open<OfferAlert>(app, "Alert");
+    alert.showCloseButton = true;
+    alert.isAbleToDestroyInAnimShowing = isAbleToDestroyInAnimShowing;
+    alert.OnClick = [&app] { ShowLater(app, "Moon2", "支付"); };
+    return alert;
+}
+
+void AlertPack(App& app, bool isNewPlayer, bool isAble) {
+    const Pack& pack = packs[isNewPlayer ? 0 : 1];
+    const std::string chests = pack.chests;
+    auto& alert = NewOffer(app, isAble);
+    alert.stringTitle = pack.title;
+    alert.stringImage = pack.picture;
+    alert.stringContent = "立即获得 " + chests + " 个月尘宝箱\n必定包含 " + chests +
+                          " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 6.8% 概率开出 "
+                          "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
+    alert.stringButton = "      ￥" + std::string(pack.price);
+    alert.priceBefore = pack.priceBefore;
+    alert.value = pack.value;
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    alert.end = isNewPlayer ? app.Get<Data>().me->timeCreate + Offers::newPlayerSeconds
+                            : TimeStampToEndOfDay(now);
+}
+
+void AlertSeasonCard(App& app, bool isAble) {
+    auto& alert = NewOffer(app, isAble);
+    alert.stringTitle = "闪耀季卡";
+    alert.stringImage = "seasonCard";
+    alert.stringContent =
+        "开通立即获得 680 月尘\n接下来 90 天每天领月尘宝箱\n匹配对局奖励 × 2，升级更快\n"
+        "闪耀昵称、专属社交动作\n蟹蟹你对澄屿的支持！";
+    alert.stringButton = "      ￥68";
+    alert.priceBefore = "650";
+    alert.value = "955%\n超值";
+}
+
+}  // namespace
+
+void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
+    switch (type) {
+        case PopupType::LIMITTIME:
+            return AlertPack(app, true, isAbleToDestroyInAnimShowing);
+        case PopupType::LIMITTIMEOLDPLAYER:
+            return AlertPack(app, false, isAbleToDestroyInAnimShowing);
+        case PopupType::SEASONCARD:
+            return AlertSeasonCard(app, isAbleToDestroyInAnimShowing);
+        case PopupType::SEVENDAYS:
+            return ShowLater(app, "moonChest800SevenDays", "七日奖励");
+        case PopupType::CUMULATIVE:
+            return ShowLater(app, "commercializeTotal", "累计充值");
+        case PopupType::FESTIVAL:
+            return ShowLater(app, "commercializeFestival", "节日活动");
+        default:
+            return;
+    }
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "game/home/Offers.h"
+#include "game/kit/view/UiKit.h"
+
+// The column of small buttons on the left of the home screen, one for each offer.
+class OfferStrip : public Component {
+public:
+    explicit OfferStrip(Object& object);
+
+private:
+    void AddCell(PopupType type, int index);
+    void Click(PopupType type, Image& picture);
+    std::string PictureOf(PopupType type) const;
+
+    const UiKit& ui;
+    const Data& data;
+    Rect& rect;
+};
+
+// Opens an offer over the home screen. One that opens by itself cannot be closed at once.
+void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);
+
+// "限时 01:02:03", and the days before it when there are any.
+std::string GetCountDown(std::int64_t secondsLeft);

@@ -1,0 +1,20 @@
+#pragma once
+#include "game/data/Data.h"
+#include "game/kit/view/UiKit.h"
+
+// The button in the top right corner that tells whether friends see when the player is online, and
+// changes it.
+class OnlineVisible : public Component {
+public:
+    explicit OnlineVisible(Object& object);
+
+    void Alert();
+    void TrySetVisible(bool visible);
+
+private:
+    void SetUI();
+    Task<> Tell(bool visible);
+
+    const std::shared_ptr<StructUser> me;
+    Image& image;
+};

@@ -1,0 +1,79 @@
+#include "game/home/view/ProfileMini.h"
+
+#include "game/data/PlayerLevel.h"
+#include "game/data/UserData.h"
+#include "game/home/MapNames.h"
+#include "game/kit/view/Alert.h"
+#include "game/session/BattleData.h"
+
+static constexpr const char* undecided = "还没想好";
+
+ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      quit(std::move(quit)),
+      timeEnterLoadScene(app.loop.clock.real) {
+    const float top = ui.getiPhoneXTop() + ui.Dp(19), height = ui.Dp(39);
+    const float bottom = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(12);
+    rect.setTransform(ui.screenWidth, height, ui.xPad(), (top + bottom - height) / 2);
+    AddMap(battle.map, battle.levelMap);
+    const auto& me = app.Get<Data>().me;
+    const bool isP1 = battle.userDataP1 && me && me->userId == battle.userDataP1->userId;
+    if (const auto& other = isP1 ? battle.userDataP2 : battle.userDataP1) AddPlayer(*other);
+}
+
+Rect& ProfileMini::AddBlock(const char* name, float height, float y, const char* title) {
+    Rect& block = rect.AddChild(name).Place(43, height, 2, y);
+    ui.Card(block);
+    block.AddChild("title")
+        .Place(26, 3, 4, 3)
+        .Add<Label>(title, ui.Font(15, UiKit::title, Align::Left, true));
+    return block;
+}
+
+void ProfileMini::AddTag(Rect& block, float x, float y, int level) {
+    Rect& tag = block.AddChild("note").setTransform(ui.Dp(5), ui.Dp(2.5f), x, ui.Dp(y));
+    tag.Add<Image>("", UiKit::blueLight).radius = ui.Dp(0.6f);
+    tag.Add<Label>(std::to_string(level) + " 级", ui.Font(13, UiKit::blue, Align::Centre));
+}
+
+void ProfileMini::AddMap(int map, int levelMap) {
+    Rect& block = AddBlock("mapHolder", 13.5f, 2, "梦境");
+    auto& name = block.AddChild("mapContent").Add<Label>(GetMapName(map), ui.Font(15));
+    const float width = name.Preferred().x;
+    name.rect.setTransform(width, ui.Dp(4), ui.Dp(4), ui.Dp(6.5f));
+    AddTag(block, width + ui.Dp(5), 7.25f, levelMap);
+}
+
+void ProfileMini::AddPlayer(const StructUser& user) {
+    Rect& block = AddBlock("baseHolder", 21, 16, "同伴");
+    const auto& profile = user.profile;
+    std::string name = profile.name.empty() ? undecided : Inert(profile.name);
+    if (user.isSeasonCardValid)
+        name = "<color=#B69DFF>" + name + "<sprite=\"attribute\" name=\"k14\"></color>";
+    const std::pair<const char*, std::string> lines[] = {
+        {"昵称", name},
+        {"性别", profile.gender.empty() ? undecided : Inert(profile.gender)},
+        {"城市", profile.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), profile.city)},
+    };
+    float y = 6.5f;
+    for (const auto& [label, value] : lines) {
+        Rect& line = block.AddChild(label).Place(37, 4, 2, y);
+        line.AddChild("label").Place(5, 4, 2, 0).Add<Label>(label, ui.Font(15, UiKit::faded));
+        auto& text = line.AddChild("value").Place(26, 4, 8, 0).Add<Label>(value, ui.Font(15));
+        if (y == 6.5f)
+            AddTag(line, text.Preferred().x + ui.Dp(9), 0.75f,
+                   GetLevel(app.Get<Tables>(), user.medal.Get()).level);
+        y += 4;
+    }
+}
+
+void ProfileMini::Update() {
+    if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
+    wasServerTimeOut = true;
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringContent = "网络连接坏了……";
+    alert.stringButton = "醒来";
+    alert.OnClick = quit;
+}

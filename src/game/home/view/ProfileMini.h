@@ -1,0 +1,25 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+struct BattleDataStruct;
+
+// The card on the way into a battle: who comes along, and where it is. When the battle does not
+// start, it offers the way home.
+class ProfileMini : public Component {
+public:
+    ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit);
+    void Update() override;
+
+private:
+    void AddPlayer(const struct StructUser& user);
+    void AddMap(int map, int levelMap);
+    Rect& AddBlock(const char* name, float height, float y, const char* title);
+    void AddTag(Rect& block, float x, float y, int level);
+
+    static constexpr double patience = 30;  // seconds
+    const UiKit& ui;
+    Rect& rect;
+    const std::function<void()> quit;
+    const double timeEnterLoadScene;
+    bool wasServerTimeOut = false;
+};

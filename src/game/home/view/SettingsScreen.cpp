@@ -1,0 +1,144 @@
+#include "game/home/view/SettingsScreen.h"
+
+#include "engine/core/Settings.h"
+#include "engine/screen/Vibration.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/sound/Music.h"
+#include "game/account/Api.h"
+#include "game/data/AppVersion.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/home/view/AccountScreen.h"
+#include "game/home/view/DocumentScreen.h"
+#include "game/home/view/Later.h"
+#include "game/home/view/SettingsCell.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OpenLink.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+#include "game/start/Sdks.h"
+#include "game/welcome/view/ChangeLook.h"
+
+static Task<> AskGroup(App& app) {
+    Task<Outcome<BasicClass>> asked = app.Get<Api>().QQGroupURL();
+    const Outcome<BasicClass> group = co_await asked;
+    if (group && !group.data.content.empty()) OpenLink(app, group.data.content);
+}
+
+void JumpToQQGroup(App& app) { app.loop.Run(app, AskGroup(app)); }
+
+namespace {
+
+class SettingsScreen : public Screen {
+public:
+    explicit SettingsScreen(Object& object) : Screen(object) { titleContent = "设置"; }
+    void Start() override;
+
+private:
+    void AddSwitches(SettingsRows& rows);
+    void AddDocuments(SettingsRows& rows);
+    void AddAccount(SettingsRows& rows);
+    void AddVersion(SettingsRows& rows);
+
+    void AlertVideo();
+    void Review();
+    void AskLogout();
+};
+
+void SettingsScreen::Start() {
+    Screen::Start();
+    SettingsRows rows(holder);
+    rows.AddButton("changeLook", "修改形象", [this] {
+        PlaySFX(app, "tap");
+        Open<ChangeLookScreen>(app, "VCChangeLook").Show();
+    });
+    rows.EndGroup();
+    AddSwitches(rows);
+    AddDocuments(rows);
+    AddAccount(rows);
+    rows.AddCentred("logout", "退出登录", [this] { AskLogout(); });
+    rows.EndGroup();
+    AddVersion(rows);
+}
+
+void SettingsScreen::AddSwitches(SettingsRows& rows) {
+    auto& music = app.Get<Music>();
+    auto& audio = app.Get<Audio>();
+    auto& vibration = app.Get<Vibration>();
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    rows.AddSwitch("music", "音乐", music.musicOn, [this, &music, &prefs](bool on) {
+        prefs.musicOn.Set(on);
+        music.Mute(!on);
+        PlaySFX(app, "tap");
+        music.musicOn = on;
+    });
+    rows.AddSwitch("sfx", "音效", audio.sfxOn, [this, &audio, &prefs](bool on) {
+        prefs.sfxOn.Set(on);
+        audio.sfxOn = on;
+        PlaySFX(app, "tap");  // heard when they were just turned on
+    });
+    rows.AddSwitch("vibration", "振动", vibration.IsOn(), [this, &vibration](bool on) {
+        PlaySFX(app, "tap");
+        vibration.Set(on);
+    });
+    rows.EndGroup();
+}
+
+void SettingsScreen::AddDocuments(SettingsRows& rows) {
+    const std::string& host = app.Get<Api>().host;
+    rows.AddButton("userAgreement", "用户协议",
+                   [this, host] { OpenWeb(app, host + "/userAgreement"); });
+    rows.AddButton("privacyPolicy", "隐私政策",
+                   [this, host] { OpenWeb(app, host + "/privacyPolicy"); });
+    rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
+    rows.EndGroup();
+}
+
+void SettingsScreen::AddAccount(SettingsRows& rows) {
+    rows.AddButton("diffuse", "邀请好友", [this] {
+        PlaySFX(app, "tap");
+        ShowLater(app, "friends", "邀请好友");
+    });
+    rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
+    rows.AddButton("review", "给个好评", [this] { Review(); });
+    rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
+    rows.EndGroup();
+}
+
+void SettingsScreen::AlertVideo() {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "发视频得月尘";
+    alert.stringContent =
+        "发布澄屿视频并获得 500 点赞，<br>可获得 <sprite name=\"moon\">1000 月尘奖励！";
+    alert.stringButton = "进群咨询";
+    alert.showCloseButton = true;
+    alert.OnClick = [&app = app] { JumpToQQGroup(app); };
+}
+
+void SettingsScreen::Review() {
+    ToastPlayer(app, "正在打开评价页");
+    app.loop.Delay(*this, 0.3, [this] {
+        const auto& settings = app.Get<Settings>();
+        if (settings.Has("ReviewLink")) OpenLink(app, settings.Text("ReviewLink"));
+    });
+}
+
+void SettingsScreen::AskLogout() {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    sheet.actions = {{"再见啦，澄屿", [&app = app] { Logout(app); }}};
+}
+
+void SettingsScreen::AddVersion(SettingsRows& rows) {
+    const int id = app.Get<Data>().me->userId + 10000;
+    Rect& version =
+        rows.AddText("Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
+    const auto since = std::make_shared<double>(0);
+    version.onDown = [this, since] { *since = app.loop.clock.real; };
+    version.onUp = [this, since] {
+        if (app.loop.clock.real - *since > 0.5) ToastPlayer(app, "愿你今晚也有好梦");
+    };
+}
+
+}  // namespace
+
+void OpenSettings(App& app) { Open<SettingsScreen>(app, "VCSettings").Show(); }

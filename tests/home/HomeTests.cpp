@@ -1,0 +1,158 @@
+#include <doctest/doctest.h>
+
+#include "game/home/Achievements.h"
+#include "game/home/LevelGates.h"
+#include "game/home/LevelUnlocks.h"
+#include "game/home/LookScores.h"
+#include "game/home/Offers.h"
+#include "game/home/Progress.h"
+#include "game/kit/WebLinks.h"
+#include "tests/account/Game.h"
+
+TEST_CASE("a battle's reward fills the bars, twice as fast with a season card") {
+    struct {
+        StructDream before;
+        int wins, factor;
+        bool hasCard;
+        int taskCount, gemCount, gemChest;
+    } battles[] = {
+        {{.taskCount = 2}, 1, 1, false, 3, 1, 0},
+        {{.taskCount = 2}, 1, 2, false, 2, 1, 0},
+        {{.taskCount = 2}, 5, 0, false, 2, 1, 0},  // no division by what the server left out
+        {{.taskCount = 0}, 5, 2, true, 5, 2, 0},
+        {{.gemCount = 2}, 1, 1, false, 1, 0, 3},
+        {{.gemChest = 1, .gemCount = 2}, 1, 1, true, 1, 1, 4},
+    };
+    for (const auto& battle : battles) {
+        Data data(ModeType::REMOTECLIENT);
+        StructDream before = battle.before;
+        before.card = battle.hasCard ? 1000 : 0;
+        data.dream.Set(before);
+        data.sevenDaysGift.Set({.ongoing = true, .days = 8});
+        CreditBattle(data, battle.wins, battle.factor, 999);
+        const StructDream& dream = data.dream.Get();
+        CHECK(dream.taskCount == battle.taskCount);
+        CHECK(dream.gemCount == battle.gemCount);
+        CHECK(dream.gemChest == battle.gemChest);
+        CHECK(data.sevenDaysGift.Get().battleCount == 0);  // over since yesterday
+    }
+}
+
+TEST_CASE(
+    "offers open by themselves once a day for each occasion, and not on a phone's first day") {
+    Phone phone("");
+    phone.data.me = std::make_shared<StructUser>();
+    const std::int64_t noon = 1781064000, day = 86400;
+    Offers first(phone.storage, phone.data);
+    CHECK(!first.Arrive(true, {}, noon));
+    CHECK(!first.Arrive(false, {}, noon));  // back from a battle that was cut short
+    CHECK(first.Arrive(false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
+    CHECK(!first.Arrive(false, ResultUIType::WIN, noon));
+
+    Offers next(phone.storage, phone.data);  // the game is started again
+    phone.data.me->timeCreate = noon;
+    CHECK(!next.Arrive(true, {}, noon));
+    CHECK(next.Arrive(true, {}, noon + day) == PopupType::LIMITTIME);
+    next.LimitTimePurchased();
+    CHECK(next.Arrive(false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
+    next.LimitTimeOldPlayerPurchased(noon + day);
+    for (int win = 1; win <= 3; ++win) CHECK(!next.Arrive(false, ResultUIType::WIN, noon + day));
+    CHECK(next.Arrive(false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
+}
+
+TEST_CASE("each level of the table opens something that can be shown") {
+    const Tables& tables = AllTables();
+    for (const MedalData& row : tables.GetAllMedals()) {
+        if (row.type == MedalType::NONE) continue;
+        CAPTURE(row.id);
+        const LevelUnlock unlock = GetLevelUnlock(tables, row);
+        CHECK(!unlock.title.empty());
+        CHECK(!unlock.picture.empty());
+        if (row.type != MedalType::STORY) CHECK(!unlock.explanation.content.empty());
+    }
+    CHECK(GetLevelUnlock(tables, {.type = MedalType::EQUIP, .content = "4+"}).title.empty());
+
+    const int guild = tables.GetMedalByLevel(5).second->medal;
+    const int pvp = tables.GetMedalByLevel(6).second->medal;
+    CHECK(!GetGuildModeEnable(tables, guild - 1));
+    CHECK(GetGuildModeEnable(tables, guild));
+    CHECK(!GetPvpModeEnable(tables, pvp - 1));
+    CHECK(GetPvpModeEnable(tables, pvp));
+}
+
+TEST_CASE("links lead to the web and nowhere else") {
+    const std::string_view server = "http://127.0.0.1:8010";
+    struct {
+        const char* address;
+        bool isOpened;
+    } links[] = {
+        {"https://example.org/a?b=1", true},
+        {"http://127.0.0.1:8010/userAgreement", true},
+        {"http://127.0.0.1:80101/", false},
+        {"http://127.0.0.1:8010@example.org", false},
+        {"http://example.org", false},
+        {"file:///etc/passwd", false},
+        {"https://", false},
+        {"https://a b", false},
+        {"https://example.org/\"; ls", false},
+        {"", false},
+    };
+    for (const auto& link : links) {
+        CAPTURE(link.address);
+        CHECK(IsWebLink(link.address, server) == link.isOpened);
+    }
+}
+
+TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {
+    World world;
+    Player player(world, "star");
+    auto& service = player.app.Provide<AchievementService>(player.data);
+    Object& home = player.app.root.AddChild("home");
+    std::vector<int> met;
+    auto& fresh = home.Add<NewAchievements>();
+    fresh.met.Listen(fresh, [&](int id) { met.push_back(id); });
+    auto& scores = home.Add<LookScoreService>();
+    const auto play = [&](int frames) {
+        while (frames-- > 0) player.Frame();
+    };
+    play(20);
+    CHECK(met.empty());
+
+    const int medal = player.tables.GetMedalByLevel(10).second->medal;
+    player.data.me->medal.Set(medal - 1);
+    player.data.me->medal.Set(medal);
+    service.special.Set(player.tables.GetAllAchievements().front().id);  // not a festival's
+    play(20);
+    CHECK(met == std::vector{100, 101});
+    player.data.me->medal.Set(medal + 1);
+    play(20);
+    CHECK(met.size() == 2);
+
+    const GPlayerPrefs prefs(player.storage, player.data);
+    const int before = prefs.lastLookScoreA.Get();
+    CHECK(before == scores.score.Get());
+    LookItem piece{.id = 1, .count = 500, .typeItem = ItemType::HEAD};
+    player.data.items.push_back({.itemId = 1, .type = ItemType::HEAD, .count = 500, .position = 0});
+    player.data.me->equipLook.Set(0, piece);
+    play(1);
+    CHECK(prefs.lastLookScoreA.Get() == before);  // there is no answer yet
+    play(60);
+    CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
+    CHECK(scores.score.Get() > before);
+}
+
+TEST_CASE("lists of achievements") {
+    const Tables& tables = AllTables();
+    const auto isHeld = [](const AchievementItem& item) { return item.createTime > 0; };
+    const auto none = AllAchievements(tables, {});
+    CHECK(!none.empty());
+    CHECK(std::ranges::none_of(none, isHeld));
+    CHECK(std::ranges::all_of(none, [](const auto& item) { return item.id >= 100; }));
+    const auto some =
+        AllAchievements(tables, {{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}});
+    CHECK(std::ranges::count_if(some, isHeld) == 2);
+    CHECK(some.size() == none.size() + 1);
+    CHECK(std::ranges::is_sorted(some, {}, &AchievementItem::priority));
+    CHECK(RecentAchievements({{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}})[0].id ==
+          1);
+}
