@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
 #include "game/home/LevelUnlocks.h"
@@ -116,24 +118,26 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
         while (frames-- > 0) player.Frame();
     };
     play(20);
-    CHECK(met.empty());
+    CHECK(met == std::vector{217});  // the suit in which all begin
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
     player.data.me->medal.Set(medal - 1);
     player.data.me->medal.Set(medal);
     service.special.Set(player.tables.GetAllAchievements().front().id);  // not a festival's
     play(20);
-    CHECK(met == std::vector{100, 101});
+    CHECK(met == std::vector{217, 100, 101});
     player.data.me->medal.Set(medal + 1);
     play(20);
-    CHECK(met.size() == 2);
+    CHECK(met.size() == 3);
 
     const GPlayerPrefs prefs(player.storage, player.data);
     const int before = prefs.lastLookScoreA.Get();
     CHECK(before == scores.score.Get());
-    LookItem piece{.id = 1, .count = 500, .typeItem = ItemType::HEAD};
-    player.data.items.push_back({.itemId = 1, .type = ItemType::HEAD, .count = 500, .position = 0});
-    player.data.me->equipLook.Set(0, piece);
+    const auto& heads = player.tables.GetLooks(ItemType::HEAD);
+    const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
+    std::erase_if(player.data.items, [](const StructItem& item) { return item.position == 0; });
+    player.data.items.push_back({.itemId = legend, .count = 9, .position = 0});
+    player.data.me->equipLook.Set(0, LookItem{.id = legend, .count = 9});
     play(1);
     CHECK(prefs.lastLookScoreA.Get() == before);  // there is no answer yet
     play(60);
