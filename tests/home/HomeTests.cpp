@@ -107,7 +107,7 @@ TEST_CASE("links lead to the web and nowhere else") {
 
 TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {
     World world;
-    Player player(world, "star");
+    PhonePlayer player(world, "star");
     auto& service = player.app.Provide<AchievementService>(player.data);
     Object& home = player.app.root.AddChild("home");
     std::vector<int> met;
