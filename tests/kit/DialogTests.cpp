@@ -1,14 +1,19 @@
 #include <doctest/doctest.h>
+#include <epoxy/gl.h>
 
 #include "game/data/GSubjects.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/AlertGem4Replace.h"
 #include "game/kit/view/AlertGemsSelector.h"
+#include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/InputSheet.h"
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/PanelDialog.h"
+#include "game/ranks/view/AlertPvpRecords.h"
+#include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "tests/kit/GamePhone.h"
 
 namespace {
@@ -65,6 +70,16 @@ void ShowGems(App& app) {
     for (GemFacade& gem : selector.gems) gem.imageUri = "diamond";
 }
 
+void ShowName(App& app) { Open<NameSheet>(app, "NameSheet"); }
+void ShowWishes(App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }
+void ShowNoRecords(App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }
+void ShowEnemies(App& app) {
+    Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched").enemies.resize(3);
+}
+void ShowTreasures(App& app) {
+    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").SetupPvp();
+}
+
 const Rect* Find(const Object& from, std::string_view path) {
     const Object* object = &from;
     while (object && !path.empty()) {
@@ -99,19 +114,39 @@ TEST_CASE("where everything stands in its card") {
         {ShowGemInPlace, "contentValue", 12, 6, 18.5f, 17.5f},
         {ShowGems, "title", 43, 3, 0, 4},
         {ShowGems, "content", 39, 16, 2, 9},
+        {ShowName, "title", 43, 3, 0, 4},
+        {ShowName, "field", 39, 5, 2, 10},
+        {ShowName, "button", 15, 5, 14, 17},
+        {ShowWishes, "legendSuitTVC", 43, 57, 0, 0},
+        {ShowWishes, "button", 15, 5, 14, -9},
+        {ShowNoRecords, "emptyImageTip", 15, 11, 14, 7.5f},
+        {ShowNoRecords, "emptyTextTip", 43, 4, 0, -11.5f},
+        {ShowEnemies, "textSeasonalRankInfo", 15, 2.5f, 2, 2.5f},
+        {ShowEnemies, "EnemyCandidateCell", 39, 16, 2, 7},
+        {ShowTreasures, "treasuresListView", 43, 48.75f, 0, 0},
+        {ShowTreasures, "treasuresSelectedTitle", 25, 4, 3, -20.5f},
+        {ShowTreasures, "treasuresSelectedGridLayout", 43, 5, 3, -16},
+        {ShowTreasures, "button", 15, 5, 14, -9},
     };
-    for (const glm::ivec2 size : {glm::ivec2(1080, 1920), glm::ivec2(1536, 2048)})
+    const Tables tables(SHARE);
+    for (const glm::ivec2 size : {glm::ivec2(1080, 1920), glm::ivec2(1536, 2048)}) {
+        std::optional<GamePhone> phone;
+        void (*shown)(App&) = nullptr;
         for (const auto& place : places) {
-            GamePhone phone(size);
-            place.open(phone.app);
-            phone.Play(20);
-            const Object& dialog = *phone.root.object.Children()[0];
+            if (std::exchange(shown, place.open) != place.open) {
+                phone.emplace(size);
+                phone->app.Provide<Data>(ModeType::REMOTECLIENT);
+                phone->app.Provide<Tables>(tables);
+                place.open(phone->app);
+                phone->Play(20);
+            }
+            const Object& dialog = *phone->root.object.Children()[0];
             const Box card = dialog.Child("holder")->Find<Rect>()->OnScreen();
             const Rect* rect = Find(*dialog.Child("holder"), place.path);
             CAPTURE(dialog.name);
             CAPTURE(place.path);
             REQUIRE(rect);
-            const float u = phone.app.Get<UiKit>().unit;
+            const float u = phone->app.Get<UiKit>().unit;
             const float top = place.top < 0 ? card.Size().y + place.top * u : place.top * u;
             const Box box = rect->OnScreen();
             CHECK(std::abs(box.Size().x - place.width * u) <= 1);
@@ -119,6 +154,7 @@ TEST_CASE("where everything stands in its card") {
             CHECK(std::abs(box.min.x - card.min.x - place.left * u) <= 1);
             CHECK(std::abs(card.max.y - box.max.y - top) <= 1);
         }
+    }
 }
 
 TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") {
@@ -262,4 +298,17 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(name.ShownText().starts_with("<size=900%>"));
     CHECK(name.ShownText().ends_with("…"));
     CHECK(name.Preferred().x <= name.rect.size.x);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and the log names it") {
+    std::string logged;
+    app.log.write = [&](std::string_view line) { logged += line; };
+    root.AddChild("image").setTransform(200, 200, 0, 0).Add<Image>("nowhere");
+    Play(1);
+    window.MakeCurrent();
+    canvas->Draw();
+    std::array<std::uint8_t, 4> pixel{};
+    glReadPixels(10, 1910, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
+    CHECK(pixel == std::array<std::uint8_t, 4>{232, 241, 248, 255});
+    CHECK(logged.find("nowhere") != logged.npos);
 }

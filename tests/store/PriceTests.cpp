@@ -2,6 +2,7 @@
 
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
+#include "game/store/SevenDaysRules.h"
 
 TEST_CASE("what the store asks, whatever the index") {
     const struct {
@@ -44,4 +45,14 @@ TEST_CASE("epic pieces come with the player's level") {
         int level, percent;
     } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
     for (const auto& [level, percent] : cases) CHECK(EpicPercent(level) == percent);
+}
+
+TEST_CASE("the first days' epic pieces get likelier by level") {
+    const std::pair<int, const char*> chances[] = {{4, "（当前为 0%）"},
+                                                   {5, "（当前为 1%）"},
+                                                   {19, "（当前为 3%）"},
+                                                   {29, "（当前为 4%）"},
+                                                   {30, "（当前为 5%）"}};
+    for (const auto& [level, text] : chances)
+        CHECK(SevenDaysRules(level).find(text) != std::string::npos);
 }

@@ -24,8 +24,10 @@ void Image::Draw(Painter& painter, float alpha) {
         DrawFilled(painter, box, painter.atlas.White(), tint);
     } else if (canvas.pictures.IsStretched(picture)) {
         DrawStretched(painter, box, tint);
-    } else if (const Patch patch = canvas.pictures.Get(picture, box.Size()); patch.texture) {
-        DrawFilled(painter, box, patch, tint);
+    } else {
+        Patch patch = canvas.pictures.Get(picture, box.Size());
+        if (!patch.texture) patch = canvas.pictures.Get("empty", box.Size());  // the log says so
+        if (patch.texture) DrawFilled(painter, box, patch, tint);
     }
     if (outline > 0) {
         const int steps = StepsPerCorner(radius);

@@ -21,6 +21,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/store/SevenDaysRules.h"
 
 static constexpr const char* longText =
     "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
@@ -334,6 +335,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"等待", ShowVeil},
         {"提示", [](App& app) { ShowAlert(app, "", longText); }},
         {"带图提示", ShowPictureAlert},
+        {"长提示", [](App& app) { ShowAlert(app, "七日奖励", SevenDaysRules(12)); }},
         {"二选一", ShowConfirm},
         {"装备详情", ShowPiece},
         {"宝石详情", ShowGem},
