@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/kit/view/ItemLink.h"
+
 int AlertDetails::ShowColumns(const Columns& columns) {
     if (!contentValue) contentValue = &holder.AddChild("contentValue").Add<Label>();
     const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
@@ -15,8 +17,7 @@ int AlertDetails::ShowColumns(const Columns& columns) {
         column->spacing = {ui.Dp(columns.spacing), ui.Dp(columns.spacing)};
         column->middle = 0;
         column->rect.onClick = [this, column](const TouchEvent& touch) {
-            const std::string link = column->LinkAt(touch.at);
-            if (!link.empty() && OnLinkTap) OnLinkTap(link);
+            OpenItemLink(app, column->LinkAt(touch.at), OnGemCommand);
         };
     }
     contentValue->style.align = Align::Right;

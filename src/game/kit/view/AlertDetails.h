@@ -8,8 +8,8 @@ public:
     using Alert::Alert;
 
     std::string textContentValue;
-    std::string textStory;                              // "0" or nothing: none
-    std::function<void(const std::string&)> OnLinkTap;  // in either column
+    std::string textStory;                                 // "0" or nothing: none
+    std::function<void(const std::string&)> OnGemCommand;  // a tap in the row of gems
 
 protected:
     struct Columns {

@@ -102,7 +102,8 @@ private:
         const bool isLost = record.result == 1;
         frame.AddChild("result")
             .Place(19, 4, 2, top)
-            .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep));
+            .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep))
+            .wraps = false;
         const bool canRevenge = record.IsSeasonalRank1v1Mode() && record.revengeable;
         const float right = canRevenge ? 30 : 37;
         frame.AddChild("reward")

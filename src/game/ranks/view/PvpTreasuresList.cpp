@@ -2,6 +2,7 @@
 
 #include "game/account/PlayerScreen.h"
 #include "game/data/Tables.h"
+#include "game/data/Terms.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
@@ -14,7 +15,7 @@ static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& 
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = treasure.title;
-    alert.stringContent = treasure.description;
+    alert.stringContent = ExpandTerms(treasure.description);
     alert.stringImage = treasure.icon;
     alert.quality = treasure.tag2;
     alert.showCloseButton = true;
