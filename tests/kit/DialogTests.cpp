@@ -9,6 +9,7 @@
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/InputSheet.h"
+#include "game/kit/view/ItemLink.h"
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/ranks/view/AlertPvpRecords.h"
@@ -311,4 +312,20 @@ TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and th
     glReadPixels(10, 1910, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
     CHECK(pixel == std::array<std::uint8_t, 4>{232, 241, 248, 255});
     CHECK(logged.find("nowhere") != logged.npos);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is explained") {
+    app.Provide<Tables>(SHARE);
+    app.log.enable = false;
+    std::string commands;
+    const auto tap = [&](const std::string& link) {
+        OpenItemLink(app, link, [&](const std::string& command) { commands += command + " "; });
+    };
+    for (const char* link : {"unlock", "GemId:3,GemIdx:1", "", "look_suit_999_1"}) tap(link);
+    CHECK(commands == "unlock GemId:3,GemIdx:1 ");
+    CHECK(Count() == 0);
+    tap("look_suit_201_7");
+    Play(1);
+    const auto& title = *Find(*root.object.Children()[0], "holder/title")->object.Find<Label>();
+    CHECK(title.text.ends_with("（7 级）"));
 }
