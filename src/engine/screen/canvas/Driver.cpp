@@ -14,10 +14,11 @@ struct Driver::Word {
 };
 
 const Driver::Word Driver::words[] = {
-    {"tap", &Driver::Tap},     {"type", &Driver::Type},       {"drag", &Driver::Drag},
-    {"wait", &Driver::Wait},   {"shot", &Driver::Shoot},      {"dump", &Driver::Dump},
-    {"say", &Driver::Say},     {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
-    {"erase", &Driver::Erase}, {"compose", &Driver::Compose},
+    {"tap", &Driver::Tap},         {"type", &Driver::Type},       {"drag", &Driver::Drag},
+    {"wait", &Driver::Wait},       {"shot", &Driver::Shoot},      {"dump", &Driver::Dump},
+    {"say", &Driver::Say},         {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
+    {"erase", &Driver::Erase},     {"compose", &Driver::Compose}, {"hold", &Driver::Hold},
+    {"release", &Driver::Release},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -120,6 +121,13 @@ Task<> Driver::Compose(std::string text) {
 }
 
 Task<> Driver::Drag(std::string points) {
+    Task<> moved = Hold(std::move(points));
+    co_await moved;
+    Task<> lifted = Release({});
+    co_await lifted;
+}
+
+Task<> Driver::Hold(std::string points) {
     glm::vec2 from, to;
     std::istringstream numbers(points);
     if (!(numbers >> from.x >> from.y >> to.x >> to.y)) throw std::runtime_error("needs X Y X Y");
@@ -133,8 +141,12 @@ Task<> Driver::Drag(std::string points) {
         const glm::vec2 at = glm::mix(from, to, float(i) / steps);
         window.touched.Emit({.id = 0, .phase = Finger::Move, .at = at});
     }
+    held = to;
     co_await Frames(1);
-    window.touched.Emit({.id = 0, .phase = Finger::Up, .at = to});
+}
+
+Task<> Driver::Release(std::string) {
+    window.touched.Emit({.id = 0, .phase = Finger::Up, .at = held});
     co_await Frames(1);
 }
 

@@ -11,6 +11,7 @@
 //     erase                    all of the text that has the focus
 //     compose TEXT             what an input method shows before it is settled by `type`
 //     drag X Y X Y             pixels from the top left
+//     hold X Y X Y             the same, but the finger stays down until `release`
 //     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
 //     wait SECONDS
 //     shot FILE.png
@@ -40,6 +41,8 @@ private:
     Task<> Erase(std::string);
     Task<> Compose(std::string text);
     Task<> Drag(std::string points);
+    Task<> Hold(std::string points);
+    Task<> Release(std::string);
     Task<> Wait(std::string arguments);
     Task<> Shoot(std::string file);
     Task<> Dump(std::string file);
@@ -56,5 +59,6 @@ private:
     Canvas& canvas;
     std::vector<Canvas::Element> elements;  // as of the last look
     std::string shot;                       // the file that waits for the next picture
+    glm::vec2 held{0};                      // where the finger rests
     bool hasFailed = false;
 };

@@ -51,6 +51,7 @@ void BattleView::Start() {
     client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });
     client.loading.Watch(*this, [this](const std::string& words) {
         words.empty() ? HideLoading(app) : ShowLoading(app, words);
+        ShowAlert();
     });
     client.quit.Listen(*this, [this] { GoHome(); });
     PlayForBattleScene(app);
@@ -75,10 +76,12 @@ void BattleView::Walk(glm::vec3 stick) {
     if (PlayerNetwork* me = battle.Me()) me->player.SkillMoveOrAttack(stick);
 }
 
-// Its text changes each second while the player may still come back.
+// Its text changes each second while the player may still come back. The veil of an attempt takes
+// its place.
 void BattleView::ShowAlert() {
-    const std::optional<BattleAlert>& asked = app.Get<BattleNetClient>().alert.Get();
-    if (!asked) {
+    const auto& client = app.Get<BattleNetClient>();
+    const std::optional<BattleAlert>& asked = client.alert.Get();
+    if (!asked || !client.loading.Get().empty()) {
         if (alert) alert->object.Destroy();
         return;
     }

@@ -19,6 +19,7 @@ Joystick::Joystick(Object& object)
                           .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
     touchArea.Add<Image>("", Color(0));
     touchArea.onDown = [this](const TouchEvent& event) { Press(event); };
+    touchArea.onDragStart = [this](const TouchEvent& event) { Press(event); };  // it was let go
     touchArea.onDrag = [this](const TouchEvent& event) {
         if (event.finger == activePointerId) SetTargetPosition(event.at);
     };

@@ -13,6 +13,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/match/view/MatchButton.h"
 
 Home::Home(Object& object)
     : Component(object),
@@ -160,19 +161,7 @@ void Home::AddMatch() {
     const float y = page.size.y - ui.Dp(14);
     Rect& match = page.AddChild("MatchButton")
                       .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
-    ui.Button(match, "开始匹配", ButtonType::Blue, 18);
-    const auto play = [this] {
-        PlaySFX(app, "confirm");
-        ShowLater(app, "tabMeSelected", "匹配战斗");
-    };
-    OneClickRx(match, [this, play] {
-        if (data.willRewardAsUnderBattleLimit) return play();
-        auto& alert = Open<Alert>(app, "Alert");
-        alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
-        alert.stringButton = "继续战斗";
-        alert.showCloseButton = true;
-        alert.OnClick = play;
-    });
+    match.Add<MatchButton>();
 
     const float yInvite = y - ui.Dp(24), x = ui.xPad();
     Rect& invite = page.AddChild("invite").setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, yInvite);

@@ -3,6 +3,7 @@
 #include "game/home/Achievements.h"
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
+#include "game/match/MatchmakingService.h"
 #include "game/start/Scenes.h"
 
 void ProvideHome(App& app) {
@@ -10,6 +11,8 @@ void ProvideHome(App& app) {
     const Data& data = app.Get<Data>();
     app.Provide<AchievementService>(data);
     app.Provide<Offers>(storage, data);
-    app.Get<Scenes>().Register("MainScene",
-                               [](Object& scene) { scene.app.ProvideIn<MainScene>(scene); });
+    app.Get<Scenes>().Register("MainScene", [](Object& scene) {
+        scene.app.ProvideIn<MatchmakingService>(scene);
+        scene.app.ProvideIn<MainScene>(scene);
+    });
 }

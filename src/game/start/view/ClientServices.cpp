@@ -8,6 +8,8 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Sound.h"
 #include "game/account/view/AccountServices.h"
+#include "game/battle/BattleServices.h"
+#include "game/battle/view/BattleView.h"
 #include "game/data/BattleSubjects.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -32,6 +34,7 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk>());
     app.Provide<Platform>(app);
     app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
+    ProvideBattles(app);
 }
 
 static void RegisterScenes(App& app, const ClientOptions& options) {
@@ -41,6 +44,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
     });
     scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });
     scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
+    scenes.Register("BattleScene", [](Object& scene) { scene.Add<BattleView>(); });
     ProvideHome(app);
     scenes.Load("LoadScene");
 }

@@ -5,6 +5,7 @@
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
 #include "game/kit/view/Alert.h"
+#include "game/session/BattleData.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/Advice.h"
 #include "game/start/view/Retry.h"
@@ -107,7 +108,8 @@ Task<> LoadScene::LoadAssets(LoadType target) {
         assets.UnloadABFromMainScene();
         co_await NextFrame(app.loop);
         co_await Insist(
-            app, [&assets] { assets.LoadABFromBattleScene(0); }, brokenFiles);
+            app, [this, &assets] { assets.LoadABFromBattleScene(app.Get<BattleData>().info.map); },
+            brokenFiles);
     } else {
         co_await Insist(
             app, [&assets] { assets.LoadABFromMainScene(); }, brokenFiles);
