@@ -5,6 +5,7 @@
 #include "engine/screen/sound/Music.h"
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/home/Achievements.h"
 #include "game/home/LookScores.h"
@@ -50,14 +51,21 @@ MainScene::MainScene(Object& scene)
       tabbar(main.AddChild("Tabbar")),
       status(main.AddChild("Status")) {
     ui.SetCanvas(canvas);
+    isle.size = 0.95f;  // clear of the button below it
+    isle.above = 0.03f;
     Dress();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
     SetDisplay();
     SetTabbar();
     SetStatus();
     GoToHome();
-    app.Get<Screens>().vcState.Listen(*this, [this](VCState) { ShowBelow(); });
+    // A screen that ends with this scene has nothing left to uncover.
+    app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
+        if (state != VCState::DESTROYED) ShowBelow();
+    });
 }
+
+void MainScene::OnDestroy() { app.Get<GSubjects>().ResetWhenLeaveMainScene(); }
 
 void MainScene::Start() {
     AwakeSDK(app);

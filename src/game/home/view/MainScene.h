@@ -12,6 +12,7 @@ class MainScene : public Component {
 public:
     explicit MainScene(Object& scene);
     void Start() override;
+    void OnDestroy() override;
 
     // "Store", "Me", "Home", "Message" or "Profile". Any other name shows no page at all.
     void SwitchTabbar(std::string_view nameTabbar, bool playSFX);

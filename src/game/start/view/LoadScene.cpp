@@ -4,6 +4,7 @@
 #include "engine/core/Easing.h"
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
+#include "game/home/view/ProfileMini.h"
 #include "game/kit/view/Alert.h"
 #include "game/session/BattleData.h"
 #include "game/start/Sdks.h"
@@ -65,6 +66,10 @@ Task<> LoadScene::LoadClient() {
     if (IsStopped()) co_return;
     const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
+    if (const auto* battle = app.Find<BattleData>(); battle && target == LoadType::BATTLE)
+        canvas.AddChild("ProfileMini").Add<ProfileMini>(battle->info, [&app = app] {
+            app.Get<Scenes>().GoScene(LoadType::MAIN);
+        });
     co_await LoadAssets(target);
     AddFillAmount(1);
     Scenes& scenes = app.Get<Scenes>();
