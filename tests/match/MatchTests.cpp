@@ -129,6 +129,19 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     CHECK(ann.app.Get<MatchData>().info.ip == "127.0.0.2");
 }
 
+TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
+    World world;
+    for (const ModeType mode : {ModeType::HOST, ModeType::HOSTSTORY}) {
+        Visitor ann(world, "ann");
+        ann.data.mode = mode;
+        ann.app.Get<MatchData>().infoStory.storyId = mode == ModeType::HOSTSTORY ? 1 : 0;
+        CHECK(ann.Await(Launch(ann.app)));
+        CHECK(ann.Await(Launch(ann.app)));
+        REQUIRE(PlayUntil({&ann}, [&] { return ann.Battle() && ann.Battle()->Me(); }));
+        CHECK(!ann.Battle()->Friend());
+    }
+}
+
 TEST_CASE("players bring only their own team to a match") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
