@@ -7,10 +7,11 @@
 #include "game/kit/view/UiKit.h"
 #include "game/start/Scenes.h"
 
-// Two columns of buttons, one for each item.
+// A button for each item.
 static void Build(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();
+    const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(5));
     Rect& page = scene.AddChild("Gallery").Add<Rect>();
     ui.SetCanvas(page);
     page.AddChild("background")
@@ -23,11 +24,11 @@ static void Build(Object& scene) {
                        .Add<ScrollView>();
     for (const GalleryItem& item : GalleryItems()) {
         Rect& button = scroll.content.AddChild(item.name);
-        button.size = {ui.Dp(21), ui.Dp(6)};
+        button.size = cell;
         ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
         button.onClick = [&app, &item] { item.open(app); };
     }
-    auto& grid = scroll.content.Add<Grid>(2, glm::vec2(ui.Dp(21), ui.Dp(6)), glm::vec2(ui.Dp(1)));
+    auto& grid = scroll.content.Add<Grid>(3, cell, glm::vec2(ui.Dp(1)));
     grid.padding = {0, ui.Dp(1)};
     scroll.content.size = {ui.Dp(43), grid.Arrange() + ui.Dp(2)};
 }
