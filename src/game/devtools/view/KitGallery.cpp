@@ -20,7 +20,7 @@ static void Build(Object& scene) {
 
     const float top = ui.getiPhoneXTop();
     auto& scroll = page.AddChild("items")
-                       .setTransform(ui.Dp(43), ui.screenHeight - top, ui.Dp(2) + ui.xPad(), top)
+                       .setTransform(ui.screenWidthPad(), ui.screenHeight - top, ui.xPad(), top)
                        .Add<ScrollView>();
     for (const GalleryItem& item : GalleryItems()) {
         Rect& button = scroll.content.AddChild(item.name);
@@ -29,8 +29,8 @@ static void Build(Object& scene) {
         button.onClick = [&app, &item] { item.open(app); };
     }
     auto& grid = scroll.content.Add<Grid>(3, cell, glm::vec2(ui.Dp(1)));
-    grid.padding = {0, ui.Dp(1)};
-    scroll.content.size = {ui.Dp(43), grid.Arrange() + ui.Dp(2)};
+    grid.padding = {ui.Dp(2), ui.Dp(1)};
+    scroll.content.size = {ui.screenWidthPad(), grid.Arrange() + ui.Dp(2)};
 }
 
 void StartGallery(App& app, const ClientOptions& options) {
