@@ -66,15 +66,19 @@ Task<> LoadScene::LoadClient() {
     if (IsStopped()) co_return;
     const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    if (const auto* battle = app.Find<BattleData>(); battle && target == LoadType::BATTLE)
-        canvas.AddChild("ProfileMini").Add<ProfileMini>(battle->info, [&app = app] {
-            app.Get<Scenes>().GoScene(LoadType::MAIN);
-        });
+    if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
     co_await LoadAssets(target);
     AddFillAmount(1);
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
+}
+
+void LoadScene::ShowCompanion() {
+    Rect& logo = *canvas.object.Child("background")->Child("logo")->Find<Rect>();
+    logo.setYTop(ui.Dp(9) + ui.getiPhoneXTop());  // above the card
+    const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
+    canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
 }
 
 // Until there is a player, or the game server no longer knows this one.

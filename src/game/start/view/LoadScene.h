@@ -22,6 +22,7 @@ private:
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game
 
+    void ShowCompanion();
     void SetupUI(bool isProgressOnBottom);
     void AddFillAmount(float amount);
 
