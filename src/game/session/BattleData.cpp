@@ -33,6 +33,7 @@ BattleData::BattleData(App& app)
       log(app.log) {}
 
 void BattleData::Init(BattleRoom room, int story) {
+    if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
     info = {std::move(room)};
     info.story = story;
     indexPass.Set(0);

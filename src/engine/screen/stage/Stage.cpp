@@ -13,19 +13,20 @@ Stage::Stage(Object& object)
       edges(renderer.isSoftware ? Edges::Hard : Edges::Sampled) {}
 
 void Stage::Draw(glm::ivec2 window) {
-    if (edges == Edges::Hard) {
+    const auto size = glm::ivec2(glm::round(glm::vec2(window) * renderer.worldScale));
+    if (edges == Edges::Hard && size == window) {
         picture.reset();
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         return DrawFrame(window);
     }
-    if (!picture || picture->size != window || drawnEdges != edges)
-        picture.emplace(window, edges == Edges::Sampled ? 4 : 1);
+    if (!picture || picture->size != size || drawnEdges != edges)
+        picture.emplace(size, edges == Edges::Sampled ? 4 : 1);
     drawnEdges = edges;
     Draw(*picture);
-    if (edges == Edges::Sampled)
-        picture->CopyToWindow();
-    else
+    if (edges == Edges::Softened && size == window)
         renderer.Soften(*picture);
+    else
+        picture->CopyToWindow(window);
 }
 
 void Stage::Draw(Surface& surface) {

@@ -35,9 +35,10 @@ void Surface::Finish() const {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
 
-void Surface::CopyToWindow() const {
+void Surface::CopyToWindow(glm::ivec2 window) const {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, picture);
-    glBlitFramebuffer(0, 0, size.x, size.y, 0, 0, size.x, size.y, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, size.x, size.y, 0, 0, window.x, window.y, GL_COLOR_BUFFER_BIT,
+                      GL_LINEAR);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
 }
 

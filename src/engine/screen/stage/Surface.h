@@ -13,7 +13,7 @@ public:
     void Begin() const;   // what is drawn now lands here
     void Finish() const;  // makes one pixel of its samples
 
-    void CopyToWindow() const;
+    void CopyToWindow(glm::ivec2 window) const;
     std::vector<glm::u8vec4> Pixels() const;  // the highest row first
 
     const glm::ivec2 size;

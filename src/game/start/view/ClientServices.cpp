@@ -7,6 +7,7 @@
 #include "engine/screen/Vibration.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Sound.h"
+#include "engine/screen/stage/Renderer.h"
 #include "game/account/view/AccountServices.h"
 #include "game/battle/BattleServices.h"
 #include "game/battle/view/BattleView.h"
@@ -18,6 +19,7 @@
 #include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
+#include "game/start/ResolutionController.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/SimulatedHostApp.h"
@@ -62,6 +64,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
+    app.Provide<Renderer>().worldScale = RenderScale(ReadDeviceFacts(), app.log);
     ProvideKit(app);
     ProvideSound(app);
     ProvideStage(app);

@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/core/Logger.h"
+
+struct DeviceFacts {
+    int memory, graphicsMemory;  // MB
+    int processorFrequency;      // MHz
+};
+
+DeviceFacts ReadDeviceFacts();
+
+// The share of its full resolution in which this device draws the game's world: weak ones draw
+// fewer pixels. The interface stays sharp.
+float RenderScale(const DeviceFacts& device, const Logger& log);
