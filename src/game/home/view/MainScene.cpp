@@ -1,5 +1,6 @@
 #include "game/home/view/MainScene.h"
 
+#include "engine/core/AssetGroups.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
@@ -72,6 +73,8 @@ void MainScene::Start() {
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
     app.Get<Account>().dustChanged.Listen(*this, [this] { UpdateStatus(); });
+    // What a battle needed, now that nothing of it is shown any more.
+    app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     FirstMain();
     RegisterAchievements();
     app.ProvideIn<LookScoreService>(object);
