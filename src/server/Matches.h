@@ -33,6 +33,7 @@ public:
     MatchTicket Wait(Waiting comer, std::int32_t player);
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
+    void Refresh();  // hears the reports, and forgets who is gone
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
 
@@ -51,7 +52,6 @@ private:
     };
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
-    void Refresh();  // hears the reports, and forgets who is gone
     void FindMatch(Waiting& comer);
     std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode);
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);

@@ -8,6 +8,7 @@
 #include "game/store/Products.h"
 #include "server/Areas.h"
 #include "server/Guilds.h"
+#include "server/Rewards.h"
 #include "server/Tokens.h"
 
 struct GuildCardPurchase {
@@ -54,6 +55,7 @@ static std::string GrantSeasonCard(PlayerRecord& me, std::int64_t now) {
     constexpr int seconds = 90 * 86400;
     std::int64_t& card = me.me.dream.card;
     card = std::max(card, now) + seconds;
+    DoubleLastRun(me);
     me.me.profile.moon += seasonCardMoon;
     return std::to_string(card);
 }

@@ -38,6 +38,12 @@ struct GuildAttack {
     RECORD(GuildAttack, token, meeting, hasResult)
 };
 
+// What the last matched run has brought, as long as the player has not come home from it.
+struct RunReward {
+    std::int32_t star = 0, medal = 0, wins = 0;
+    RECORD(RunReward, star, medal, wins)
+};
+
 // All that is kept of a player. A new field needs one line here and nothing else: records saved
 // without it read as its default.
 struct PlayerRecord {
@@ -50,6 +56,8 @@ struct PlayerRecord {
     std::int64_t warReadAt = 0;  // when the player last looked at it
     bool isGuildMuted = false;
 
+    RunReward lastRun;
+
     std::int32_t season = 0;  // in which the next one counts
     SeasonalRankStatus seasonalRank;
     RankedDuel duel;
@@ -59,9 +67,9 @@ struct PlayerRecord {
     bool hasNewPlayerPack = false;
     std::string pushClientId;
 
-    RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted, season,
-           seasonalRank, duel, fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack,
-           pushClientId)
+    RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted,
+           lastRun, season, seasonalRank, duel, fightsUnread, diffusedBy, playersBrought,
+           hasNewPlayerPack, pushClientId)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.

@@ -8,7 +8,9 @@
 #include "server/Areas.h"
 #include "server/Draws.h"
 
-static Reply<TaskData> RewardLimit(GameServer&, const PlayerRecord& me, const RewardLimitRequest&) {
+// The first question of a player who has come home.
+static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& me, const RewardLimitRequest&) {
+    me.lastRun = {};
     return TaskData{me.me.dream.taskCount, me.CanWinRewards()};
 }
 

@@ -3,6 +3,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/ranks/Duels.h"
 #include "server/Areas.h"
+#include "server/Fights.h"
 #include "server/Guilds.h"
 #include "server/Likes.h"
 #include "server/Season.h"
@@ -138,18 +139,6 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
                                Describe(server, *enemy, ItemSchemeType::SeasonRank)};
 }
 
-// The one who was fought reads of it, and may take revenge.
-static void KeepRecord(GameServer& server, const PlayerRecord& challenger, PlayerRecord& boss,
-                       int score, bool bossHasWon) {
-    const bool revengeable = !bossHasWon && !challenger.duel.isRevenge;
-    server.file.Do(
-        "INSERT INTO fight (player, challenger, partner, hasLost, time, score, isRevenge, "
-        "revengeable) VALUES (?, ?, 0, ?, ?, ?, ?, ?)",
-        boss.Id(), challenger.Id(), !bossHasWon, server.clock.Now(), score,
-        challenger.duel.isRevenge, revengeable);
-    ++boss.fightsUnread;
-}
-
 static void ChangeScore(PlayerRecord& player, int change) {
     player.seasonalRank.myScore = std::max(player.seasonalRank.myScore + change, 0);
 }
@@ -177,7 +166,12 @@ static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord&
     me.seasonalRank.task = std::min(me.seasonalRank.task + duel.hasWon, wins);
     PlayerRecord& winner = duel.hasWon ? me : *enemy;
     ++winner.me.profile.medal;
-    KeepRecord(server, me, *enemy, -change, !duel.hasWon);
+    KeepFight(server, *enemy,
+              {.challenger = me.Id(),
+               .bossHasLost = duel.hasWon,
+               .score = -change,
+               .isRevenge = duel.isRevenge,
+               .isRevengeable = duel.hasWon && !duel.isRevenge});
     ChangeScore(me, change);
     ChangeScore(*enemy, -change);
     Contribute(server, me);

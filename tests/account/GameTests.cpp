@@ -5,7 +5,10 @@
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Suits.h"
+#include "game/home/Progress.h"
+#include "game/session/BattleData.h"
 #include "game/store/Products.h"
+#include "server/Rewards.h"
 #include "tests/account/Game.h"
 
 template <class T>
@@ -19,7 +22,7 @@ std::vector<std::string> Picture(const Data& data) {
     for (std::int64_t* time : {&dream.dream0, &dream.dream1, &dream.dream2, &dream.dream3,
                                &dream.dream4, &dream.dream5, &dream.giftStar, &dream.giftMoon})
         *time = *time > dream.timeStamp;
-    dream.dreamMoon = 0;
+    dream.dreamMoon = dream.battle = dream.battleCount = 0;  // the server's own
     std::vector<std::string> picture{Line("star", me.star),
                                      Line("moon", me.moon),
                                      Line("medal", me.medal.Get()),
@@ -70,7 +73,7 @@ public:
         using Action = void (Monkey::*)();
         constexpr Action actions[] = {&Monkey::Dress,  &Monkey::Dress, &Monkey::Polish,
                                       &Monkey::Polish, &Monkey::Shop,  &Monkey::Claim,
-                                      &Monkey::Pay};
+                                      &Monkey::Pay,    &Monkey::Fight};
         (this->*actions[Below(std::size(actions))])();
     }
 
@@ -176,6 +179,23 @@ private:
             const auto paid = player.Await(api.AlipayPackCheckPay(order.data.outTradeNo));
             if (paid) account.Credit(product, paid.data.content);
         }
+    }
+
+    // The result screen takes away what the day's limit no longer allows.
+    void Fight() {
+        GameServer& server = player.world.server;
+        const std::int32_t me = data.me->userId;
+        const std::int64_t now = player.time.Now();
+        StructInfos room;
+        PromiseRewards(room, *server.players.Find(me), now);
+        if (!server.players.Find(me)->CanWinRewards()) room.medal = room.task = 0;
+        CreditRun(server, {}, {{me, RunEnd::Won}});
+        const BattleReward reward =
+            RewardOf(RoomOf(player.tables, room, now), IsMySeasonCardValid(data, now));
+        account.AddDust(reward.star, 0);
+        account.AddMedals(reward.medal);
+        if (reward.points > 0) account.AddWins(reward.wins, reward.points);
+        Await(api.RewardLimit());
     }
 
     PhonePlayer& player;

@@ -26,17 +26,15 @@ TEST_CASE("a battle's reward fills the bars, twice as fast with a season card") 
         {{.gemChest = 1, .gemCount = 2}, 1, 1, true, 1, 1, 4},
     };
     for (const auto& battle : battles) {
-        Data data(ModeType::REMOTECLIENT);
-        StructDream before = battle.before;
-        before.card = battle.hasCard ? 1000 : 0;
-        data.dream.Set(before);
-        data.sevenDaysGift.Set({.ongoing = true, .days = 8});
-        CreditBattle(data, battle.wins, battle.factor, 999);
-        const StructDream& dream = data.dream.Get();
+        BattleRoom room;
+        room.task = battle.wins;
+        room.factor = battle.factor;
+        const BattleReward reward = RewardOf(room, battle.hasCard);
+        StructDream dream = battle.before;
+        CreditWins(dream, reward.wins, reward.points);
         CHECK(dream.taskCount == battle.taskCount);
         CHECK(dream.gemCount == battle.gemCount);
         CHECK(dream.gemChest == battle.gemChest);
-        CHECK(data.sevenDaysGift.Get().battleCount == 0);  // over since yesterday
     }
 }
 

@@ -22,6 +22,8 @@ public:
     explicit Account(App& app);
 
     void AddDust(int star, int moon);  // or takes it, when negative
+    void AddMedals(int medals);
+    void AddWins(int wins, int points);  // points are for gem chests
     Event<> dustChanged;
 
     // Opens a chest, a gift or a gem case, or tells the player why not.

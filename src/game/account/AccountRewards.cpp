@@ -2,6 +2,14 @@
 #include "game/account/Account.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/UserData.h"
+#include "game/home/Progress.h"
+
+void Account::AddMedals(int medals) { data.me->medal.Set(data.me->medal.Get() + medals); }
+
+void Account::AddWins(int wins, int points) {
+    data.dream.Change([=](StructDream& dream) { CreditWins(dream, wins, points); });
+    data.sevenDaysGift.Change(CountForGift);
+}
 
 Task<Outcome<BasicClass>> Account::ClaimLevelMoon(int level, bool isPaid) {
     return Then(api.GetLevelMoonReward(level, isPaid), [=, this](const BasicClass& moon) {

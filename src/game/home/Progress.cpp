@@ -4,12 +4,22 @@
 
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
+#include "game/session/BattleData.h"
 
 bool IsMySeasonCardValid(const Data& data, std::int64_t now) { return now < data.dream.Get().card; }
 
-int Credited(int reward, int factor, bool hasSeasonCard) {
-    if (hasSeasonCard) return reward;
-    return factor == 0 ? 0 : reward / factor;
+// Without a season card the reward is divided as the game server says.
+BattleReward RewardOf(const BattleRoom& battle, bool hasSeasonCard) {
+    const auto credited = [&](int reward) {
+        if (hasSeasonCard) return reward;
+        return battle.factor == 0 ? 0 : reward / battle.factor;
+    };
+    BattleReward reward{.star = credited(battle.star), .medal = credited(battle.medal)};
+    if (battle.task > 0) {
+        reward.wins = credited(battle.task);
+        reward.points = hasSeasonCard ? 2 : 1;
+    }
+    return reward;
 }
 
 bool GetIsLevelUp(const Tables& tables, const StructUser& me) {
@@ -18,19 +28,16 @@ bool GetIsLevelUp(const Tables& tables, const StructUser& me) {
 
 bool HasChest(const StructDream& dream) { return dream.taskCount > 2 || dream.gemChest > 0; }
 
-void CreditBattle(Data& data, int wins, int factor, std::int64_t now) {
-    const bool hasCard = IsMySeasonCardValid(data, now);
-    data.sevenDaysGift.Change([](StructSevenDays& gift) {
-        if (gift.ongoing && !gift.hasReceived && gift.days <= 7) ++gift.battleCount;
-    });
-    data.dream.Change([&](StructDream& dream) {
-        dream.gemCount += hasCard ? 2 : 1;
-        if (dream.gemCount >= 3) {
-            dream.gemCount -= 3;
-            dream.gemChest += 3;
-        }
-        dream.taskCount += Credited(wins, factor, hasCard);
-    });
+void CreditWins(StructDream& dream, int wins, int points) {
+    dream.taskCount += wins;
+    dream.gemCount += points;
+    if (dream.gemCount < 3) return;
+    dream.gemCount -= 3;
+    dream.gemChest += 3;
+}
+
+void CountForGift(StructSevenDays& gift) {
+    if (gift.ongoing && !gift.hasReceived && gift.days <= 7) ++gift.battleCount;
 }
 
 bool IsUnderBattleLimit(const StructDream& dream) {

@@ -10,6 +10,7 @@ void AnalyticsSdk::Init(const std::string&, const std::string&, const std::strin
 void AnalyticsSdk::InitCrashReporter() {}
 void AnalyticsSdk::SetUser(const std::string&) {}
 void AnalyticsSdk::ClearUser() {}
+void AnalyticsSdk::Charge(const std::string&, const std::string&, int, const std::string&) {}
 void PushBinding::InitPush(PushClient&) {}
 
 Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {

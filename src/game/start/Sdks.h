@@ -10,6 +10,9 @@ public:
     virtual void InitCrashReporter();
     virtual void SetUser(const std::string& userId);
     virtual void ClearUser();
+    // A purchase, in hundredths of a yuan, by "wechat" or "alipay".
+    virtual void Charge(const std::string& order, const std::string& product, int fen,
+                        const std::string& payment);
 };
 
 class PushClient;

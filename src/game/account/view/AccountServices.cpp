@@ -5,7 +5,11 @@
 #include "game/account/Account.h"
 #include "game/account/Cos.h"
 #include "game/account/RemoteImageLoader.h"
+#include "game/guild/GuildService.h"
 #include "game/kit/view/NetImage.h"
+#include "game/ranks/PvpService.h"
+#include "game/store/PayService.h"
+#include "game/store/view/Purchases.h"
 
 // One program stands in for game server and photo storage, wherever it is asked.
 static std::string ImageHost(const Settings& settings, const std::string& server) {
@@ -20,6 +24,9 @@ void ProvideAccount(App& app, std::string server, const std::filesystem::path& f
     app.Provide<Web>(app);
     app.Provide<Api>(app, server);
     app.Provide<Account>(app);
+    FollowPurchases(app.Provide<PayService>(app));
+    app.Provide<GuildService>(app);
+    app.Provide<PvpService>(app);
     app.Provide<Cos>(app, ImageHost(settings, server));
     app.Provide<RemoteImageLoader>(app, folder / "imageCache", DecodePhoto);
 }

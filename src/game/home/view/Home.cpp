@@ -1,15 +1,17 @@
 #include "game/home/view/Home.h"
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/PlayerLevel.h"
 #include "game/home/LevelGates.h"
 #include "game/home/Progress.h"
+#include "game/home/view/HomeGuildButton.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/LevelScreen.h"
 #include "game/home/view/OfferStrip.h"
+#include "game/home/view/Ways.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -78,14 +80,12 @@ void Home::RefreshLevel() {
     homeLv->SetNotFull(std::to_string(level) + " 级", float(gained) / float(span));
 }
 
-void Home::AddMedals(int medal, int factor) {
+void Home::AddMedals(int medals) {
     const bool wasFull = GetIsLevelUp(tables, *data.me);
     const PlayerLevel before = GetLevel(tables, data.me->medal.Get());
-    const int credited = Credited(medal, factor, IsMySeasonCardValid(data, Now()));
-    data.me->medal.Set(data.me->medal.Get() + credited);
+    app.Get<Account>().AddMedals(medals);
     if (wasFull) return;
-    homeLv->AddAnim(float(before.gained + credited) / float(before.span),
-                    [this] { RefreshLevel(); });
+    homeLv->AddAnim(float(before.gained + medals) / float(before.span), [this] { RefreshLevel(); });
 }
 
 void Home::RefreshTask() {
@@ -95,9 +95,9 @@ void Home::RefreshTask() {
                          std::to_string(dream.taskCount) + "/3");
 }
 
-void Home::AddWins(int wins, int factor) {
+void Home::AddWins(int wins, int points) {
     const bool wasFull = HasChest(data.dream.Get());
-    CreditBattle(data, wins, factor, Now());
+    app.Get<Account>().AddWins(wins, points);
     if (wasFull) return;
     const StructDream& dream = data.dream.Get();
     homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / 3,
@@ -127,10 +127,6 @@ Rect& Home::AddEntry(const char* name, const char* icon, const char* text, float
     entry.AddChild("text")
         .Place(width, 2.5f, 0, 4.5f)
         .Add<Label>(text, ui.Font(13, UiKit::black, Align::Centre, true));
-    OneClickRx(entry, [this, icon = std::string(icon), text = std::string(text)] {
-        PlaySFX(app, "tap");
-        ShowLater(app, icon, text);
-    });
     return entry;
 }
 
@@ -138,6 +134,22 @@ void Home::AddEntries() {
     buttonGuild = &AddEntry("homeButtonGuild", "homeGuild", "公会", 8);
     buttonRank = &AddEntry("homeSeasonalRank", "homeRank", "排位赛", 8);
     buttonFriendsVs = &AddEntry("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
+    buttonGuild->Add<HomeGuildButton>();
+    const auto leads = [this](Rect& entry, void (*open)(App & app)) {
+        OneClickRx(entry, [this, open] {
+            PlaySFX(app, "tap");
+            open(app);
+        });
+    };
+    leads(*buttonRank, OpenSeasonalRank);
+    leads(*buttonFriendsVs, OpenFriendsVs);
+    if (!data.isProduction) AddHostButton();
+}
+
+void Home::AddHostButton() {
+    Rect& host = AddEntry("buttonHost", "homeHost", "试玩", 6);
+    host.setXLeft(ui.Dp(9) + ui.xPad());
+    OneClickRx(host, [this] { OnHost(app); });
 }
 
 // The slots fill up from the right, as the player's level opens them.
@@ -159,9 +171,9 @@ void Home::ShowGates() {
 
 void Home::AddMatch() {
     const float y = page.size.y - ui.Dp(14);
-    Rect& match = page.AddChild("MatchButton")
-                      .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
-    match.Add<MatchButton>();
+    match = &page.AddChild("MatchButton")
+                 .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
+    match->Add<MatchButton>();
 
     const float yInvite = y - ui.Dp(24), x = ui.xPad();
     Rect& invite = page.AddChild("invite").setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, yInvite);

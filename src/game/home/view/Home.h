@@ -10,9 +10,12 @@ public:
     explicit Home(Object& object);
     void Start() override;
 
-    // Credits a battle's reward, and shows it.
-    void AddMedals(int medal, int factor);
-    void AddWins(int wins, int factor);
+    // Credits what a battle has brought, and shows it.
+    void AddMedals(int medals);
+    void AddWins(int wins, int points);
+    Rect& LevelIcon() { return homeLv->image; }
+    Rect& TaskIcon() { return homeTask->image; }
+    glm::vec2 MatchButtonPlace() const { return match->OnScreen().Middle(); }
 
     void Refresh();
 
@@ -25,6 +28,7 @@ private:
     void AddMatch();
     void ShowGates();
     Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
+    void AddHostButton();
     void OpenLevels();
 
     void RefreshLevel();
@@ -39,4 +43,5 @@ private:
     Rect& page;
     HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
+    Rect* match = nullptr;
 };

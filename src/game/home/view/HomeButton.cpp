@@ -17,11 +17,11 @@ const HomeButton::Kind HomeButton::kinds[] = {
 HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
     : Component(object),
       holder(RectOf(object)),
+      image(holder.AddChild("image")),
       ui(app.Get<UiKit>()),
       kind(kinds[int(type)]),
       face(ui.Card(holder)),
       button(holder.Add<UiButton>(ButtonType::White)),
-      image(holder.AddChild("image")),
       titleRect(holder.AddChild("title")),
       progressHolder(holder.AddChild("progressHolder")),
       progress(progressHolder.AddChild("progress")),

@@ -14,7 +14,7 @@ public:
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
     void AddAnim(float percent, std::function<void()> callback);
 
-    Rect& holder;
+    Rect &holder, &image;
 
 private:
     struct Kind;
@@ -25,7 +25,7 @@ private:
     const Kind& kind;
     Image& face;
     UiButton& button;
-    Rect &image, &titleRect, &progressHolder, &progress;
+    Rect &titleRect, &progressHolder, &progress;
     Label &title, &countText;
     float filled = 0;
 };

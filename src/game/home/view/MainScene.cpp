@@ -15,11 +15,14 @@
 #include "game/home/view/Notification.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/home/view/OnlineVisible.h"
+#include "game/home/view/RewardVFX.h"
 #include "game/home/view/SettingsScreen.h"
+#include "game/home/view/Ways.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 
@@ -42,9 +45,9 @@ static constexpr struct {
 
 MainScene::MainScene(Object& scene)
     : Component(scene),
+      isle(scene.AddChild("isle").Add<HomeIsle>()),
       ui(app.Get<UiKit>()),
       data(app.Get<Data>()),
-      isle(scene.AddChild("isle").Add<HomeIsle>()),
       canvas(scene.AddChild("canvas").Add<Rect>()),
       main(canvas.AddChild("main").setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       background(main.AddChild("background")),
@@ -77,34 +80,64 @@ void MainScene::Start() {
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     FirstMain();
     RegisterAchievements();
+    CountNews();
     app.ProvideIn<LookScoreService>(object);
-    Reward();
-    LoadScene::DestroyCanvas(app);
+    app.loop.Run(*this, MainSceneToVC());
 }
 
+// An offer waits until the player has seen what the battle has brought.
 void MainScene::FirstMain() {
     const auto* battle = app.Find<BattleData>();
     const bool isFirst = std::exchange(data.isFirstLaunchMainScene, false);
     LastBattle last;
     if (battle && data.safeQuitFlag) last = battle->info.resultClient;
+    const double rewarding = Reward();
     const std::int64_t now = app.Get<WorldTime>().Now();
     if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
-        app.loop.Delay(*this, 0.3, [this, offer] { AlertOffer(app, *offer, false); });
+        app.loop.Delay(*this, rewarding + 0.3, [this, offer] { AlertOffer(app, *offer, false); });
     if (!isFirst) return;
     app.Get<Api>().InviteClear();
     app.Get<PushClient>().HandOver();
 }
 
-// What the last battle brought, if the player left it by its own doors. It counts once.
-void MainScene::Reward() {
+// What the last battle brought, if the player left it by its own doors. It counts once. Returns how
+// many seconds it is shown.
+double MainScene::Reward() {
     const auto* battle = app.Find<BattleData>();
-    if (!battle || !std::exchange(data.safeQuitFlag, false)) return;
-    const auto& [star, medal, task, factor] =
-        std::tie(battle->info.star, battle->info.medal, battle->info.task, battle->info.factor);
-    data.me->star += star;
-    UpdateStatus();
-    if (medal > 0) home->AddMedals(medal, factor);
-    if (task > 0) home->AddWins(task, factor);
+    if (!battle || !std::exchange(data.safeQuitFlag, false)) return 0;
+    const bool hasCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now());
+    const BattleReward reward = RewardOf(battle->info, hasCard);
+    if (reward == BattleReward{}) return 0;
+    canvas.AddChild("RewardVFX").Add<RewardVFX>(*this, reward);
+    return RewardVFX::seconds;
+}
+
+// Some battles lead back to the screen that they were started from. The picture of the way home
+// stays until that covers the scene.
+Task<> MainScene::MainSceneToVC() {
+    auto* battle = app.Find<BattleData>();
+    const auto open = [&]() -> void (*)(App&) {
+        switch (battle ? battle->info.resultClient : ResultUIType::NONE) {
+            case ResultUIType::WINRANK:
+            case ResultUIType::LOSERANK:
+                return OpenSeasonalRank;
+            case ResultUIType::WINGUILDWAR:
+                return OpenGuildWar;
+            case ResultUIType::WINFRIENDPK:
+            case ResultUIType::LOSEFRIENDPK:
+                return OpenFriendsVs;
+            default:
+                return nullptr;
+        }
+    }();
+    if (open) {
+        battle->info.resultClient = ResultUIType::NONE;
+        open(app);
+        const double latest = app.loop.clock.time + 1;
+        co_await Until(
+            app.loop, [&] { return app.loop.clock.time >= latest || !main.object.IsSelfActive(); });
+    }
+    LoadScene::DestroyCanvas(app);
 }
 
 // --- pages and tabs
@@ -268,17 +301,30 @@ void MainScene::AlertMoon() {
 
 // --- achievements
 
-void MainScene::RegisterAchievements() {
-    auto& service = app.Get<AchievementService>();
+// What the player has not seen on their own page: achievements, and fights with their boss.
+void MainScene::CountNews() {
+    auto& achievements = app.Get<AchievementService>();
+    auto& fights = app.Get<PvpService>();
     const auto& prefs = app.Get<GPlayerPrefs>();
-    service.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
-    service.hasReadCount.Watch(*this, [this, &prefs, &service](int count) {
-        prefs.achievementsUnreadCount.Set(count);
-        BadgeOf(BadgeType::PROFILE).Set(service.GetUnReadCount());
+    achievements.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
+    fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
+    const auto count = [this, &achievements, &fights] {
+        BadgeOf(BadgeType::PROFILE)
+            .Set(std::max(achievements.GetUnReadCount(), 0) + fights.rxPvpRecordsUnreadCount.Get());
+    };
+    achievements.hasReadCount.Watch(*this, [&prefs, count](int number) {
+        prefs.achievementsUnreadCount.Set(number);
+        count();
     });
-    data.me->achievementItems.Watch(*this, [this, &service](const auto&) {
-        BadgeOf(BadgeType::PROFILE).Set(service.GetUnReadCount());
+    fights.rxPvpRecordsUnreadCount.Watch(*this, [&prefs, count](int number) {
+        prefs.pvpRecordsUnreadCount.Set(number);
+        count();
     });
+    data.me->achievementItems.Watch(*this, [count](const auto&) { count(); });
+    fights.RefreshPvpRecordsUnreadCountAsync();
+}
+
+void MainScene::RegisterAchievements() {
     object.Add<NewAchievements>().met.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
 }

@@ -22,6 +22,10 @@ public:
     void SetStarNumber(int number);  // while it counts up
 
     Badge& BadgeOf(BadgeType type) { return *badges[int(type)]; }
+    Rect& StarIcon() { return *status.object.Child("StarDust")->Find<Rect>(); }
+
+    HomeIsle& isle;
+    Home* home = nullptr;
 
 private:
     static constexpr int countTabs = 5, middle = 2;
@@ -36,7 +40,9 @@ private:
     void EasterEgg(int index);
 
     void FirstMain();
-    void Reward();
+    double Reward();
+    Task<> MainSceneToVC();
+    void CountNews();
     void RegisterAchievements();
     Task<> NewAchievement(int id);
     void Dress();      // the player on the isle
@@ -44,7 +50,6 @@ private:
 
     UiKit& ui;
     Data& data;
-    HomeIsle& isle;
     Rect& canvas;  // everything of this scene, with the screens and dialogs over it
     Rect& main;
     Rect &background, &display, &tabbar, &status;
@@ -52,7 +57,6 @@ private:
     std::array<Image*, countTabs> faces{};
     std::array<Badge*, 3> badges{};
     Label *starDustNumber = nullptr, *moonDustNumber = nullptr;
-    Home* home = nullptr;
     int selected = -1, countTapMe = 0;
     StructAvatar shown;  // on the isle
 };

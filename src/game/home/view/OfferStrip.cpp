@@ -12,6 +12,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/view/Buying.h"
 
 static int GetMyLevel(const App& app) {
     return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
@@ -115,12 +116,13 @@ private:
     Label& text;
 };
 
-struct Pack {
-    const char *title, *chests, *picture, *price, *priceBefore, *value;
+struct PackOffer {
+    Pack pack;
+    const char *chests, *picture, *priceBefore, *value;
 };
-constexpr Pack packs[] = {
-    {"新玩家特惠", "5", "commercialChest5", "6", "27", "450%\n超值"},
-    {"今日特惠", "10", "commercialChest10", "15", "55", "367%\n超值"},
+constexpr PackOffer packs[] = {
+    {PackNewPlayer, "5", "commercialChest5", "27", "450%\n超值"},
+    {PackOldPlayer, "10", "commercialChest10", "55", "367%\n超值"},
 };
 
 class OfferAlert : public Alert {
@@ -143,24 +145,25 @@ public:
     std::int64_t end = 0;  // Unix seconds
 };
 
-OfferAlert& NewOffer(App& app, bool isAbleToDestroyInAnimShowing) {
+OfferAlert& NewOffer(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
     auto& alert = Open<OfferAlert>(app, "Alert");
     alert.showCloseButton = true;
     alert.isAbleToDestroyInAnimShowing = isAbleToDestroyInAnimShowing;
-    alert.OnClick = [&app] { ShowLater(app, "Moon2", "支付"); };
+    alert.stringButton = "      ￥" + std::to_string(product.amount / 100);
+    alert.OnClick = [&app, &product] { Buy(app, product); };
     return alert;
 }
 
 void AlertPack(App& app, bool isNewPlayer, bool isAble) {
-    const Pack& pack = packs[isNewPlayer ? 0 : 1];
+    const PackOffer& pack = packs[isNewPlayer ? 0 : 1];
+    const IapProduct& product = *GetIapProductByPackId(pack.pack);
     const std::string chests = pack.chests;
-    auto& alert = NewOffer(app, isAble);
-    alert.stringTitle = pack.title;
+    auto& alert = NewOffer(app, product, isAble);
+    alert.stringTitle = product.title;
     alert.stringImage = pack.picture;
     alert.stringContent = "立即获得 " + chests + " 个月尘宝箱\n必定包含 " + chests +
                           " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 6.8% 概率开出 "
                           "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
-    alert.stringButton = "      ￥" + std::string(pack.price);
     alert.priceBefore = pack.priceBefore;
     alert.value = pack.value;
     const std::int64_t now = app.Get<WorldTime>().Now();
@@ -169,13 +172,12 @@ void AlertPack(App& app, bool isNewPlayer, bool isAble) {
 }
 
 void AlertSeasonCard(App& app, bool isAble) {
-    auto& alert = NewOffer(app, isAble);
+    auto& alert = NewOffer(app, *GetIapProductById(idSeasonCard), isAble);
     alert.stringTitle = "闪耀季卡";
     alert.stringImage = "seasonCard";
     alert.stringContent =
         "开通立即获得 680 月尘\n接下来 90 天每天领月尘宝箱\n匹配对局奖励 × 2，升级更快\n"
         "闪耀昵称、专属社交动作\n蟹蟹你对澄屿的支持！";
-    alert.stringButton = "      ￥68";
     alert.priceBefore = "650";
     alert.value = "955%\n超值";
 }

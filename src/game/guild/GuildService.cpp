@@ -1,0 +1,70 @@
+#include "game/guild/GuildService.h"
+
+#include "game/account/Api.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GuildRules.h"
+
+GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
+    app.Get<Api>().loggedOut.Listen(*this, [this] { Forget(); });
+}
+
+void GuildService::Forget() {
+    ++asked;
+    myGuild.Set({});
+    newApplyCount.Set(0);
+    pkUnreadCount.Set(0);
+}
+
+int GuildService::MyGuildId() const {
+    if (!data.me) return 0;
+    const std::optional<Guild>& guild = data.me->guild.Get();
+    return guild ? guild->id : 0;
+}
+
+Task<> GuildService::RefreshMyGuildAsync(bool slimMode) {
+    const int id = MyGuildId(), turn = ++asked;
+    if (id < 1) {
+        myGuild.Set(GuildDetail{});
+        co_return;
+    }
+    Task<Outcome<GuildDetail>> asking = app.Get<Api>().GuildDetailGetAsync(id, slimMode);
+    const Outcome<GuildDetail> detail = co_await asking;
+    if (detail && turn == asked) myGuild.Set(detail.data);
+}
+
+void GuildService::RefreshUnread() {
+    app.loop.Run(*this, CountApplies());
+    app.loop.Run(*this, CountReports());
+}
+
+Task<> GuildService::CountApplies() {
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    const int id = MyGuildId();
+    if (id < 1) {
+        prefs.lastGuildApplyReadId.Set(0);
+        prefs.newGuildApplyCount.Set(0);
+        newApplyCount.Set(0);
+        co_return;
+    }
+    Task<Outcome<int>> asking =
+        app.Get<Api>().GuildApplyUnreadCountAsync(prefs.lastGuildApplyReadId.Get());
+    const Outcome<int> count = co_await asking;
+    if (!count || MyGuildId() != id) co_return;
+    prefs.newGuildApplyCount.Set(count.data);
+    newApplyCount.Set(count.data);
+}
+
+Task<> GuildService::CountReports() {
+    Task<Outcome<int>> asking = app.Get<Api>().GuildPkUnreadAsync();
+    const Outcome<int> count = co_await asking;
+    if (count && data.me) pkUnreadCount.Set(count.data);
+}
+
+int GuildService::CountWaiting(std::int64_t now) const {
+    constexpr int fullProgress = 100;
+    const int unread = newApplyCount.Get() + pkUnreadCount.Get();
+    const std::optional<GuildDetail>& mine = myGuild.Get();
+    if (!mine || mine->guild.id < 1) return unread;
+    return unread + (mine->stats.rewardProgress >= fullProgress) + IsFreeGiftAvailable(*mine, now) +
+           IsPaidGiftAvailable(*mine, now);
+}

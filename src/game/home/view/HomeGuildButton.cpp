@@ -1,0 +1,52 @@
+#include "game/home/view/HomeGuildButton.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/Window.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/Data.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/home/view/Later.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+HomeGuildButton::HomeGuildButton(Object& object)
+    : Component(object), service(app.Get<GuildService>()) {
+    OneClickRx(RectOf(object), [this] {
+        PlaySFX(app, "tap");
+        app.loop.Run(*this, OpenGuild());
+    });
+}
+
+void HomeGuildButton::Start() {
+    service.newApplyCount.Set(app.Get<GPlayerPrefs>().newGuildApplyCount.Get());
+    const auto changed = [this](const auto&) { isDirty = true; };
+    service.myGuild.Watch(*this, changed);
+    service.newApplyCount.Watch(*this, changed);
+    service.pkUnreadCount.Watch(*this, changed);
+    // Whoever founds, joins or leaves a guild only changes which one is the player's.
+    app.Get<Data>().me->guild.Watch(*this, [this, isFirst = true](const auto&) mutable {
+        app.loop.Run(service, service.RefreshMyGuildAsync(std::exchange(isFirst, false)));
+    });
+    app.Get<Window>().paused.Watch(*this, [this](bool isPaused) {
+        if (!isPaused) service.RefreshUnread();
+    });
+}
+
+void HomeGuildButton::LateUpdate() {
+    if (std::exchange(isDirty, false)) Paint();
+}
+
+void HomeGuildButton::Paint() {
+    const bool hasNews = service.CountWaiting(app.Get<WorldTime>().Now()) > 0;
+    object.Find<UiButton>()->SetTypeButton(hasNews ? ButtonType::Red : ButtonType::White);
+    object.Child("text")->Find<Label>()->style.color = hasNews ? UiKit::white : UiKit::black;
+}
+
+Task<> HomeGuildButton::OpenGuild() {
+    {
+        const PlayerWaits waits(app);
+        Task<> refreshed = service.RefreshMyGuildAsync();
+        co_await refreshed;
+    }
+    ShowLater(app, "homeGuild", "公会");
+}

@@ -1,0 +1,95 @@
+#include "game/home/view/RewardVFX.h"
+
+#include <numbers>
+
+#include "engine/core/Easing.h"
+#include "game/account/Account.h"
+#include "game/home/view/MainScene.h"
+#include "game/kit/view/PlaySFX.h"
+
+// Seconds
+static constexpr double between = 0.5;  // the kinds
+static constexpr double untilArrival = 1.45, untilEnd = 2;
+static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
+
+RewardVFX::RewardVFX(Object& object, MainScene& scene, const BattleReward& reward)
+    : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), left(reward) {
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
+}
+
+void RewardVFX::Start() { app.loop.Run(*this, Show()); }
+
+void RewardVFX::OnDestroy() {
+    if (!app.Get<Data>().me) return;
+    auto& account = app.Get<Account>();
+    account.AddDust(left.star, 0);
+    account.AddMedals(left.medal);
+    if (left.points > 0) account.AddWins(left.wins, left.points);
+}
+
+Task<> RewardVFX::Show() {
+    Home& home = *scene.home;
+    co_await NextFrame(app.loop);  // then everything is in its place
+    if (left.star > 0) Fly({"star", left.star, scene.StarIcon(), [this] { CountStars(); }});
+    if (left.medal > 0) {
+        co_await Seconds(app.loop, between);
+        Fly({"medal", left.medal, home.LevelIcon(), [this, &home] {
+                 PlaySFX(app, "photo");
+                 home.AddMedals(std::exchange(left.medal, 0));
+             }});
+    }
+    if (left.points > 0) {
+        co_await Seconds(app.loop, between);
+        Fly({"homeTask", left.wins, home.TaskIcon(), [this, &home] {
+                 PlaySFX(app, "photo");
+                 home.AddWins(std::exchange(left.wins, 0), std::exchange(left.points, 0));
+             }});
+    }
+    co_await Seconds(app.loop, untilEnd);
+    object.Destroy();
+}
+
+void RewardVFX::Fly(const Flight& flight) {
+    constexpr int mostParticles = 30;
+    PlaySFX(app, "like");
+    const int particles = std::clamp(flight.count, 1, mostParticles);
+    for (int i = 0; i < particles; ++i) AddParticle(flight, i, particles);
+    app.loop.Delay(*this, untilArrival, flight.arrive);
+}
+
+// They burst out of the button, hover for a moment, and follow each other to their goal.
+void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
+    const glm::vec2 from = scene.home->MatchButtonPlace();
+    const glm::vec2 to = flight.goal.OnScreen().Middle();
+    const float golden = std::numbers::phi_v<float>, turn = 2 * std::numbers::pi_v<float>;
+    const float angle = turn * golden * float(index), share = float(index + 1) / float(particles);
+    const float reach = ui.Dp(4 + 10 * std::sqrt(share));
+    const glm::vec2 burst = from + reach * glm::vec2(std::cos(angle), 0.7f + std::sin(angle));
+    const double leaves = spreading + hovering * share;
+
+    Rect& particle = rect.AddChild("particle").Place(3, 3, 0, 0);
+    particle.anchor = {0, 0};
+    particle.position = from;
+    particle.Add<Image>(flight.picture);
+    const double seconds = leaves + flying;
+    app.loop.Tween(particle, seconds, [=, &particle](double passed) {
+        const double now = passed * seconds;
+        const auto out = float(EaseOut(std::min(now / spreading, 1.0)));
+        const auto home = float(std::max((now - leaves) / flying, 0.0));
+        particle.position = glm::mix(glm::mix(from, burst, out), to, home * home);
+        particle.scale = glm::vec2(glm::mix(0.3f, 1.0f, out) * glm::mix(1.0f, 0.7f, home));
+        if (passed == 1) particle.object.Destroy();
+    });
+}
+
+// The counter runs up in three steps.
+void RewardVFX::CountStars() {
+    constexpr double step = 0.17;
+    const int before = app.Get<Data>().me->star, gained = std::exchange(left.star, 0);
+    PlaySFX(app, "reward");
+    app.Get<Account>().AddDust(gained, 0);
+    const int third = 3 * gained / 10;
+    scene.SetStarNumber(before + third);
+    app.loop.Delay(*this, step, [=, this] { scene.SetStarNumber(before + 2 * third); });
+    app.loop.Delay(*this, 2 * step, [this] { scene.UpdateStatus(); });
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/core/App.h"
+
+// Fights that others have had with the player's recorded boss. A service of the app.
+class PvpService : public Tracked {
+public:
+    explicit PvpService(App& app);
+
+    void RefreshPvpRecordsUnreadCountAsync();
+    Property<int> rxPvpRecordsUnreadCount;
+
+private:
+    Task<> Refresh();
+
+    App& app;
+    bool isRefreshing = false;
+};

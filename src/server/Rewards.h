@@ -1,0 +1,28 @@
+#pragma once
+#include <vector>
+
+#include "game/data/StructUserRaw.h"
+
+class GameServer;
+struct PlayerRecord;
+
+// What winning a matched run brings this player. It goes into the room that the player is told of;
+// a season card doubles it.
+void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
+
+// How a matched run has ended for one of its two players. Who left it before the last room has
+// lost, whatever became of the other.
+enum class RunEnd { Lost, LostInLastRoom, Won };
+
+struct RunResult {
+    std::int32_t player = 0;
+    RunEnd end{};
+};
+
+// Credits both players, and whoever's boss they met. The clients add the same to their own pictures
+// of the accounts once they are home, so call it as soon as the run is decided, once for each run.
+// It counts even if the request that brought the news is refused.
+void CreditRun(GameServer& server, const StructInfos& room, std::vector<RunResult> players);
+
+// For a season card that is bought on the way home from a run.
+void DoubleLastRun(PlayerRecord& player);

@@ -1,0 +1,74 @@
+#include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/StoreRequests.h"
+#include "server/Rewards.h"
+#include "tests/server/World.h"
+
+namespace {
+
+struct Match : World {
+    TestPlayer ann{*this, "ann"}, bob{*this, "bob"}, cat{*this, "cat"};
+
+    void End(RunEnd first, RunEnd second) {
+        StructInfos room;
+        room.P1.emplace().profile.user = ann.id;
+        room.P2.emplace().profile.user = bob.id;
+        room.pvpBoss.emplace().profile.user = cat.id;
+        CreditRun(server, room, {{ann.id, first}, {bob.id, second}});
+    }
+};
+
+}  // namespace
+
+TEST_CASE("a matched run credits both players and the boss's") {
+    Match match;
+    match.bob.Edit([&](PlayerRecord& bob) { bob.me.dream.card = match.server.clock.Now() + day; });
+    const StructMe ann = match.ann.Me(), bob = match.bob.Me(), cat = match.cat.Me();
+
+    match.End(RunEnd::Won, RunEnd::Won);
+    CHECK(match.ann.Me().profile.star == ann.profile.star + 12);
+    CHECK(match.ann.Me().profile.medal == ann.profile.medal + 1);
+    CHECK(match.ann.Me().dream.taskCount == ann.dream.taskCount + 1);
+    CHECK(match.ann.Me().dream.battleCount == 1);
+    CHECK(match.bob.Me().profile.star == bob.profile.star + 24);
+    CHECK(match.bob.Me().dream.taskCount == bob.dream.taskCount + 2);
+    CHECK(match.cat.Me().profile.medal == cat.profile.medal);
+
+    match.End(RunEnd::Lost, RunEnd::LostInLastRoom);
+    CHECK(match.ann.Me().profile.star == ann.profile.star + 12);
+    CHECK(match.bob.Me().profile.star == bob.profile.star + 36);
+    CHECK(match.bob.Me().profile.medal == bob.profile.medal + 2);
+    CHECK(match.cat.Me().profile.star == cat.profile.star + 12);
+
+    match.End(RunEnd::Lost, RunEnd::Lost);  // nobody met the boss
+    const auto fights = match.cat.Get(GetPvpRecordsLatest10Request{}).pvpRecords;
+    REQUIRE(fights.size() == 2);
+    CHECK(fights[0].result == 0);
+    CHECK(fights[1].result == 1);
+    CHECK(fights[1].P2.user == match.bob.id);
+}
+
+TEST_CASE("the 25th win of a day brings dust alone") {
+    Match match;
+    const int before = match.ann.Me().profile.star;
+    for (int i = 0; i < 25; ++i) match.End(RunEnd::Won, RunEnd::Lost);
+    CHECK(match.ann.Me().profile.star == before + 25 * 12);
+    CHECK(match.ann.Me().profile.medal == 24);
+    CHECK(match.ann.Get(RewardLimitRequest{}).willReward == 0);
+    match.server.MoveClock(day);
+    CHECK(match.ann.Get(RewardLimitRequest{}).willReward == 1);
+}
+
+TEST_CASE("a season card bought on the way home doubles that run, and no other") {
+    for (const bool isHome : {false, true}) {
+        Match match;
+        match.End(RunEnd::Won, RunEnd::Won);
+        if (isHome) match.ann.Get(RewardLimitRequest{});
+        for (int i = 0; i < 2; ++i) {
+            const auto order = match.ann.Get(WechatCardPrepayRequest{});
+            match.ann.Get(WechatCardCheckPayRequest{.outTradeNo = order.outTradeNo});
+        }
+        CHECK(match.ann.Me().profile.medal == (isHome ? 1 : 2));
+        CHECK(match.ann.Me().dream.gemCount == (isHome ? 1 : 2));
+    }
+}
