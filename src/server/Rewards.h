@@ -14,7 +14,7 @@ void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t 
 // lost, whatever became of the other.
 enum class RunEnd { Lost, LostInLastRoom, Won };
 
-struct RunResult {
+struct PlayedRun {
     std::int32_t player = 0;
     RunEnd end{};
 };
@@ -22,7 +22,7 @@ struct RunResult {
 // Credits both players, and whoever's boss they met. The clients add the same to their own pictures
 // of the accounts once they are home, so call it as soon as the run is decided, once for each run.
 // It counts even if the request that brought the news is refused.
-void CreditRun(GameServer& server, const StructInfos& room, std::vector<RunResult> players);
+void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRun> players);
 
 // For a season card that is bought on the way home from a run.
 void DoubleLastRun(PlayerRecord& player);

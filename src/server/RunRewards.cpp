@@ -45,7 +45,7 @@ static void CountWin(PlayerRecord& player, std::int64_t now) {
     CountForGift(player.me.sevenDays);
 }
 
-static void CreditPlayer(GameServer& server, const RunResult& result) {
+static void CreditPlayer(GameServer& server, const PlayedRun& result) {
     PlayerRecord* player = server.players.Change(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
@@ -72,11 +72,11 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
     if (!hasLost) Add(*boss, forWinning);
 }
 
-void CreditRun(GameServer& server, const StructInfos& room, std::vector<RunResult> players) {
+void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRun> players) {
     server.Afterwards([&server, boss = room, players = std::move(players)] {
-        for (const RunResult& result : players) CreditPlayer(server, result);
+        for (const PlayedRun& result : players) CreditPlayer(server, result);
         const auto ended = [&](RunEnd end) {
-            return std::ranges::count(players, end, &RunResult::end) > 0;
+            return std::ranges::count(players, end, &PlayedRun::end) > 0;
         };
         const bool hasWon = ended(RunEnd::Won);
         if (boss.pvpBoss && (hasWon || ended(RunEnd::LostInLastRoom)))
