@@ -8,7 +8,7 @@
 
 static constexpr const char* usage =
     "client [--server ADDRESS] [--account NAME] [--data DIR] [--pictures DIR]\n"
-    "       [--size 540x960] [--offscreen] [--drive SCRIPT]\n"
+    "       [--size 540x960] [--offscreen] [--drive SCRIPT] [--no-network]\n"
     "       [--gallery]  shows the pieces of the interface instead of the game\n";
 
 struct Options {
@@ -30,6 +30,10 @@ static Options Read(std::span<char*> words) {
         const std::string word = words[i];
         if (word == "--offscreen") {
             options.client.window.offscreen = true;
+            continue;
+        }
+        if (word == "--no-network") {
+            options.client.hasNetwork = false;
             continue;
         }
         if (word == "--gallery" && !FOR_PLAYERS) {

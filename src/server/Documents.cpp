@@ -1,11 +1,54 @@
 #include "server/Documents.h"
 
+#include <sstream>
+
 #include "engine/core/Files.h"
 #include "engine/core/Share.h"
 
-std::optional<std::string> FindDocument(std::string_view path) {
-    for (const char* name : {"userAgreement", "privacyPolicy"})
-        if (path == std::string("/") + name)
-            return GetFileContent(ShareFolder() / "Documents" / (std::string(name) + ".txt"));
+static std::string Escaped(std::string_view line) {
+    std::string escaped;
+    for (const char letter : line)
+        if (letter == '<')
+            escaped += "&lt;";
+        else if (letter == '&')
+            escaped += "&amp;";
+        else
+            escaped += letter;
+    return escaped;
+}
+
+// A line a paragraph, and headings after "# ", of which the first is the page's title.
+static std::string ToPage(const std::string& text) {
+    std::string page = R"(<!doctype html>
+<html lang="zh-CN">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<style>
+body { max-width: 40em; margin: auto; padding: 1.5em; background: #ecf5ff; color: #5c6178;
+       font: 16px/1.7 sans-serif; }
+h1 { font-size: 1.5em; }
+h2 { font-size: 1.15em; margin-top: 2em; }
+</style>
+)";
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+        const bool isHeading = line.starts_with("# ");
+        const std::string words = Escaped(isHeading ? line.substr(2) : line);
+        if (isHeading && page.ends_with("</style>\n"))
+            page += "<title>" + words + "</title>\n<h1>" + words + "</h1>\n";
+        else
+            page += isHeading ? "<h2>" + words + "</h2>\n" : "<p>" + words + "</p>\n";
+    }
+    return page;
+}
+
+std::optional<Document> FindDocument(std::string_view path) {
+    for (const std::string name : {"userAgreement", "privacyPolicy"}) {
+        const bool isPage = path == "/" + name, isText = path == "/" + name + ".txt";
+        if (!isPage && !isText) continue;
+        const std::string text = GetFileContent(ShareFolder() / "Documents" / (name + ".txt"));
+        if (isText) return Document{"text/plain; charset=utf-8", text};
+        return Document{"text/html; charset=utf-8", ToPage(text)};
+    }
     return {};
 }

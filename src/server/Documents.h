@@ -3,5 +3,11 @@
 #include <string>
 #include <string_view>
 
-// The texts that players can read in their browser: "/userAgreement" and "/privacyPolicy".
-std::optional<std::string> FindDocument(std::string_view path);
+struct Document {
+    const char* type;
+    std::string text;
+};
+
+// What players agree to: "/userAgreement" and "/privacyPolicy" are pages for their browser, the
+// same with ".txt" are texts for the game.
+std::optional<Document> FindDocument(std::string_view path);

@@ -2,6 +2,7 @@
 
 #include "game/account/requests/SignInRequests.h"
 #include "server/Areas.h"
+#include "server/Leaving.h"
 #include "server/Tokens.h"
 
 PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
@@ -34,9 +35,11 @@ static std::optional<SignedIn> SignIn(GameServer& server, const std::string& typ
     const bool isProven = !openId.empty() && server.settings.Has("SignInKey") &&
                           proof == PlatformToken(type, openId, server.settings.Text("SignInKey"));
     if (!isProven) return {};
+    EndLeftAccounts(server);
     const auto known =
         server.file.Find<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
     const std::int32_t user = known ? *known : AddPlayer(server, openId).Id();
+    Return(server, user);
     return SignedIn{user, NewToken(server.file, user), !known};
 }
 

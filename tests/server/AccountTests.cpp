@@ -61,11 +61,23 @@ TEST_CASE("whoever reads the save file cannot sign in with it") {
     }
 }
 
-TEST_CASE("a deleted account is gone for everybody") {
+TEST_CASE("a deleted account is gone for everybody, and for good after 60 days") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    CHECK(ann.Refusal(DeleteAccountRequest{}) == "");
-    CHECK(ann.Refusal(InfoMeRequest{}) == "NotSignedIn");
+    const auto leave = [](TestPlayer& player) {
+        CHECK(player.Refusal(DeleteAccountRequest{}) == "");
+        CHECK(player.Refusal(InfoMeRequest{}) == "NotSignedIn");
+    };
+    constexpr int day = 24 * 3600;
+    leave(ann);
     CHECK(bob.Refusal(InfoRequest{ann.id}) == "NoUserExisted");
+    world.server.MoveClock(59 * day);
+    TestPlayer back(world, "ann");  // thought better of it
+    CHECK(back.id == ann.id);
+    CHECK(bob.Refusal(InfoRequest{ann.id}) == "");
+    world.server.MoveClock(2 * day);
+    CHECK(TestPlayer(world, "ann").id == ann.id);
+    leave(back);
+    world.server.MoveClock(60 * day);
     CHECK(TestPlayer(world, "ann").id != ann.id);
 }

@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
 #include "game/data/Data.h"
+#include "game/start/Mini.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/ClientServices.h"
 #include "game/start/view/LoadScene.h"
@@ -83,4 +84,30 @@ TEST_CASE("what cannot be loaded is tried again when the player says so") {
         again->onClick({*again, {}, {}, 0});
         CHECK(Becomes(app, [&] { return tries == before + 1; }));
     }
+}
+
+TEST_CASE("who starts without a sign-in is warned of a missing network, not of a silent server") {
+    for (const bool hasNetwork : {true, false}) {
+        const TestFolder folder;
+        App app;
+        app.log.enable = false;
+        ProvideClient(app, {.window = {"", {270, 480}, true},
+                            .data = folder.path,
+                            .server = "http://127.0.0.1:1",
+                            .hasNetwork = hasNetwork});
+        REQUIRE(Becomes(app, [&] { return Find(app, "同意"); }));
+        CHECK(bool(Find(app, "没有办法联网，重启一下试试……")) == !hasNetwork);
+    }
+}
+
+TEST_CASE("a newcomer from a feed chooses a look before the game server knows them") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(
+        app,
+        {.window = {"", {270, 480}, true}, .data = folder.path, .server = "http://127.0.0.1:1"});
+    app.Get<Storage>().SetString("token", "abc");
+    app.Get<Mini>().isFeedNewUser = true;
+    CHECK(Becomes(app, [&] { return Find(app, "就是这样"); }));
 }

@@ -35,6 +35,13 @@ TEST_CASE("what links that open the game ask for") {
     CHECK(!asked[0].Action);
     CHECK(!asked[1].Invitor);
 
+    mini.OnAppShow(R"({"scene":990001,"showFrom":1,"query":{"source":"default","userId":"x"}})");
+    mini.OnAppShow("{");
+    CHECK(mini.scene == "990001");
+    mini.OnAppShow(R"({"showFrom":10,"query":{"_team_action":"team_up","invitor":")" + code +
+                   R"("}})");
+    CHECK(asked.size() == 3);
+
     CHECK(!mini.launchByTeamPlayShare);
     mini.CheckIsTeamPlayerShare(links[2]);
     mini.CheckIsTeamPlayerShare(links[0]);

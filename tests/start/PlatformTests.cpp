@@ -57,7 +57,7 @@ TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart fro
         void InitCrashReporter() override { calls += "crashes "; }
         void SetUser(const std::string& userId) override { calls += "user " + userId + " "; }
         void ClearUser() override { calls += "nobody "; }
-        void InitPush(PushClient&) override { throw std::runtime_error("no plug-in"); }
+        void initPush(PushClient&) override { throw std::runtime_error("no plug-in"); }
         std::string calls;
     } sdk;
     app.log.enable = false;

@@ -1,8 +1,10 @@
 #include "game/start/Mini.h"
 
 #include <charconv>
+#include <nlohmann/json.hpp>
 
 #include "engine/core/Settings.h"
+#include "engine/web/Web.h"
 #include "game/account/ShareCodes.h"
 #include "game/data/AppVersion.h"
 #include "game/data/Data.h"
@@ -19,6 +21,34 @@ std::string Mini::GetNormalShareQuery() const {
 static std::optional<std::string> Find(const Mini::Query& query, const char* key) {
     const auto found = query.find(key);
     return found == query.end() ? std::nullopt : std::optional(found->second);
+}
+
+static std::string TextAt(const nlohmann::json& object, const char* key) {
+    const auto found = object.find(key);
+    if (found == object.end()) return "";
+    return found->is_string() ? found->get<std::string>() : found->dump();
+}
+
+void Mini::OnAppShow(const std::string& parameters) {
+    app.log.LogDebug("DouyinMini_OnAppShow, param: " + parameters);
+    const auto shown = nlohmann::json::parse(parameters, nullptr, false);
+    if (!shown.is_object()) return;
+    scene = TextAt(shown, "scene");
+    constexpr const char* fromLink = "10";
+    if (TextAt(shown, "showFrom") != fromLink)
+        return app.log.LogDebug("非通过 schema 唤起，忽略处理");
+    Query query;
+    const auto asked = shown.find("query");
+    if (asked != shown.end() && asked->is_object())
+        for (const auto& [key, value] : asked->items())
+            if (value.is_string()) query[key] = value;
+    CheckAppLaunchOptions(query);
+}
+
+void Mini::CheckAppLaunchOptions(const Query& query) {
+    CheckIsTeamPlayerShare(query);
+    CheckShareFriendParams(query);
+    CheckShareTeamPlayParams(query);
 }
 
 void Mini::CheckIsTeamPlayerShare(const Query& query) {
@@ -43,6 +73,36 @@ void Mini::CheckShareTeamPlayParams(const Query& query) {
     if (invitor < 0) return app.log.LogError("a link to play together names nobody who invites");
     shareTeamPlayParamsRx.Emit(
         {action, std::to_string(invitor), Find(query, "roomId"), Find(query, "playMode")});
+}
+
+void Mini::MainToBattle() {
+    static constexpr const char* bundles[] = {"vfx",          "environment",  "character",
+                                              "other_battle", "model_battle", "shader_battle",
+                                              "ui_battle",    "sfx_battle"};
+    Download(bundles);
+}
+
+void Mini::WelcomeBattleToMain() {
+    static constexpr const char* bundles[] = {"ui_main", "texture_main"};
+    Download(bundles);
+}
+
+void Mini::WelcomeChangeLookToBattle() {
+    static constexpr const char* bundles[] = {"environment", "other_battle", "model_battle"};
+    Download(bundles);
+}
+
+void Mini::Download(std::span<const char* const> bundles) {
+    if (!isContainer) return;
+    for (const char* bundle : bundles) app.loop.Run(*this, Download(std::string(bundle)));
+}
+
+// The container keeps what has come; a failure costs only the time that it would have saved.
+Task<> Mini::Download(std::string bundle) {
+    const WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
+    const WebAnswer answer = co_await app.Get<Web>().Get(request);
+    app.log.LogDebug(answer.Succeeded() ? "下载完成：" + bundle
+                                        : "下载失败：" + bundle + answer.failure);
 }
 
 static int TakePart(std::string_view& version) {

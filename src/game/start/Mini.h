@@ -1,22 +1,29 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <span>
 
 #include "engine/core/App.h"
 
-// The game also comes as a mini game inside two other apps, which open it by links. This is the
-// phone's own build: there, what only those apps have answers as if there were none.
+// The game also comes as a mini game inside two other apps, its containers, which open it by links.
+// This is the phone's own build: there, what only containers have answers as if there were none.
 class Mini : public Tracked {
 public:
     using Query = std::map<std::string, std::string>;  // of the link that opened the game
 
     explicit Mini(App& app) : app(app) {}
 
-    // From where those apps fetch the assets of this version. Throws without the setting.
+    // From where containers fetch the assets of this version. Throws without the setting.
     std::string GetURL() const;
 
     std::string GetNormalShareQuery() const;  // of a link by which a player brings others
+
+    // A container shows the game again: a JSON object with what it knows, perhaps a link's query.
+    void OnAppShow(const std::string& parameters);
+    std::string scene;  // where in the container the player came from
+
     // What an opened link asks for.
+    void CheckAppLaunchOptions(const Query& query);
     void CheckIsTeamPlayerShare(const Query& query);
     void CheckShareFriendParams(const Query& query);
     void CheckShareTeamPlayParams(const Query& query);
@@ -28,10 +35,24 @@ public:
     Property<int> shareAddFriendUserIdRx;  // who shared the link
     Event<const ShareTeamPlayParams&> shareTeamPlayParamsRx;
 
+    // A newcomer out of a container's feed plays before the game server knows them: they choose
+    // their look first, and are asked for neither name nor number.
+    bool isFeedNewUser = false;
+
+    // In a container, fetches what the next scene needs while the player is still busy. A phone has
+    // it all.
+    void MainToBattle();
+    void WelcomeBattleToMain();
+    void WelcomeChangeLookToBattle();
+    Task<> Download(std::string bundle);
+    bool isContainer = false;
+
     bool IsLiveMode() const { return false; }
     bool InReview() const { return false; }
 
 private:
+    void Download(std::span<const char* const> bundles);
+
     App& app;
 };
 

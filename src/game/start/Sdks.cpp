@@ -11,7 +11,7 @@ void AnalyticsSdk::InitCrashReporter() {}
 void AnalyticsSdk::SetUser(const std::string&) {}
 void AnalyticsSdk::ClearUser() {}
 void AnalyticsSdk::Charge(const std::string&, const std::string&, int, const std::string&) {}
-void PushBinding::InitPush(PushClient&) {}
+Task<AppleId> AppleSignIn::SignIn() { co_return {.error = "no iPhone"}; }
 
 Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {
     app.Get<Api>().loggedOut.Listen(*this, [this] {

@@ -19,7 +19,27 @@ class PushClient;
 class PushBinding {  // notifications while the game isn't open
 public:
     virtual ~PushBinding() = default;
-    virtual void InitPush(PushClient& hears);
+    virtual void initPush(PushClient&) {}
+    virtual void setPushMode(bool /*turnOn*/) {}
+    virtual std::string getVersion() const { return ""; }
+    virtual std::string getClientId() const { return ""; }
+    virtual bool isPushTurnOn() const { return false; }
+    virtual void turnOnPush() {}
+    virtual void turnOffPush() {}
+    virtual bool setTag(const std::string& /*tags*/) { return false; }
+    virtual bool bindAlias(const std::string& /*alias*/) { return false; }
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }
+};
+
+struct AppleId {
+    std::string userId, idToken;
+    std::string error;  // why there is none
+};
+class AppleSignIn {  // on iPhones
+public:
+    virtual ~AppleSignIn() = default;
+    virtual bool IsThere() const { return false; }
+    virtual Task<AppleId> SignIn();
 };
 
 class Analytics : public Tracked {
@@ -40,7 +60,7 @@ class PushClient : public Tracked {
 public:
     PushClient(App& app, PushBinding& binding);
 
-    void InitPush() { binding.InitPush(*this); }
+    void InitPush() { binding.initPush(*this); }
     // Tells the game server the id, once for each sign-in: now, or as soon as there is one.
     void HandOver();
 

@@ -22,7 +22,7 @@ SimulatedHostApp::SimulatedHostApp(App& app, std::string account)
     app.Get<Platform>().host = [this](const PlatformMessage& message) { Hear(message); };
 }
 
-void SimulatedHostApp::InitPush(PushClient& hears) {
+void SimulatedHostApp::initPush(PushClient& hears) {
     hears.OnReceiveClientId("simulated-" + account);
 }
 

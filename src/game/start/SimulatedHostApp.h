@@ -10,7 +10,7 @@ public:
     // Whom it signs in; without a name it makes one up and keeps it in the app's Storage.
     SimulatedHostApp(App& app, std::string account);
 
-    void InitPush(PushClient& hears) override;
+    void initPush(PushClient& hears) override;
 
 private:
     void Hear(const PlatformMessage& message);

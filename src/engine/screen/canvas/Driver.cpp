@@ -18,7 +18,7 @@ const Driver::Word Driver::words[] = {
     {"wait", &Driver::Wait},       {"shot", &Driver::Shoot},      {"dump", &Driver::Dump},
     {"say", &Driver::Say},         {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
     {"erase", &Driver::Erase},     {"compose", &Driver::Compose}, {"hold", &Driver::Hold},
-    {"release", &Driver::Release},
+    {"release", &Driver::Release}, {"pinch", &Driver::Pinch},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -147,6 +147,29 @@ Task<> Driver::Hold(std::string points) {
 
 Task<> Driver::Release(std::string) {
     window.touched.Emit({.id = 0, .phase = Finger::Up, .at = held});
+    co_await Frames(1);
+}
+
+Task<> Driver::Pinch(std::string numbers) {
+    glm::vec2 middle;
+    float from = 0, to = 0;
+    std::istringstream text(numbers);
+    if (!(text >> middle.x >> middle.y >> from >> to))
+        throw std::runtime_error("needs X Y FROM TO");
+    middle.y = float(window.size.Get().y) - middle.y;
+    const auto touch = [&](Finger::Phase phase, float apart) {
+        for (const int finger : {0, 1})
+            window.touched.Emit({.id = finger,
+                                 .phase = phase,
+                                 .at = middle + glm::vec2((float(finger) - 0.5f) * apart, 0)});
+    };
+    constexpr int steps = 20;
+    touch(Finger::Down, from);
+    for (int i = 1; i <= steps; ++i) {
+        co_await Frames(1);
+        touch(Finger::Move, glm::mix(from, to, float(i) / steps));
+    }
+    touch(Finger::Up, to);
     co_await Frames(1);
 }
 

@@ -12,6 +12,7 @@
 //     compose TEXT             what an input method shows before it is settled by `type`
 //     drag X Y X Y             pixels from the top left
 //     hold X Y X Y             the same, but the finger stays down until `release`
+//     pinch X Y FROM TO        two fingers around a point, so many pixels apart
 //     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
 //     wait SECONDS
 //     shot FILE.png
@@ -43,6 +44,7 @@ private:
     Task<> Drag(std::string points);
     Task<> Hold(std::string points);
     Task<> Release(std::string);
+    Task<> Pinch(std::string numbers);
     Task<> Wait(std::string arguments);
     Task<> Shoot(std::string file);
     Task<> Dump(std::string file);

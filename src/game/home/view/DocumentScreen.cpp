@@ -58,7 +58,7 @@ public:
     }
 };
 
-// Its pages are texts, so that it needs no browser of its own.
+// Shows the text of a page of the game server, and so needs no browser of its own.
 class WebScreen : public DocumentScreen {
 public:
     using DocumentScreen::DocumentScreen;
@@ -83,7 +83,7 @@ Task<> WebScreen::Load() {
                              [&bar](float width) { bar.setWidth(width); });
     };
     const Loop::TweenId filling = fill(0.8f, 3);
-    const WebRequest request(url);
+    const WebRequest request(url + ".txt");
     const WebAnswer page = co_await app.Get<Web>().Get(request);
     app.loop.Stop(filling);
     bar.object.Destroy();

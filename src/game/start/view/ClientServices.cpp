@@ -19,6 +19,8 @@
 #include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
+#include "game/start/Mini.h"
+#include "game/start/Reachability.h"
 #include "game/start/ResolutionController.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
@@ -33,7 +35,12 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<Tables>(tables);
     app.Provide<SensitiveWords>(tables.GetSensitiveWords());
     ProvideAccount(app, options.server, options.data);
+    if (options.hasNetwork)
+        app.Provide<Reachability, WayToServer>(app.Get<Api>().host);
+    else
+        app.Provide<Reachability>();
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk>());
+    app.Provide<AppleSignIn>();
     app.Provide<Platform>(app);
     app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
     ProvideBattles(app);
@@ -59,6 +66,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     app.Provide<GSubjects>();
     app.Provide<BattleSubjects>();
     app.Provide<Vibration>(storage);
+    app.Provide<Mini>(app);
 
     app.Provide<Window>(app, options.window);
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);

@@ -9,6 +9,7 @@ struct ClientOptions {
     std::filesystem::path data = "saves/client";  // where stored values are kept
     std::string server;                           // the game server's address, if not the settings'
     std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
+    bool hasNetwork = true;          // false stands for a phone in flight mode
     std::string account;  // whom the simulated host app signs in; without a name, always the same
 };
 

@@ -7,6 +7,7 @@
 #include "game/home/view/ProfileMini.h"
 #include "game/kit/view/Alert.h"
 #include "game/session/BattleData.h"
+#include "game/start/Mini.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/Advice.h"
 #include "game/start/view/Retry.h"
@@ -62,7 +63,10 @@ Task<> LoadScene::LoadClient() {
                                             "WelcomeScene"};
     Data& data = app.Get<Data>();
     const bool isHome = data.nextScene == LoadType::MAIN || data.nextScene == LoadType::WELCOME;
-    if (isHome && !data.me) co_await LoadMe();
+    if (isHome && std::exchange(app.Get<Mini>().isFeedNewUser, false))
+        WelcomeNewcomer(data);
+    else if (isHome && !data.me)
+        co_await LoadMe();
     if (IsStopped()) co_return;
     const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
@@ -72,6 +76,14 @@ Task<> LoadScene::LoadClient() {
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
+}
+
+// Before the game server has said anything.
+void LoadScene::WelcomeNewcomer(Data& data) {
+    constexpr int lookStep = 2;
+    data.me = std::make_shared<StructUser>();
+    data.me->welcome = lookStep;
+    data.nextScene = LoadType::WELCOME;
 }
 
 void LoadScene::ShowCompanion() {

@@ -9,8 +9,9 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/start/Platform.h"
-#include "game/start/Scenes.h"
+#include "game/start/Reachability.h"
 #include "game/start/Sdks.h"
+#include "game/start/SignIn.h"
 #include "game/start/view/Advice.h"
 #include "game/start/view/ConsentAlert.h"
 #include "game/start/view/LoadScene.h"
@@ -27,6 +28,7 @@ LoginScene::LoginScene(Object& scene)
 
 void LoginScene::Start() {
     LoadScene::DestroyCanvas(app);
+    if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
     // Who comes back from another app without an answer can go on.
     app.Get<Window>().focused.Watch(*this, [this](bool isFocused) {
@@ -36,6 +38,14 @@ void LoginScene::Start() {
     if (storage.HasKey("accept")) return;
     ShowAcceptPanel({});
     storage.SetInt("accept", 1);
+}
+
+void LoginScene::AlertNoNetwork() {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringContent = "没有办法联网，重启一下试试……";
+    alert.stringButton = "退出游戏";
+    alert.dismissWhenClickAlert = false;
+    alert.OnClick = [this] { app.Get<Window>().Close(); };
 }
 
 struct Traveller {
@@ -76,16 +86,19 @@ void LoginScene::Layout() {
     holder.setTransform(ui.Dp(31), ui.Dp(20), ui.Dp(8), bottom - ui.Dp(36));
     AddRoad(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green, ByWechat);
     AddRoad(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, ByQQ);
+    if (app.Get<AppleSignIn>().IsThere())  // complete, but not offered yet
+        AddRoad(holder, "btnApple", "", "Apple 登录", 0, ButtonType::Gray, ByApple).Show(false);
     AddConsentRow(holder);
     ShowAdvice(background);
 }
 
-void LoginScene::AddRoad(Rect& holder, const char* name, const char* icon, const char* text,
-                         float top, ButtonType type, Road road) {
+Rect& LoginScene::AddRoad(Rect& holder, const char* name, const char* icon, const char* text,
+                          float top, ButtonType type, Road road) {
     Rect& button = holder.AddChild(name).Place(31, 6, 0, top);
     ui.Button(button, text, type);
     button.AddChild("image").Place(6, 6, 1, -0.2f).Add<Image>(icon);
     OneClickRx(button, [this, road] { Take(road); });
+    return button;
 }
 
 void LoginScene::AddConsentRow(Rect& holder) {
@@ -125,21 +138,20 @@ Task<> LoginScene::SignIn(Road road) {
     const std::optional<SignedIn> player = co_await asked;
     screen.HideLoading();
     if (!player) co_return screen.Toast("登录遇到了一些问题……");
-
-    auto& storage = app.Get<Storage>();
-    storage.SetString("token", player->token);
-    storage.SetString("userId", player->userId);
-    app.log.LogDebug("登录成功，存储的 userId: " + player->userId);
-    app.Get<Analytics>().SetUser(player->userId);
-    app.Get<Data>().me.reset();  // whoever was here before
-    app.Get<Scenes>().GoScene(LoadType::MAIN);
+    GetTokenAndLoad(app, player->token, player->userId);
 }
 
-static nlohmann::json ReadAnswer(const App& app, const PlatformMessage& answer) {
+// The same number asks and answers. The veil is seen before another app comes up.
+static Task<PlatformMessage> AskHost(App& app, std::int32_t messageId) {
+    co_await Seconds(app.loop, 0.5);
+    const PlatformMessage question{.messageId = messageId};
+    Task<PlatformMessage> asked = app.Get<Platform>().Ask(question, messageId);
+    co_return co_await asked;
+}
+
+static nlohmann::json ReadAnswer(const PlatformMessage& answer) {
     auto read = nlohmann::json::parse(answer.stringParam1, nullptr, false);
-    if (read.is_object()) return read;
-    app.log.LogError("a sign-in was answered by no JSON object");
-    return nlohmann::json::object();
+    return read.is_object() ? read : nlohmann::json::object();
 }
 
 static std::string TextOf(const nlohmann::json& object, const char* key) {
@@ -147,28 +159,45 @@ static std::string TextOf(const nlohmann::json& object, const char* key) {
     return found != object.end() && found->is_string() ? found->get<std::string>() : "";
 }
 
+static std::nullopt_t Fail(const App& app, const std::string& why) {
+    app.log.LogError("no sign-in: " + why);
+    return std::nullopt;
+}
+
 // The host app signs the player in with the game server by itself, and hands over what that said.
 auto LoginScene::ByWechat(App& app) -> Task<std::optional<SignedIn>> {
-    const PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATLOGIN};
-    Task<PlatformMessage> asked = app.Get<Platform>().Ask(question, PLATFORM_MESSAGE_WECHATLOGIN);
-    const nlohmann::json said = ReadAnswer(app, co_await asked);
-    const auto data = said.find("data");
-    if (said.value("code", nlohmann::json()) != 200 || data == said.end() || !data->is_object())
-        co_return std::nullopt;
-    const SignedIn player{TextOf(*data, "token"), TextOf(*data, "userId")};
-    if (player.token.empty() || player.userId.empty()) co_return std::nullopt;
+    Task<PlatformMessage> asked = AskHost(app, PLATFORM_MESSAGE_WECHATLOGIN);
+    const nlohmann::json said = ReadAnswer(co_await asked);
+    if (said.value("code", nlohmann::json()) != 200) co_return Fail(app, "data.code != 200");
+    const nlohmann::json data = said.value("data", nlohmann::json());
+    if (!data.is_object()) co_return Fail(app, "an answer without data");
+    const SignedIn player{TextOf(data, "token"), TextOf(data, "userId")};
+    if (player.token.empty() || player.userId.empty()) co_return Fail(app, "nobody's token");
+    app.log.LogDebug(TextOf(said, "message") + " " + player.userId);
     co_return player;
 }
 
 auto LoginScene::ByQQ(App& app) -> Task<std::optional<SignedIn>> {
-    const PlatformMessage question{.messageId = PLATFORM_MESSAGE_QQLOGIN};
-    Task<PlatformMessage> asked = app.Get<Platform>().Ask(question, PLATFORM_MESSAGE_QQLOGIN);
+    Task<PlatformMessage> asked = AskHost(app, PLATFORM_MESSAGE_QQLOGIN);
     const PlatformMessage answer = co_await asked;
-    if (answer.param1 != 0) co_return std::nullopt;
-    const nlohmann::json proof = ReadAnswer(app, answer);
-    Task<Outcome<LoginData>> login =
-        app.Get<Api>().Login(LoginType::QQ, TextOf(proof, "openId"), TextOf(proof, "token"));
-    const Outcome<LoginData> outcome = co_await login;
-    if (!outcome) co_return std::nullopt;
-    co_return SignedIn{outcome.data.token, outcome.data.userId};
+    if (answer.param1 != 0) co_return Fail(app, std::to_string(answer.param1));
+    const nlohmann::json proof = ReadAnswer(answer);
+    co_return co_await AskServer(app, LoginType::QQ, TextOf(proof, "openId"),
+                                 TextOf(proof, "token"));
+}
+
+auto LoginScene::ByApple(App& app) -> Task<std::optional<SignedIn>> {
+    Task<AppleId> asked = app.Get<AppleSignIn>().SignIn();
+    const AppleId player = co_await asked;
+    if (!player.error.empty()) co_return Fail(app, player.error);
+    co_return co_await AskServer(app, LoginType::APPLE, player.userId, player.idToken);
+}
+
+auto LoginScene::AskServer(App& app, LoginType type, std::string openId, std::string token)
+    -> Task<std::optional<SignedIn>> {
+    Task<Outcome<LoginData>> asked =
+        app.Get<Api>().Login(type, std::move(openId), std::move(token));
+    const Outcome<LoginData> login = co_await asked;
+    if (!login) co_return Fail(app, login.message);
+    co_return SignedIn{login.data.token, login.data.userId};
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/account/Api.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/kit/view/UiKit.h"
 
@@ -16,11 +17,15 @@ private:
     using Road = Task<std::optional<SignedIn>> (*)(App& app);
     static Task<std::optional<SignedIn>> ByWechat(App& app);
     static Task<std::optional<SignedIn>> ByQQ(App& app);
+    static Task<std::optional<SignedIn>> ByApple(App& app);
+    static Task<std::optional<SignedIn>> AskServer(App& app, LoginType type, std::string openId,
+                                                   std::string token);
 
+    void AlertNoNetwork();
     void ShowTravellers();
     void Layout();
-    void AddRoad(Rect& holder, const char* name, const char* icon, const char* text, float top,
-                 ButtonType type, Road road);
+    Rect& AddRoad(Rect& holder, const char* name, const char* icon, const char* text, float top,
+                  ButtonType type, Road road);
     void AddConsentRow(Rect& holder);
 
     void Accept(bool playSound);

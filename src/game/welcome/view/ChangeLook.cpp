@@ -14,6 +14,10 @@ static PortraitStage& AddPortrait(Rect& editor) {
     Rect& player = frame.AddChild("player").Place(42, 34, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
     player.Add<Image>().texture = portrait.Texture();
+    // Closer than where hats and weapons need room.
+    auto& camera = player.object.Find<Stage>()->camera;
+    camera.fieldOfView *= 0.78f;
+    camera.eye.y -= 0.12f;
     return portrait;
 }
 

@@ -1,5 +1,6 @@
 #include "game/welcome/view/WelcomeChangeLook.h"
 
+#include "game/kit/view/PlaySFX.h"
 #include "game/welcome/view/ChangeLook.h"
 
 WelcomeChangeLook::WelcomeChangeLook(Object& object) : WelcomeStep(object) {
@@ -16,6 +17,7 @@ WelcomeChangeLook::WelcomeChangeLook(Object& object) : WelcomeStep(object) {
 }
 
 Task<> WelcomeChangeLook::Submit() {
+    PlaySFX(app, "confirm");
     Task<bool> asked = Succeeds(app.Get<Api>().WelcomeAvatar(app.Get<Data>().me->avatar),
                                 "调整外观失败，请重试。");
     if (co_await asked) Next();

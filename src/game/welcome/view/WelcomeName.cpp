@@ -1,19 +1,21 @@
 #include "game/welcome/view/WelcomeName.h"
 
 #include "game/data/SensitiveWords.h"
+#include "game/kit/view/PlaySFX.h"
 #include "game/welcome/WelcomeRules.h"
 
 WelcomeName::WelcomeName(Object& object)
     : WelcomeStep(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
-    AddText("title", "大家怎么称呼你？", 5, 18, UiKit::title);
-    AddButton("就叫这个", 20, [this] { Check(); });
-    name.returned.Listen(*this, [this] { Check(); });
+    AddTitle("大家怎么称呼你？");
+    AddButton("就叫这个", 20, [this] { OnButton(); });
+    name.returned.Listen(*this, [this] { OnButton(); });
 }
 
-void WelcomeName::Check() {
+void WelcomeName::OnButton() {
     const std::string nickname = name.Text();
     const std::string_view fault = FaultOfNickname(nickname, app.Get<SensitiveWords>());
     if (!fault.empty()) return app.Get<PlayerScreen>().Toast(fault);
+    PlaySFX(app, "confirm");
     name.Blur();
     app.loop.Run(*this, Submit(nickname));
 }

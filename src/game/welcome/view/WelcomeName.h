@@ -7,7 +7,7 @@ public:
     void Start() override { name.Focus(); }
 
 private:
-    void Check();
+    void OnButton();
     Task<> Submit(std::string nickname);
 
     TextField& name;

@@ -8,17 +8,17 @@
 
 WelcomeRealName::WelcomeRealName(Object& object)
     : WelcomeStep(object),
-      name((AddCard(35), AddField("fieldName", "真实姓名", 13, 80))),
-      number(AddField("fieldNumber", "身份证", 19, 80)) {
-    AddText("title", "实名认证", 4, 18, UiKit::title);
-    AddText("content", "按照国家规定，认证后才能开始游戏", 8, 13, UiKit::black);
-    AddButton("提交", 26, [this] { Check(); });
+      name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
+      number(AddField("fieldNumber", "身份证", 18, 80)) {
+    AddTitle("实名认证");
+    AddContent("按照国家规定，认证后才能开始游戏", 9);
+    AddButton("提交", 26, [this] { OnButton(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
     quit.onClick = [this] { OfferOtherAccount(); };
-    for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { Check(); });
+    for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { OnButton(); });
 }
 
 void WelcomeRealName::Blur() {
@@ -30,6 +30,11 @@ void WelcomeRealName::OfferOtherAccount() {
     PlaySFX(app, "tap");
     Blur();
     Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [this] { Logout(app); }}};
+}
+
+void WelcomeRealName::OnButton() {
+    PlaySFX(app, "confirm");
+    Check();
 }
 
 void WelcomeRealName::Check() {

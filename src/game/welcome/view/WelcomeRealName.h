@@ -8,6 +8,7 @@ public:
     void Start() override { name.Focus(); }
 
 private:
+    void OnButton();
     void Check();
     Task<> Submit(std::string id);
     void Refuse(const Outcome<>& outcome);

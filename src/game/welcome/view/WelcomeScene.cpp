@@ -43,9 +43,13 @@ void WelcomeScene::Start() {
 }
 
 void WelcomeScene::NextStep() {
-    const Data& data = app.Get<Data>();
+    Data& data = app.Get<Data>();
     data.me->welcome = currentStep;
-    if (currentStep >= data.welcomeSteps) return app.Get<Scenes>().GoScene(LoadType::MAIN);
+    if (currentStep >= data.welcomeSteps) {
+        if (data.me->userId == 0)
+            data.me.reset();  // a newcomer whose account is still to be loaded
+        return app.Get<Scenes>().GoScene(LoadType::MAIN);
+    }
     const Step& step = steps[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);

@@ -19,25 +19,30 @@ Rect& WelcomeStep::AddCard(float height) {
     return card;
 }
 
-void WelcomeStep::AddText(const char* name, std::string text, float top, int fontSize,
-                          Color color) {
-    Rect& line = page.AddChild(name);
-    line.setTransform(page.size.x, ui.Dp(4), 0, ui.Dp(top) + ui.getiPhoneXTop());
-    line.takesTouch = false;
-    line.Add<Label>(std::move(text), ui.Font(fontSize, color, Align::Centre, fontSize > 15));
+void WelcomeStep::AddTitle(std::string text) {
+    AddText("title", 3).Add<Label>(std::move(text), ui.Font(18, UiKit::title, Align::Centre, true));
 }
 
-Rect& WelcomeStep::AddButton(std::string text, float top, std::function<void()> press) {
+void WelcomeStep::AddContent(std::string text, float top) {
+    AddText("content", top)
+        .Add<Label>(std::move(text), ui.Font(15, UiKit::black, Align::Centre))
+        .middle = 0;
+}
+
+Rect& WelcomeStep::AddText(const char* name, float top) {
+    Rect& text = page.AddChild(name);
+    text.setTransform(page.size.x, ui.Dp(8), 0, ui.Dp(top) + ui.getiPhoneXTop());
+    text.takesTouch = false;
+    return text;
+}
+
+void WelcomeStep::AddButton(std::string text, float top, std::function<void()> press) {
     Rect& button = page.AddChild("button");
     const float width = ui.Dp(20);
     button.setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
                         ui.Dp(top) + ui.getiPhoneXTop());
     ui.Button(button, std::move(text));
-    OneClickRx(button, [this, press = std::move(press)] {
-        PlaySFX(app, "confirm");
-        press();
-    });
-    return button;
+    OneClickRx(button, std::move(press));
 }
 
 TextField& WelcomeStep::AddField(const char* name, const char* placeholder, float top,

@@ -12,8 +12,9 @@ public:
 protected:
     // Units from the top, below what a phone keeps for itself.
     Rect& AddCard(float height);
-    void AddText(const char* name, std::string text, float top, int fontSize, Color color);
-    Rect& AddButton(std::string text, float top, std::function<void()> press);
+    void AddTitle(std::string text);
+    void AddContent(std::string text, float top);
+    void AddButton(std::string text, float top, std::function<void()> press);
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
     // The player sees that we wait; false once they have been told what went wrong.
@@ -23,4 +24,7 @@ protected:
     UiKit& ui;
     Rect& rect;
     Rect& page;  // the column of the screen
+
+private:
+    Rect& AddText(const char* name, float top);
 };

@@ -1,0 +1,39 @@
+#include "game/start/Reachability.h"
+
+#include <netdb.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+// To connect a socket for datagrams only looks for a way, and sends nothing.
+static bool HasWay(const addrinfo& to) {
+    const int probe = socket(to.ai_family, SOCK_DGRAM, 0);
+    if (probe < 0) return false;
+    const bool isThere = connect(probe, to.ai_addr, to.ai_addrlen) == 0;
+    close(probe);
+    return isThere;
+}
+
+static bool HasWayTo(const std::string& address) {
+    addrinfo wanted{};
+    wanted.ai_flags = AI_NUMERICHOST;  // a name could keep us waiting
+    wanted.ai_socktype = SOCK_DGRAM;
+    addrinfo* found = nullptr;
+    if (getaddrinfo(address.c_str(), "9", &wanted, &found) != 0) return false;
+    const bool isThere = HasWay(*found);
+    freeaddrinfo(found);
+    return isThere;
+}
+
+static std::string MachineOf(std::string server) {
+    server.erase(0, server.find("://") + 3);
+    if (server.starts_with('[')) return server.substr(1, server.find(']') - 1);
+    return server.substr(0, server.find_first_of(":/"));
+}
+
+bool WayToServer::HasNetwork() const {
+    const std::string machine = MachineOf(server);
+    if (machine == "localhost" || HasWayTo(machine)) return true;
+    const bool isName = machine.find_first_not_of("0123456789.:abcdef") != machine.npos;
+    // These stand for any place in the world, and belong to nobody.
+    return isName && (HasWayTo("192.0.2.1") || HasWayTo("2001:db8::1"));
+}

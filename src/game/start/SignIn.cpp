@@ -1,0 +1,27 @@
+#include "game/start/SignIn.h"
+
+#include "engine/core/Storage.h"
+#include "game/account/Api.h"
+#include "game/account/requests/SignInRequests.h"
+#include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
+
+void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
+    auto& storage = app.Get<Storage>();
+    storage.SetString("token", token);
+    storage.SetString("userId", userId);
+    app.log.LogDebug("登录成功，存储的 userId: " + userId);
+    app.Get<Analytics>().SetUser(userId);
+    app.Get<Data>().me.reset();  // whoever was here before
+    app.Get<Scenes>().GoScene(LoadType::MAIN);
+}
+
+Task<> LoginDouyinMiniApi(App& app, std::string code) {
+    std::optional<PlayerWaits> waits(app);
+    Task<Outcome<UserData>> asked = app.Get<Api>().LoginDouyinMini(std::move(code));
+    const Outcome<UserData> login = co_await asked;
+    waits.reset();
+    if (login) co_return GetTokenAndLoad(app, login.data.token, login.data.userId);
+    app.log.LogWarning("登录失败：" + login.message);
+    ToastPlayer(app, "登录遇到一些问题……");
+}

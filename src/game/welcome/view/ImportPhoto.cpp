@@ -1,0 +1,46 @@
+#include "game/welcome/view/ImportPhoto.h"
+
+#include "engine/screen/canvas/Pictures.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/kit/view/NetImage.h"
+
+Task<bool> DownloadAndUpload(App& app, std::string address) {
+    if (address.empty()) co_return false;
+    const WebRequest request(std::move(address));
+    const WebAnswer answer = co_await app.Get<Web>().Get(request);
+    const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
+    if (!photo) co_return false;
+
+    Task<std::string> put = app.Get<Cos>().PutPhoto(WriteJpeg(*photo));
+    const std::string name = co_await put;
+    if (name.empty()) co_return false;
+    Task<Outcome<ImageData>> told = app.Get<Api>().ImageUpload(name, 0);
+    const Outcome<ImageData> photos = co_await told;
+    const auto& me = app.Get<Data>().me;
+    if (!photos || !me) co_return false;
+    me->profile.images = photos.data.imageList;
+    co_return true;
+}
+
+void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
+    const std::size_t slash = address.rfind('/');
+    if (slash == address.npos) return;
+    const std::string large = std::string(address.substr(0, slash + 1)) + "0";
+    app.loop.Run(app, [](App& app, std::string large) -> Task<> {
+        Task<bool> imported = DownloadAndUpload(app, std::move(large));
+        (void)co_await imported;
+    }(app, large));
+}
+
+Task<> UploadDouyinFaceUrl(App& app, std::string address, Ref<ProfileEarthImages> shown) {
+    if (address.empty()) co_return ToastPlayer(app, "没有获取到抖音头像……");
+    constexpr std::string_view small = "100x100";
+    if (const std::size_t at = address.find(small); at != address.npos)
+        address.replace(at, small.size(), "1080x1080");
+    std::optional<PlayerWaits> waits(app);
+    Task<bool> imported = DownloadAndUpload(app, std::move(address));
+    const bool isThere = co_await imported;
+    waits.reset();
+    if (!isThere) co_return ToastPlayer(app, "上传抖音头像遇到了一些问题……");
+    if (shown) shown->RefreshCells(app.Get<Data>().me->profile.images);
+}
