@@ -1,4 +1,5 @@
 // battle-server [--server ADDRESS] [--address WHERE-PLAYERS-COME]
+// battle-server --local         for the clients on this machine that a developer starts so
 // battle-server --battles N     tries what this machine can bear: hosts battles to which nobody
 // comes
 #include <algorithm>
@@ -12,7 +13,9 @@
 #include "engine/core/Settings.h"
 #include "engine/core/Share.h"
 #include "engine/core/WorldTime.h"
+#include "engine/net/UdpPort.h"
 #include "game/match/BattleOutpost.h"
+#include "game/match/Launch.h"
 
 static double Now() {
     timespec now;
@@ -43,16 +46,23 @@ private:
 static BattleOutpost::Place Read(std::span<char*> words, const Settings& settings) {
     BattleOutpost::Place place{settings.Address("HostMain"), settings.Text("BattleHostKey"),
                                "127.0.0.1"};
-    for (std::size_t i = 0; i + 1 < words.size(); i += 2) {
+    for (std::size_t i = 0; i < words.size(); ++i) {
         const std::string_view word = words[i];
+        if (word == "--local") {
+            place.port = localPort;
+            continue;
+        }
+        if (++i == words.size()) throw std::runtime_error("a word without its value");
         if (word == "--server")
-            place.server = words[i + 1];
+            place.server = words[i];
         else if (word == "--address")
-            place.address = words[i + 1];
+            place.address = words[i];
         else
             throw std::runtime_error("unknown: " + std::string(word));
     }
-    if (words.size() % 2 != 0) throw std::runtime_error("a word without its value");
+    const auto address = Net::ParseAddress(place.address, 0);
+    if (!address || *address == Net::ParseAddress("0.0.0.0", 0) || address->ip == Net::Address{}.ip)
+        throw std::runtime_error("players cannot come to " + place.address);
     return place;
 }
 

@@ -9,7 +9,9 @@
 static constexpr const char* usage =
     "client [--server ADDRESS] [--account NAME] [--data DIR] [--pictures DIR]\n"
     "       [--size 540x960] [--offscreen] [--drive SCRIPT] [--no-network]\n"
-    "       [--gallery]  shows the pieces of the interface instead of the game\n";
+    "       [--gallery]  shows the pieces of the interface instead of the game\n"
+    "       [--match alone|story|local]  what the match button starts, instead of a search: a run\n"
+    "                    or a story without a server, or a run on a battle-server --local\n";
 
 struct Options {
     ClientOptions client;
@@ -22,6 +24,13 @@ static glm::ivec2 ReadSize(const std::string& text) {
     if (std::sscanf(text.c_str(), "%dx%d", &size.x, &size.y) != 2 || size.x < 1 || size.y < 1)
         throw std::runtime_error("--size needs a size such as 540x960");
     return size;
+}
+
+static ModeType ReadMode(const std::string& text) {
+    if (text == "alone") return ModeType::HOST;
+    if (text == "story") return ModeType::HOSTSTORY;
+    if (text == "local") return ModeType::LOCALCLIENT;
+    throw std::runtime_error("--match alone, story or local");
 }
 
 static Options Read(std::span<char*> words) {
@@ -52,6 +61,8 @@ static Options Read(std::span<char*> words) {
             options.client.account = value;
         else if (word == "--pictures")
             options.client.pictures = value;
+        else if (word == "--match" && !FOR_PLAYERS)
+            options.client.mode = ReadMode(value);
         else if (word == "--size")
             options.client.window.size = ReadSize(value);
         else

@@ -9,11 +9,11 @@ struct Command {
 };
 
 static constexpr Command commands[] = {
-    {"models", MakeModels},     {"pack", Pack},
-    {"effects", BakeEffects},   {"tune", BakeTune},
-    {"sheet", DrawSheet},       {"critic", CriticiseTune},
-    {"tables", BakeTables},     {"dialogues", BakeDialogues},
-    {"photos", TakePhotos},     {"pictures", BakePictures},
+    {"models", MakeModels},   {"pack", Pack},
+    {"effects", BakeEffects}, {"tune", BakeTune},
+    {"sheet", DrawSheet},     {"critic", CriticiseTune},
+    {"tables", BakeTables},   {"dialogues", BakeDialogues},
+    {"photos", TakePhotos},   {"pictures", BakePictures},
     {"fonts", BakeFonts},
 };
 

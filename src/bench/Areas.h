@@ -13,4 +13,5 @@ void BenchScenes(Bars& bars);
 void BenchClient(Bars& bars);
 void BenchSound(Bars& bars);
 void BenchBattles(Bars& bars);
+void BenchMatches(Bars& bars);
 void BenchBuild(Bars& bars);

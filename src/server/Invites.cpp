@@ -22,19 +22,24 @@ static std::optional<Invite> FindInvite(GameServer& server, const std::string& t
     return Invite{found, player1, player2, version, time};
 }
 
-// A player is in one team at a time.
-static void LeaveTeam(SaveFile& file, std::int32_t player) {
-    file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", player);
+// A player is in one team at a time. Who stays behind hears of it.
+static void LeaveTeam(GameServer& server, std::int32_t player) {
+    for (const auto& [id, player1, player2] :
+         server.file.Rows<std::int32_t, std::int32_t, std::int32_t>(
+             "SELECT id, player1, player2 FROM invite WHERE ? IN (player1, player2)", player))
+        server.notices.Tell(player == player1 ? player2 : player1,
+                            {.key = "inviteQuit", .data = std::to_string(id)});
+    server.file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", player);
 }
 
 static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const InviteClearRequest&) {
-    LeaveTeam(server.file, me.Id());
+    LeaveTeam(server, me.Id());
     return Done{};
 }
 
 static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRecord& me,
                                              const InviteCreateRequest& ask) {
-    LeaveTeam(server.file, me.Id());
+    LeaveTeam(server, me.Id());
     server.file.Do("INSERT INTO invite (player1, version, time) VALUES (?, ?, ?)", me.Id(),
                    ask.version, server.clock.Now());
     const auto id = static_cast<std::int32_t>(server.file.LastId());
@@ -59,8 +64,9 @@ static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRec
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
     if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};
     if (!server.IsOnline(invite->player1)) return Refusal{"InviterOffline"};
-    LeaveTeam(server.file, me.Id());
+    LeaveTeam(server, me.Id());
     server.file.Do("UPDATE invite SET player2 = ? WHERE id = ?", me.Id(), invite->id);
+    server.notices.Tell(invite->player1, {.key = "inviteAccept"});
     return Partner(server, invite->player1, *invite);
 }
 
@@ -83,6 +89,7 @@ static Reply<> InviteReady(GameServer& server, const PlayerRecord& me,
     server.file.Do(ask.isP1 ? "UPDATE invite SET ready1 = 1 WHERE id = ?"
                             : "UPDATE invite SET ready2 = 1 WHERE id = ?",
                    invite->id);
+    server.notices.Tell(ask.isP1 ? invite->player2 : invite->player1, {.key = "inviteReady"});
     return Done{};
 }
 
@@ -90,7 +97,7 @@ static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
                           const InviteQuitRequest& ask) {
     const auto invite = FindInvite(server, ask.idInvite);
     if (!invite || !Holds(*invite, me, ask.isP1)) return Refusal{"InviteExpired"};
-    LeaveTeam(server.file, me.Id());
+    LeaveTeam(server, me.Id());
     return Done{};
 }
 

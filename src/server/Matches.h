@@ -28,40 +28,52 @@ public:
         std::string address;  // of the battle's host
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
+        bool isCredited = false;
     };
 
-    MatchTicket Wait(Waiting comer, std::int32_t player);
+    MatchTicket Wait(Waiting comer);
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     void Refresh();  // hears the reports, and forgets who is gone
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
 
+    // One of a team looks for its battle. False when the friend has just begun to.
+    bool StartTeam(std::int32_t player, std::int32_t friendOf);
+
     // A battle server on another machine has nothing to do: the next battle is its own. Without
     // one, battles are played in this process. `take` gets nothing when it has waited too long.
     using TakeOrder = std::function<void(const BattleOrder*)>;
-    void Offer(std::string address, TakeOrder take);
+    void Offer(std::string address, std::uint16_t port, TakeOrder take);
     void Hear(const BattleReport& report);
-    bool HasHost() const { return !hosts.empty(); }
+    bool HasHost() { return FindHost(0) != hosts.end(); }
+    // For a player alone, on the server of their own machine that has just this port. Nothing when
+    // none is free.
+    const Room* OpenLocal(std::int32_t player, std::uint16_t port);
 
 private:
     struct Host {
         std::string address;
+        std::uint16_t port = 0;  // of one for clients on its own machine
         TakeOrder take;
         std::int64_t since = 0;
     };
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
+    void Credit(Room& room, const BattleReport& report);  // once
     void FindMatch(Waiting& comer);
-    std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode);
+    std::vector<Host>::iterator FindHost(std::uint16_t port);
+    std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode,
+                     std::uint16_t localPort = 0);
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
-    MatchTicket Show(const Waiting& ticket, std::int32_t player) const;
+    MatchTicket Show(const Waiting& ticket) const;
     std::vector<Waiting>::iterator Find(const std::string& id, std::int32_t player);
 
     GameServer& server;
     std::vector<Waiting> waiting;       // as they came
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
+    std::map<std::int32_t, std::int64_t> teamStarts;  // when players last began to for their teams
     std::int32_t lastNumber = 0;
     std::unique_ptr<BattleThread> battles;  // from the first match on
 };

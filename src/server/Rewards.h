@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "game/data/StructUserRaw.h"
+#include "game/session/RunEnd.h"
 
 class GameServer;
 struct PlayerRecord;
@@ -9,10 +10,6 @@ struct PlayerRecord;
 // What winning a matched run brings this player. It goes into the room that the player is told of;
 // a season card doubles it.
 void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
-
-// How a matched run has ended for one of its two players. Who left it before the last room has
-// lost, whatever became of the other.
-enum class RunEnd { Lost, LostInLastRoom, Won };
 
 struct PlayedRun {
     std::int32_t player = 0;

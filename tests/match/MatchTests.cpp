@@ -7,6 +7,8 @@
 #include "game/match/BattleOutpost.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
+#include "game/match/NoticeListener.h"
+#include "game/session/BattleData.h"
 #include "game/session/BattleNetClient.h"
 #include "game/session/MatchData.h"
 #include "game/session/PlayerNetwork.h"
@@ -35,6 +37,8 @@ struct Visitor : PhonePlayer {
     const BattleScene* Battle() const { return app.Find<BattleScene>(); }
 
     Scenes& scenes = app.Provide<Scenes>(app);
+    NoticeListener& notices = app.Provide<NoticeListener>(app);
+    InviteService& invites = app.Provide<InviteService>(app);
     Ref<MatchmakingService> service{};
 };
 
@@ -140,6 +144,54 @@ TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
         REQUIRE(PlayUntil({&ann}, [&] { return ann.Battle() && ann.Battle()->Me(); }));
         CHECK(!ann.Battle()->Friend());
     }
+}
+
+static void MakeFriends(Visitor& ann, Visitor& bob) {
+    REQUIRE(ann.Await(ann.api.Like(bob.data.me->userId)));
+    REQUIRE(bob.Await(bob.api.Like(ann.data.me->userId)));
+}
+
+static void Invite(Visitor& ann, Visitor& bob, TeamPlayMode mode) {
+    ann.invites.InviteCreate(bob.data.me->userId, mode);
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.invited.Get().has_value(); }));
+}
+
+TEST_CASE("two friends make a team and play battle after battle") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    ann.invites.InviteCreate(bob.data.me->userId, TeamPlayMode::PVE);
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.screen.toasts.empty(); }));  // a stranger
+    CHECK(!bob.invites.invited.Get());
+
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::SNOWBALL);
+    CHECK(bob.invites.invited.Get()->mode == TeamPlayMode::SNOWBALL);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    const auto areTeam = [&] { return ann.invites.HasPaired() && bob.invites.HasPaired(); };
+    REQUIRE(PlayUntil({&ann, &bob}, areTeam));
+    CHECK(ann.invites.IsOwner());
+    CHECK(!bob.invites.IsOwner());
+    CHECK(ann.invites.pairedUser.Get()->userId == bob.data.me->userId);
+
+    // Whoever starts, or both at once: they end up in the same battle.
+    const auto haveMet = [&] { return HasMet(ann) && HasMet(bob); };
+    SUBCASE("the one who was invited") { bob.service->TeamAsync(TeamPlayMode::SNOWBALL); }
+    SUBCASE("both") {
+        bob.service->TeamAsync(TeamPlayMode::SNOWBALL);
+        ann.service->TeamAsync(TeamPlayMode::SNOWBALL);
+    }
+    REQUIRE(PlayUntil({&ann, &bob}, haveMet));
+    CHECK(ann.app.Get<BattleData>().IsFriendPKMode());
+    CHECK(ann.invites.friendStatus.Get() == FriendStatus::Result);
+
+    ann.scenes.Load("MainScene");
+    REQUIRE(PlayUntil({&ann, &bob},
+                      [&] { return bob.invites.friendStatus.Get() == FriendStatus::Online; }));
+    bob.scenes.Load("MainScene");
+    REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));
+    ann.invites.InviteQuit();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !bob.invites.HasPaired(); }));
+    CHECK(std::ranges::count(bob.screen.toasts, "好友离开了小队……") == 1);
 }
 
 TEST_CASE("players bring only their own team to a match") {

@@ -36,6 +36,8 @@ TEST_CASE("who loses the link comes back to where it stood") {
     battle.Run(10);
     PlayerNetwork* player = battle.server.app.Get<BattleScene>().P2;
     player->hpState.Set({1234, 0});
+    player->treasures = {{5, 71}};
+    player->npcTreasures.npcTreasureStateList[1] = 1;
     stays.told.clear();
     battle.Cut(drops, true);
     battle.Run(1);
@@ -54,6 +56,8 @@ TEST_CASE("who loses the link comes back to where it stood") {
     REQUIRE(drops.Me());
     CHECK(drops.Me()->transformState.Get() == place);
     CHECK(drops.Me()->hpState.Get().hp == 1234);
+    CHECK(drops.Me()->treasures.treasureList == std::vector{5, 71});
+    CHECK(battle.server.app.Get<BattleScene>().P2->npcTreasures.npcTreasureStateList[1] == 1);
     CHECK(AlertOf(drops) == "");
     const NetRandom& same = drops.app.Get<BattleScene>().netRandom;
     CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);
@@ -106,14 +110,18 @@ TEST_CASE("only the room's players get in, with their secrets and the same editi
         std::int32_t userId;
         std::string secret;
         Net::Edition edition;
+        const char* alert = "连接失败……/醒来";
     } strangers[] = {
-        {2, "guess", {}},      {1, "second", {}},     {3, "", {}},
-        {2, "second", {1, 0}}, {2, "second", {0, 1}},
+        {2, "guess"},
+        {1, "second"},
+        {3, ""},
+        {2, "second", {1, 0}, "游戏版本太低啦，快去升级！/醒来"},
+        {2, "second", {0, 1}, "游戏版本太低啦，快去升级！/醒来"},
     };
-    for (const auto& [userId, secret, edition] : strangers) {
+    for (const auto& [userId, secret, edition, alert] : strangers) {
         Peer& stranger = battle.Join(userId, secret, edition);
         battle.Run(1);
-        CHECK(AlertOf(stranger) == "连接失败……/醒来");
+        CHECK(AlertOf(stranger) == alert);
         CHECK(battle.network->cables[stranger.port].received <
               300);  // that it may not come in, and nothing of the battle
         CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 1);
@@ -150,7 +158,7 @@ TEST_CASE("a phone that starts anew takes its player over at once") {
     battle.Run(1);
     CHECK(now.Me());
     CHECK(!before.Me());
-    CHECK(AlertOf(before) == "连接失败……/醒来");
+    CHECK(AlertOf(before) == "你的账号在别的地方登录啦。/醒来");
     CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 2);
 }
 

@@ -97,6 +97,7 @@ public:
     // The own account. InfoMe fills the app's Data; only a token that the server refuses logs out.
     Task<Outcome<>> InfoMe();  // toasts
     void Logout();             // forgets the player on this peer
+    Event<> loggingOut;        // the game server still knows the player
     Event<> loggedOut;
     Task<std::shared_ptr<StructUser>> Info(int userId, ItemSchemeType schemeType);  // toasts
     Task<Outcome<>> InfoMeUpdate(std::string key, std::string value);               // toasts

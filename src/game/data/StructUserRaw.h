@@ -90,5 +90,6 @@ struct StructInfos {
     std::int32_t seed = 0, room = 0;
     std::int32_t star = 0, medal = 0, task = 0, factor = 0;
     std::int32_t mode = 0;
-    RECORD(StructInfos, P1, P2, pvpBoss, seed, room, star, medal, task, factor, mode)
+    std::string secret;  // by which the player who asks proves to the battle who it is
+    RECORD(StructInfos, P1, P2, pvpBoss, seed, room, star, medal, task, factor, mode, secret)
 };

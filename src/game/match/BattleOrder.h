@@ -1,6 +1,7 @@
 #pragma once
 #include "game/account/requests/Answer.h"
 #include "game/data/StructUserRaw.h"
+#include "game/session/RunEnd.h"
 
 // What the game server and those who host its battles tell each other.
 
@@ -17,11 +18,18 @@ struct BattleOrder {
     RECORD(BattleOrder, matchRoomId, room, guests)
 };
 
+struct PlayerEnd {
+    std::int32_t userId = 0;
+    RunEnd end{};
+    RECORD(PlayerEnd, userId, end)
+};
+
+// How a battle stands. Each report tells all, so that one may come late or twice.
 struct BattleReport {
     std::string matchRoomId;
-    std::uint16_t port = 0;  // where its players are awaited; 0 once it is over, or has failed
-    bool hasWon = false;     // they got through its last room
-    RECORD(BattleReport, matchRoomId, port, hasWon)
+    std::uint16_t port = 0;       // where its players are awaited; 0 once it is over, or has failed
+    std::vector<PlayerEnd> ends;  // once the run is decided, of all its players
+    RECORD(BattleReport, matchRoomId, port, ends)
 };
 
 // Asked by battle servers on machines of their own, which prove themselves by a key. The answer
@@ -30,8 +38,9 @@ struct BattleOrderRequest {
     static constexpr std::string_view path = "/battle/order";
     using Data = BattleOrder;
     std::string key;
-    std::string address;  // where players reach its battles
-    RECORD(BattleOrderRequest, key, address)
+    std::string address;     // where players reach its battles
+    std::uint16_t port = 0;  // of a server for clients on its own machine: the one port it has
+    RECORD(BattleOrderRequest, key, address, port)
 };
 
 struct BattleReportRequest {

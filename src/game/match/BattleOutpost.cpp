@@ -9,7 +9,7 @@ BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
       place(std::move(place)),
       orders(app, this->place.server),
       reports(app, this->place.server),
-      rooms(tables, this->place.address) {
+      rooms(tables, this->place.address, this->place.port) {
     orders.secondsAllowed = longestWait;
     app.loop.Run(*this, TakeOrders());
 }
@@ -26,8 +26,9 @@ double BattleOutpost::Play(double now) {
 }
 
 Task<> BattleOutpost::TakeOrders() {
-    const BattleOrderRequest ask{place.key, place.address};
+    const BattleOrderRequest ask{place.key, place.address, place.port};
     while (true) {
+        co_await Until(app.loop, [this] { return place.port == 0 || rooms.Count() == 0; });
         const Outcome<BattleOrder> order = co_await orders.PostAsync(ask, Sender::Nobody);
         if (order)
             rooms.Open(order.data);

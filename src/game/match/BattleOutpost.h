@@ -10,6 +10,8 @@ public:
         std::string server;   // the game server's address
         std::string key;      // by which it knows us
         std::string address;  // where players reach the battles
+        std::uint16_t port =
+            0;  // if all come here, one battle after another; else each has its own
     };
     BattleOutpost(App& app, const Tables& tables, Place place);
 

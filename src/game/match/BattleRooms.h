@@ -13,8 +13,9 @@
 // has ended. It has no thread of its own.
 class BattleRooms {
 public:
-    // Players reach the battles at this address of the machine.
-    BattleRooms(const Tables& tables, const std::string& address);
+    // Players reach the battles at this address of the machine. With a port, they come from the
+    // same machine, one battle after another.
+    BattleRooms(const Tables& tables, const std::string& address, std::uint16_t port = 0);
 
     void Open(const BattleOrder& order);
     double Play(double now) { return host.Play(now); }  // see BattleHost

@@ -5,12 +5,12 @@
 #include "engine/net/UdpPort.h"
 #include "game/account/Api.h"
 #include "game/account/requests/MatchRequests.h"
+#include "game/match/MatchmakingService.h"
 #include "game/session/BattleData.h"
 #include "game/session/Edition.h"
 #include "game/start/Scenes.h"
 
 static constexpr const char* thisMachine = "127.0.0.1";
-static constexpr std::uint16_t localPort = 50000;
 
 static void Log(const App& app) {
     static constexpr const char* modes[] = {"LOCALSERVER",  "LOCALCLIENT", "REMOTESERVER",
@@ -25,8 +25,10 @@ static void Log(const App& app) {
 
 static Task<bool> FetchRoom(App& app) {
     MatchStruct& info = app.Get<MatchData>().info;
-    const GetRoomRequest ask{
-        .ip = info.ip, .port = info.port, .matchRoomId = info.matchRoomId, .inviteId = "0"};
+    const GetRoomRequest ask{.ip = info.ip,
+                             .port = info.port,
+                             .matchRoomId = info.matchRoomId,
+                             .inviteId = app.Get<InviteService>().GetInviteId()};
     const Outcome<StructInfos> room = co_await app.Get<Api>().PostAsync(ask);
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");
@@ -37,6 +39,7 @@ static Task<bool> FetchRoom(App& app) {
     info.userIdP2 = room.data.P2 ? room.data.P2->profile.user : 0;
     info.roomId = room.data.room;
     info.mode = static_cast<TeamPlayMode>(room.data.mode);
+    info.secret = room.data.secret;
     Log(app);
     const std::int64_t now = app.Get<WorldTime>().Now();
     app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data, now));
@@ -80,8 +83,20 @@ Task<bool> Launch(App& app) {
         app.log.LogError(std::string("[match] ") + fault.what());
         isEntering = false;
     }
-    if (isEntering) app.Get<Scenes>().GoScene(LoadType::BATTLE);
-    co_return isEntering;
+    if (!isEntering) co_return false;
+    auto& invites = app.Get<InviteService>();
+    if (invites.HasPaired()) invites.friendStatus.Set(FriendStatus::Result);
+    app.Get<Scenes>().GoScene(LoadType::BATTLE);
+    co_return true;
+}
+
+void LaunchAtOnce(App& app, ModeType mode) {
+    const std::string whyNot = WhyNot(app, "独自入梦");
+    if (!whyNot.empty()) return ToastPlayer(app, whyNot);
+    app.Get<Data>().mode = mode;
+    app.loop.Run(app, [](App& app) -> Task<> {
+        if (!co_await Launch(app)) ToastPlayer(app, "匹配失败了……");
+    }(app));
 }
 
 BattleAccess AccessToBattle(const App& app) {

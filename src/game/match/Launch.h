@@ -1,12 +1,18 @@
 #pragma once
 #include "engine/core/App.h"
 #include "engine/core/Task.h"
+#include "game/data/Data.h"
 #include "game/session/BattleScene.h"
+
+constexpr std::uint16_t localPort = 50000;  // of the battle server on the client's own machine
 
 // Enters the next battle: the one that matchmaking has found, or one without a server where the
 // player is alone. False when there is none to enter; the player can try again then. Another call
 // meanwhile does nothing.
 Task<bool> Launch(App& app);
+
+// The same in this mode, without a search before it. The player is told when it cannot be.
+void LaunchAtOnce(App& app, ModeType mode);
 
 // The way of this client to the server of the battle that it enters.
 BattleAccess AccessToBattle(const App& app);

@@ -8,19 +8,32 @@
 #include "game/match/Launch.h"
 #include "game/session/MatchData.h"
 
+// Seconds
 static constexpr double pollSeconds = 1;
-static constexpr double buttonSeconds = 0.2;  // in which buttons turn back to normal
+static constexpr double buttonSeconds = 0.2;     // in which buttons turn back to normal
+static constexpr double friendCallsWithin = 15;  // with the ticket of a search that it has begun
 static constexpr int triesForRoom = 10;
 
 MatchmakingService::MatchmakingService(Object& object)
-    : Component(object), data(app.Get<Data>()), api(app.Get<Api>()) {
-    api.loggedOut.Listen(*this, [this] { CancelMatchmakingAsync(); });
+    : Component(object),
+      data(app.Get<Data>()),
+      api(app.Get<Api>()),
+      invites(app.Get<InviteService>()) {
+    api.loggingOut.Listen(*this, [this] { CancelMatchmakingAsync(); });
+}
+
+void MatchmakingService::Start() { invites.ComeHome(); }
+
+bool MatchmakingService::Begin() {
+    if (IsMatchmaking() || !isClickable) return false;
+    isClickable = false;
+    data.mode = ModeType::REMOTECLIENT;
+    look.Set(MatchLook::Matching);
+    return true;
 }
 
 void MatchmakingService::SingleAsync() {
-    if (IsMatchmaking() || !isClickable) return;
-    isClickable = false;
-    look.Set(MatchLook::Matching);
+    if (!Begin()) return;
     api.InviteClear();
     app.loop.Run(*this, Search());
 }
@@ -33,15 +46,70 @@ Task<> MatchmakingService::Search() {
                              .city = me.profile.city / 100,
                              .version = GetVersion()};
     const CreateTicketRequest ask{app.Get<Settings>().Text("ConfigIdSingle"), {player}};
+    if (co_await Create(ask)) co_await WaitForMatch();
+}
+
+Task<bool> MatchmakingService::Create(CreateTicketRequest ask) {
     const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
+    if (!IsMatchmaking()) co_return false;  // logged out meanwhile
     if (!ticket) {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
-        co_return CancelAsError();
+        CancelAsError();
+        co_return false;
     }
     ticketId = ticket.data.id;
     app.log.LogDebug("[MatchMaking] 门票创建成功：" + ticketId);
+    co_return true;
+}
+
+// --- with a friend
+
+void MatchmakingService::TeamAsync(TeamPlayMode mode) {
+    if (invites.HasPaired() && Begin()) app.loop.Run(*this, SearchAsTeam(mode));
+}
+
+Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
+    const bool isOwner = invites.IsOwner();
+    const std::string invite = invites.GetInviteId();
+    const TeamStartPreRequest prepare{isOwner, invite, GetVersion()};
+    const Outcome<JoinData> prepared = co_await api.PostAsync(prepare);
+    if (!prepared) co_return TakeRefusal(prepared.message);
+    if (!invites.HasPaired()) co_return CancelAsError();  // the friend left just now
+
+    CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
+    for (const StructUser* player : {data.me.get(), invites.pairedUser.Get().get()})
+        create.players.push_back(
+            {.userId = player->userId, .version = GetVersion(), .mode = int(mode)});
+    if (!co_await Create(create)) co_return;
+
+    const TeamStartRequest start{isOwner, invite, ticketId, int(mode), GetVersion()};
+    const Outcome<JoinData> started = co_await api.PostAsync(start);
+    if (!started) co_return TakeRefusal(started.message);
     co_await WaitForMatch();
 }
+
+void MatchmakingService::TakeRefusal(const std::string& message) {
+    if (message == "FriendAlreadyStart")  // its ticket is under way to us
+        return (void)app.loop.Delay(*this, friendCallsWithin, [this] {
+            if (look.Get() == MatchLook::Matching) CancelAsError();
+        });
+    const bool isGone = message == "NoValidInvite", isOffline = message == "FriendOffline";
+    if (isGone || isOffline) invites.OnInvitedFriendQuit(invites.GetInviteId());
+    CancelMatchmakingAsync();
+    ToastPlayer(app, isGone      ? "好友重启了游戏，重新邀请一次……"
+                     : isOffline ? "好友离线了……"
+                                 : "匹配遇到了一些问题……");
+}
+
+void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
+    isClickable = false;
+    data.mode = ModeType::REMOTECLIENT;
+    look.Set(MatchLook::UnCancel);
+    ticketId = std::move(ticket);
+    app.loop.Run(*this, WaitForMatch());
+}
+
+// --- the ticket
 
 Task<> MatchmakingService::WaitForMatch() {
     const GetTicketRequest ask{ticketId};
@@ -50,7 +118,7 @@ Task<> MatchmakingService::WaitForMatch() {
         if (ticketId != ask.id) co_return;  // the player has thought better of it
         const std::string& status = ticket.data.status;
         if (!ticket || status == "error") co_return CancelAsError();
-        if (status == "created") isClickable = true;
+        if (status == "created") isClickable = !invites.HasPaired();
         if (status == "awaitingAssignment") {
             isClickable = false;
             look.Set(MatchLook::UnCancel);
@@ -78,10 +146,8 @@ Task<> MatchmakingService::MatchAndConnect(Assignment assignment) {
     const bool isReady = co_await WaitForRoomReadyToConnect(assignment.roomId);
     if (ticketId.empty()) co_return;  // the player has logged out
     if (!isReady || port == 0) co_return CancelAsError();
-    app.Get<MatchData>().info = {.ip = assignment.ip,
-                                 .port = port,
-                                 .matchRoomId = assignment.roomId,
-                                 .secret = assignment.secret};
+    app.Get<MatchData>().info = {
+        .ip = assignment.ip, .port = port, .matchRoomId = assignment.roomId};
     const bool isEntering = co_await Launch(app);
     if (!isEntering) CancelAsError();
 }
@@ -96,6 +162,8 @@ Task<bool> MatchmakingService::WaitForRoomReadyToConnect(std::string matchRoomId
     co_return false;
 }
 
+// --- the end of a search
+
 void MatchmakingService::CancelAsError() {
     ToastPlayer(app, "匹配失败了……");
     CancelMatchmakingAsync();
@@ -104,7 +172,8 @@ void MatchmakingService::CancelAsError() {
 void MatchmakingService::CancelMatchmakingAsync() {
     if (!IsMatchmaking()) return;
     isClickable = false;
-    if (!ticketId.empty()) app.loop.Run(api, DeleteTicket(api, std::exchange(ticketId, "")));
+    const std::string ticket = std::exchange(ticketId, "");
+    if (!ticket.empty() && !invites.HasPaired()) app.loop.Run(api, DeleteTicket(api, ticket));
     app.Get<MatchData>().info.roomId = 0;
     look.Set(MatchLook::Normal);
     app.loop.Delay(*this, buttonSeconds, [this] { isClickable = true; });
@@ -113,4 +182,22 @@ void MatchmakingService::CancelMatchmakingAsync() {
 Task<> MatchmakingService::DeleteTicket(Api& api, std::string id) {
     const DeleteTicketRequest ask{std::move(id)};
     (void)co_await api.PostAsync(ask);
+}
+
+// --- what must wait
+
+static bool IsMatchmaking(const App& app) {
+    const auto* service = app.Find<MatchmakingService>();
+    return service && service->IsMatchmaking();
+}
+
+std::string WhyNot(const App& app, std::string_view activity) {
+    const char* why = IsMatchmaking(app)                     ? "匹配中不能"
+                      : app.Get<InviteService>().HasPaired() ? "组队中不能"
+                                                             : nullptr;
+    return why ? why + std::string(activity) + "……" : "";
+}
+
+std::string WhyNotChange(const App& app, std::string_view what) {
+    return IsMatchmaking(app) ? "匹配过程中无法修改" + std::string(what) + "…" : "";
 }

@@ -2,8 +2,9 @@
 #include "engine/core/App.h"
 #include "game/account/Api.h"
 #include "game/account/requests/MatchRequests.h"
+#include "game/match/InviteService.h"
 
-// How far the search for a companion has come. Match buttons show it.
+// How far the search for a battle has come. Match buttons show it.
 enum class MatchLook { Normal, Matching, UnCancel };
 
 // Finds the player a companion and a battle, and leads there. Each visit of the main scene has its
@@ -11,9 +12,12 @@ enum class MatchLook { Normal, Matching, UnCancel };
 class MatchmakingService final : public Component {
 public:
     explicit MatchmakingService(Object& object);
+    void Start() override;
 
-    void SingleAsync();             // looks for anyone
-    void CancelMatchmakingAsync();  // also at a log-out
+    void SingleAsync();                                  // looks for anyone
+    void TeamAsync(TeamPlayMode mode);                   // with the friend in the player's team
+    void OnInviteFriendStartBattle(std::string ticket);  // the friend has found the battle
+    void CancelMatchmakingAsync();                       // also at a log-out
 
     Property<MatchLook> look;
     // While it is true, players can start nothing else.
@@ -21,7 +25,11 @@ public:
     bool IsClickable() const { return isClickable; }  // whether a match button takes a tap
 
 private:
+    bool Begin();
     Task<> Search();
+    Task<> SearchAsTeam(TeamPlayMode mode);
+    Task<bool> Create(CreateTicketRequest ask);
+    void TakeRefusal(const std::string& message);
     Task<> WaitForMatch();
     Task<> MatchAndConnect(Assignment assignment);
     Task<bool> WaitForRoomReadyToConnect(std::string matchRoomId);
@@ -30,6 +38,14 @@ private:
 
     Data& data;
     Api& api;
+    InviteService& invites;
     std::string ticketId;  // empty when none is awaited
     bool isClickable = true;
 };
+
+// Why the player cannot begin something else now, such as "玩排位赛": they look for a battle, or
+// are in a team. In the words to tell them; empty when nothing keeps them.
+std::string WhyNot(const App& app, std::string_view activity);
+
+// The same for changes to their equipment and gems, which the battle already counts on.
+std::string WhyNotChange(const App& app, std::string_view what);

@@ -7,6 +7,7 @@
 #include "game/levels/TerrainMain.h"
 #include "game/session/Config.h"
 #include "game/session/MatchData.h"
+#include "game/session/NetworkData.h"
 
 constexpr int countPassMax = 20;
 
@@ -36,7 +37,7 @@ public:
     struct PlayerData {  // survives a player's return
         int countSetBonusValkyria = 0;
         bool hasIncreasedLinneaPet = false;
-        std::vector<BuffData> buffListSnapShot;
+        BuffNetworkData buffListSnapShot;
     };
 
     bool TrySetReadyAll(int passIndex);  // true once for each pass

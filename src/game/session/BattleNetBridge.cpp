@@ -43,7 +43,11 @@ void BattleNetBridge::OnSpawn() {
         const BattleToast words = WordsFor(notice.Get());
         scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
     };
-    notice.Watch(*this, [=](const auto&) { showToast(); });
+    notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
+        const bool hasLeft = now.waiting == Waiting::FriendReturns && scene.Me();
+        if (hasLeft && scene.data.IsFriendPKMode()) return scene.GetResult();  // and has lost
+        showToast();
+    });
     scene.passBuilt.Listen(*this, showToast);
 }
 

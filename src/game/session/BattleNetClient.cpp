@@ -2,6 +2,7 @@
 
 #include "engine/net/ReliableTransport.h"
 #include "game/data/Data.h"
+#include "game/match/InviteService.h"
 #include "game/session/BattleData.h"
 #include "game/session/BattleNetBridge.h"
 #include "game/session/BattleScene.h"
@@ -49,15 +50,30 @@ void BattleNetClient::OnConnected() {
     loading.Set("");
 }
 
+static const char* WordsFor(Net::Reason reason) {
+    switch (reason) {
+        case Net::Reason::OtherBuild:
+        case Net::Reason::OtherContent:
+            return "游戏版本太低啦，快去升级！";
+        case Net::Reason::Replaced:
+            return "你的账号在别的地方登录啦。";
+        default:
+            return "连接失败……";
+    }
+}
+
 void BattleNetClient::OnDisconnected(const Net::News& news) {
     triedAt.reset();
     loading.Set("");
-    if (isQuitting) return Quit();
+    if (isQuitting) {  // the server has heard it, unless the link was lost
+        app.Get<Data>().safeQuitFlag = news.reason == Net::Reason::Left;
+        return Quit();
+    }
     if (news.reason == Net::Reason::Left)
         return news.text.empty() ? GiveUp("连接超时，游戏已关闭", "退出")
                                  : GiveUp(news.text, "醒来");
     const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
-    if (!isLost) return GiveUp("连接失败……", "醒来");
+    if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
 
     if (scene.Me()) {
         lostAt = Now();
@@ -108,6 +124,8 @@ void BattleNetClient::GiveUp(std::string text, std::string button) {
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
+    scene.SetTypeClient();
+    app.Get<Data>().safeQuitFlag = session.IsHost();
     if (!bridge || session.IsHost()) return Quit();
     isQuitting = true;
     bridge->ForceQuitByUserServerRpc();
@@ -124,4 +142,6 @@ void BattleNetClient::OnOtherPlayerQuit() {
     if (me->character.isDead) return scene.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
+    auto* invites = app.Find<InviteService>();
+    if (invites && !isInLastPass) invites->OnInvitedFriendQuit(invites->GetInviteId());
 }

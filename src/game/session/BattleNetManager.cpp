@@ -71,6 +71,9 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
     player.userIdCS.Set(userId);
     if (user.userState) player.RestoreUserState(*user.userState);
     session.Spawn(made, client);
+    for (PlayerNetwork* each : scene.listPlayer) each->TreasuresClientRpc(each->treasures);
+    // In a duel, whoever leaves has lost.
+    if (user.userState && scene.data.IsFriendPKMode()) player.hpState.Set({0, player.net.Id()});
 }
 
 void BattleNetManager::Remember(const PlayerNetwork& player) {
@@ -87,6 +90,7 @@ void BattleNetManager::ForceQuit(ClientId client) {
         PlayerNetwork* player = PlayerOf(user);
         if (!player || player->net.Owner() != client) continue;
         user.status = Status::Kicked;
+        user.end = scene.EndOfRun();
         session.Despawn(player->object);
         session.Disconnect(client, "");
         return;
@@ -98,6 +102,7 @@ void BattleNetManager::Update() {
     GiveUpAbsent();
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
+    if (scene.EndOfRun() == RunEnd::Won) Decide();
 
     const bool isTimeLimited = !session.IsHost();
     const bool isEmpty = std::ranges::all_of(users, [this](auto& user) { return IsGone(user); });
@@ -181,7 +186,17 @@ void BattleNetManager::StartPass() {
     passStarted.Emit();
 }
 
+// Who has cleared the last room has won, however they leave it.
+void BattleNetManager::Decide() {
+    if (std::exchange(isDecided, true)) return;
+    std::map<std::int32_t, RunEnd> ends;
+    for (const BattleUser& user : users)
+        ends[user.userId] = IsGone(user) ? user.end : scene.EndOfRun();
+    decided.Emit(ends);
+}
+
 void BattleNetManager::End() {
+    Decide();
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     endedAt = Elapsed();
     session.Stop(Net::Pending::Flush);

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -6,6 +7,7 @@
 #include "engine/net/NetSession.h"
 #include "game/session/BattleNetBridge.h"
 #include "game/session/PlayerNetwork.h"
+#include "game/session/RunEnd.h"
 
 // Who a user is to the battle.
 enum class Status {
@@ -30,6 +32,8 @@ public:
     void PlayerReady();    // one more is in the room
 
     Event<> passStarted;  // all are there
+    // How the run has ended, by user id: once, as soon as it is clear.
+    Event<const std::map<std::int32_t, RunEnd>&> decided;
     bool IsOver() const;  // and everything is said
 
 private:
@@ -38,12 +42,14 @@ private:
         Status status{};
         double leftAt = 0;
         std::optional<BattleUserState> userState;  // once it has left
+        RunEnd end{};
     };
 
     void OpenServer();
     void Admit(ClientId client, std::int32_t userId);
     void GiveUpAbsent();
     void StartPass();
+    void Decide();
     void End();
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
@@ -60,4 +66,5 @@ private:
     double startedAt;
     std::optional<double> firstPlayerAt, passStartsAt, endedAt;
     int startedPass = -1;
+    bool isDecided = false;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/App.h"
+#include "engine/core/WorldTime.h"
 #include "engine/net/NetSession.h"
 #include "game/combat/Character.h"
 #include "game/data/Data.h"
@@ -97,6 +98,11 @@ bool BattleScene::HasLiveEnemy() const {
                                [](const auto& enemy) { return enemy && !enemy->isDead; });
 }
 
+RunEnd BattleScene::EndOfRun() const {
+    if (!data.IsInLastPass() || data.IsFriendPKMode()) return RunEnd::Lost;
+    return readyToBattle && !HasLiveEnemy() ? RunEnd::Won : RunEnd::LostInLastRoom;
+}
+
 void BattleScene::BuildPass() {
     if (level) level->object.Destroy();
     std::erase_if(listEnemy, [](const auto& enemy) { return !enemy; });
@@ -111,7 +117,37 @@ std::string BattleScene::PassProgress() const {
 }
 
 void BattleScene::GetResult() {
-    if (std::exchange(hasResult, true)) return;
+    if (data.info.resultClient != ResultUIType::NONE) return;
     if (Me()) Me()->character.LoseControl(ControlLoss::Result, true);
+    SetTypeClient();
     result.Emit();
+}
+
+static ResultUIType TypeOf(const BattleScene& scene, bool isTired) {
+    const BattleData& battle = scene.data;
+    if (battle.IsGuildWar()) return ResultUIType::WINGUILDWAR;
+    if (battle.IsFriendPKMode())
+        return scene.Me() && scene.Me()->character.isDead ? ResultUIType::LOSEFRIENDPK
+                                                          : ResultUIType::WINFRIENDPK;
+    const RunEnd end = scene.EndOfRun();
+    const bool hasWon = end == RunEnd::Won;
+    if (battle.IsStorySeasonRank()) return hasWon ? ResultUIType::WINRANK : ResultUIType::LOSERANK;
+    if (scene.app.Get<Data>().IsHostOrHostStory())
+        return hasWon ? ResultUIType::WINHOST : ResultUIType::LOSE;
+    if (hasWon) return isTired ? ResultUIType::WINTIRED : ResultUIType::WIN;
+    return end == RunEnd::LostInLastRoom ? ResultUIType::LOSEBOSS : ResultUIType::LOSE;
+}
+
+void BattleScene::SetTypeClient() {
+    BattleDataStruct& battle = data.info;
+    if (battle.resultClient != ResultUIType::NONE) return;
+    const Data& peer = app.Get<Data>();
+    battle.resultClient = TypeOf(*this, !peer.willRewardAsUnderBattleLimit);
+    if (battle.resultClient == ResultUIType::WIN) return;
+    battle.medal = battle.task = 0;
+    if (battle.resultClient == ResultUIType::WINTIRED) return;
+    const auto* time = app.Find<WorldTime>();
+    const bool hasSeasonCard = time && time->Now() < peer.dream.Get().card;
+    const int consolation = hasSeasonCard ? 12 : 6;
+    battle.star = battle.resultClient == ResultUIType::LOSEBOSS ? consolation : 0;
 }

@@ -9,6 +9,7 @@
 #include "engine/core/Transform.h"
 #include "engine/net/ReliableTransport.h"
 #include "game/session/NetRandom.h"
+#include "game/session/RunEnd.h"
 
 class BattleData;
 class Character;
@@ -56,6 +57,7 @@ public:
     std::vector<PlayerNetwork*> listPlayer;  // as they came
     std::vector<Ref<Character>> listEnemy;
     bool HasLiveEnemy() const;
+    RunEnd EndOfRun() const;  // for who leaves now
 
     // The rooms of the run: sets up the one where the battle is. A client that is on its way there
     // still has the one before.
@@ -70,13 +72,11 @@ public:
     Property<BattleToast> toast;
     Event<const std::string&> told;  // words that pass by themselves
 
-    void GetResult();  // opens the result screen, once a battle
+    void GetResult();      // opens the result screen, once a battle
+    void SetTypeClient();  // decides once how it ends for this player, and what that brings
     Event<> result;
 
     BattleData& data;
     NetRandom netRandom;
     const BattleAccess access;
-
-private:
-    bool hasResult = false;
 };

@@ -17,4 +17,8 @@ public:
     int levelMock = 0;                   // the map to play
     std::vector<std::int32_t> listMock;  // its rooms; none: as drawn
     bool willEnemyAttack = true;
+
+    // What the match button starts at once, in place of a search; of stories this one.
+    std::optional<ModeType> mode;
+    int story = 1;
 };

@@ -56,9 +56,24 @@ void PlayerNetwork::EndSetPosition() {
 
 BattleUserState PlayerNetwork::DumpUserState() const {
     const Attribute& attribute = character.attribute;
-    return {transformState.Get(), scene.data.indexPass.Get(),
-            hpState.Get(),        mpState.Get(),
-            attribute.add,        attribute.multi};
+    BattleUserState state{transformState.Get(),
+                          hpState.Get(),
+                          mpState.Get(),
+                          attributeState.Get(),
+                          treasures,
+                          npcTreasures,
+                          merchantGoods,
+                          attribute.add,
+                          attribute.multi,
+                          scene.data.indexPass.Get()};
+    app.log.LogDebug("DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) +
+                     "): TransformState=(" + TextOf(state.transformState) +
+                     "), HPState=" + std::to_string(state.hpState.hp) +
+                     ", MPState=" + std::to_string(state.mpState.mp) +
+                     ", AttributeState=" + TextOf(state.attributeState) +
+                     ", AttributeAddState=" + TextOf(state.attributeAddState) +
+                     ", AttributeMultiState=" + TextOf(state.attributeMultiState));
+    return state;
 }
 
 void PlayerNetwork::RestoreUserState(const BattleUserState& state) {
@@ -67,4 +82,8 @@ void PlayerNetwork::RestoreUserState(const BattleUserState& state) {
     mpState.Set(state.mpState);
     character.attribute.add = state.attributeAddState;
     character.attribute.multi = state.attributeMultiState;
+    attributeState.Set(state.attributeState);
+    treasures = state.treasuresState;
+    npcTreasures = state.npcTreasuresState;
+    merchantGoods = state.merchantState;
 }

@@ -8,11 +8,15 @@ class TransferNet;
 // What a player who drops out gets back.
 struct BattleUserState {
     TransformNetworkData transformState;
-    std::int32_t indexPass = 0;  // the room where that was
     HPNetworkData hpState;
     MPNetworkData mpState;
+    Attribute::Final attributeState;
+    TreasuresNetworkData treasuresState;
+    NpcTreasuresStateNetworkData npcTreasuresState;
+    MerchantStateNetworkData merchantState;
     Attribute::Add attributeAddState;
     Attribute::Multi attributeMultiState;
+    std::int32_t indexPass = 0;  // the room where it stood
 };
 
 // The networked half of a player. Its owner's client moves it; its user id tells whose it is.
@@ -32,6 +36,12 @@ public:
     // Puts it where the network has it in the current room, or else at its start there.
     void EndSetPosition();
 
+    // What it has found in this run. The server changes these; its treasures are then to be sent.
+    TreasuresNetworkData treasures;
+    NpcTreasuresStateNetworkData npcTreasures;
+    MerchantStateNetworkData merchantGoods;
+    ClientCall<TreasuresNetworkData> TreasuresClientRpc{*this, &PlayerNetwork::TakeTreasures};
+
     Player& player;
     TransferNet& transferNet;
 
@@ -40,6 +50,7 @@ protected:
 
 private:
     void TakeAction(PlayerActionTypeClient action);
+    void TakeTreasures(TreasuresNetworkData found) { treasures = std::move(found); }
 
     // What its owner has it do, for the others.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};

@@ -3,6 +3,7 @@
 #include "engine/net/NetSession.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/match/InviteService.h"
 #include "game/session/BattleNetClient.h"
 
 static constexpr double timeUpdateShowDelta = 0.5;
@@ -56,6 +57,7 @@ void SettingsBattle::ActionSheetQuit() {
 void SettingsBattle::Quit() {
     isButtonClicked = true;
     close.Show(false);
+    app.Get<InviteService>().InviteQuit();
     app.Get<BattleNetClient>().ForceQuit();
 }
 

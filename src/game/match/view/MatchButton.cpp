@@ -6,6 +6,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
+#include "game/session/Config.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
 
@@ -13,6 +14,7 @@ MatchButton::MatchButton(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       service(app.Get<MatchmakingService>()),
+      invites(app.Get<InviteService>()),
       button(RectOf(object)),
       text(button.AddChild("text").Add<Label>("开始匹配",
                                               ui.Font(18, UiKit::white, Align::Centre, true))),
@@ -44,18 +46,29 @@ void MatchButton::ClickPre() {
 void MatchButton::Click() {
     PlaySFX(app, "confirm");
     if (!service.IsClickable()) return;
-    if (app.Get<Data>().mode == ModeType::LOCALCLIENT)
-        return app.loop.Run(app, [](App& app) -> Task<> { (void)co_await Launch(app); }(app));
+    const auto& config = app.Get<Config>();
+    if (config.mode) {
+        app.Get<MatchData>().infoStory.storyId = config.story;
+        return LaunchAtOnce(app, *config.mode);
+    }
     if (service.IsMatchmaking()) return service.CancelMatchmakingAsync();
-    app.Get<Data>().mode = ModeType::REMOTECLIENT;
-    service.SingleAsync();
+    if (!invites.HasPaired()) return service.SingleAsync();
+    const FriendStatus status = invites.friendStatus.Get();
+    if (status == FriendStatus::Result) return ToastPlayer(app, "好友还在结算中……");
+    if (status == FriendStatus::Offline) return ToastPlayer(app, "好友离线了……");
+    service.TeamAsync(TeamPlayMode::PVE);
 }
 
 void MatchButton::Show(MatchLook look) {
-    if (look == MatchLook::Normal && !std::exchange(hasShown, true)) return;  // as it was made
-    hasShown = true;
+    const MatchLook before = std::exchange(shown, look);
+    if (look == before) return;  // as it was made
+    const bool isCalled = before == MatchLook::Normal && look == MatchLook::UnCancel;
+    if (isCalled) PlaySFX(app, "confirm");  // by a friend: nobody has tapped
     const bool isMatching = look == MatchLook::Matching;
-    text.text = look == MatchLook::Normal ? "开始匹配" : isMatching ? "匹配中" : "已匹配到同伴";
+    text.text = look == MatchLook::Normal ? "开始匹配"
+                : isMatching              ? "匹配中"
+                : invites.HasPaired()     ? "正在进入梦境"
+                                          : "已匹配到同伴";
     const auto type = look == MatchLook::Normal ? ButtonType::Blue : ButtonType::Dark;
     button.object.Find<UiButton>()->SetTypeButton(type);
     if (look == MatchLook::Normal) PlaySFX(app, "close");

@@ -19,6 +19,9 @@
 #include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
 #include "game/levels/view/StageServices.h"
+#include "game/match/InviteService.h"
+#include "game/match/NoticeListener.h"
+#include "game/session/Config.h"
 #include "game/start/Mini.h"
 #include "game/start/Reachability.h"
 #include "game/start/ResolutionController.h"
@@ -44,6 +47,9 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<Platform>(app);
     app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
     ProvideBattles(app);
+    app.Get<Config>().mode = options.mode;
+    app.Provide<NoticeListener>(app);
+    app.Provide<InviteService>(app);
 }
 
 static void RegisterScenes(App& app, const ClientOptions& options) {

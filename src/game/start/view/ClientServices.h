@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/screen/Window.h"
+#include "game/data/Data.h"
 
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
@@ -11,6 +12,7 @@ struct ClientOptions {
     std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
     bool hasNetwork = true;          // false stands for a phone in flight mode
     std::string account;  // whom the simulated host app signs in; without a name, always the same
+    std::optional<ModeType> mode;  // for developers: what the match button starts at once
 };
 
 // Makes an app the game on a phone: its services and scenes, the first of which starts with the
