@@ -109,7 +109,7 @@ bool KeepPhoto(SaveFile& file, std::int32_t player, std::string_view name, std::
     const auto large = Read(jpeg, largeSide), small = Read(jpeg, smallSide);
     if (!large || !small) return false;
     file.Do("INSERT OR REPLACE INTO photo (name, player, large, small) VALUES (?, ?, ?, ?)", name,
-            player, Bytes{WriteJpeg(*large)}, Bytes{WriteJpeg(*small)});
+            player, Blob{WriteJpeg(*large)}, Blob{WriteJpeg(*small)});
     return true;
 }
 

@@ -78,7 +78,8 @@ void ShowEnemies(App& app) {
     Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched").enemies.resize(3);
 }
 void ShowTreasures(App& app) {
-    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").SetupPvp();
+    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
+        .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
 }
 
 const Rect* Find(const Object& from, std::string_view path) {

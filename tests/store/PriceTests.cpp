@@ -2,7 +2,7 @@
 
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
-#include "game/store/SevenDaysRules.h"
+#include "game/store/SevenDays.h"
 
 TEST_CASE("what the store asks, whatever the index") {
     const struct {

@@ -53,6 +53,7 @@ public:
     Task<Outcome<PromotionItemRewardResponse>> ClaimPromotion(int itemId);
     Task<Outcome<BasicClass>> ClaimOnboarding(int position);
     Task<Outcome<int>> ClaimGuildReward(int guildId);
+    Task<Outcome<>> CarryTreasures(std::vector<TreasureMeta> treasures);  // the recorded boss does
     Task<Outcome<>> EarnAchievement(int id);
     Task<Outcome<>> WearAchievement(int id);  // or takes it off
 

@@ -90,6 +90,13 @@ Task<Outcome<int>> Account::ClaimGuildReward(int guildId) {
     return Then(api.GuildRewardProgressClaimAsync(guildId), [this](int moon) { AddDust(0, moon); });
 }
 
+Task<Outcome<>> Account::CarryTreasures(std::vector<TreasureMeta> treasures) {
+    std::vector<TreasureItem> items;
+    for (const TreasureMeta& treasure : treasures) items.push_back({treasure.id, treasure.tag2});
+    return Then(api.UpdateEnhanceTreasures(std::move(items)),
+                [=, this](Nothing) { data.me->pvpEnhanceTreasures.Set(treasures); });
+}
+
 Task<Outcome<>> Account::EarnAchievement(int id) {
     return Then(api.VerifyAchievement(id), [=, this](Nothing) {
         const AchievementMeta* row = tables.GetAchievementById(id);

@@ -47,6 +47,7 @@ struct SevenDaysGiftMoon;
 struct SevenDaysGiftStar;
 struct StoreDex;
 struct TaskData;
+struct TreasureListData;
 struct UserData;
 struct Users;
 struct WechatPayData;
@@ -245,6 +246,8 @@ public:
                                              std::string time, std::string boss, std::string buff,
                                              std::string defenseScoreDetail);
     Task<Outcome<int>> GuildPkUnreadAsync();
+    Task<Outcome<TreasureListData>> GetGuildWarTreasure();
+    Task<Outcome<>> UpdateGuildWarTreasure(std::vector<std::int32_t> treasureIds);
 
     // The ranked season.
     Task<Outcome<SeasonalRank>> LoadMySeasonalRank();

@@ -93,6 +93,14 @@ Task<Outcome<GuildPkBattle>> Api::GuildPkBattleStartAsync() {
     return Ask<GuildPkBattleStartRequest>(GetVersion());
 }
 
+Task<Outcome<TreasureListData>> Api::GetGuildWarTreasure() {
+    return Ask<GetGuildWarTreasureRequest>();
+}
+
+Task<Outcome<>> Api::UpdateGuildWarTreasure(std::vector<std::int32_t> treasureIds) {
+    return Ask<UpdateGuildWarTreasureRequest>(treasureIds);
+}
+
 Task<Outcome<int>> Api::GuildPkUnreadAsync() {
     const Outcome<GuildPkUnreadResponse> unread = co_await Ask<GuildPkUnreadRequest>();
     co_return {unread.ending, unread.code, unread.message, unread.data.content};

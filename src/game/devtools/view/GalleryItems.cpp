@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Tables.h"
+#include "game/home/view/OfferStrip.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/AlertGem4Replace.h"
@@ -21,7 +22,8 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
-#include "game/store/SevenDaysRules.h"
+#include "game/store/view/Alert4SevenDays.h"
+#include "game/store/view/AlertPrizes.h"
 
 static constexpr const char* longText =
     "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
@@ -234,18 +236,14 @@ static void ShowChatBar(App& app) {
 // --- lists
 
 static std::vector<InfoSimple> SampleUsers(int count) {
-    static constexpr const char* names[] = {"晚安小狐狸",
-                                            "",
-                                            "<size=500%>巨人</size>",
-                                            "一个名字特别特别特别特别长的旅行者",
-                                            "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙👨"
-                                            "‍"
-                                            "👩"
-                                            "‍"
-                                            "👧"
-                                            "‍"
-                                            "👦",
-                                            "Moon"};
+    static constexpr const char* names[] = {
+        "晚安小狐狸",
+        "",
+        "<size=500%>巨人</size>",
+        "一个名字特别特别特别特别长的旅行者",
+        "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦"
+        "👩‍🚀🌷💙👨‍👩‍👧‍👦",
+        "Moon"};
     std::vector<InfoSimple> users;
     for (int i = 0; i < count; ++i)
         users.push_back({.id = i + 1,
@@ -323,7 +321,26 @@ static void ShowEnemies(App& app) {
 }
 
 static void ShowTreasures(App& app) {
-    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").SetupPvp();
+    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
+        .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+}
+
+// --- store
+
+static void ShowSevenDays(App& app) {
+    app.Get<Data>().sevenDaysGift.Set({.ongoing = true, .days = 3, .battleCount = 4});
+    Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
+}
+
+static void ShowPrizes(App& app) {
+    auto& alert = Open<AlertPrizes>(app, "AlertPrizes");
+    for (const Suit* suit : {&LegendSuits()[0], &NormalSuits()[0]})
+        for (LookItem piece : suit->Items()) {
+            piece.count = 1 + piece.id % 3;
+            piece.star = suit->suitId > 0 ? 0 : 20;
+            alert.drawn.listDelta.push_back(WithQuality(app.Get<Tables>(), piece));
+            alert.drawn.fromItems.push_back({.count = piece.id % 2});
+        }
 }
 
 std::span<const GalleryItem> GalleryItems() {
@@ -353,6 +370,9 @@ std::span<const GalleryItem> GalleryItems() {
         {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
         {"首领强化", ShowTreasures},
         {"排位对手", ShowEnemies},
+        {"七日礼物", ShowSevenDays},
+        {"宝箱所得", ShowPrizes},
+        {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
     };
     return items;
 }

@@ -12,6 +12,8 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/view/Alert4SevenDays.h"
+#include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
 
 static int GetMyLevel(const App& app) {
@@ -131,6 +133,7 @@ public:
     void Start() override {
         Alert::Start();
         holder.AddChild("TagValue").Add<TagValue>().Show(value, 23, 2);
+        if (hasPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
         Rect& old = button->AddChild("Discount").Place(5, 4, 1, 0.3f);
         old.takesTouch = false;
         old.Add<Label>("￥" + priceBefore, ui.Font(10, UiKit::white, Align::Centre));
@@ -142,7 +145,8 @@ public:
     }
 
     std::string value, priceBefore;
-    std::int64_t end = 0;  // Unix seconds
+    std::int64_t end = 0;      // Unix seconds
+    bool hasPictures = false;  // beside each line
 };
 
 OfferAlert& NewOffer(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
@@ -171,13 +175,17 @@ void AlertPack(App& app, bool isNewPlayer, bool isAble) {
                             : TimeStampToEndOfDay(now);
 }
 
-void AlertSeasonCard(App& app, bool isAble) {
+void OfferSeasonCard(App& app, bool isAble) {
     auto& alert = NewOffer(app, *GetIapProductById(idSeasonCard), isAble);
     alert.stringTitle = "闪耀季卡";
     alert.stringImage = "seasonCard";
-    alert.stringContent =
-        "开通立即获得 680 月尘\n接下来 90 天每天领月尘宝箱\n匹配对局奖励 × 2，升级更快\n"
-        "闪耀昵称、专属社交动作\n蟹蟹你对澄屿的支持！";
+    alert.hasPictures = true;
+    alert.arg = 3;
+    for (const char* line :
+         {"开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
+          "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"})
+        alert.stringContent +=
+            (alert.stringContent.empty() ? "" : "\n") + std::string(28, ' ') + line;
     alert.priceBefore = "650";
     alert.value = "955%\n超值";
 }
@@ -191,9 +199,10 @@ void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
         case PopupType::LIMITTIMEOLDPLAYER:
             return AlertPack(app, false, isAbleToDestroyInAnimShowing);
         case PopupType::SEASONCARD:
-            return AlertSeasonCard(app, isAbleToDestroyInAnimShowing);
+            return OfferSeasonCard(app, isAbleToDestroyInAnimShowing);
         case PopupType::SEVENDAYS:
-            return ShowLater(app, "moonChest800SevenDays", "七日奖励");
+            ::Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
+            return;
         case PopupType::CUMULATIVE:
             return ShowLater(app, "commercializeTotal", "累计充值");
         case PopupType::FESTIVAL:

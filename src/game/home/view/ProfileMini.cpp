@@ -5,6 +5,7 @@
 #include "game/home/MapNames.h"
 #include "game/kit/view/Alert.h"
 #include "game/session/BattleData.h"
+#include "game/start/view/LoadScene.h"
 
 static constexpr const char* undecided = "还没想好";
 
@@ -72,7 +73,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
     wasServerTimeOut = true;
-    auto& alert = Open<Alert>(app, "Alert");
+    Alert& alert = LoadScene::AlertWhenLoading(app);
     alert.stringContent = "网络连接坏了……";
     alert.stringButton = "醒来";
     alert.OnClick = quit;

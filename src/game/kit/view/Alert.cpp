@@ -23,6 +23,7 @@ glm::vec2 Alert::GetContentSize() {
 
 void Alert::Start() {
     const bool hasPicture = !stringImage.empty(), hasTitle = !stringTitle.empty();
+    if (hasPicture) AddLight();
     const float titleTop = hasPicture ? 13 : 4;
     const float contentTop = titleTop + (hasTitle ? 4 : 0);
 
@@ -44,7 +45,14 @@ void Alert::Start() {
     Appear();
 }
 
+// It falls on the picture from above, in the colour of its quality.
+void Alert::AddLight() {
+    const Color color = quality > 0 ? UiKit::GetColorQuality(quality) : UiKit::blue;
+    holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", color * Color(1, 1, 1, 0.4f));
+}
+
 void Alert::AddPicture() {
+    if (quality > 0) ui.Card(holder.AddChild("edge").Place(7.8f, 7.8f, 17.6f, 3.6f));
     Rect& frame = holder.AddChild("imageQuality").Place(7, 7, 18, 4);
     UiKit::QualityImage(frame.Add<Image>(), quality);
     holder.AddChild("image").Place(7, 7, 18, 4).Add<Image>(stringImage);

@@ -34,6 +34,7 @@ protected:
     float buttonTop = 0;  // units from the top of the card
 
 private:
+    void AddLight();
     void AddPicture();
 
     Label* textButton = nullptr;

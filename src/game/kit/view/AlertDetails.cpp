@@ -27,7 +27,7 @@ int AlertDetails::ShowColumns(const Columns& columns) {
 float AlertDetails::SetStory(const std::string& text, float y) {
     if (!story) {
         Rect& box = holder.AddChild("contentStory");
-        box.Add<Image>("corner", UiKit::whiteLight);
+        box.Add<Image>("corner", UiKit::page);
         story = &box.AddChild("text").Add<Label>("", ui.Font(14, UiKit::black));
         story->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
     }

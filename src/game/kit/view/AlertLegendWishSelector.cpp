@@ -13,7 +13,9 @@ static std::string DrawsLeft(int wishCount) {
 
 void AlertLegendWishSelector::Start() {
     Open(68, Back::Never);
-    legendSuitTVC = &holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0).Add<LegendWishList>();
+    Rect& suits = holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0);
+    suits.Add<Image>("topCorner", UiKit::page).corner = ui.Dp(1.5f);
+    legendSuitTVC = &suits.Add<LegendWishList>();
     legendSuitTVC->UpdateContents();
 
     // Both scroll away with the suits below them.

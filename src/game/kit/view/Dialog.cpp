@@ -8,8 +8,9 @@ Dialog::Dialog(Object& object)
       ui(app.Get<UiKit>()),
       rect(RectOf(object)),
       holder(rect.AddChild("holder")),
+      card(ui.Card(holder)),
       close(rect.AddChild("close")) {
-    ui.Card(holder).corner = ui.Dp(1.5f);
+    card.corner = ui.Dp(1.5f);
     close.Add<Image>("close");
     holder.Show(false);  // until it is laid out
     close.Show(false);
@@ -27,7 +28,7 @@ void Dialog::SetHeight(float height) {
 }
 
 void Dialog::Appear(Back back) {
-    PlaySFX(app, "alert");
+    if (!isSilent) PlaySFX(app, "alert");
     ui.Dim(rect);
     rect.onClick = [this] { AlertBackgroundClick(); };
     close.onClick = [this] { AlertBackgroundClick(); };

@@ -40,7 +40,9 @@ protected:
     UiKit& ui;
     Rect& rect;
     Rect& holder;
+    Image& card;  // the face of the holder
     Rect& close;  // lies over all that the card holds
+    bool isSilent = false;
 
 private:
     TouchLayer layer{app};

@@ -3,17 +3,19 @@
 #include "engine/screen/canvas/Grid.h"
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
-#include "game/data/PlayerLevel.h"
-#include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 
 namespace {
 
+constexpr Color wished{1, 0.965f, 0.89f, 1};
+
 class LegendWishRow : public TableViewCell<const Suit*> {
 public:
     explicit LegendWishRow(Object& object)
         : TableViewCell(object),
+          card(app.Get<UiKit>().Card(rect.AddChild("card").Place(41, 10.4f, 1, 0.2f))),
           holder(rect.AddChild("holder").Place(38, 11, 3, 0)),
           title(holder.AddChild("title").Place(38, 4, 0, 0).Add<Label>()),
           checkbox(holder.AddChild("checkbox")) {
@@ -35,8 +37,10 @@ public:
 
         const int suitId = suit->suitId;
         list.SelectedSuitIdRx.Watch(*pieces, [this, suitId](int selected) {
+            const bool isSelected = selected == suitId;
             checkbox.object.Find<Image>()->picture =
-                selected == suitId ? "checkboxSelected" : "checkboxNormal";
+                isSelected ? "checkboxSelected" : "checkboxNormal";
+            card.color = isSelected ? wished : UiKit::white;
         });
         OneClickRx(checkbox, [&list, suitId] { list.Toggle(suitId); });
     }
@@ -47,26 +51,10 @@ private:
         piece = WithQuality(tables, piece);
         Rect& cell = pieces->AddChild("Cell").Place(6, 6, 0, 0);
         ShowItemCell(cell, GetImageUri(piece), piece.quality);
-        OneClickRx(cell, [this, piece] { ShowInfo(piece); });
+        OneClickRx(cell, [this, piece] { ShowLookItemInfoAlert(app, piece); });
     }
 
-    // The player's own piece, if they have it.
-    void ShowInfo(LookItem piece) {
-        const auto& me = app.Get<Data>().me;
-        int level = 1;
-        if (me) {
-            const auto take = [&](const LookItem& own) {
-                if (own.IsSamePiece(piece)) piece = own;
-            };
-            for (const LookItem& own : me->itemLook.Get()) take(own);
-            for (const auto& own : me->equipLook)
-                if (own) take(*own);
-            level = GetLevel(app.Get<Tables>(), me->medal.Get()).level;
-        }
-        const auto facade = ToLookFacade(app.Get<Tables>(), piece, me != nullptr, level);
-        if (facade) AlertLookItemInfoAndProgress(app, *facade, piece);
-    }
-
+    Image& card;
     Rect& holder;
     Label& title;
     Rect& checkbox;

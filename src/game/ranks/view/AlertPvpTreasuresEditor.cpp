@@ -3,36 +3,27 @@
 #include <algorithm>
 
 #include "engine/screen/canvas/Grid.h"
+#include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/ranks/view/PvpTreasuresList.h"
 
-void AlertPvpTreasuresEditor::Setup(std::vector<TreasureMeta> initial, Saving saving) {
-    initialTreasures = std::move(initial);
-    save = std::move(saving);
-}
-
-static Task<Outcome<>> SaveOwn(App& app, std::vector<TreasureMeta> chosen) {
-    std::vector<TreasureItem> items;
-    for (const TreasureMeta& treasure : chosen) items.push_back({treasure.id, treasure.tag2});
-    const Outcome<> outcome = co_await app.Get<Api>().UpdateEnhanceTreasures(std::move(items));
-    const std::shared_ptr<StructUser> me = app.Get<Data>().me;
-    if (outcome && me) me->pvpEnhanceTreasures.Set(std::move(chosen));
-    co_return outcome;
-}
-
-void AlertPvpTreasuresEditor::SetupPvp() {
+void AlertPvpTreasuresEditor::Setup(EditMode asked, std::vector<TreasureMeta> saved) {
+    mode = asked;
+    savedTreasures = std::move(saved);
     const auto& me = app.Get<Data>().me;
-    Setup(me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>(),
-          [this](std::vector<TreasureMeta> chosen) { return SaveOwn(app, std::move(chosen)); });
+    const auto own = me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>();
+    if (mode == EditMode::Pvp) savedTreasures = own;
+    treasures.selected.Set(savedTreasures.empty() ? own : savedTreasures);
 }
 
 void AlertPvpTreasuresEditor::Start() {
-    treasures.selected.Set(initialTreasures);
     Open(70);
+    card.color = UiKit::page;  // seen below the list alone
     Rect& place = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
+    place.Add<Image>("topCorner").corner = ui.Dp(1.5f);
     place.Add<PvpTreasuresList>(treasures).UpdateContents();
     holder.AddChild("dividerLine")
         .setTransform(ui.Dp(43), ui.lineHeight, 0, ui.Dp(48.75f))
@@ -44,7 +35,9 @@ void AlertPvpTreasuresEditor::Start() {
 void AlertPvpTreasuresEditor::AddSelected() {
     auto& title = holder.AddChild("treasuresSelectedTitle")
                       .Place(25, 4, 3, 49.5f)
-                      .Add<Label>("", ui.Font(15, UiKit::title));
+                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true));
+    for (int i = 0; i < int(PvpTreasures::MaxPvpTreasureCount); ++i)
+        holder.AddChild("place").Place(5, 5, 3 + 5.5f * float(i), 54).Add<Image>("cornerLine");
     Rect& row = holder.AddChild("treasuresSelectedGridLayout").Place(43, 5, 3, 54);
     row.Add<Grid>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
     treasures.selected.Watch(*this, [&](const auto&) { ShowSelected(row, title); });
@@ -69,21 +62,28 @@ void AlertPvpTreasuresEditor::ShowSelected(Rect& row, Label& title) {
     }
 }
 
-bool AlertPvpTreasuresEditor::IsUnchanged() const {
-    return initialTreasures.size() == treasures.selected.Get().size() &&
-           std::ranges::all_of(initialTreasures, [&](const auto& treasure) {
+bool AlertPvpTreasuresEditor::IsSaved() const {
+    return savedTreasures.size() == treasures.selected.Get().size() &&
+           std::ranges::all_of(savedTreasures, [&](const auto& treasure) {
                return treasures.IsSelected(treasure);
            });
+}
+
+Task<Outcome<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
+    if (mode == EditMode::Pvp) return app.Get<Account>().CarryTreasures(chosen);
+    std::vector<std::int32_t> ids;
+    for (const TreasureMeta& treasure : chosen) ids.push_back(treasure.id);
+    return app.Get<Api>().UpdateGuildWarTreasure(std::move(ids));
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {
     const std::vector<TreasureMeta> chosen = treasures.selected.Get();
     if (chosen.size() < PvpTreasures::MaxPvpTreasureCount)
         co_return ToastPlayer(app, "需要携带 7 个强化……");
-    if (IsUnchanged()) co_return Dismiss();
+    if (IsSaved()) co_return Dismiss();
 
     std::optional<PlayerWaits> veil(app);
-    const Outcome<> outcome = co_await save(chosen);
+    const Outcome<> outcome = co_await Save(chosen);
     veil.reset();
     if (!outcome) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");

@@ -3,26 +3,26 @@
 #include "game/kit/view/Dialog.h"
 #include "game/ranks/PvpTreasures.h"
 
-// Chooses the seven treasures that a recorded boss carries: the player's own, or the guild's in its
-// wars. They are saved only as a full set.
+// Chooses the seven treasures that the player's recorded boss carries: against other players, or in
+// the wars of their guild. They are saved only as a full set.
 class AlertPvpTreasuresEditor : public Dialog {
 public:
-    using Saving = std::function<Task<Outcome<>>(std::vector<TreasureMeta>)>;
+    enum class EditMode { Pvp, GuildWar };
 
     explicit AlertPvpTreasuresEditor(Object& object) : Dialog(object) {}
     void Start() override;
 
-    // One of the two, at once.
-    void SetupPvp();  // for the player's own boss
-    void Setup(std::vector<TreasureMeta> treasures, Saving saving);
+    // At once. A boss of the guild's wars that has no set of its own starts with the other's.
+    void Setup(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:
     void AddSelected();
     void ShowSelected(Rect& row, Label& title);
     Task<> Confirm();
-    bool IsUnchanged() const;
+    Task<Outcome<>> Save(const std::vector<TreasureMeta>& chosen);
+    bool IsSaved() const;
 
-    std::vector<TreasureMeta> initialTreasures;
-    Saving save;
+    EditMode mode{};
+    std::vector<TreasureMeta> savedTreasures;
     PvpTreasures treasures;
 };

@@ -15,7 +15,11 @@ static std::string Scores(const std::string& rank, const std::string& equipment)
 }
 
 void AlertSeasonalRankMatched::Start() {
+    isSilent = true;
+    card.color = UiKit::page;
     Open(60);
+    // In the middle of the screen below it, which lies as much to the right.
+    for (Rect* part : {&holder, &close}) part->position.x += 2 * ui.lineHeight;
     const auto& me = app.Get<Data>().me;
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
     holder.AddChild("textSeasonalRankInfo")
@@ -33,7 +37,7 @@ void AlertSeasonalRankMatched::Start() {
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
     const bool isHidden = HasReachTop200(myRank);
     Rect& cell = holder.AddChild("EnemyCandidateCell").Place(39, 16, 2, top);
-    cell.Add<Image>("corner", UiKit::whiteLight);
+    ui.Card(cell);
     auto& photo = cell.AddChild("image").Place(6, 6, 2, 2).Add<Image>("empty");
     photo.radius = photo.rect.size.x / 2;
     if (!isHidden) LoadUrlAndInto(photo, enemy.image, ImageType::s256Square);

@@ -14,7 +14,6 @@ public:
     std::function<void(int userId)> OnUserTap;  // to look at one
 
 private:
-private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);
     void AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy);
 };

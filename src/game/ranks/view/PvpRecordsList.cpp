@@ -44,7 +44,7 @@ public:
             .Add<Label>(TimestampToString(std::to_string(record.time * 1000), now),
                         ui.Font(10, UiKit::no, Align::Centre));
         Rect& frame = shown->AddChild("frame").Place(39, HeightOf(record) - timeHeight, 0, 5);
-        frame.Add<Image>("corner", UiKit::whiteLight);
+        ui.Card(frame);
         AddPlayer(frame, record.P1, record.relationshipP1, record.seasonCardP1, 1);
         float top = 1 + playerHeight;
         if (!record.IsSeasonalRank1v1Mode()) {

@@ -29,6 +29,11 @@ void LoadScene::DestroyCanvas(App& app) {
     if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
 }
 
+Alert& LoadScene::AlertWhenLoading(App& app) {
+    Object* kept = app.root.Child(canvasName);
+    return kept ? kept->AddChild("Alert").Add<Alert>() : Open<Alert>(app, "Alert");
+}
+
 LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
     : Component(scene),
       prepare(std::move(prepare)),

@@ -2,6 +2,8 @@
 #include "game/kit/view/UiKit.h"
 #include "game/start/Scenes.h"
 
+class Alert;
+
 // The transit scene: logo and load bar while the next scene is made ready. At the first start of
 // the process also the notice about playing in measure, the shared assets, and what the game brings
 // along of its own. It decides where a start leads: to the sign-in without a player, else to where
@@ -14,6 +16,8 @@ public:
 
     // Its picture stays above the next scene until that stands and calls this.
     static void DestroyCanvas(App& app);
+    // Opens on that picture while it is there, though the next scene may have come already.
+    static Alert& AlertWhenLoading(App& app);
 
 private:
     Task<> StartAsync();

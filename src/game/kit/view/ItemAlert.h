@@ -1,0 +1,7 @@
+#pragma once
+#include "game/data/StructUser.h"
+
+class App;
+
+// All about a piece: the player's own if they have it, else as it would begin.
+void ShowLookItemInfoAlert(App& app, const LookItem& piece);

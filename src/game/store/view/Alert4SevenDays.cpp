@@ -1,0 +1,187 @@
+#include "game/store/view/Alert4SevenDays.h"
+
+#include "game/account/Account.h"
+#include "game/account/PlayerScreen.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/PlayerLevel.h"
+#include "game/home/view/MainScene.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/store/view/AlertPrizes.h"
+
+// --- how a gift looks
+
+static std::string PictureOf(const SevenGiftItem& gift) {
+    const bool isTaken = gift.state == GiftState::UnlockClaimed;
+    if (gift.day == 7) return isTaken ? "moonChest800SevenDaysDone" : "moonChest800SevenDays";
+    if (isTaken) return "StarDreamDone";
+    return gift.type == GiftItemType::Moon ? "moonChest55SevenDays" : "StarDream";
+}
+
+static std::string WordsOf(const SevenGiftItem& gift) {
+    switch (gift.state) {
+        case GiftState::PendingUnlock:
+            return "明天解锁";
+        case GiftState::UnlockUnableClaimed:
+            return "胜场 " + std::to_string(gift.progress) + "/" + std::to_string(winsForGift);
+        case GiftState::UnlockPendingClaimed:
+            return "领取";
+        case GiftState::UnlockClaimed:
+            return "已领取";
+        default:
+            return "";
+    }
+}
+
+// The wins so far, or that the gift is ready.
+static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
+    const auto& ui = bar.app.Get<UiKit>();
+    const bool isReady = gift.state == GiftState::UnlockPendingClaimed;
+    bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
+    Rect& inner = bar.AddChild("current").setTransform(bar.size.x, bar.size.y, 0, 0);
+    auto& current = inner.Add<Image>("", isReady ? UiKit::green : UiKit::blue);
+    current.radius = bar.size.y / 2;
+    current.filled = Image::Filled::FromLeft;
+    current.amount = isReady ? 1 : float(gift.progress) / winsForGift;
+    bar.AddChild("text")
+        .setTransform(bar.size.x, bar.size.y, 0, 0)
+        .Add<Label>(WordsOf(gift),
+                    ui.Font(13, isReady ? UiKit::white : UiKit::title, Align::Centre, true));
+}
+
+static bool HasProgress(GiftState state) {
+    return state == GiftState::UnlockUnableClaimed || state == GiftState::UnlockPendingClaimed;
+}
+
+static void AddDay(Rect& cell, const SevenGiftItem& gift) {
+    if (gift.state == GiftState::Locked || gift.state == GiftState::UnlockClaimed) return;
+    const auto& ui = cell.app.Get<UiKit>();
+    Rect& badge = cell.AddChild("day").Place(5, 2, 0.6f, 0.6f);
+    badge.Add<Image>("", HasProgress(gift.state) ? UiKit::orange : UiKit::no).radius = ui.Dp(1);
+    badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
+                     ui.Font(10, UiKit::white, Align::Centre, true));
+}
+
+static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
+    const auto& ui = cell.app.Get<UiKit>();
+    cell.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>(PictureOf(gift));
+    if (HasProgress(gift.state))
+        AddProgress(cell.AddChild("progress").Place(10.25f, 2.4f, 1, 11.8f), gift);
+    else if (gift.state == GiftState::Locked)
+        cell.AddChild("lock").Place(3, 3, 4.625f, 11.5f).Add<Image>("attribute/k18");
+    else
+        cell.AddChild("btnClaim")
+            .Place(12.25f, 4, 0, 11)
+            .Add<Label>(WordsOf(gift), ui.Font(13, UiKit::faded, Align::Centre, true));
+    AddDay(cell, gift);
+}
+
+static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
+    const auto& ui = cell.app.Get<UiKit>();
+    const bool isLocked = gift.state == GiftState::Locked;
+    cell.AddChild("image").Place(13.6f, 12.25f, 0, 0).Add<Image>(PictureOf(gift)).radius = ui.Dp(1);
+    const Align align = isLocked ? Align::Left : Align::Centre;
+    auto& title = cell.AddChild("title").Add<Label>(isLocked ? "第 7 天奖励" : "终极奖励",
+                                                    ui.Font(15, UiKit::title, align, true));
+    isLocked ? title.rect.Place(22, 3, 15.25f, 2) : title.rect.Place(26.5f, 3, 12.25f, 3);
+    if (HasProgress(gift.state)) {
+        AddProgress(cell.AddChild("progress").Place(16, 2.4f, 17.5f, 7), gift);
+    } else {
+        Rect& subtitle = cell.AddChild("subtitle");
+        isLocked ? subtitle.Place(22, 5, 15.25f, 5.25f) : subtitle.Place(7, 2, 22, 7);
+        subtitle
+            .Add<Label>(isLocked ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 6.8% "
+                                   "概率开出 <color=#FFA867>传说</color> 装备"
+                                 : WordsOf(gift),
+                        ui.Font(13, UiKit::black, align))
+            .wraps = false;
+    }
+    AddDay(cell, gift);
+}
+
+// --- the dialog
+
+void Alert4SevenDays::Start() {
+    card.color = UiKit::page;
+    Open(55.25f);
+    AddTitle(title, 3.75f);
+    AddTip();
+    Rect& content = holder.AddChild("content").Place(43, 44, 0, 9.25f);
+    for (int day = 1; day <= 6; ++day) {
+        const auto column = float((day - 1) % 3), row = float((day - 1) / 3);
+        AddGift(content.AddChild("SevenDaysCellNormal")
+                    .Place(12.25f, 15, 2.125f + 13.25f * column, 16 * row),
+                day);
+    }
+    AddGift(content.AddChild("SevenDaysCellFinal").Place(38.75f, 12.25f, 2.125f, 32), 7);
+}
+
+void Alert4SevenDays::AddTip() {
+    Rect& tip = holder.AddChild("tip");
+    tip.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
+    tip.Add<Image>("info56");
+    OneClickRx(tip, [this] {
+        PlaySFX(app, "tap");
+        const auto& me = app.Get<Data>().me;
+        auto& alert = ::Open<Alert>(app, "Alert");
+        alert.stringTitle = "七日奖励";
+        alert.stringContent =
+            SevenDaysRules(me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1);
+        alert.stringButton = "好";
+        alert.showCloseButton = true;
+    });
+}
+
+void Alert4SevenDays::AddGift(Rect& place, int day) {
+    ui.Card(place);
+    app.Get<Data>().sevenDaysGift.Watch(
+        place, [this, &place, day, shown = Ref<Rect>()](const StructSevenDays& gifts) mutable {
+            const SevenGiftItem gift = SevenGifts(gifts)[day - 1];
+            if (shown) shown->object.Destroy();
+            shown = place.AddChild("gift").setTransform(place.size.x, place.size.y, 0, 0);
+            day == 7 ? ShowFinal(*shown, gift) : ShowNormal(*shown, gift);
+            OneClickRx(place, [this, gift] { Tap(gift); });
+        });
+}
+
+void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
+    switch (gift.state) {
+        case GiftState::UnlockUnableClaimed:
+            return ToastPlayer(app, "胜场还没有集齐……");
+        case GiftState::UnlockPendingClaimed:
+            return app.loop.Run(*this, ClaimGift(gift.type));
+        case GiftState::UnlockClaimed:
+            return ToastPlayer(app, "已经领过了……");
+        default:
+            return ToastPlayer(app, "还没有解锁……");
+    }
+}
+
+// The account changes with the game server's answer, and the gifts with the account.
+Task<> Alert4SevenDays::ClaimGift(GiftItemType type) {
+    auto& account = app.Get<Account>();
+    std::optional<PlayerWaits> veil(app);
+    if (type == GiftItemType::Star) {
+        auto drawn = co_await account.Draw(GachaType::STARCHEST, 7);
+        veil.reset();
+        if (drawn) ::Open<AlertPrizes>(app, "AlertPrizes").drawn = std::move(*drawn);
+        co_return;
+    }
+    const Outcome<SevenDaysGiftMoon> claimed = co_await account.ClaimMoonGiftOfSeven();
+    veil.reset();
+    claimed ? TellMoonChests() : ToastPlayer(app, "领取失败，网络连接坏了……");
+}
+
+void Alert4SevenDays::TellMoonChests() {
+    auto& alert = ::Open<Alert>(app, "Alert");
+    alert.stringTitle = "领取成功";
+    alert.stringContent = "获得了月尘宝箱！";
+    alert.stringButton = "去开启";
+    alert.showCloseButton = true;
+    const Ref<Alert4SevenDays> gifts = *this;
+    alert.OnClick = [&app = app, gifts] {
+        if (auto* scene = app.Find<MainScene>()) scene->SwitchTabbar("Store", true);
+        if (gifts) gifts->Dismiss();
+    };
+}

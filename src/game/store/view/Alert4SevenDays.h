@@ -1,0 +1,19 @@
+#pragma once
+#include "game/kit/view/Dialog.h"
+#include "game/store/SevenDays.h"
+
+// The gifts of a player's first week. A tap on the one that is ready takes it.
+class Alert4SevenDays : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+    std::string title;
+
+private:
+    void AddTip();
+    void AddGift(Rect& place, int day);
+    void Tap(const SevenGiftItem& gift);
+    Task<> ClaimGift(GiftItemType type);
+    void TellMoonChests();
+};
