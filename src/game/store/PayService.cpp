@@ -77,7 +77,7 @@ Task<std::optional<Order>> OrderByAlipay(Api& api, const IapProduct& product) {
 
 // What the order has brought, once it is paid.
 Task<std::optional<std::string>> Confirm(Api& api, const IapProduct& product,
-                                         PaymentChannel channel, const std::string& number) {
+                                         PaymentChannel channel, std::string number) {
     const bool isWechat = channel == PaymentChannel::Wechat;
     if (product.packId == 0) {
         auto asked = isWechat ? api.WechatCheckPay(number) : api.AlipayCheckPay(number);

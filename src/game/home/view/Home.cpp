@@ -7,6 +7,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/home/LevelGates.h"
 #include "game/home/Progress.h"
+#include "game/home/view/AlertGoodDream.h"
 #include "game/home/view/HomeGuildButton.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/LevelScreen.h"
@@ -37,6 +38,11 @@ void Home::Start() {
     if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
     app.loop.Run(*this, AskLimit());
+    data.dream.Watch(*this, [this](const StructDream&) {
+        if (isCountingUp) return;
+        RefreshTask();
+        RefreshGift();
+    });
     data.me->medal.Watch(*this, [this](int) { ShowGates(); });
 }
 
@@ -53,7 +59,7 @@ void Home::AddProgress() {
     OneClickRx(homeLv->holder, [this] { OpenLevels(); });
     OneClickRx(homeTask->holder, [this] {
         PlaySFX(app, "tap");
-        ShowLater(app, "goodDreamLookChest", "胜场奖励");
+        Open<AlertGoodDream>(app, "AlertGoodDreams");
     });
     OneClickRx(homeGift->holder, [this] {
         PlaySFX(app, "tap");
@@ -97,7 +103,9 @@ void Home::RefreshTask() {
 
 void Home::AddWins(int wins, int points) {
     const bool wasFull = HasChest(data.dream.Get());
+    isCountingUp = true;
     app.Get<Account>().AddWins(wins, points);
+    isCountingUp = false;
     if (wasFull) return;
     const StructDream& dream = data.dream.Get();
     homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / 3,

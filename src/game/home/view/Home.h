@@ -44,4 +44,5 @@ private:
     HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
     Rect* match = nullptr;
+    bool isCountingUp = false;  // its animation shows the new wins
 };

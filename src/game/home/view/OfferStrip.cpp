@@ -8,6 +8,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
 #include "game/home/view/Later.h"
+#include "game/home/view/Promotions.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -206,7 +207,7 @@ void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
         case PopupType::CUMULATIVE:
             return ShowLater(app, "commercializeTotal", "累计充值");
         case PopupType::FESTIVAL:
-            return ShowLater(app, "commercializeFestival", "节日活动");
+            return ShowPromotions(app);
         default:
             return;
     }

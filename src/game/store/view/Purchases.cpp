@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
+#include "game/home/view/Promotions.h"
 #include "game/kit/view/Alert.h"
 #include "game/store/PayService.h"
 
@@ -14,6 +15,7 @@ static void TellTickets(App& app, int tickets) {
     alert.stringButton = "去开启";
     alert.showCloseButton = true;
     alert.OnClick = [&app] {
+        HidePromotions(app);
         if (auto* home = app.Find<MainScene>()) home->SwitchTabbar("Store", true);
     };
 }
@@ -21,7 +23,8 @@ static void TellTickets(App& app, int tickets) {
 static void Tell(App& app, const IapProduct& product, const std::string& content) {
     if (!app.Get<UiKit>().GetCanvas()) return;
     if (product.packId == PackNewPlayer) return TellTickets(app, newPlayerPackTickets);
-    if (product.packId == PackOldPlayer) return TellTickets(app, oldPlayerPackTickets);
+    if (product.packId == PackOldPlayer || product.packId == PackPromotionActivity)
+        return TellTickets(app, oldPlayerPackTickets);
     if (product.packId != 0 && product.id != idSeasonCard) return;
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringButton = "好";

@@ -1,0 +1,170 @@
+#include "game/home/view/Promotions.h"
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Account.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/HeldRecords.h"
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
+#include "game/home/Achievements.h"
+#include "game/home/view/Later.h"
+#include "game/home/view/MainScene.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/TagValue.h"
+#include "game/store/view/Buying.h"
+
+static constexpr const char* name = "Promotions";
+
+namespace {
+
+class PromotionRow : public TableViewCell<PromotionItem> {
+public:
+    explicit PromotionRow(Object& object);
+    void UpdateContent(const PromotionItem& next) override;
+
+    std::function<void(const PromotionItem&)> onTake;
+
+private:
+    const UiKit& ui;
+    Rect& body;
+    Image& picture;
+    Label &title, &content;
+    Rect& button;
+    Label& buttonText;
+    TagValue& tag;
+    PromotionItem item;
+};
+
+PromotionRow::PromotionRow(Object& object)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      body(rect.AddChild("body").Place(39, 10, 2, 0)),
+      picture(body.AddChild("image").Place(6, 6, 2, 2).Add<Image>()),
+      title(body.AddChild("title")
+                .Place(17, 3, 9.5f, 2)
+                .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true))),
+      content(body.AddChild("content").Place(17, 3, 9.5f, 5).Add<Label>("", ui.Font(13))),
+      button(body.AddChild("button").Place(10, 4, 27, 3)),
+      buttonText(ui.Button(button, "", ButtonType::Blue, 13)),
+      tag(body.AddChild("TagValue").Add<TagValue>()) {
+    body.Add<Image>("corner", UiKit::whiteLight);
+    OneClickRx(button, [this] {
+        if (item.hasPurchased == 0) onTake(item);
+    });
+}
+
+void PromotionRow::UpdateContent(const PromotionItem& next) {
+    item = next;
+    const bool isTaken = item.hasPurchased != 0;
+    picture.picture = item.icon;
+    title.text = item.title;
+    content.text = item.desc;
+    buttonText.text = isTaken ? "已完成" : item.button;
+    button.object.Find<UiButton>()->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
+    if (item.tagText.empty()) return tag.Hide();
+    tag.Show(item.tagText, 35, -1);
+}
+
+class PromotionsList : public TableView<PromotionItem> {
+public:
+    using TableView::TableView;
+    void Start() override;
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int index) const override;
+
+    void Take(const PromotionItem& item);
+    Task<> Claim(PromotionItem item);
+    void Tell(const PromotionItem& item, const PromotionItemReward& reward);
+    bool IsFullyGrown(const PromotionItem& item) const;
+};
+
+void PromotionsList::Start() {
+    app.Get<Data>().promotionActivity.Watch(*this, [this](const PromotionActivity& festival) {
+        tableData = festival.promotions;
+        UpdateContents();
+    });
+}
+
+PromotionsList::Cell& PromotionsList::MakeCell(Object& object) {
+    auto& row = object.Add<PromotionRow>();
+    row.onTake = [this](const PromotionItem& item) { Take(item); };
+    return row;
+}
+
+float PromotionsList::CellHeightAtIndex(int index) const {
+    return app.Get<UiKit>().Dp(index + 1 < int(tableData.size()) ? 11 : 10);
+}
+
+void PromotionsList::Take(const PromotionItem& item) {
+    switch (item.type) {
+        case PromotionType::PromotionPayMoonChest:
+            return Buy(app, *GetIapProductByPackId(PackPromotionActivity));
+        case PromotionType::PromotionFirstChargeDouble:
+            return ShowLater(app, "Moon3", "月尘");
+        case PromotionType::PromotionSpecifiedLookItem:
+            if (IsFullyGrown(item)) return ToastPlayer(app, "已经满级了……");
+            break;
+        case PromotionType::PromotionLimitedChallenge:
+            return;
+        default:
+            break;
+    }
+    app.loop.Run(*this, Claim(item));
+}
+
+bool PromotionsList::IsFullyGrown(const PromotionItem& item) const {
+    const StructItem* held = GetItemFromRawData(app.Get<Data>().items, item.itemId, item.itemType);
+    const LookMeta* row = app.Get<Tables>().GetLook(item.itemId, item.itemType);
+    return held && row && CountToLevel(held->count, row->quality).level >= LookMaxLevel;
+}
+
+Task<> PromotionsList::Claim(PromotionItem item) {
+    std::optional<PromotionItemReward> reward;
+    {
+        const PlayerWaits waits(app);
+        auto asked = app.Get<Account>().ClaimPromotion(item.id);
+        const Outcome<PromotionItemRewardResponse> answer = co_await asked;
+        if (answer) reward = answer.data.promotionReward;
+    }
+    if (!reward) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    Tell(item, *reward);
+}
+
+void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {
+    if (item.type == PromotionType::PromotionTypeAchievement)
+        return app.Get<AchievementService>().special.Set(item.achievement);  // a banner tells
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.showCloseButton = true;
+    if (item.type == PromotionType::PromotionSpecifiedLookItem) {
+        alert.stringContent = "获得了<color=#FFB362>「" + item.title + "」</color>！";
+        alert.stringButton = "好";
+        return;
+    }
+    alert.stringContent = "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！";
+    alert.stringImage = item.icon;
+    alert.stringButton = "去开启";
+    alert.OnClick = [this] {
+        HidePromotions(app);
+        app.Get<MainScene>().SwitchTabbar("Store", true);
+    };
+}
+
+}  // namespace
+
+void ShowPromotions(App& app) {
+    constexpr float most = 58;  // units
+    const PromotionActivity& festival = app.Get<Data>().promotionActivity.Get();
+    if (!festival.Enabled()) return;
+    const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));
+    auto& panel = Open<PanelDialog<PromotionsList>>(app, name, height);
+    panel.list.padding = glm::vec2(app.Get<UiKit>().Dp(2));
+}
+
+void HidePromotions(App& app) {
+    const Rect* canvas = app.Get<UiKit>().GetCanvas();
+    if (Object* panel = canvas ? canvas->object.Child(name) : nullptr) panel->Destroy();
+}

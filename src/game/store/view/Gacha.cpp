@@ -1,0 +1,198 @@
+#include "game/store/view/Gacha.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/ScrollView.h"
+#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/sound/Audio.h"
+#include "game/data/Gems.h"
+#include "game/data/Looks.h"
+#include "game/data/PlayerLevel.h"
+#include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/store/view/GachaCard.h"
+
+namespace {
+
+struct ChestToOpen {
+    GachaType type;
+    int index;
+    bool allOpen;
+    int guildId;
+};
+
+class Gacha : public Component {
+public:
+    Gacha(Object& object, const ChestToOpen& chest);
+    void Start() override { app.loop.Run(*this, Open()); }
+    void Update() override;
+
+private:
+    Task<> Open();
+    Task<> ShowCards();
+    void Tap();
+    void AddSkip();
+    void ShowOverview();
+    void AddItem(Rect& content, const LookItem& item);
+    void Explain(const LookItem& drawn);
+
+    const UiKit& ui;
+    const ChestToOpen chest;
+    Rect &rect, &sky;
+    TouchLayer layer{app};
+    GachaResult result;
+    Ref<GachaCard> card;
+    Rect* skip = nullptr;
+    bool isTapped = false, isSkipped = false;
+    float speed = 30;  // of the sky, in degrees a second
+};
+
+Gacha::Gacha(Object& object, const ChestToOpen& chest)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      chest(chest),
+      rect(RectOf(object)),
+      sky(rect.AddChild("sky")) {
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    rect.alpha = 0;
+    rect.onClick = [this] { Tap(); };
+    const float side = glm::length(rect.size) * 1.02f;  // covers the screen however it is turned
+    sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
+    sky.Add<Image>("gachaSky");
+    layer.Take([this] { Tap(); }, false);
+    app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
+}
+
+void Gacha::Update() {
+    constexpr float calm = 6;
+    speed += (calm - speed) * 0.03f;
+    sky.rotation += speed * float(app.loop.clock.Delta());
+}
+
+Task<> Gacha::Open() {
+    Change<float>(app.loop, *this, 0, 1, 0.4, [this](float alpha) { rect.alpha = alpha; });
+    auto drawing = app.Get<Account>().Draw(chest.type, chest.index, chest.allOpen, chest.guildId);
+    auto drawn = co_await drawing;
+    if (drawn && !drawn->listDelta.empty()) {
+        result = std::move(*drawn);
+        co_await ShowCards();
+        ShowOverview();
+        isTapped = false;
+        co_await Until(app.loop, [this] { return isTapped; });
+    }
+    Change<float>(
+        app.loop, *this, 1, 0, 0.4, [this](float alpha) { rect.alpha = alpha; },
+        [this] { object.Destroy(); });
+}
+
+Task<> Gacha::ShowCards() {
+    AddSkip();
+    for (std::size_t i = 0; i < result.listDelta.size() && !isSkipped; ++i) {
+        card = rect.AddChild("card").Add<GachaCard>(
+            GachaCard::Drawn{result.listDelta[i], result.fromItems[i], result.toItems[i]});
+        isTapped = false;
+        co_await Until(app.loop, [this] { return isSkipped || (isTapped && card->IsDone()); });
+        card->object.Destroy();
+    }
+    skip->object.Destroy();
+}
+
+void Gacha::Tap() {
+    PlaySFX(app, "tap");
+    if (card && !card->IsDone()) return card->Hurry();
+    isTapped = true;
+}
+
+void Gacha::AddSkip() {
+    skip = &rect.AddChild("skip");
+    skip->Place(10, 5, 35, 0).setXLeft(ui.Dp(35) + ui.xPad());
+    skip->setYTop(ui.getiPhoneXTop() + ui.Dp(3));
+    skip->Add<Label>("跳过", ui.Font(15, UiKit::white, Align::Right, true));
+    skip->onClick = [this] {
+        PlaySFX(app, "tap");
+        isSkipped = true;
+    };
+}
+
+void Gacha::ShowOverview() {
+    constexpr int columns = 5;
+    int star = 0, moon = 0;
+    for (const LookItem& item : result.listDelta) {
+        star += item.star;
+        moon += item.moon;
+    }
+    const int rows = (int(result.listDelta.size()) + columns - 1) / columns;
+    const float list = std::min(8 * float(rows) - 1, 39.0f), refund = star + moon > 0 ? 5 : 0;
+    const float height = 20 + list + refund;
+    Rect& panel = rect.AddChild("overview")
+                      .setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
+                                    (ui.screenHeight - ui.Dp(height)) / 2);
+    ui.Card(panel).corner = ui.Dp(1.5f);
+    panel.onClick = [] {};
+    panel.AddChild("title")
+        .Place(43, 3, 0, 4)
+        .Add<Label>("获得了", ui.Font(18, UiKit::title, Align::Centre, true));
+    Rect& content = panel.AddChild("items").Place(39, list, 2, 9).Add<ScrollView>().content;
+    for (const LookItem& item : result.listDelta) AddItem(content, item);
+    auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
+    const int missing = columns - std::min(int(result.listDelta.size()), columns);
+    grid.padding.x = ui.Dp(4 * float(missing));  // a short row stands in the middle
+    content.size = {ui.Dp(39), grid.Arrange()};
+
+    if (refund > 0) {
+        std::string text = "返还";
+        if (moon > 0) text += " <sprite name=\"moon\">" + std::to_string(moon);
+        if (star > 0) text += " <sprite name=\"star\">" + std::to_string(star);
+        panel.AddChild("content")
+            .Place(43, 3, 0, 11 + list)
+            .Add<Label>(text, ui.Font(15, UiKit::black, Align::Centre));
+    }
+    Rect& button = panel.AddChild("button").Place(15, 5, 14, 11 + list + refund);
+    ui.Button(button, "收下");
+    button.onClick = [this] {
+        PlaySFX(app, "confirm");
+        isTapped = true;
+    };
+    Change<float>(
+        app.loop, panel, 0.9f, 1, 0.2, [&panel](float scale) { panel.scale = glm::vec2(scale); },
+        {}, EaseBack);
+}
+
+void Gacha::AddItem(Rect& content, const LookItem& item) {
+    Rect& cell = content.AddChild("item");
+    cell.size = glm::vec2(ui.Dp(7));
+    const auto& tables = app.Get<Tables>();
+    std::string picture;
+    if (item.IsGem()) {
+        if (const auto gem = ToGemFacade(tables, item, 1)) picture = gem->imageUri;
+    } else {
+        picture = GetImageUri(item);
+    }
+    ShowItemCell(cell, picture, item.quality, std::to_string(item.count));
+    cell.onClick = [this, item] { Explain(item); };
+}
+
+// As the player holds it now.
+void Gacha::Explain(const LookItem& drawn) {
+    PlaySFX(app, "tap");
+    const auto& tables = app.Get<Tables>();
+    const Data& data = app.Get<Data>();
+    const auto place = std::ranges::find(result.listDelta, drawn);
+    if (place == result.listDelta.end()) return;
+    const LookItem& held = result.toItems[place - result.listDelta.begin()];
+    if (held.IsGem()) {
+        if (const auto gem = ToGemFacade(tables, held, data.itemScheme.Get().scheme))
+            AlertProgressGem(app, *gem, held);
+        return;
+    }
+    const int playerLevel = GetLevel(tables, data.me->medal.Get()).level;
+    if (const auto piece = ToLookFacade(tables, held, true, playerLevel))
+        AlertLookItemInfoAndProgress(app, *piece, held, {.myself = true});
+}
+
+}  // namespace
+
+void ShowGacha(App& app, GachaType type, int index, bool allOpen, int guildId) {
+    Open<Gacha>(app, "Gacha", ChestToOpen{type, index, allOpen, guildId});
+}

@@ -1,0 +1,6 @@
+#pragma once
+#include "game/account/Account.h"
+
+// Opens a chest, a gift or a gem case before the player's eyes: under a turning sky a card for each
+// thing that comes out, then all of them together. Callers have checked that it can be opened.
+void ShowGacha(App& app, GachaType type, int index, bool allOpen = false, int guildId = 0);

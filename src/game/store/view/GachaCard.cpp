@@ -1,0 +1,185 @@
+#include "game/store/view/GachaCard.h"
+
+#include "engine/core/Easing.h"
+#include "game/data/Data.h"
+#include "game/data/Gems.h"
+#include "game/data/Looks.h"
+#include "game/data/PlayerLevel.h"
+#include "game/store/Prices.h"
+
+// What both kinds of things have in common.
+struct DrawnThing {
+    std::string title, picture;
+    int quality = 0;
+    AttrsWrapper::Span attributes;
+};
+
+static DrawnThing Describe(const App& app, const LookItem& item) {
+    const Tables& tables = app.Get<Tables>();
+    const Data& data = app.Get<Data>();
+    if (item.IsGem()) {
+        const auto gem = ToGemFacade(tables, item, data.itemScheme.Get().scheme);
+        return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}}
+                   : DrawnThing{};
+    }
+    const int playerLevel = GetLevel(tables, data.me->medal.Get()).level;
+    const auto piece = ToLookFacade(tables, item, true, playerLevel);
+    return piece ? DrawnThing{piece->title, piece->imageUri, piece->quality, piece->attributes}
+                 : DrawnThing{};
+}
+
+GachaCard::GachaCard(Object& object, const Drawn& drawn)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      drawn(drawn),
+      old(LevelOf(drawn.before)),
+      next(LevelOf(drawn.after)),
+      hasLevelUp(old.level != next.level),
+      holder(RectOf(object)),
+      quality(holder.AddChild("quality")),
+      title(holder.AddChild("title")),
+      bar(holder.AddChild("progressHolder")) {
+    if (hasLevelUp && !drawn.delta.IsGem()) AddLevels();
+    const float height = levels.empty() ? ui.Dp(28) : ui.Dp(36) + levels[0]->size.y - ui.Dp(8);
+    holder.setTransform(ui.Dp(43), height, ui.Dp(2) + ui.xPad(), (ui.screenHeight - height) / 2);
+    holder.takesTouch = false;
+    AddFace();
+    AddBar();
+}
+
+GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
+    constexpr int wholeGem = 100;
+    if (item.IsGem()) return {item.count / wholeGem, item.count % wholeGem, wholeGem};
+    const auto [level, count, most] = CountToLevel(item.count, drawn.delta.quality);
+    return {level, count, most};
+}
+
+void GachaCard::AddFace() {
+    const DrawnThing thing = Describe(app, drawn.delta);
+    ui.Card(holder).corner = ui.Dp(1.5f);
+    quality.setTransform(ui.Dp(7), ui.Dp(7), ui.Dp(18), (holder.size.y - ui.Dp(7)) / 2);
+    UiKit::QualityImage(quality.Add<Image>(), thing.quality);
+    quality.AddChild("image").Place(6, 6, 0.5f, 0.5f).Add<Image>(thing.picture);
+    auto& name = title.Place(43, 3, 0, 13)
+                     .Add<Label>(thing.title + " " + SignMultiplication + " " +
+                                     std::to_string(drawn.delta.count),
+                                 ui.Font(20, UiKit::title, Align::Centre, true));
+    UiKit::QualityTitle(name, thing.quality);
+}
+
+void GachaCard::AddBar() {
+    bar.Place(20, 2, 11.5f, 18).Add<Image>("", UiKit::gray).radius = ui.Dp(1);
+    fill = &bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
+    fill->radius = ui.Dp(1);
+    fill->filled = Image::Filled::FromLeft;
+    progress = &bar.AddChild("progressText")
+                    .Place(20, 2, 0, 0)
+                    .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
+    result = &holder.AddChild("content")
+                  .Place(43, 3, 0, 21)
+                  .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
+    ShowProgress(old);
+}
+
+void GachaCard::ShowProgress(const Level& shown) {
+    progress->text = std::to_string(shown.count);
+    if (shown.most > 0) progress->text += " / " + std::to_string(shown.most);
+    fill->amount = shown.Share();
+}
+
+void GachaCard::AddLevels() {
+    AddColumns(drawn.before, old.level, 2);
+    AddColumns(drawn.after, next.level, 22);
+    const float height = std::max(levels[0]->size.y, levels[1]->size.y);
+    for (Rect* panel : levels) panel->setHeight(height);
+}
+
+void GachaCard::AddColumns(const LookItem& item, int level, float left) {
+    const auto [keys, values] = Describe(app, item).attributes;
+    Rect& panel = *levels.emplace_back(&holder.AddChild("level").Place(19, 8, left, 26));
+    panel.Add<Image>("corner", UiKit::whiteLight);
+    panel.AddChild("title")
+        .Place(19, 3, 0, 2)
+        .Add<Label>("等级 " + std::to_string(level),
+                    ui.Font(15, UiKit::title, Align::Centre, true));
+    float height = 0;
+    const auto column = [&](const std::string& text, float width, float x, Align align) {
+        Rect& place = panel.AddChild("column").Place(width, 1, x, 6);
+        auto& label = place.Add<Label>(text, ui.Font(13, UiKit::black, align));
+        label.spacing = {ui.Dp(1.2f), ui.Dp(1.2f)};
+        label.middle = 0;
+        height = std::max(height, label.Preferred(place.size.x).y);
+        place.setHeight(height);
+    };
+    column(keys, 10, 2, Align::Left);
+    column(values, 8, 9, Align::Right);
+    panel.setHeight(ui.Dp(8) + height);
+}
+
+void GachaCard::Start() { app.loop.Run(*this, Show()); }
+
+// A tap makes what is left of it run faster.
+Task<> GachaCard::Animate(double seconds, std::function<void(float)> step) {
+    for (double passed = 0; passed < seconds;) {
+        co_await NextFrame(app.loop);
+        passed += Clock::step * timeScale;
+        step(float(std::min(passed / seconds, 1.0)));
+    }
+}
+
+Task<> GachaCard::Show() {
+    const glm::vec2 middle = quality.position, top = middle + glm::vec2(0, holder.size.y / 2);
+    const glm::vec2 above = top - glm::vec2(0, ui.Dp(4) + quality.size.y / 2);
+    for (Rect* hidden : {&title, &bar, &result->rect}) hidden->alpha = 0;
+    for (Rect* panel : levels) panel->alpha = 0;
+    FadeFace(0);
+    co_await Animate(0.5, [this](float share) {
+        quality.alpha = share;
+        quality.scale = glm::vec2(0.4f + 0.6f * float(EaseBack(share)));
+    });
+    co_await Animate(0.3, [=, this](float share) {
+        FadeFace(share);
+        quality.position = glm::mix(middle, above, float(EaseOut(share)));
+    });
+    co_await Animate(0.3, [this](float share) { title.alpha = bar.alpha = share; });
+    co_await FillBar();
+    result->text = Outcome();
+    co_await Pause(0.3);
+    co_await Animate(0.3, [this](float share) { result->rect.alpha = share; });
+    if (!levels.empty()) {
+        co_await Pause(0.5);
+        for (Rect* panel : levels)
+            co_await Animate(0.5, [panel](float share) { panel->alpha = share; });
+    }
+    isDone = true;
+}
+
+void GachaCard::FadeFace(float alpha) {
+    for (Graphic* face : holder.Graphics()) static_cast<Image*>(face)->color.a = alpha;
+}
+
+Task<> GachaCard::FillBar() {
+    constexpr double whole = 0.8;
+    if (old.most == 0) co_return;
+    const auto fillTo = [this](float from, float to) {
+        return Animate(whole * std::max(to - from, 0.0f),
+                       [=, this](float share) { fill->amount = std::lerp(from, to, share); });
+    };
+    co_await fillTo(old.Share(), hasLevelUp ? 1 : next.Share());
+    if (hasLevelUp) co_await fillTo(0, next.Share());
+    ShowProgress(next);
+}
+
+std::string GachaCard::Outcome() const {
+    const bool isGem = drawn.delta.IsGem();
+    const std::string left = std::to_string(next.most - next.count);
+    const std::string level = std::to_string(next.level), after = std::to_string(old.level + 1);
+    if (old.most == 0)
+        return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
+                                          std::to_string(drawn.delta.moon) + " 月尘"
+                                    : "已满级，返还 <sprite name=\"star\">" +
+                                          std::to_string(drawn.delta.star) + " 星尘";
+    if (hasLevelUp) return isGem ? "已有 " + level + " 颗了！" : "升到 " + level + " 级了！";
+    return isGem ? "再 " + left + " 个碎片生成 " + after + " 颗"
+                 : "再 " + left + " 个升到 " + after + " 级";
+}

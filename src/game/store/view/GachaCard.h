@@ -1,0 +1,50 @@
+#pragma once
+#include "game/data/StructUser.h"
+#include "game/kit/view/UiKit.h"
+
+// One piece or gem that came out of a chest: what it is, how many, and what they do to the one that
+// the player had before.
+class GachaCard : public Component {
+public:
+    struct Drawn {
+        LookItem delta, before, after;
+    };
+    GachaCard(Object& object, const Drawn& drawn);
+    void Start() override;
+
+    bool IsDone() const { return isDone; }
+    void Hurry() { timeScale = 5; }
+
+private:
+    struct Level {
+        int level = 0, count = 0, most = 0;  // most is 0 at the highest
+        float Share() const { return most > 0 ? float(count) / float(most) : 1; }
+    };
+    Level LevelOf(const LookItem& item) const;
+
+    void AddFace();
+    void AddBar();
+    void AddLevels();
+    void AddColumns(const LookItem& item, int level, float left);
+
+    Task<> Show();
+    void FadeFace(float alpha);
+    Task<> FillBar();
+    Task<> Animate(double seconds, std::function<void(float)> step);
+    Task<> Pause(double seconds) {
+        return Animate(seconds, [](float) {});
+    }
+    std::string Outcome() const;
+    void ShowProgress(const Level& shown);
+
+    const UiKit& ui;
+    const Drawn drawn;
+    const Level old, next;
+    const bool hasLevelUp;
+    Rect &holder, &quality, &title, &bar;
+    Image* fill = nullptr;
+    Label *progress = nullptr, *result = nullptr;
+    std::vector<Rect*> levels;  // the piece as it was, and as it is
+    double timeScale = 1;
+    bool isDone = false;
+};
