@@ -111,3 +111,23 @@ TEST_CASE("a newcomer from a feed chooses a look before the game server knows th
     app.Get<Mini>().isFeedNewUser = true;
     CHECK(Becomes(app, [&] { return Find(app, "就是这样"); }));
 }
+
+TEST_CASE("a battle that does not begin can be left after half a minute") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    auto& scenes = app.Get<Scenes>();
+    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoginScene") && !scenes.isLoading; }));
+    scenes.Register("BattleScene", [](Object&) {});
+    app.Get<Storage>().SetString("token", "abc");
+    app.Get<Data>().me = std::make_shared<StructUser>();
+    scenes.GoScene(LoadType::BATTLE);
+    REQUIRE(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
+    for (int i = 0; i < 31 * 60; ++i) app.Frame();
+    Rect* out = Find(app, "醒来");
+    REQUIRE(out);
+    CHECK(app.Get<Canvas>().Hit(out->OnScreen().Middle()) == out);
+    out->onClick({*out, {}, {}, 0});
+    CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
+}

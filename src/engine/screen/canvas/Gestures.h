@@ -32,6 +32,7 @@ public:
 
     void Hear(const RestingFingers& fingers, Finger::Phase phase, double time) override;
     void Forget() override;
+    bool IsSpoilt() const { return state == State::Spoilt; }  // it was ended by one finger more
 
 private:
     enum class State {

@@ -55,6 +55,12 @@ void BattleView::Start() {
     });
     client.quit.Listen(*this, [this] { GoHome(); });
     PlayForBattleScene(app);
+    app.loop.Run(*this, Uncover());
+}
+
+// Who comes along is shown until there is something to play.
+Task<> BattleView::Uncover() {
+    co_await Until(app.loop, [this] { return battle.Me(); });
     LoadScene::DestroyCanvas(app);
 }
 
@@ -87,6 +93,7 @@ void BattleView::ShowAlert() {
     }
     if (alert && alert->stringContent == asked->text) return alert->UpdateButtonText(asked->button);
     if (alert) alert->object.Destroy();
+    LoadScene::DestroyCanvas(app);
     alert = Open<Alert>(app, "Alert");
     alert->stringContent = asked->text;
     alert->stringButton = asked->button;

@@ -43,10 +43,13 @@ void DressedFigure::Clear() {
     weapons.ClearWeapon();
 }
 
-// The editor's swatches are pale; on a body only strong colours look like them.
+// The editor's swatches are pale; on a body only colours that are stronger, not darker, look like
+// them.
 static void Tint(Piece& piece, const StructAvatar& avatar) {
     const auto colour = [](const auto& list, std::int32_t place, float strength) {
-        return pow(FromHex(list[place - 1]), glm::vec3(strength));
+        const glm::vec3 swatch = FromHex(list[place - 1]);
+        const float light = std::max({swatch.r, swatch.g, swatch.b});
+        return light * pow(swatch / light, glm::vec3(strength));
     };
     const std::string& layer = piece.material;
     if (layer == "hair" || layer == "brow")

@@ -119,6 +119,7 @@ void Gallery::AddGestures() {
     });
     pinch.completed.Listen(*this, [this] { GlideTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
+        app.loop.Stop(closingSoon);  // the second of two taps is one, too
         if (layer.IsTop()) closingSoon = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });
     doubleTap.tapped.Listen(*this, [this](glm::vec2 at) {
@@ -181,6 +182,10 @@ void Gallery::Pan() {
 void Gallery::EndPan() {
     const PanMode ended = std::exchange(mode, PanMode::Undecided);
     if (!layer.IsTop() || ended == PanMode::Undecided) return;
+    if (pan.IsSpoilt()) {  // a pinch begins
+        background.color.a = 1;
+        return ScrollAndSelect(current);
+    }
     if (ended == PanMode::Paging) {
         const double seconds = std::max(app.loop.clock.real - panStart, Clock::step);
         const bool isFlick = std::abs(distance.x) / seconds > width / 2;

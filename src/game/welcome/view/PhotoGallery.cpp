@@ -98,6 +98,10 @@ PicturesFolder::PicturesFolder(App& app, fs::path folder)
     : app(app), folder(folder.empty() ? OwnPictures() : std::move(folder)) {}
 
 void PicturesFolder::Pick(std::function<void(const fs::path& chosen)> then) {
+    std::error_code failure;
+    fs::directory_iterator(folder, failure);
+    if (failure == std::errc::permission_denied)
+        return app.Get<PlayerScreen>().Alert("没有获得照片权限…");
     std::vector<fs::path> files = PicturesIn(folder);
     if (files.empty()) return ToastPlayer(app, "这个文件夹里没有照片：" + folder.string());
     Open<PicturesScreen>(app, "PicturesScreen", std::move(files), std::move(then)).Show();
