@@ -11,6 +11,7 @@ void Platform::SendMessageToHost(const PlatformMessage& message) const {
 }
 
 Task<PlatformMessage> Platform::Ask(PlatformMessage question, std::int32_t answerId) {
+    if (!host) co_return {.messageId = answerId, .param1 = -1};
     struct : Tracked {
         std::optional<PlatformMessage> message;
     } answer;

@@ -75,7 +75,8 @@ public:
     // What takes our messages; without one they are dropped.
     std::function<void(const PlatformMessage&)> host;
     void SendMessageToHost(const PlatformMessage& message) const;
-    // Sends it and waits for the first message with that number, however long it takes.
+    // Sends it and waits for the first message with that number, however long it takes. Without a
+    // host, that is a failure at once.
     Task<PlatformMessage> Ask(PlatformMessage question, std::int32_t answerId);
 
     // The host calls this with a JSON object of seven texts. Others are dropped.
