@@ -8,6 +8,9 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/combat/view/DressedFigure.h"
 #include "game/levels/PassGrids.h"
+#include "game/levels/RoomGround.h"
+#include "game/levels/TerrainMain.h"
+#include "game/levels/view/PersonView.h"
 #include "game/levels/view/RoomView.h"
 #include "game/levels/view/StageServices.h"
 
@@ -16,7 +19,9 @@ static constexpr const char* usage =
     "gallery PICTURE.png figures NAME[@CLIP]...                 by the names of their models\n"
     "gallery PICTURE.png players HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...\n"
     "gallery PICTURE.png effects NAME...                        four moments of each\n"
-    "gallery PICTURE.png room MAP/NUMBER [COLUMN/ROW] [HEIGHT]  with the camera over that cell\n";
+    "gallery PICTURE.png room MAP/NUMBER [COLUMN/ROW] [HEIGHT]  with the camera over that cell,\n"
+    "                                                           else over two players at the "
+    "start\n";
 
 using Names = std::vector<std::string>;
 
@@ -88,12 +93,16 @@ public:
         const PassGrids grids(ShareFolder() / "PassGrids.txt");
         const auto grid = grids.SetArea(room.at(0), room.at(1));
         if (!grid) throw std::runtime_error("no such map");
-        stage.object.AddChild("room").Add<RoomView>(
-            RoomSite{.map = room[0], .id = room[1], .seed = 1, .grid = *grid});
-        std::vector<int> cell = {grid->Width() / 2, grid->Height() / 2};
-        if (words.size() > 1) cell = Numbers(words[1]);
+        const auto type = GetTerrainData(app.Get<Tables>(), room[0], room[1]).type;
+        const RoomSite site{room[0], room[1], type, 1, *grid};
+        stage.object.AddChild("room").Add<RoomView>(site);
+        const glm::vec3 start = AddPeople(site);
         const float height = words.size() > 2 ? std::stof(words[2]) : 40;
-        stage.camera.eye = {3 * cell.at(0), height, -3 * cell.at(1) - height};
+        stage.camera.eye = start + glm::vec3(0, height, -height);
+        if (words.size() > 1) {
+            const std::vector<int> cell = Numbers(words[1]);
+            stage.camera.eye = {3 * cell.at(0), height, -3 * cell.at(1) - height};
+        }
         stage.camera.fieldOfView = 16.4f;
         Play(2);
     }
@@ -106,6 +115,42 @@ public:
 
 private:
     static constexpr int columns = 4;
+
+    Object& AddActor(const std::string& name, const std::string& machine, glm::vec3 place,
+                     float yaw) {
+        Object& actor = stage.object.AddChild(name);
+        actor.Add<Transform>(place).SetYaw(yaw);
+        actor.Add<Animator>(known.Get(machine));
+        return actor;
+    }
+
+    // Whoever is in a room, with its door open. Comes back with the place of the first player.
+    glm::vec3 AddPeople(const RoomSite& site) {
+        const RoomStarts starts = FindStarts(site.grid, StartsFor::Two);
+        for (const glm::vec3& start : {starts.positionP1, starts.positionP2}) {
+            Object& player = AddActor("player", "player", start, 20);
+            player.tag = "Player";
+            const bool isFirst = start == starts.positionP1;
+            StructUser user;
+            for (ItemType type : {ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})
+                user.equipLook.Set(int(type), LookItem{.id = isFirst ? 3 : 6, .typeItem = type});
+            user.avatar.hair = isFirst ? 2 : 4;
+            player.Add<DressedFigure>().Dress(user);
+        }
+        for (const RoomActor& enemy : FindEnemies(site.grid)) {
+            const std::string id = std::to_string(enemy.id);
+            if (auto shape = app.Get<Models>().Get(Models::Character, id))
+                AddActor(id, id, enemy.place, enemy.yaw).Add<Figure>(shape);
+        }
+        for (const RoomActor& person : FindNPCs(site.grid, site.map)) {
+            Object& object = stage.object.AddChild(std::to_string(person.id));
+            object.Add<Transform>(person.place).SetYaw(person.yaw);
+            ShowPerson(object);
+        }
+        if (auto door = FindDoor(PlanRoom(site), app.Get<RoomPieces>()))
+            PlayEffect(stage.object, "DoorLight", *door, 180);
+        return starts.positionP1;
+    }
 
     Object& Next() {  // the next place in the rows
         Object& object = stage.object.AddChild("exhibit");
@@ -148,6 +193,7 @@ private:
     Window& window;
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();
     std::vector<std::unique_ptr<Machine>> machines;
+    Machines& known = app.Provide<Machines>(ShareFolder() / "Machines.txt");
     float apart = 2.4f;
     int count = 0;
 };

@@ -159,7 +159,9 @@ StructInfos Matches::MakeRoom(const std::vector<std::int32_t>& players, std::int
         return Describe(server, *server.players.Find(id), loadout);
     };
     StructInfos room{.P1 = describe(players.front(), ItemSchemeType::Equip),
-                     .seed = static_cast<std::int32_t>(server.chance() >> 1),
+                     .seed = server.settings.Has("BattleSeed")
+                                 ? server.settings.Number("BattleSeed")
+                                 : static_cast<std::int32_t>(server.chance() >> 1),
                      .room = ++lastNumber,
                      .mode = mode};
     if (players.size() > 1) room.P2 = describe(players.back(), ItemSchemeType::Equip);

@@ -22,11 +22,12 @@ struct World {
     }
 
     TestFolder folder;
-    const Settings settings{folder.Write("Settings.txt",
-                                         "SignInKey = sesame\nStorageKeyId = id\nStorageKey = key\n"
-                                         "BattleSalt = abcdef\nGroupLink =\nConfigIdSingle = "
-                                         "one\nConfigIdTeam = two\nBattleHostKey = hosts\n"),
-                            {}};
+    const Settings settings{
+        folder.Write("Settings.txt",
+                     "SignInKey = sesame\nStorageKeyId = id\nStorageKey = key\n"
+                     "BattleSalt = abcdef\nGroupLink =\nConfigIdSingle = "
+                     "one\nConfigIdTeam = two\nBattleHostKey = hosts\nBattleSeed =\n"),
+        {}};
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
 };
 

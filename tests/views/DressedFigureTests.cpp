@@ -24,15 +24,15 @@ TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us h
     Wear(newer, ItemType::TOP, 999);
 
     isle.player.Show(user);
-    const Shape* shape = isle.player.figure.figure.GetShape();
+    const Shape* shape = isle.player.figure.figure.GetShape().get();
     CHECK(shape != nullptr);
     isle.player.Show(other);
-    CHECK(isle.player.figure.figure.GetShape() == shape);
+    CHECK(isle.player.figure.figure.GetShape().get() == shape);
 
     isle.ShowFriend(newer);
-    CHECK(isle.companion.figure.figure.GetShape() == nullptr);
+    CHECK(isle.companion.figure.figure.GetShape().get() == nullptr);
     isle.ShowFriend(other);
-    CHECK(isle.companion.figure.figure.GetShape() != nullptr);
+    CHECK(isle.companion.figure.figure.GetShape().get() != nullptr);
     CHECK(isle.companion.object.IsActive());
     isle.HideFriend();
     CHECK(!isle.companion.object.IsActive());

@@ -16,7 +16,8 @@ public:
     void Walk(bool isWalking) { Set("isWalking", isWalking); }
     bool IsWalking() const { return Get("isWalking") != 0; }
     void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }  // of the steps
-    void Speed(float speed);                                           // of all; 0 holds it
+    float SpeedMultiplier() const { return Get("multiSpeed"); }
+    void Speed(float speed);  // of all; 0 holds it
     void Hurt();
     void Interrupt() { Set("interrupt", 1); }
     void Death(bool isDead);

@@ -4,7 +4,7 @@
 #include "engine/nav/NavAgent.h"
 #include "game/combat/Anim.h"
 #include "game/combat/Attribute.h"
-#include "game/combat/Mount.h"
+#include "game/combat/MountType.h"
 
 // Who takes a fighter's control away. It is back when none is left.
 enum class ControlLoss { Transfer, Result, Death, Stone, Emote, Story };

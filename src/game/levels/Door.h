@@ -16,6 +16,7 @@ public:
     void Check(bool forceActive = false);
 
     bool Reaches(const Character& player) const;
+    float GetWidth() const { return width; }
 
     Property<bool> willTransfer;  // it is open
 

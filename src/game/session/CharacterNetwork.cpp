@@ -20,7 +20,10 @@ void CharacterNetwork::OnSpawn() {
     }
     hpState.Watch(*this, [&](const HPNetworkData& now) {
         attribute.final.hpCurrent = now.hp;
-        character.isDead = now.hp == 0;
+        const bool wasDead = std::exchange(character.isDead, now.hp == 0);
+        if (character.isDead == wasDead) return;
+        character.anim.Death(character.isDead);
+        if (character.IsPlayer()) character.Freeze(ControlLoss::Death, character.isDead);
     });
 }
 

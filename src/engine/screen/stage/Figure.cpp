@@ -38,6 +38,7 @@ void Figure::Pose() {
     if (frame == posedIn) return;
     posedIn = frame;
     bones = PlaceBones(shape->skeleton, CurrentPoses());
+    for (glm::mat4& bone : bones) bone[3] += glm::vec4(lift, 0);
 }
 
 BonePoses Figure::CurrentPoses() const {

@@ -13,13 +13,14 @@ public:
     void Show(StageFrame& frame) override;
 
     void SetShape(std::shared_ptr<const Shape> next);  // null shows nothing
-    const Shape* GetShape() const { return shape.get(); }
+    const std::shared_ptr<const Shape>& GetShape() const { return shape; }
 
     // An object below this one that goes along with a bone: for what a hand holds, or burns.
     Object& Slot(std::string_view bone);
 
     Ref<const Animator> animator;
     Body::Kind kind = Body::Actor;
+    glm::vec3 lift{0};   // off the place of its object, such as onto a saddle
     glm::vec4 flash{0};  // colour and strength, such as after a hit
     float gone = -1;     // from 0 on: dissolved up to this height
 

@@ -5,8 +5,7 @@
 RunningEffect::RunningEffect(Object& object, const Effect& effect)
     : OnStage(object),
       effect(effect),
-      transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()),
-      start(app.loop.clock.time) {
+      transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()) {
     // Two of a kind that start together still differ.
     const glm::vec3 place = transform.WorldPosition();
     moment.seed = std::uint32_t(app.loop.clock.frame) * 2654435761u +
@@ -14,7 +13,7 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
 }
 
 void RunningEffect::Update() {
-    moment.age = float(app.loop.clock.time - start);
+    moment.age += pace * float(app.loop.clock.Delta());
     if (endsObject && IsOver()) object.Destroy();
 }
 

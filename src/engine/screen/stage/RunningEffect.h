@@ -16,12 +16,12 @@ public:
     bool IsOver() const;
 
     EffectMoment moment;
+    float pace = 1;          // 0 holds it
     bool endsObject = true;  // once its last particle is gone
 
 private:
     const Effect& effect;
     const Transform& transform;
-    const double start;
     std::map<std::string, std::shared_ptr<const Shape>> shapes;
     std::vector<Solid> solids;
 };

@@ -1,18 +1,25 @@
 #include "game/battle/view/BattleStatus.h"
 
 #include "game/battle/view/SettingsBattle.h"
+#include "game/combat/Player.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/session/BattleData.h"
+#include "game/session/PlayerNetwork.h"
 
-static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f};
+static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f}, numberEdge{0.2f, 0.18f, 0.3f, 1};
 
 BattleStatus::BattleStatus(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
+      scene(app.Get<BattleScene>()),
       rect(RectOf(object)),
       toastBattle(rect.AddChild("ToastBattle")),
       toastImage(toastBattle.Add<Image>("", toastColor)),
       toastText(toastBattle.AddChild("ToastContentBattle")
-                    .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre))) {
+                    .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre))),
+      treasure(AddCounter("Treasure", "hudTreasure")),
+      coinDream(AddCounter("CoinDream", "hudCoin")) {
     const float width = ui.screenWidth - ui.Dp(4);
     rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
     toastImage.radius = ui.Dp(1.5f);
@@ -20,15 +27,56 @@ BattleStatus::BattleStatus(Object& object)
 
     Rect& settings = rect.AddChild("Settings");
     settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
-    settings.onClick = [this] {
-        PlaySFX(app, "tap");
-        Open<SettingsBattle>(app, "SettingsBattle");
-    };
+    settings.onClick = [this] { OnSettings(); };
+    coinDream.icon.onClick = [this] { OnCoinDream(); };
+    if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
+}
+
+BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
+    Rect& icon = rect.AddChild(name);
+    icon.Add<Image>(picture);
+    icon.Show(false);
+    Rect& number = rect.AddChild(std::string(name) + "Number");
+    Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
+    text.outline = ui.Dp(0.25f);
+    text.outlineColor = numberEdge;
+    text.wraps = false;
+    number.takesTouch = false;
+    number.Show(false);
+    return {icon, number, text};
 }
 
 void BattleStatus::Start() {
-    app.Get<BattleScene>().toast.Watch(*this,
-                                       [this](const BattleToast& toast) { SetToastBattle(toast); });
+    scene.toast.Watch(*this, [this](const BattleToast& toast) { SetToastBattle(toast); });
+}
+
+void BattleStatus::Update() {
+    const PlayerNetwork* me = scene.Me();
+    if (!me) return;
+    const TerrainType type = scene.data.GetCurrentPassType();
+    const Numbers now{int(me->player.treasures.size()), me->player.attribute.final.coin,
+                      type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
+    if (shown != now) UpdateNumber(now);
+    shown = now;
+}
+
+// From the settings leftward: coins, then treasures.
+void BattleStatus::UpdateNumber(const Numbers& now) {
+    float right = ui.screenWidth - ui.Dp(4 + 5);
+    coinDream.icon.Show(now.hasCoins);
+    coinDream.number.Show(now.hasCoins);
+    if (now.hasCoins) SetCounter(coinDream, now.coins, right);
+    treasure.icon.Show(true);
+    treasure.number.Show(true);
+    SetCounter(treasure, now.treasures, right);
+}
+
+void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
+    counter.text.text = std::to_string(count);
+    const float width = counter.text.Preferred().x;
+    counter.number.setTransform(width, ui.Dp(4), right - width, ui.Dp(1));
+    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), right - width - ui.Dp(4), ui.Dp(1));
+    right -= width + ui.Dp(5);
 }
 
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
@@ -40,4 +88,17 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.setTransform(width, ui.Dp(3), 0, ui.Dp(1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
     toastImage.color = toast.red ? UiKit::red : toastColor;
+}
+
+void BattleStatus::OnCoinDream() {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "澄币";
+    alert.stringContent = "澄币可以购买强化，\n打败目标来获得澄币。";
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+}
+
+void BattleStatus::OnSettings() {
+    PlaySFX(app, "tap");
+    Open<SettingsBattle>(app, "SettingsBattle");
 }

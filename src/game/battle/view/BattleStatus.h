@@ -1,19 +1,39 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/battle/view/Guide.h"
 #include "game/session/BattleScene.h"
 
-// What lies over a battle: what the players wait for, and the way to the settings.
+// What lies over a battle: what the players wait for, what the player has won, the way to the
+// settings, and a pointer to what is out of sight.
 class BattleStatus final : public Component {
 public:
     explicit BattleStatus(Object& object);
     void Start() override;
+    void Update() override;
 
     void SetToastBattle(const BattleToast& toast);
 
 private:
+    struct Counter {
+        Rect &icon, &number;
+        Label& text;
+    };
+    struct Numbers {
+        int treasures = 0, coins = 0;
+        bool hasCoins = false;  // nobody counts them in front of a boss
+        bool operator==(const Numbers&) const = default;
+    };
+    Counter AddCounter(const char* name, const char* picture);
+    void SetCounter(Counter& counter, int count, float& right);
+    void UpdateNumber(const Numbers& now);
+    void OnCoinDream();
+    void OnSettings();
+
     UiKit& ui;
+    BattleScene& scene;
     Rect& rect;
     Rect& toastBattle;
     Image& toastImage;
     Label& toastText;
+    Counter treasure, coinDream;
+    std::optional<Numbers> shown;
 };

@@ -11,6 +11,8 @@
 #include "game/kit/view/Loading.h"
 #include "game/levels/Level.h"
 #include "game/levels/view/BattleMusic.h"
+#include "game/levels/view/DoorView.h"
+#include "game/levels/view/PersonView.h"
 #include "game/levels/view/RoomView.h"
 #include "game/match/Launch.h"
 #include "game/session/BattleData.h"
@@ -74,6 +76,8 @@ void BattleView::ShowRoom() {
     Object& room = battle.level->object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(battle.level->site);
+    for (Object* person : battle.level->listNPC) ShowPerson(*person);
+    if (battle.level->door) battle.level->door->object.Add<DoorView>();
     camera.SetOffset();
 }
 

@@ -2,8 +2,10 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/stage/Palette.h"
+#include "game/combat/view/DeathLook.h"
 #include "game/combat/view/DressedFigure.h"
+#include "game/combat/view/Dust.h"
 #include "game/combat/view/FootStep.h"
 #include "game/levels/view/CameraManager.h"
 #include "game/session/BattleScene.h"
@@ -11,41 +13,90 @@
 #include "game/session/TransferNet.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
+static constexpr double fallSeconds = 1;
+static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 
 void FighterView::Start() {
-    if (object.tag == "Player") return ShowPlayer();
-    object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+    size = object.Find<Transform>()->scale.x;
+    auto* player = object.Find<PlayerNetwork>();
+    if (player)
+        ShowPlayer(*player);
+    else
+        object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+    object.Add<DeathLook>();
+    object.Find<CharacterNetwork>()->hpState.Watch(
+        *this, [this](const HPNetworkData& now) { ShowHealth(now.hp); });
 }
 
-void FighterView::ShowPlayer() {
-    PlayerNetwork& player = *object.Find<PlayerNetwork>();
-    size = player.transform.scale.x;
+void FighterView::ShowPlayer(PlayerNetwork& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
     dressed.Dress(*player.player.userData);
     object.Add<FootStep>();
+    object.Add<Dust>();
+    AddSlash(player.player);
+    player.player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.transferNet.isGolden.Watch(*this, [&dressed](bool isGolden) {
         dressed.figure.flash = isGolden ? golden : glm::vec4(0);
     });
-    // The owner's word moves all players.
-    if (player.net.IsOwned()) {
-        player.transferNet.leaves.Listen(*this, [this] {
-            for (PlayerNetwork* each : app.Get<BattleScene>().listPlayer)
-                each->object.Find<FighterView>()->Leave();
-        });
-        player.transferNet.arrives.Listen(*this, [this] {
-            for (PlayerNetwork* each : app.Get<BattleScene>().listPlayer)
-                each->object.Find<FighterView>()->Arrive();
-        });
-    }
+    if (player.net.IsOwned()) WatchTransfers(player);
+    FollowByCamera(player);
+    Arrive();
+}
 
+// In the colour of the weapon. The clips of attacks say when.
+void FighterView::AddSlash(const Player& player) {
+    const auto worn = WornBy(*player.userData, app.Get<Tables>());
+    const LookMeta* weapon =
+        worn ? app.Get<Tables>().GetLook(worn->weapon, ItemType::WEAPON) : nullptr;
+    if (!weapon) return;
+    Object& trail = object.AddChild("Slash");
+    trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
+    slash = trail.Add<Slash>(FromHex(weapon->slashColor));
+    object.Find<Animator>()->called.Listen(*this, [this, &player](const ClipEvent& event) {
+        if (event.handler != "ShowWeaponSlash" && event.handler != "DevilShowWeaponSlash") return;
+        const Attribute::Final& final = player.attribute.final;
+        slash->Show(std::atoi(event.argument.c_str()), final.attackRange, final.attackSpeed);
+    });
+}
+
+void FighterView::Ride(MountType type) {
+    if (mount) mount->object.Destroy();
+    mount = {};
+    if (type != MountType::None)
+        mount = object.AddChild("mount").Add<Mount>(*object.Find<Player>(), type);
+    if (slash)
+        slash->object.Find<Transform>()->position.y = mount ? bladeHeightRiding : bladeHeight;
+}
+
+void FighterView::FollowByCamera(PlayerNetwork& player) {
     auto& camera = app.Get<CameraManager>();
     (player.net.IsOwned() ? camera.me : camera.companion) = player.player;
     camera.LookAtPlayer();
-    if (player.net.IsOwned()) {
-        camera.DirectFollow();
-        camera.CameraOn(true);
-    }
-    Arrive();
+    if (!player.net.IsOwned()) return;
+    camera.DirectFollow();
+    camera.CameraOn(true);
+}
+
+// The owner's word moves all players. One sound is enough for both.
+void FighterView::WatchTransfers(PlayerNetwork& player) {
+    const auto all = [this](void (FighterView::*action)()) {
+        for (PlayerNetwork* each : app.Get<BattleScene>().listPlayer)
+            (each->object.Find<FighterView>()->*action)();
+        app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
+    };
+    player.transferNet.leaves.Listen(*this, [all] { all(&FighterView::Leave); });
+    player.transferNet.arrives.Listen(*this, [all] { all(&FighterView::Arrive); });
+}
+
+// Who comes back to a battle finds the fallen as they lie.
+void FighterView::ShowHealth(int hp) {
+    if (hp < 0 || isFallen == (hp == 0)) return;
+    isFallen = hp == 0;
+    auto& look = *object.Find<DeathLook>();
+    isFallen ? look.Fall(app.Get<BattleScene>().readyToBattle) : look.Rise();
+    if (object.tag == "Player")
+        app.loop.Delay(*this, isFallen ? fallSeconds : 0,
+                       [this] { app.Get<CameraManager>().LookAtPlayer(); });
 }
 
 void FighterView::Scale(float from, float to, double seconds) {
@@ -57,7 +108,6 @@ void FighterView::Scale(float from, float to, double seconds) {
 void FighterView::Leave() {
     PlayEffect(app.Get<BattleScene>().object, "Transfer",
                object.Find<Transform>()->WorldPosition());
-    app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     Scale(1, 0, 0.2);
 }
 

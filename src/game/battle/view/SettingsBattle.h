@@ -2,14 +2,21 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/kit/view/UiKit.h"
 
-// The panel over a battle: how well the link and the phone keep up, and the way out.
+// The panel over a battle: how well the link and the phone keep up, what the player can do, a word
+// about the companion, the sound, and the way out.
 class SettingsBattle final : public Component {
 public:
     explicit SettingsBattle(Object& object);
     void Update() override;
 
 private:
-    Label& AddTile(const char* name, const char* text, int column);
+    Label& AddTile(const char* name, const char* picture, const char* text, int column, int row);
+    void ShowRtt();
+    void ShowSwitches();
+    void OnMusic();
+    void OnSFX();
+    void OnAttribute();
+    void OnReport();
     void ActionSheetQuit();
     void Quit();
     void Hide();
@@ -17,7 +24,8 @@ private:
     UiKit& ui;
     Rect& holder;
     Rect& close;
-    Label &textRTT, &textFPS;
+    const bool isAlone;
+    Label &textRTT, &textFPS, &textMusic, &textSFX;
     TouchLayer layer{app};
     bool isButtonClicked = false;  // the player is leaving
     int frameUpdate = 0;

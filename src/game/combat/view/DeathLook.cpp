@@ -1,0 +1,40 @@
+#include "game/combat/view/DeathLook.h"
+
+#include "engine/core/Easing.h"
+#include "game/combat/Character.h"
+
+static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
+static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged as this
+
+DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
+
+void DeathLook::Fall(bool isAnimated) {
+    if (object.tag == "Player") AddStatue();
+    const Machine& machine = object.Find<Animator>()->machine;
+    const float riding = figure.lift.y > 0 ? 1.5f : 0;
+    const float height = (machine.height + riding) * object.Find<Transform>()->scale.y;
+    const double seconds = height > 7 ? 0.2 * height : 1;
+    app.loop.Stop(falling);
+    if (!isAnimated) {
+        figure.gone = height + grain;
+        return;
+    }
+    falling = Change<float>(app.loop, *this, 0, height + grain, seconds,
+                            [this](float now) { figure.gone = now; });
+}
+
+void DeathLook::Rise() {
+    app.loop.Stop(falling);
+    figure.gone = -1;
+    if (statue) statue->Destroy();
+    statue = {};
+}
+
+void DeathLook::AddStatue() {
+    if (statue) return;
+    statue = object.AddChild("CombineMerge");
+    Figure& stone = statue->Add<Figure>(figure.GetShape());
+    stone.animator = figure.animator;
+    stone.lift = figure.lift;
+    stone.flash = crystal;
+}

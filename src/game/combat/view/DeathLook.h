@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "engine/screen/stage/Figure.h"
+
+// How a fighter falls: its body dissolves from the feet up. Of players a statue of crystal stays,
+// just as they stood.
+class DeathLook final : public Component {
+public:
+    explicit DeathLook(Object& object);  // which has its Figure already
+
+    void Fall(bool isAnimated);
+    void Rise();
+
+private:
+    void AddStatue();
+
+    Figure& figure;
+    Ref<Object> statue;
+    Loop::TweenId falling = 0;
+};

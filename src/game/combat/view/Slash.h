@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/screen/stage/RunningEffect.h"
+
+// The trail of a fighter's weapon. It stands on an object below the fighter's own, at the height of
+// the blade, and is played anew for each stroke.
+class Slash final : public Component {
+public:
+    Slash(Object& object, glm::vec3 colour);
+
+    // The strokes: 0 from side to side, 1 from above, 2 back again; 3 to 5 are the same. It is as
+    // large as the weapon's reach, and as quick as the attack.
+    void Show(int stroke, float reach, float attackSpeed);
+    void Freeze(double seconds);  // a hit holds it
+
+private:
+    const glm::vec3 colour;
+    Ref<RunningEffect> running;
+};

@@ -1,0 +1,5 @@
+#pragma once
+class Object;
+
+// Gives somebody or something that players meet in a room its looks. The object is named by the id.
+void ShowPerson(Object& person);
