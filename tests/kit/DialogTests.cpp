@@ -251,7 +251,7 @@ TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what m
     Tap(*Find(bar.object, "emojiHolder/emoji8"));
     CHECK(bar.inputField.Text() == "😇");
     Tap(send);
-    bar.inputField.SetText("   ");
+    bar.inputField.SetText(" \u3000\u200b");  // nothing to see
     Tap(send);
     CHECK(sent == std::vector<std::string>{"😇"});
 

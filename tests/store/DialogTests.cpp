@@ -4,12 +4,12 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
+#include "engine/screen/sound/Audio.h"
 #include "game/account/Account.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/store/view/Alert4SevenDays.h"
-#include "game/store/view/AlertPrizes.h"
 #include "tests/kit/GamePhone.h"
 #include "tests/server/World.h"
 
@@ -57,6 +57,7 @@ struct Shop : GamePhone {
     Web& web = app.Provide<Web>(app);
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:" + std::to_string(world.server.Port()));
     Account& account = app.Provide<Account>(app);
+    Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
 };
 
 }  // namespace
@@ -96,12 +97,9 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(4);
     CHECK(Says("还没有解锁……"));
     tap(3);
-    WaitFor([&] { return root.object.Child("AlertPrizes"); });
-    Play(20);
-    CHECK(Part("AlertPrizes", "holder/title").object.Find<Label>()->text == "获得了 7 件装备");
-    CHECK(data.sevenDaysGift.Get().hasReceived);
+    WaitFor([&] { return data.sevenDaysGift.Get().hasReceived; });
     CHECK(ann.Me().sevenDays.hasReceived);
-    Back();
+    root.object.Child("Gacha")->Destroy();  // where the chest opens
 
     begin(7);
     tap(7);

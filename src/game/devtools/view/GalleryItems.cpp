@@ -23,7 +23,6 @@
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "game/store/view/Alert4SevenDays.h"
-#include "game/store/view/AlertPrizes.h"
 
 static constexpr const char* longText =
     "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
@@ -332,17 +331,6 @@ static void ShowSevenDays(App& app) {
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
 }
 
-static void ShowPrizes(App& app) {
-    auto& alert = Open<AlertPrizes>(app, "AlertPrizes");
-    for (const Suit* suit : {&LegendSuits()[0], &NormalSuits()[0]})
-        for (LookItem piece : suit->Items()) {
-            piece.count = 1 + piece.id % 3;
-            piece.star = suit->suitId > 0 ? 0 : 20;
-            alert.drawn.listDelta.push_back(WithQuality(app.Get<Tables>(), piece));
-            alert.drawn.fromItems.push_back({.count = piece.id % 2});
-        }
-}
-
 std::span<const GalleryItem> GalleryItems() {
     static constexpr GalleryItem items[] = {
         {"按钮", ShowButtons},
@@ -371,7 +359,6 @@ std::span<const GalleryItem> GalleryItems() {
         {"首领强化", ShowTreasures},
         {"排位对手", ShowEnemies},
         {"七日礼物", ShowSevenDays},
-        {"宝箱所得", ShowPrizes},
         {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
     };
     return items;

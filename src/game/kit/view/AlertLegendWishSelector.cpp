@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/kit/view/LegendWishList.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
 static std::string DrawsLeft(int wishCount) {
@@ -29,7 +30,7 @@ void AlertLegendWishSelector::Start() {
     app.Get<Data>().dream.Watch(description, [&description](const StructDream& dream) {
         description.text = "选择你的心愿套装\n" + DrawsLeft(dream.wishCount) + "必出套装内一件装备";
     });
-    AddButton("好", 59).onClick = [this] { app.loop.Run(*this, Confirm()); };
+    OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, Confirm()); });
 }
 
 Task<> AlertLegendWishSelector::Confirm() {

@@ -3,6 +3,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
+#include "game/kit/IsBlank.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr int emojiColumns = 8;
@@ -62,7 +63,7 @@ void MessageInputField::OnDestroy() { keyboard.Reset(); }
 void MessageInputField::OnReturn() {
     PlaySFX(app, "tap");
     const std::string text = inputField.Text();
-    if (text.find_first_not_of(" \t\n") == text.npos) return;
+    if (IsBlank(text)) return;
     const auto* words = app.Find<SensitiveWords>();
     if (words && words->StringCheck(text)) return ToastPlayer(app, "内容提交失败，请重试。");
     inputField.SetText("");

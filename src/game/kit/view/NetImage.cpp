@@ -12,22 +12,19 @@ public:
     ~NetImage() override { Forget(); }
 
     void Load(Image& image, const std::string& next, ImageType type) {
-        if (next == fileName && (isThere || isOnItsWay)) return;
+        if (next == fileName) return;
         fileName = next;
         Forget();
         image.picture = "empty";
-        isOnItsWay = !fileName.empty();
-        if (isOnItsWay) app.loop.Run(*this, Fetch(image, next, type));
+        if (!next.empty()) app.loop.Run(*this, Fetch(image, next, type));
     }
 
 private:
     Task<> Fetch(Image& image, std::string asked, ImageType type) {
         const std::string url = app.Get<Cos>().GetUrl(asked + ".JPG", type);
         const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
-        if (asked != fileName) co_return;
-        isOnItsWay = false;
-        isThere = photo != nullptr;
-        if (!isThere) co_return;
+        if (asked != fileName || !photo) co_return;
+        isThere = true;
         app.Get<Canvas>().pictures.Put(Name(), *photo);
         image.picture = Name();
     }
@@ -38,8 +35,8 @@ private:
 
     std::string Name() const { return "photo/" + std::to_string(std::uintptr_t(this)); }
 
-    std::string fileName;
-    bool isThere = false, isOnItsWay = false;
+    std::optional<std::string> fileName;  // the last that was asked for
+    bool isThere = false;
 };
 
 }  // namespace

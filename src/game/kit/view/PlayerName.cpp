@@ -1,9 +1,10 @@
 #include "game/kit/view/PlayerName.h"
 
+#include "game/kit/IsBlank.h"
 #include "game/store/Prices.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
-    std::u32string characters = ToCharacters(name);
+    std::u32string characters = ToCharacters(IsBlank(name) ? "还没想好" : name);
     for (char32_t& character : characters)
         if (character < ' ') character = ' ';
     const auto show = [&](std::size_t count) {

@@ -9,8 +9,12 @@ UiButton::UiButton(Object& object, ButtonType type)
         isDown = true;
         Press(true);
     };
-    rect.onEnter = [this] { Press(isDown); };
-    rect.onExit = [this] { Press(false); };
+    rect.onEnter = [this] {
+        if (isDown) Press(true);
+    };
+    rect.onExit = [this] {
+        if (isDown) Press(false);
+    };
     rect.onUp = [this] {
         if (std::exchange(isDown, false)) Press(false);
     };

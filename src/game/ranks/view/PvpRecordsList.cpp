@@ -70,8 +70,7 @@ private:
         LoadUrlAndInto(photo, player.image1, ImageType::s256Square);
         auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
         name.style = ui.Font(15, UiKit::black);
-        ShowPlayerName(name, player.name.empty() ? "还没想好" : player.name,
-                       seasonCard > app.Get<WorldTime>().Now());
+        ShowPlayerName(name, player.name, seasonCard > app.Get<WorldTime>().Now());
         OneClickRx(holder, [this, user = player.user] {
             PlaySFX(app, "tap");
             if (List().OnUserTap) List().OnUserTap(user);

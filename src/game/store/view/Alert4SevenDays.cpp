@@ -8,7 +8,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/store/view/AlertPrizes.h"
+#include "game/store/view/Gacha.h"
 
 // --- how a gift looks
 
@@ -150,7 +150,8 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
         case GiftState::UnlockUnableClaimed:
             return ToastPlayer(app, "胜场还没有集齐……");
         case GiftState::UnlockPendingClaimed:
-            return app.loop.Run(*this, ClaimGift(gift.type));
+            if (gift.type == GiftItemType::Star) return ShowGacha(app, GachaType::STARCHEST, 7);
+            return app.loop.Run(*this, ClaimMoonChests());
         case GiftState::UnlockClaimed:
             return ToastPlayer(app, "已经领过了……");
         default:
@@ -159,16 +160,9 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 }
 
 // The account changes with the game server's answer, and the gifts with the account.
-Task<> Alert4SevenDays::ClaimGift(GiftItemType type) {
-    auto& account = app.Get<Account>();
+Task<> Alert4SevenDays::ClaimMoonChests() {
     std::optional<PlayerWaits> veil(app);
-    if (type == GiftItemType::Star) {
-        auto drawn = co_await account.Draw(GachaType::STARCHEST, 7);
-        veil.reset();
-        if (drawn) ::Open<AlertPrizes>(app, "AlertPrizes").drawn = std::move(*drawn);
-        co_return;
-    }
-    const Outcome<SevenDaysGiftMoon> claimed = co_await account.ClaimMoonGiftOfSeven();
+    const Outcome<SevenDaysGiftMoon> claimed = co_await app.Get<Account>().ClaimMoonGiftOfSeven();
     veil.reset();
     claimed ? TellMoonChests() : ToastPlayer(app, "领取失败，网络连接坏了……");
 }

@@ -14,6 +14,6 @@ private:
     void AddTip();
     void AddGift(Rect& place, int day);
     void Tap(const SevenGiftItem& gift);
-    Task<> ClaimGift(GiftItemType type);
+    Task<> ClaimMoonChests();
     void TellMoonChests();
 };
