@@ -52,7 +52,7 @@ void Alert::AddLight() {
 }
 
 void Alert::AddPicture() {
-    if (quality > 0) ui.Card(holder.AddChild("edge").Place(7.8f, 7.8f, 17.6f, 3.6f));
+    ui.Card(holder.AddChild("edge").Place(7.8f, 7.8f, 17.6f, 3.6f));
     Rect& frame = holder.AddChild("imageQuality").Place(7, 7, 18, 4);
     UiKit::QualityImage(frame.Add<Image>(), quality);
     holder.AddChild("image").Place(7, 7, 18, 4).Add<Image>(stringImage);
