@@ -146,6 +146,41 @@ TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
     }
 }
 
+TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
+    BattleOrder order;
+    world.server.matches.Offer("10.0.0.2", 0, [&](const BattleOrder* given) { order = *given; });
+    const auto wait = [](TestPlayer& player) {
+        return player.Get(CreateTicketRequest{"one", {{.userId = player.id}}}).id;
+    };
+    const std::string ticket = wait(ann);
+    wait(bob);
+    REQUIRE(order.guests.size() == 2);
+
+    BattleReportRequest report{"guess", {.matchRoomId = order.matchRoomId, .port = 7}};
+    CHECK(ann.Refusal(report) == "NoValidKey");
+    report.key = "hosts";
+    ann.Get(report);
+    CHECK(ann.Get(GetTicketRequest{ticket}).assignment->ip == "10.0.0.2");
+    const auto starsOf = [](TestPlayer& player) { return player.Me().profile.star; };
+    const int annHad = starsOf(ann), bobHad = starsOf(bob), eveHad = starsOf(eve);
+    const int promised = ann.Get(GetRoomRequest{.matchRoomId = order.matchRoomId}).star;
+    CHECK(promised > 0);
+
+    report.report.ends = {{ann.id, RunEnd::Won}, {bob.id, RunEnd::Lost}, {eve.id, RunEnd::Won}};
+    ann.Get(report);
+    ann.Get(report);
+    report.report.port = 0;
+    report.report.ends[1].end = RunEnd::Won;
+    ann.Get(report);
+    ann.Get(report);
+    CHECK(starsOf(ann) == annHad + promised);
+    CHECK(starsOf(bob) == bobHad);
+    CHECK(starsOf(eve) == eveHad);
+    CHECK(ann.Refusal(GetRoomRequest{.matchRoomId = order.matchRoomId}) == "NoSuchRoom");
+}
+
 static void MakeFriends(Visitor& ann, Visitor& bob) {
     REQUIRE(ann.Await(ann.api.Like(bob.data.me->userId)));
     REQUIRE(bob.Await(bob.api.Like(ann.data.me->userId)));
