@@ -75,7 +75,8 @@ void MainScene::Start() {
     AwakeSDK(app);
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
-    app.Get<Account>().dustChanged.Listen(*this, [this] { UpdateStatus(); });
+    // Not longer than the counters: rewards that are still on their way count as the scene ends.
+    app.Get<Account>().dustChanged.Listen(*starDustNumber, [this] { UpdateStatus(); });
     // What a battle needed, now that nothing of it is shown any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     FirstMain();
