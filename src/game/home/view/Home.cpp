@@ -9,6 +9,7 @@
 #include "game/home/Progress.h"
 #include "game/home/view/AlertGoodDream.h"
 #include "game/home/view/HomeGuildButton.h"
+#include "game/home/view/HomeTeam.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/LevelScreen.h"
 #include "game/home/view/OfferStrip.h"
@@ -182,20 +183,5 @@ void Home::AddMatch() {
     match = &page.AddChild("MatchButton")
                  .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
     match->Add<MatchButton>();
-
-    const float yInvite = y - ui.Dp(24), x = ui.xPad();
-    Rect& invite = page.AddChild("invite").setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, yInvite);
-    invite.Add<Image>("invite");
-    OneClickRx(invite, [this] {
-        PlaySFX(app, "tap");
-        ShowLater(app, "friends", "好友组队");
-    });
-    if (GetLevel(tables, data.me->medal.Get()).level < 2) return;
-    Rect& badge = page.AddChild("inviteOS")
-                      .setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, yInvite - ui.Dp(6));
-    badge.takesTouch = false;
-    badge.Add<Image>("inviteOS");
-    badge.AddChild("inviteOSText")
-        .Place(7, 4, 0, 0)
-        .Add<Label>("<sprite name=\"moon\">", ui.Font(13, UiKit::black, Align::Centre));
+    page.Add<HomeTeam>();
 }

@@ -22,6 +22,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/match/InviteService.h"
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
@@ -80,6 +81,7 @@ void MainScene::Start() {
     // What a battle needed, now that nothing of it is shown any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     FirstMain();
+    FollowTeam();
     RegisterAchievements();
     CountNews();
     app.ProvideIn<LookScoreService>(object);
@@ -91,7 +93,8 @@ void MainScene::FirstMain() {
     const auto* battle = app.Find<BattleData>();
     const bool isFirst = std::exchange(data.isFirstLaunchMainScene, false);
     LastBattle last;
-    if (battle && data.safeQuitFlag) last = battle->info.resultClient;
+    const bool isInTeam = app.Get<InviteService>().HasPaired();  // and has other plans
+    if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
     const double rewarding = Reward();
     const std::int64_t now = app.Get<WorldTime>().Now();
     if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
@@ -99,6 +102,17 @@ void MainScene::FirstMain() {
     if (!isFirst) return;
     app.Get<Api>().InviteClear();
     app.Get<PushClient>().HandOver();
+}
+
+// A friend's invitation leads home, whatever the player was looking at.
+void MainScene::FollowTeam() {
+    auto& invites = app.Get<InviteService>();
+    invites.ComeHome();
+    invites.joined.Listen(*this, [this](TeamPlayMode mode) {
+        app.loop.Run(*this, app.Get<Screens>().DismissAllVCs(true, false));
+        GoToHome();
+        if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
+    });
 }
 
 // What the last battle brought, if the player left it by its own doors. It counts once. Returns how

@@ -56,7 +56,7 @@ void Notification::Slide(float top, std::function<void()> then) {
 
 void Notification::SlideDown() {
     Slide(ui.getiPhoneXTop() + ui.Dp(1),
-          [this] { hide = app.loop.Delay(*this, 3, [this] { SlideUp(); }); });
+          [this] { hide = app.loop.Delay(*this, seconds, [this] { SlideUp(); }); });
 }
 
 void Notification::SlideUp() {

@@ -10,6 +10,7 @@ public:
 
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
+    double seconds = 3;  // that it stays
 
 private:
     void SlideDown();

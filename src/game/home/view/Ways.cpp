@@ -7,9 +7,8 @@
 #include "game/match/MatchmakingService.h"
 
 void OpenSeasonalRank(App& app) {
-    const auto* matchmaking = app.Find<MatchmakingService>();
-    if (matchmaking && matchmaking->IsMatchmaking())
-        return app.Get<PlayerScreen>().Alert("匹配中不能玩排位赛……");
+    const std::string why = WhyNot(app, "玩排位赛");
+    if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
     ShowLater(app, "homeRank", "排位赛");
 }
 
@@ -19,6 +18,5 @@ void OpenFriendsVs(App& app) { ShowLater(app, "homeFriends", "雪球大战"); }
 
 void OnHost(App& app) {
     PlaySFX(app, "confirm");
-    app.Get<Data>().mode = ModeType::HOST;
-    app.loop.Run(app, [](App& app) -> Task<> { (void)co_await Launch(app); }(app));
+    LaunchAtOnce(app, ModeType::HOST);
 }

@@ -1,0 +1,102 @@
+#include "game/home/view/HomeTeam.h"
+
+#include "game/data/PlayerLevel.h"
+#include "game/home/view/MainScene.h"
+#include "game/home/view/Notification.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/match/MatchmakingService.h"
+#include "game/match/view/AlertFriendsVsInvite.h"
+
+HomeTeam::HomeTeam(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      invites(app.Get<InviteService>()),
+      page(RectOf(object)),
+      invite(page.AddChild("invite")),
+      inviteOS(page.AddChild("inviteOS")),
+      inviteQuit(page.AddChild("inviteQuit")),
+      friendStatus(page.AddChild("friendStatus")) {
+    AddInvite();
+    AddQuit();
+    AddStatus();
+}
+
+void HomeTeam::AddInvite() {
+    const float x = ui.xPad(), y = page.size.y - ui.Dp(38);
+    invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
+    OneClickRx(invite, [this] {
+        PlaySFX(app, "tap");
+        AlertInviteAndFriendsLoadAsync(app, TeamPlayMode::PVE);
+    });
+    inviteOS.setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, y - ui.Dp(6)).takesTouch = false;
+    inviteOS.Add<Image>("inviteOS");
+    inviteOS.AddChild("inviteOSText")
+        .Place(7, 4, 0, 0)
+        .Add<Label>("<sprite name=\"moon\">", ui.Font(13, UiKit::black, Align::Centre));
+}
+
+void HomeTeam::AddQuit() {
+    inviteQuit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
+    ui.Button(inviteQuit, "离开", ButtonType::White, 13).style.color = UiKit::black;
+    OneClickRx(inviteQuit, [this] { AskToQuit(); });
+}
+
+void HomeTeam::AddStatus() {
+    friendStatus.setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20));
+    friendStatus.Add<Image>("", UiKit::title * Color(1, 1, 1, 0.8f)).radius = ui.Dp(2);
+    friendStatus.takesTouch = false;
+    status = &friendStatus.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+}
+
+void HomeTeam::Start() {
+    const auto show = [this](const auto&) { ShowFriend(); };
+    invites.pairedUser.Watch(*this, show);
+    invites.friendStatus.Watch(*this, show);
+    app.Get<MatchmakingService>().look.Watch(*this, show);
+    invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
+}
+
+void HomeTeam::ShowFriend() {
+    const auto& friendUser = invites.pairedUser.Get();
+    const bool isAlone = !friendUser;
+    const int level = GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+    invite.Show(isAlone);
+    inviteOS.Show(isAlone && level >= 2);
+    inviteQuit.Show(!isAlone && !app.Get<MatchmakingService>().IsMatchmaking());
+    const FriendStatus now = invites.friendStatus.Get();
+    friendStatus.Show(!isAlone && (now == FriendStatus::Result || now == FriendStatus::Offline));
+    status->text = now == FriendStatus::Result ? "结算中" : "离线";
+
+    auto& isle = app.Get<MainScene>().isle;
+    if (isAlone)
+        isle.HideFriend(false);
+    else
+        isle.ShowFriend(*friendUser, false);
+}
+
+void HomeTeam::AskToQuit() {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet")
+        .actions.push_back({"离开小队", [&app = app] {
+                                if (!app.Get<MatchmakingService>().IsMatchmaking())
+                                    app.Get<InviteService>().InviteQuit();
+                            }});
+}
+
+void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
+    if (!invitation) return;
+    auto& banner = Open<Notification>(app, "Notification");
+    const bool isDuel = invitation->mode == TeamPlayMode::SNOWBALL;
+    banner.Image = "friends";
+    banner.Title = invitation->name;
+    banner.Description = isDuel ? "想和你打雪球！" : "想和你组队！";
+    banner.ButtonText = "加入";
+    banner.seconds = 10;
+    banner.ButtonAction = [&app = app, asked = *invitation] {
+        if (app.Get<MatchmakingService>().IsMatchmaking())
+            return ToastPlayer(app, "匹配时无法加入……");
+        app.Get<InviteService>().InviteAccept(asked);
+    };
+}

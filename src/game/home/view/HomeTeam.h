@@ -1,0 +1,25 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+#include "game/match/InviteService.h"
+
+// Who plays with the player: the way to invite a friend, and the friend beside the player on the
+// isle, with what they are doing and a way to part.
+class HomeTeam : public Component {
+public:
+    explicit HomeTeam(Object& object);
+    void Start() override;
+
+private:
+    void AddInvite();
+    void AddQuit();
+    void AddStatus();
+    void ShowFriend();
+    void ShowInvitation(const std::optional<Invitation>& invitation);
+    void AskToQuit();
+
+    const UiKit& ui;
+    InviteService& invites;
+    Rect& page;
+    Rect &invite, &inviteOS, &inviteQuit, &friendStatus;
+    Label* status = nullptr;
+};
