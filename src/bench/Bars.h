@@ -14,5 +14,7 @@ private:
     int missed = 0;
 };
 
+double TimeOf(const std::function<void()>& work);  // in milliseconds
+
 // Milliseconds of the best of five runs: what else the machine does is no fault of ours.
 double BestTime(const std::function<void()>& work);

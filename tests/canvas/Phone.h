@@ -6,8 +6,8 @@
 
 // An app with a screen that nobody sees.
 struct Phone {
-    explicit Phone(glm::ivec2 size = {540, 960})
-        : window(app.Provide<Window>(app, Window::Settings{"", size, true})) {
+    explicit Phone(glm::ivec2 size = {540, 960}, float keyboard = 0)
+        : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
         app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log)
             .InitDependenceTextureAndFont();
         canvas = &app.Provide<Canvas>(app);

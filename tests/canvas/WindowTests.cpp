@@ -89,6 +89,17 @@ TEST_CASE("each window of a process hears its own fingers and keys, once a frame
     CHECK(!one.window.paused.Get());
 }
 
+TEST_CASE("a window that changes its size shows the same picture, as large as fits") {
+    Listener one;
+    SDL_SetWindowSize(SDL_GetWindowFromID(one.id), 1600, 1920);
+    one.app.Frame();
+    CHECK(one.window.size.Get() == glm::ivec2(540, 960));
+    one.Mouse(SDL_MOUSEBUTTONDOWN, 260 + 20, 40);  // 260 pixels are free on each side
+    one.Mouse(SDL_MOUSEBUTTONUP, 260 + 1079, 1917);
+    one.app.Frame();
+    CHECK(one.heard == "d0:10,940 u0:539,1 ");
+}
+
 TEST_CASE("the window runs logic sixty times a second, each frame with its picture when unseen") {
     App app;
     Window window(app, {"", {540, 960}, true});

@@ -2,162 +2,11 @@
 #include <epoxy/gl.h>
 
 #include "game/data/GSubjects.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/AlertGem4Replace.h"
-#include "game/kit/view/AlertGemsSelector.h"
-#include "game/kit/view/AlertLegendWishSelector.h"
-#include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/InfoSimpleList.h"
-#include "game/kit/view/InputSheet.h"
 #include "game/kit/view/ItemLink.h"
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/PanelDialog.h"
-#include "game/ranks/view/AlertPvpRecords.h"
-#include "game/ranks/view/AlertPvpTreasuresEditor.h"
-#include "game/ranks/view/AlertSeasonalRankMatched.h"
-#include "tests/kit/GamePhone.h"
-
-namespace {
-
-class NameSheet : public InputSheet {
-public:
-    using InputSheet::InputSheet;
-    void Start() override {
-        SetUI("昵称", [this] { ++confirmed; });
-        field = &AddField({.characterLimit = 4, .autoFocus = true});
-    }
-    TextField* field = nullptr;
-    int confirmed = 0;
-};
-
-void ShowConfirm(App& app) {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringTitle = "标题";
-    alert.stringContent = "一";
-    alert.stringImage = "star";
-}
-
-void ShowGem(App& app) {
-    auto& alert = Open<AlertProgress>(app, "AlertProgress");
-    alert.lookItem = {.count = 250, .typeGem = GemType::DIAMOND};
-    alert.stringTitle = "钻石";
-    alert.stringImage = "diamond";
-    alert.stringContent = "攻击力\n暴击率";
-    alert.textContentValue = "30\n2%";
-    alert.textStory = "0";
-}
-
-void ShowPlainPiece(App& app) {
-    auto& alert = Open<AlertProgress>(app, "AlertProgress");
-    alert.lookItem = {.count = 1 << 20, .quality = 1};
-    alert.quality = 1;
-    alert.stringTitle = "木剑";
-    alert.stringImage = "star";
-    alert.stringContent = "攻击力";
-    alert.textContentValue = "3";
-    alert.textStory = "0";
-}
-
-void ShowGemInPlace(App& app) {
-    auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
-    alert.stringTitle = "钻石";
-    alert.stringImage = "diamond";
-    alert.stringContent = alert.textContentValue = "一\n二";
-}
-
-void ShowGems(App& app) {
-    auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
-    selector.gems.resize(7);
-    for (GemFacade& gem : selector.gems) gem.imageUri = "diamond";
-}
-
-void ShowName(App& app) { Open<NameSheet>(app, "NameSheet"); }
-void ShowWishes(App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }
-void ShowNoRecords(App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }
-void ShowEnemies(App& app) {
-    Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched").enemies.resize(3);
-}
-void ShowTreasures(App& app) {
-    Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
-        .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
-}
-
-const Rect* Find(const Object& from, std::string_view path) {
-    const Object* object = &from;
-    while (object && !path.empty()) {
-        const std::size_t end = std::min(path.find('/'), path.size());
-        object = object->Child(path.substr(0, end));
-        path.remove_prefix(std::min(end + 1, path.size()));
-    }
-    return object ? object->Find<Rect>() : nullptr;
-}
-
-}  // namespace
-
-TEST_CASE("where everything stands in its card") {
-    // In units from the card's top left; tops below 0 count from its foot.
-    const struct {
-        void (*open)(App&);
-        const char* path;
-        float width, height, left, top;
-    } places[] = {
-        {ShowConfirm, "image", 7, 7, 18, 4},
-        {ShowConfirm, "title", 43, 3, 0, 13},
-        {ShowConfirm, "button", 15, 5, 22, -9},
-        {ShowConfirm, "buttonVice", 15, 5, 6, -9},
-        {ShowGem, "progressHolder", 20, 2, 11.5f, 18},
-        {ShowGem, "content", 12, 6.4f, 16.5f, 22},
-        {ShowGem, "contentValue", 12, 6.4f, 16, 22},
-        {ShowGem, "button", 15, 5, 14, -9},
-        {ShowPlainPiece, "content", 16, 3.2f, 12.5f, 22},
-        {ShowPlainPiece, "contentValue", 12, 3.2f, 20, 22},
-        {ShowPlainPiece, "button", 15, 5, 14, 26.7f},  // no story
-        {ShowGemInPlace, "content", 12, 6, 12.5f, 17.5f},
-        {ShowGemInPlace, "contentValue", 12, 6, 18.5f, 17.5f},
-        {ShowGems, "title", 43, 3, 0, 4},
-        {ShowGems, "content", 39, 16, 2, 9},
-        {ShowName, "title", 43, 3, 0, 4},
-        {ShowName, "field", 39, 5, 2, 10},
-        {ShowName, "button", 15, 5, 14, 17},
-        {ShowWishes, "legendSuitTVC", 43, 57, 0, 0},
-        {ShowWishes, "button", 15, 5, 14, -9},
-        {ShowNoRecords, "emptyImageTip", 15, 11, 14, 7.5f},
-        {ShowNoRecords, "emptyTextTip", 43, 4, 0, -11.5f},
-        {ShowEnemies, "textSeasonalRankInfo", 15, 2.5f, 2, 2.5f},
-        {ShowEnemies, "EnemyCandidateCell", 39, 16, 2, 7},
-        {ShowTreasures, "treasuresListView", 43, 48.75f, 0, 0},
-        {ShowTreasures, "treasuresSelectedTitle", 25, 4, 3, -20.5f},
-        {ShowTreasures, "treasuresSelectedGridLayout", 43, 5, 3, -16},
-        {ShowTreasures, "button", 15, 5, 14, -9},
-    };
-    const Tables tables(SHARE);
-    for (const glm::ivec2 size : {glm::ivec2(1080, 1920), glm::ivec2(1536, 2048)}) {
-        std::optional<GamePhone> phone;
-        void (*shown)(App&) = nullptr;
-        for (const auto& place : places) {
-            if (std::exchange(shown, place.open) != place.open) {
-                phone.emplace(size);
-                phone->app.Provide<Data>(ModeType::REMOTECLIENT);
-                phone->app.Provide<Tables>(tables);
-                place.open(phone->app);
-                phone->Play(20);
-            }
-            const Object& dialog = *phone->root.object.Children()[0];
-            const Box card = dialog.Child("holder")->Find<Rect>()->OnScreen();
-            const Rect* rect = Find(*dialog.Child("holder"), place.path);
-            CAPTURE(dialog.name);
-            CAPTURE(place.path);
-            REQUIRE(rect);
-            const float u = phone->app.Get<UiKit>().unit;
-            const float top = place.top < 0 ? card.Size().y + place.top * u : place.top * u;
-            const Box box = rect->OnScreen();
-            CHECK(std::abs(box.Size().x - place.width * u) <= 1);
-            CHECK(std::abs(box.Size().y - place.height * u) <= 1);
-            CHECK(std::abs(box.min.x - card.min.x - place.left * u) <= 1);
-            CHECK(std::abs(card.max.y - box.max.y - top) <= 1);
-        }
-    }
-}
+#include "tests/kit/Dialogs.h"
 
 TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") {
     const auto progress = [&](void (*open)(App&)) {
@@ -269,6 +118,27 @@ TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what m
     place.object.Destroy();
     Play(1);
     CHECK(keyboard.Value() == 0);
+}
+
+TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foot") {
+    GamePhone phone({1080, 1920}, 700);
+    phone.app.Provide<GSubjects>();
+    Rect& place = phone.root.AddChild("bar").setTransform(1080, 162, 0, 1758);
+    TextField& chat = place.Add<MessageInputField>().inputField;
+    Rect& low = phone.root.AddChild("low").setTransform(500, 100, 0, 1500);
+    TextField& field = AddInputField(low, {});
+    phone.Play(5);
+
+    chat.Focus();
+    phone.Play(60);
+    CHECK(place.OnScreen().min.y == 700);
+    CHECK(low.OnScreen().min.y == 320);  // the rest of the page keeps its place
+    field.Focus();
+    phone.Play(60);
+    CHECK(low.OnScreen().min.y == doctest::Approx(700 + 23.004f / 2));
+    field.Blur();
+    phone.Play(60);
+    CHECK(low.OnScreen().min.y == 320);
 }
 
 TEST_CASE_FIXTURE(GamePhone,

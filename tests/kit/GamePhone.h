@@ -5,7 +5,7 @@
 #include "tests/canvas/Phone.h"
 
 struct GamePhone : Phone {
-    explicit GamePhone(glm::ivec2 size = {1080, 1920}) : Phone(size) {
+    explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0) : Phone(size, keyboard) {
         ProvideKit(app);
         app.Get<UiKit>().SetCanvas(root);
     }

@@ -119,7 +119,7 @@ TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, an
 
     auto& next = Open<ActionSheet>(app, "ActionSheet");
     next.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
-    Play(1);
+    Play(20);
     const Rect& rows = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
     CHECK(rows.size.y == std::ceil(14 * 23.004f));
     Tap(*rows.object.Child("action2")->Find<Rect>());

@@ -4,11 +4,11 @@
 #include "engine/core/App.h"
 #include "engine/core/Files.h"
 #include "engine/core/Words.h"
+#include "engine/screen/Surface.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/stage/Palette.h"
 #include "engine/screen/stage/Pose.h"
 #include "engine/screen/stage/Renderer.h"
-#include "engine/screen/stage/Surface.h"
 #include "forge/Baked.h"
 #include "forge/Commands.h"
 #include "forge/photos/Photo.h"
@@ -196,7 +196,7 @@ public:
         frame.bodies.push_back(Pose(model, order, across, up, float(size.x) / float(size.y)));
         frame.bodies[0].shape = &shape;
         frame.bodies[0].kind = order.isSticker ? Body::Actor : Body::Prop;  // with an outline?
-        const Surface& surface = surfaces.try_emplace({size.x, size.y}, size).first->second;
+        Surface& surface = surfaces.try_emplace({size.x, size.y}, size).first->second;
         surface.Begin();
         renderer->Draw(camera, mood, frame, size);
         surface.Finish();

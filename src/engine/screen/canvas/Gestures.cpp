@@ -35,7 +35,9 @@ void PanGesture::Hear(const RestingFingers& fingers, Finger::Phase phase, double
 }
 
 void PanGesture::Forget() {
-    if (state == State::Panning) state = State::Spoilt;
+    if (state != State::Panning) return;
+    state = State::Spoilt;
+    completed.Emit();
 }
 
 void PinchGesture::Hear(const RestingFingers& fingers, Finger::Phase phase, double) {

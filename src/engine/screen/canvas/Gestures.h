@@ -18,7 +18,7 @@ class Gesture : public Tracked {
 public:
     virtual ~Gesture() = default;
     virtual void Hear(const RestingFingers& fingers, Finger::Phase phase, double time) = 0;
-    virtual void Forget() = 0;  // what has begun
+    virtual void Forget() = 0;  // ends what has begun
 };
 
 class PanGesture : public Gesture {
@@ -53,7 +53,9 @@ public:
     Event<> completed;
 
     void Hear(const RestingFingers& fingers, Finger::Phase phase, double time) override;
-    void Forget() override { isPinching = false; }
+    void Forget() override {
+        if (std::exchange(isPinching, false)) completed.Emit();
+    }
 
 private:
     bool isPinching = false;

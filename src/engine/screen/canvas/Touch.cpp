@@ -18,7 +18,10 @@ void Touch::SetIndex0() {
     layers.clear();
 }
 
-void Touch::Add(Gesture& recognizer) { recognizers.push_back(recognizer); }
+void Touch::Add(Gesture& recognizer) {
+    Remove(recognizer);
+    recognizers.push_back(recognizer);
+}
 
 void Touch::Remove(Gesture& recognizer) {
     std::erase_if(recognizers, [&](const Ref<Gesture>& r) { return !r || r.Get() == &recognizer; });

@@ -144,7 +144,6 @@ void Renderer::Draw(const Camera& camera, const Mood& mood, const StageFrame& fr
 }
 
 void Renderer::Soften(const Surface& surface) {
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glViewport(0, 0, surface.size.x, surface.size.y);
     glUseProgram(soft);
     glBindTexture(GL_TEXTURE_2D, surface.texture);

@@ -1,8 +1,8 @@
 #pragma once
+#include "engine/screen/Surface.h"
 #include "engine/screen/stage/Camera.h"
 #include "engine/screen/stage/Shape.h"
 #include "engine/screen/stage/Spark.h"
-#include "engine/screen/stage/Surface.h"
 
 struct Body {  // one thing of a frame
     // Only actors get outlines, only they and props cast shadows, and the ground takes them.

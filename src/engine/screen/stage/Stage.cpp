@@ -1,7 +1,5 @@
 #include "engine/screen/stage/Stage.h"
 
-#include <epoxy/gl.h>
-
 static Renderer& RendererOf(App& app) {
     Renderer* known = app.Find<Renderer>();
     return known ? *known : app.Provide<Renderer>();
@@ -16,7 +14,6 @@ void Stage::Draw(glm::ivec2 window) {
     const auto size = glm::ivec2(glm::round(glm::vec2(window) * renderer.worldScale));
     if (edges == Edges::Hard && size == window) {
         picture.reset();
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
         return DrawFrame(window);
     }
     if (!picture || picture->size != size || drawnEdges != edges)
@@ -26,7 +23,7 @@ void Stage::Draw(glm::ivec2 window) {
     if (edges == Edges::Softened && size == window)
         renderer.Soften(*picture);
     else
-        picture->CopyToWindow(window);
+        picture->Copy({0, 0}, window);
 }
 
 void Stage::Draw(Surface& surface) {

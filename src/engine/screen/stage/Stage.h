@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 #include "engine/core/Transform.h"
+#include "engine/screen/Surface.h"
 #include "engine/screen/stage/Renderer.h"
-#include "engine/screen/stage/Surface.h"
 
 class OnStage;
 

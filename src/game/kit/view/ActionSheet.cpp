@@ -1,5 +1,6 @@
 #include "game/kit/view/ActionSheet.h"
 
+#include "engine/core/Easing.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr float rowHeight = 7, rowWidth = 43;  // units
@@ -36,8 +37,20 @@ void ActionSheet::Start() {
         rect.AddChild("cancel").setTransform(rowWidth * u, rowHeight * u, left, cancelTop);
     ui.Card(cancel);
     cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
+    SlideIn({&rows, &cancel});
     rect.onClick = [this] { Close(ActionCancel); };
     layer.Take([this] { Close(ActionCancel); }, true);
+}
+
+// From below the screen.
+void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
+    const float way = (*cards.begin())->OnScreen().max.y;
+    for (Rect* card : cards) {
+        const float rest = card->position.y;
+        card->position.y -= way;
+        Change<float>(app.loop, *card, rest - way, rest, 0.25,
+                      [card](float y) { card->position.y = y; });
+    }
 }
 
 void ActionSheet::Close(const std::function<void()>& then) {

@@ -17,6 +17,7 @@ public:
     std::function<void()> ActionCancel;
 
 private:
+    void SlideIn(std::initializer_list<Rect*> cards);
     void Close(const std::function<void()>& then);
 
     UiKit& ui;

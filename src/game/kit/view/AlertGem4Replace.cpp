@@ -13,13 +13,15 @@ void AlertGem4Replace::Start() {
     const bool hasStory = !textStory.empty() && textStory != "0";
     const float y = SetStory(hasStory ? "＊" + textStory : "", 19.5f + 3 * float(lines));
 
-    const auto add = [&](const std::string& text, float left, ButtonType type,
+    const auto add = [&](const char* name, const std::string& text, float left, ButtonType type,
                          std::function<void()>& call) {
-        AddButton(text, y, left, type).onClick = [&call] {
+        Rect& rect = holder.AddChild(name).Place(15, 5, left, y);
+        ui.Button(rect, text, type);
+        rect.onClick = [&call] {
             if (call) call();
         };
     };
-    if (!detailMode) add(textButtonUnInlay, 6, ButtonType::Red, OnClickUnInlay);
-    add(textButtonReInlay, detailMode ? 14 : 22, ButtonType::Blue, OnClickReInlay);
+    if (!detailMode) add("buttonUnInlay", textButtonUnInlay, 6, ButtonType::Red, OnClickUnInlay);
+    add("buttonReInlay", textButtonReInlay, detailMode ? 14 : 22, ButtonType::Blue, OnClickReInlay);
     SetHeight(y + 9);
 }

@@ -22,9 +22,15 @@ void Dialog::Open(float height, Back back) {
 }
 
 void Dialog::SetHeight(float height) {
-    const float left = ui.Dp(2) + ui.xPad(), top = (ui.screenHeight - ui.Dp(height)) / 2;
-    holder.setTransform(ui.Dp(43), ui.Dp(height), left, top);
-    close.setTransform(ui.Dp(4), ui.Dp(4), left + ui.Dp(40), top - ui.Dp(1));
+    const float top = (ui.screenHeight - ui.Dp(height)) / 2;
+    holder.setTransform(ui.Dp(43), ui.Dp(height), 0, top);
+    close.setTransform(ui.Dp(4), ui.Dp(4), 0, top - ui.Dp(1));
+    SetLeft(ui.Dp(2) + ui.xPad());
+}
+
+void Dialog::SetLeft(float pixels) {
+    holder.setXLeft(pixels);
+    close.setXLeft(pixels + ui.Dp(40));
 }
 
 void Dialog::Appear(Back back) {

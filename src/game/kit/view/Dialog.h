@@ -28,6 +28,7 @@ protected:
     void Open(float height, Back back = Back::Topmost);
     // The same in two steps, for those that know their height later, or change it.
     void SetHeight(float height);
+    void SetLeft(float pixels);
     void Appear(Back back = Back::Topmost);
 
     // Both count in units from the top left of the card.

@@ -48,11 +48,10 @@ void Screen::Show() {
     more.onClick = [this] { onMore.Emit(); };
     back.onClick = [this] { OnBackClick(); };
     SlideIn();
-    app.loop.Delay(*this, timeAnimate, [this] {
-        if (isLeaving) return;
-        layer.Take([this] { OnBackClick(); });
-        if (isEasyToBeBack) app.Get<Touch>().Add(pan);
-    });
+    // At once: what opens over it while it slides must lie above it, and the back key must not
+    // reach the screen below.
+    layer.Take([this] { OnBackClick(); });
+    if (isEasyToBeBack) app.Get<Touch>().Add(pan);
 }
 
 void Screen::LayOut() {
@@ -147,25 +146,32 @@ void Screen::Swipe() {
         return;
     if (!swipeStart) swipeStart = app.loop.clock.real;
     distance += pan.deltaTranslation;
-    const bool isToTheRight = distance.x > 0 && distance.x > std::abs(distance.y);
-    if (!isQuitting && !isToTheRight) return;
-    if (!std::exchange(isQuitting, true)) {
-        app.Get<Touch>().Claim();  // what lies under the finger is neither clicked nor scrolled
-        SetState(VCState::HIDING);
+    // Its first millimetre settles where a finger goes: a scroll that drifts aside stays one.
+    const float millimetre = app.Get<Window>().PixelsPerCentimetre() / 10;
+    if (gestureMode == GestureMode::None && glm::length(distance) >= millimetre) {
+        const bool isToTheRight = distance.x > std::abs(distance.y);
+        gestureMode = isToTheRight ? GestureMode::Quit : GestureMode::Other;
+        if (isToTheRight) {
+            app.Get<Touch>().Claim();  // what lies under it is neither clicked nor scrolled
+            SetState(VCState::HIDING);
+        }
     }
-    rect.position.x = ui.screenWidth / 2 + std::max(0.0f, distance.x);
+    if (gestureMode == GestureMode::Quit)
+        rect.position.x = ui.screenWidth / 2 + std::max(0.0f, distance.x - millimetre);
 }
 
 void Screen::EndSwipe() {
-    if (!layer.IsTop() || !swipeStart) return;
+    if (!swipeStart) return;
     const double seconds = std::max(app.loop.clock.real - *swipeStart, Clock::step);
     const glm::vec2 moved = std::exchange(distance, {});
     swipeStart.reset();
+    if (std::exchange(gestureMode, GestureMode::None) != GestureMode::Quit) return;
     const bool isFlicked = moved.x / seconds > ui.screenWidth;
-    if (std::abs(moved.x) > std::abs(moved.y) && (isFlicked || moved.x >= ui.screenWidth / 2)) {
+    const bool isFar = isFlicked || moved.x >= ui.screenWidth / 2;
+    if (layer.IsTop() && isFar && moved.x > std::abs(moved.y)) {
         HideAnim();
         onBackEasy.Emit();
-    } else if (std::exchange(isQuitting, false)) {
+    } else {
         SlideIn();
     }
 }

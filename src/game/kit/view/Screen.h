@@ -88,7 +88,8 @@ private:
     PanGesture pan;
     Loop::TweenId slide = 0;
 
-    bool isQuitting = false;  // a swipe is moving the screen
+    enum class GestureMode { None, Quit, Other };  // quit: the finger moves the screen
+    GestureMode gestureMode = GestureMode::None;
     glm::vec2 distance{0};
     std::optional<double> swipeStart;
 };

@@ -19,7 +19,7 @@ void AlertSeasonalRankMatched::Start() {
     card.color = UiKit::page;
     Open(60);
     // In the middle of the screen below it, which lies as much to the right.
-    for (Rect* part : {&holder, &close}) part->position.x += 2 * ui.lineHeight;
+    SetLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
     const auto& me = app.Get<Data>().me;
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
     holder.AddChild("textSeasonalRankInfo")
