@@ -48,7 +48,9 @@ void Fingers::Down(Press& press, int finger, glm::vec2 at) {
              .dragged = {},
              .start = at,
              .last = at};
-    Send(&Rect::onDragReady, WhoHas(&Rect::onDragReady, hit), press, finger, at);
+    // All around it, so that a finger on a shelf stops the list in which the shelf glides by.
+    for (Rect* rect = hit; rect; rect = rect->outer)
+        Send(&Rect::onDragReady, rect, press, finger, at);
     Send(&Rect::onDown, press.down, press, finger, at);
 }
 
@@ -93,6 +95,10 @@ void Fingers::Up(const Press& press, int finger, glm::vec2 at) {
     Send(&Rect::onUp, press.down, press, finger, at);
     if (press.click && WhoHas(&Rect::onClick, canvas.Hit(at)).Get() == press.click.Get())
         Send(&Rect::onClick, press.click, press, finger, at);
+}
+
+void Fingers::Spare(int finger) {
+    if (presses[finger]) presses[finger]->click = presses[finger]->down = {};
 }
 
 void Fingers::LoseAll() {

@@ -13,7 +13,8 @@ public:
 
     void Hear(const Finger& finger);
     void Scroll(glm::vec2 at, float way);
-    void LoseAll();  // as if the phone had taken the touches away
+    void LoseAll();          // as if the phone had taken the touches away
+    void Spare(int finger);  // it presses and clicks nothing, but may still drag
 
 private:
     using Handler = TouchHandler Rect::*;

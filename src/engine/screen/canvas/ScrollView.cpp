@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Easing.h"
+#include "engine/screen/canvas/Canvas.h"
 
 static constexpr auto step = float(Clock::step);  // a pause of the game stops no list
 static constexpr float slowing = 0.12f;           // share of the speed that is left after a second
@@ -13,8 +14,14 @@ ScrollView::ScrollView(Object& object, Way way)
     content.size = rect.size;
     rect.clips = true;
     rect.drags = way == Way::Vertical ? DragWay::Vertical : DragWay::Horizontal;
-    rect.onDragReady = [this] {
-        if (enabled) velocity = 0, target.reset(), app.loop.Stop(glide);
+    rect.onDragReady = [this](const TouchEvent& touch) {
+        if (!enabled) return;
+        // A finger that stops a gliding list means no row.
+        if (std::abs(velocity) > app.Get<Window>().PixelsPerCentimetre())
+            app.Get<Canvas>().fingers.Spare(touch.finger);
+        velocity = 0;
+        target.reset();
+        app.loop.Stop(glide);
     };
     rect.onDragStart = [this] { isDragged = enabled; };
     rect.onDrag = [this](const TouchEvent& touch) { Drag(touch.moved); };
@@ -71,7 +78,7 @@ void ScrollView::Follow(float moved) {
     const float pull = 1 - std::min(1.0f, std::abs(Beyond()) / room);  // harder past the ends
     const float move = Beyond() * moved > 0 ? moved * pull : moved;
     SetOffset(Offset() + move);
-    velocity = glm::mix(velocity, move / step, 0.2f);
+    velocity = glm::mix(velocity, move / step, 0.35f);  // of the last few frames: flicks are short
 }
 
 void ScrollView::Rest(float place) {
