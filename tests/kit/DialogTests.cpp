@@ -70,8 +70,8 @@ TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialo
     selector.OnItemClick = [&](const GemFacade&) { ++chosen; };
     selector.OnAlertDismiss = [&] { ++ended; };
     Play(20);
-    Tap(*Find(selector.object, "holder/content/GemCell"));
-    Tap(*Find(selector.object, "holder/content/GemCell"));
+    Tap(*Find(selector.object, "holder/content/content/GemCell"));
+    Tap(*Find(selector.object, "holder/content/content/GemCell"));
     CHECK(chosen == 2);
     CHECK(Count() == 1);
     selector.Dismiss();

@@ -218,7 +218,7 @@ const std::vector<Layout>& Layouts() {
          {{"holder", 43, 28, 2 + x, (H - 28) / 2},
           {"holder/title", 43, 3, 0, 4},
           {"holder/content", 39, 16, 2, 9},
-          {"holder/content/GemCell", 7, 7, 0, 0}}},
+          {"holder/content/content/GemCell", 7, 7, 0, 0}}},
         {[](Rect& root) { Open<AlertLegendWishSelector>(root.app, "AlertLegendWishSelector"); },
          {{"holder", 43, 68, 2 + x, (H - 68) / 2},
           {"holder/legendSuitTVC/content/title", 43, 3, 0, 3},

@@ -177,7 +177,7 @@ static void ShowGemsSelector(App& app) {
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
     selector.title = "选择宝石";
     const auto& tables = app.Get<Tables>();
-    for (int id = 1; id <= 8; ++id)
+    for (int id : {1, 2, 3, 4, 5, 6, 7, 8, 21, 22, 23, 24, 25, 26, 27, 28})
         if (const auto gem = ToLookItem(tables, GemItem{.gemId = id, .count = 150 * id}))
             if (const auto facade = ToGemFacade(tables, *gem, 1)) selector.gems.push_back(*facade);
     selector.OnItemClick = [&selector](const GemFacade&) { selector.Dismiss(); };
@@ -310,7 +310,7 @@ static void ShowEnemies(App& app) {
          .scoreWin = 12,
          .scoreLose = -20},
         {.user = 9,
-         .name = "Moon",
+         .name = "👩‍🚀🌷💙👨‍👩‍👧‍👦",
          .scoreEquip = 6400,
          .cardValid = true,
          .score = 1400,

@@ -1,19 +1,20 @@
 #include "game/kit/view/AlertGemsSelector.h"
 
 #include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/ScrollView.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/PlaySFX.h"
 
 void AlertGemsSelector::Start() {
     Open(28);
     AddTitle(title, 4);
-    Rect& content = holder.AddChild("content").Place(39, 16, 2, 9);
+    Rect& list = holder.AddChild("content").Place(39, 16, 2, 9).Add<ScrollView>().content;
     for (const GemFacade& gem : gems) {
-        Rect& cell = content.AddChild("GemCell").Place(7, 7, 0, 0);
+        Rect& cell = list.AddChild("GemCell").Place(7, 7, 0, 0);
         ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.leftCount));
         cell.onClick = [this, gem] { AlertItemClick(gem); };
     }
-    content.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).Arrange();
+    list.setHeight(list.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).Arrange());
 }
 
 void AlertGemsSelector::AlertItemClick(const GemFacade& gem) {

@@ -69,7 +69,7 @@ private:
         photo.radius = photo.rect.size.x / 2;
         LoadUrlAndInto(photo, player.image1, ImageType::s256Square);
         auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
-        name.style = ui.Font(15, UiKit::black);
+        name.style = ui.Font(15, UiKit::title, Align::Left, true);
         ShowPlayerName(name, player.name, seasonCard > app.Get<WorldTime>().Now());
         OneClickRx(holder, [this, user = player.user] {
             PlaySFX(app, "tap");
