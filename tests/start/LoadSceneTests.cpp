@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
 #include "game/data/Data.h"
+#include "game/kit/view/Alert.h"
 #include "game/start/Mini.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/ClientServices.h"
@@ -130,4 +131,20 @@ TEST_CASE("a battle that does not begin can be left after half a minute") {
     CHECK(app.Get<Canvas>().Hit(out->OnScreen().Middle()) == out);
     out->onClick({*out, {}, {}, 0});
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
+}
+
+TEST_CASE("an alert about the loading lies on its picture, then on the scene that has come") {
+    const TestFolder folder;
+    App app;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    app.Frame();
+    Rect& next = app.root.AddChild("next").Add<Rect>();
+    app.Get<UiKit>().SetCanvas(next);
+    const auto place = [&app] {
+        return RectOf(LoadScene::AlertWhenLoading(app).object).outer->object.name;
+    };
+    CHECK(place() == "LoadSceneCanvas");
+    LoadScene::DestroyCanvas(app);
+    app.Frame();
+    CHECK(place() == "next");
 }

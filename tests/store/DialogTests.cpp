@@ -6,8 +6,10 @@
 #include "engine/screen/canvas/TableView.h"
 #include "engine/screen/sound/Audio.h"
 #include "game/account/Account.h"
+#include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
+#include "game/kit/view/NetImage.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "tests/kit/GamePhone.h"
@@ -162,4 +164,15 @@ TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {
     WaitFor([&] { return Says("心愿已更新"); });
     CHECK(data.dream.Get().wishSuitId == 2);
     CHECK(ann.Me().dream.wishSuitId == 2);
+}
+
+TEST_CASE_FIXTURE(Shop, "a photo that is not there leaves the empty frame and a line in the log") {
+    app.Provide<Cos>(app, api.host);
+    app.Provide<RemoteImageLoader>(app, world.folder.path / "photos", DecodePhoto);
+    std::string logged;
+    app.log.write = [&](std::string_view line) { logged += line; };
+    auto& photo = root.AddChild("photo").Add<Image>();
+    LoadUrlAndInto(photo, "7_1", ImageType::s256Square);
+    WaitFor([&] { return logged.find("7_1") != logged.npos; });
+    CHECK(photo.picture == "empty");
 }

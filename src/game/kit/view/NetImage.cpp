@@ -23,7 +23,8 @@ private:
     Task<> Fetch(Image& image, std::string asked, ImageType type) {
         const std::string url = app.Get<Cos>().GetUrl(asked + ".JPG", type);
         const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
-        if (asked != fileName || !photo) co_return;
+        if (asked != fileName) co_return;
+        if (!photo) co_return app.log.LogError("未获取到：" + asked);
         isThere = true;
         app.Get<Canvas>().pictures.Put(Name(), *photo);
         image.picture = Name();
