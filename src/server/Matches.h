@@ -10,7 +10,7 @@ class BattleThread;
 class GameServer;
 
 // Who waits for a match, and the battles of those who found one. All of it ends with the process,
-// as its battles do.
+// but for what players are still to get for their runs.
 class Matches {
 public:
     explicit Matches(GameServer& server);
@@ -28,7 +28,6 @@ public:
         std::string address;  // of the battle's host
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
-        bool isCredited = false;
     };
 
     MatchTicket Wait(Waiting comer);
@@ -60,7 +59,8 @@ private:
     };
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
-    void Credit(Room& room, const BattleReport& report);  // once
+    void Owe(const BattleOrder& order);
+    void Credit(const BattleReport& report);  // once
     void FindMatch(Waiting& comer);
     std::vector<Host>::iterator FindHost(std::uint16_t port);
     std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode,

@@ -72,6 +72,9 @@ static constexpr const char* tables = R"(
         player2 INTEGER NOT NULL DEFAULT 0, version INTEGER, time INTEGER,
         ready1 INTEGER NOT NULL DEFAULT 0, ready2 INTEGER NOT NULL DEFAULT 0
     ) STRICT;
+    CREATE TABLE IF NOT EXISTS run (  -- matched ones that are still to be credited
+        id TEXT PRIMARY KEY, time INTEGER NOT NULL, room TEXT NOT NULL
+    ) STRICT;
     CREATE TABLE IF NOT EXISTS fight (
         id INTEGER PRIMARY KEY AUTOINCREMENT,
         player INTEGER NOT NULL,  -- whose boss was fought

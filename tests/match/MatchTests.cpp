@@ -181,6 +181,23 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     CHECK(ann.Refusal(GetRoomRequest{.matchRoomId = order.matchRoomId}) == "NoSuchRoom");
 }
 
+TEST_CASE("developers play on a battle server of their own machine") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const GetRoomRequest ask{.ip = "127.0.0.1", .port = localPort};
+    CHECK(ann.Refusal(ask) == "NoSuchRoom");
+    BattleOrder order;
+    world.server.matches.Offer("127.0.0.1", localPort,
+                               [&](const BattleOrder* given) { order = *given; });
+    CHECK(!world.server.matches.HasHost());  // for others
+    const StructInfos room = ann.Get(ask);
+    CHECK(room.P1->profile.user == ann.id);
+    CHECK(!room.P2);
+    REQUIRE(order.guests.size() == 1);
+    CHECK(order.guests[0].secret == room.secret);
+    CHECK(bob.Refusal(ask) == "NoSuchRoom");  // it is taken
+}
+
 static void MakeFriends(Visitor& ann, Visitor& bob) {
     REQUIRE(ann.Await(ann.api.Like(bob.data.me->userId)));
     REQUIRE(bob.Await(bob.api.Like(ann.data.me->userId)));
