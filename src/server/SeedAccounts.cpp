@@ -293,6 +293,11 @@ void Seeding::Finish() {
     rich.me.levelReward.unlockedPaid = rich.seasonalRank.unlockedPaid = 1;
     edit(Banned).me.profile.banned = 1;
     Save();
+    // The best of friends are first in each other's lists.
+    for (const auto& [one, other] : {std::pair(Level5, Level15), std::pair(Level15, Level5)})
+        Ask(people[one], LikeRequest{people[other].id});
+    for (const auto& [one, other] : {std::pair(Level5, Level15), std::pair(Level15, Level5)})
+        Ask(people[one], StarFriendRequest{people[other].id, true});
     for (const AchievementMeta& row : server.tables.GetAllAchievements())
         for (const int story : {Level5, Level15, Level30, Leader})
             Ask(people[story], VerifyAchievementRequest{row.id});
