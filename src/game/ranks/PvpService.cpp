@@ -2,10 +2,6 @@
 
 #include "game/account/Api.h"
 
-PvpService::PvpService(App& app) : app(app) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] { rxPvpRecordsUnreadCount.Set(0); });
-}
-
 void PvpService::RefreshPvpRecordsUnreadCountAsync() {
     if (!std::exchange(isRefreshing, true)) app.loop.Run(*this, Refresh());
 }

@@ -4,7 +4,7 @@
 // Fights that others have had with the player's recorded boss. A service of the app.
 class PvpService : public Tracked {
 public:
-    explicit PvpService(App& app);
+    explicit PvpService(App& app) : app(app) {}
 
     void RefreshPvpRecordsUnreadCountAsync();
     Property<int> rxPvpRecordsUnreadCount;
