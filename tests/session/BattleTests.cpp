@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <random>
+
 #include "bench/battle/Battle.h"
 
 // All of them over a link with 100 ms of round trip that loses every tenth datagram.
@@ -127,6 +129,45 @@ TEST_CASE("only the room's players get in, with their secrets and the same editi
         CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 1);
     }
     CHECK(battle.clients.front().Me());
+}
+
+TEST_CASE("noise and replayed datagrams harm nobody") {
+    Battle battle;
+    Peer &one = battle.Join(1), &two = battle.Join(2);
+    std::vector<Net::Bytes> heard;
+    battle.network->onSend = [&](Net::ByteView datagram) {
+        heard.emplace_back(datagram.begin(), datagram.end());
+    };
+    battle.Run(2);
+    battle.network->onSend = {};
+    REQUIRE(heard.size() > 100);
+    const auto stranger = battle.network->Open(999);
+    std::mt19937 random(1);
+    for (int frame = 0; frame < 20 * 60; ++frame) {
+        for (const std::uint16_t port : {battle.address.port, one.port, two.port}) {
+            Net::Bytes datagram = heard[random() % heard.size()];
+            stranger->Send(SimNetwork::At(port), datagram);
+            datagram[random() % datagram.size()] ^= std::byte(1 + random() % 255);
+            stranger->Send(SimNetwork::At(port), datagram);
+        }
+        battle.Run(Clock::step);
+    }
+    CHECK(battle.server.app.Get<BattleScene>().data.indexPass.Get() > 1);
+    CHECK(one.Me());
+    CHECK(two.Me());
+    CheckEqualPictures(battle);
+}
+
+TEST_CASE("who finds no server is told so, and can leave") {
+    Battle battle;
+    battle.Cut(battle.server, true);
+    Peer& client = battle.Join(1);
+    battle.Run(12);
+    CHECK(AlertOf(client) == "连接失败……/醒来");
+    int left = 0;
+    client.Client().quit.Listen(client.app, [&] { ++left; });
+    client.Client().PressAlert();
+    CHECK(left == 1);
 }
 
 TEST_CASE("a battle ends after a quarter of an hour") {

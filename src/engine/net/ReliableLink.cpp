@@ -134,8 +134,8 @@ bool ReliableLink::Read(double now, ByteView body, std::vector<Bytes>& messages)
         missing > firstChunk + static_cast<Number>(chunks.size()))
         return false;
 
-    heardAt = now;
     if (!NoteArrival(datagram)) return true;
+    heardAt = now;
     lossAtPeer = loss;
     Confirm(now, confirmed);
     Confirm(missing, arrivedMask);
