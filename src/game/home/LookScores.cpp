@@ -53,5 +53,6 @@ void LookScoreService::Remember(const Scores& sent) const {
 Task<> LookScoreService::Send(Scores scores) {
     const auto& [a, b, c, d] = scores.ofLoadouts;
     Task<Outcome<>> asked = app.Get<Api>().UpdateBattleScore(a, b, c, d);
-    if (const Outcome<> told = co_await asked; told) Remember(scores);
+    const Outcome<> told = co_await asked;
+    if (told && data.me) Remember(scores);  // the player may have signed out meanwhile
 }

@@ -4,6 +4,7 @@
 #include "engine/core/Easing.h"
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
+#include "game/home/view/HomeIsle.h"
 #include "game/home/view/ProfileMini.h"
 #include "game/kit/view/Alert.h"
 #include "game/session/BattleData.h"
@@ -52,12 +53,10 @@ Task<> LoadScene::StartAsync() {
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // the player sees something before the long part
-        const double start = app.loop.clock.time;
+        noticeEnd = app.loop.clock.real + noticeSeconds;
         co_await Insist(
             app, [this] { app.Get<AssetGroups>().InitDependence(); }, brokenFiles);
         co_await Insist(app, prepare, brokenFiles);
-        co_await Until(app.loop,
-                       [this, start] { return app.loop.clock.time >= start + noticeSeconds; });
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
     co_await LoadClient();
@@ -78,9 +77,21 @@ Task<> LoadScene::LoadClient() {
     if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
     co_await LoadAssets(target);
     AddFillAmount(1);
+    if (app.loop.clock.real < noticeEnd) co_await WarmUp();
+    co_await Until(app.loop, [this] { return app.loop.clock.real >= noticeEnd; });
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
+}
+
+// The first picture of an isle takes long, as drivers compile for it. Nobody sees this one, behind
+// the notice, so that the next scene's comes at once.
+Task<> LoadScene::WarmUp() {
+    Object& behind = object.AddChild("isle");
+    behind.Add<HomeIsle>().player.Show(StructUser());
+    co_await NextFrame(app.loop);
+    co_await NextFrame(app.loop);
+    behind.Destroy();
 }
 
 // Before the game server has said anything.

@@ -23,6 +23,7 @@ private:
     Task<> StartAsync();
     Task<> LoadClient();
     Task<> LoadMe();
+    Task<> WarmUp();
     static void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game
@@ -37,5 +38,6 @@ private:
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;
+    double noticeEnd = 0;  // until then it must stay, in real time
     Loop::TweenId filling = 0;
 };
