@@ -59,6 +59,12 @@ TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
         CHECK(label.Preferred(limit).y == size.y);
     }
 
+    auto& title = root.AddChild("title")
+                      .setTransform(60, 30, 0, 0)
+                      .Add<Label>("梦境礼物", TextStyle{.size = 20});
+    title.shrinks = true;
+    CHECK(title.Preferred() == glm::vec2(56, 18));  // letters of 14 pixels
+
     label.text = Inert("<b>梦</b>");
     const glm::vec2 inert = label.Preferred();
     label.text = "<b>梦</b>";

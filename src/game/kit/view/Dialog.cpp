@@ -55,7 +55,9 @@ void Dialog::Appear(Back back) {
 
 Label& Dialog::AddTitle(const std::string& text, float top) {
     Rect& title = holder.AddChild("title").Place(43, 3, 0, top);
-    return title.Add<Label>(text, ui.Font(18, UiKit::title, Align::Centre, true));
+    auto& label = title.Add<Label>(text, ui.Font(18, UiKit::title, Align::Centre, true));
+    label.shrinks = true;
+    return label;
 }
 
 Rect& Dialog::AddButton(const std::string& text, float top, float left, ButtonType type) {

@@ -78,7 +78,8 @@ void Screen::ShowTitle(float bar) {
     const float width = ui.screenWidth;
     if (titleType == TitleType::TEXT) {
         Rect& title = navigationBar.AddChild("title").setTransform(width - 2 * bar, bar, bar, 0);
-        title.Add<Label>(titleContent, ui.Font(18, UiKit::title, Align::Centre, true));
+        title.Add<Label>(titleContent, ui.Font(18, UiKit::title, Align::Centre, true)).shrinks =
+            true;
     } else if (titleType == TitleType::BUTTON) {
         Rect& button = navigationBar.AddChild("button").setTransform(
             ui.Dp(20), ui.Dp(5), (width - ui.Dp(20)) / 2, ui.Dp(1));

@@ -17,7 +17,9 @@ void TabLayout::SetTabTitles(const std::vector<std::string>& titles) {
     for (int i = 0; i < int(titles.size()); ++i) {
         Rect& tab = tabBar.AddChild("tabItem");
         auto& face = tab.Add<Image>("corner");
-        tabs.push_back({tab, face, tab.Add<Label>(titles[i], ui.Font(15, {}, Align::Centre))});
+        auto& title = tab.Add<Label>(titles[i], ui.Font(15, {}, Align::Centre));
+        title.shrinks = true;
+        tabs.push_back({tab, face, title});
         OneClickRx(tab, [this, i] { SetCurrentTab(i); });
     }
     Arrange();

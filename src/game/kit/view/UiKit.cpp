@@ -139,6 +139,7 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     rect.Add<UiButton>(type);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
     label.middle = 0.43f;  // above the button's lower edge
+    label.shrinks = true;
     return label;
 }
 
