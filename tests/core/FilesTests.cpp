@@ -32,8 +32,10 @@ TEST_CASE("stored values outlast the app, and only their owner reads them") {
     {
         Storage storage(folder.path / "ann", log);
         CHECK(storage.GetInt("music", 1) == 1);
-        storage.SetInt("music", 0);
-        storage.SetString("token", odd);
+        storage.Together([&] {
+            storage.SetInt("music", 0);
+            storage.SetString("token", odd);
+        });
         storage.SetString("a key", "");
         storage.SetString("gone", "x");
         storage.DeleteKey("gone");

@@ -118,8 +118,17 @@ void Storage::SetString(std::string_view key, std::string value) { Set(key, std:
 void Storage::SetInt(std::string_view key, std::int32_t value) { Set(key, value); }
 
 void Storage::Set(std::string_view key, Value value) {
+    const auto found = values.find(key);
+    if (found != values.end() && found->second == value) return;
     values.insert_or_assign(std::string(key), std::move(value));
     Save();
+}
+
+void Storage::Together(const std::function<void()>& change) {
+    isWaiting = true;
+    change();
+    isWaiting = false;
+    if (std::exchange(isDirty, false)) Save();
 }
 
 bool Storage::HasKey(std::string_view key) const { return values.contains(key); }
@@ -132,7 +141,11 @@ void Storage::DeleteKey(std::string_view key) {
 }
 
 // A full disk must not end the game: the values then last as long as the app.
-void Storage::Save() const {
+void Storage::Save() {
+    if (isWaiting) {
+        isDirty = true;
+        return;
+    }
     std::string text = std::to_string(values.size()) + "\n";
     for (const auto& [key, value] : values) {
         const auto* number = std::get_if<std::int32_t>(&value);

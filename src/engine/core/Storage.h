@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -18,6 +19,8 @@ public:
     std::int32_t GetInt(std::string_view key, std::int32_t defaultValue) const;
     void SetString(std::string_view key, std::string value);
     void SetInt(std::string_view key, std::int32_t value);
+    // What `change` sets goes to disk at once: each way there takes some milliseconds.
+    void Together(const std::function<void()>& change);
     bool HasKey(std::string_view key) const;
     void DeleteKey(std::string_view key);
 
@@ -25,9 +28,10 @@ private:
     using Value = std::variant<std::int32_t, std::string>;
 
     void Set(std::string_view key, Value value);
-    void Save() const;
+    void Save();
 
     const std::filesystem::path file;
     const Logger& log;
     std::map<std::string, Value, std::less<>> values;
+    bool isWaiting = false, isDirty = false;  // for the other changes of Together
 };

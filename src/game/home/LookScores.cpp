@@ -41,12 +41,14 @@ LookScoreService::Scores LookScoreService::LastSent() const {
 }
 
 void LookScoreService::Remember(const Scores& sent) const {
-    const auto& [a, b, c, d] = sent.ofLoadouts;
-    prefs.lastLookScoreA.Set(a);
-    prefs.lastLookScoreB.Set(b);
-    prefs.lastLookScoreC.Set(c);
-    prefs.lastLookScoreD.Set(d);
-    prefs.lastLookScheme.Set(sent.scheme);
+    app.Get<Storage>().Together([&] {
+        const auto& [a, b, c, d] = sent.ofLoadouts;
+        prefs.lastLookScoreA.Set(a);
+        prefs.lastLookScoreB.Set(b);
+        prefs.lastLookScoreC.Set(c);
+        prefs.lastLookScoreD.Set(d);
+        prefs.lastLookScheme.Set(sent.scheme);
+    });
 }
 
 // What the server has not heard is told again with the next change.
