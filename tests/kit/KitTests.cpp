@@ -183,6 +183,20 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
     }
 }
 
+TEST_CASE_FIXTURE(GamePhone, "a shelf in a screen keeps the finger that moves it back") {
+    Screen& screen = ShowScreen();
+    auto& shelf = screen.holder.AddChild("shelf")
+                      .setTransform(1080, 300, 0, 0)
+                      .Add<ScrollView>(ScrollView::Way::Horizontal);
+    shelf.content.size.x = 3000;
+    shelf.SetOffset(1000);
+    Play(30);
+    Drag({300, 1800}, {600, 20}, 20);
+    Play(30);
+    CHECK(shelf.Offset() < 600);
+    CHECK(screen.rect.position.x == 540);
+}
+
 TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share its bar and select one") {
     auto& screen = Open<Screen>(app, "VC");
     screen.titleType = Screen::TitleType::TABBAR;

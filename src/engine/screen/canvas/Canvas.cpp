@@ -20,9 +20,20 @@ Canvas::Canvas(App& app)
 void Canvas::Draw() {
     below.Emit(window.size.Get());
     painter.Begin(window.size.Get());
+    FollowPress();
     DrawTree(app.root, {}, 1);
     painter.End();
     pictures.Sweep();
+}
+
+// Buttons that move by themselves need no more, and what is larger than a card is none. The first
+// touch of a scroll is over before anything has darkened.
+void Canvas::FollowPress() {
+    static constexpr float darkest = 0.08f, step = 0.012f, largest = 17;  // units
+    const Rect* now = fingers.Pressed();
+    if (now && (now->onDown || now->size.y > largest * unit)) now = nullptr;
+    if (std::exchange(pressed, now) != now) darkness = 0;
+    darkness = std::min(darkness + step, darkest);
 }
 
 // Whole pixels keep texts and edges sharp while they scroll.
@@ -36,11 +47,13 @@ static Placement Snapped(Placement placement, const Rect& rect) {
 void Canvas::DrawTree(const Object& object, Placement placement, float alpha) {
     if (!object.IsSelfActive() || object.IsDestroyed()) return;
     const Box clip = painter.clip;
+    const float light = painter.light;
     if (const Rect* rect = object.Find<Rect>()) {
         alpha *= rect->alpha;
         if (alpha <= 0) return;
         placement = Snapped(placement * rect->ToParent(), *rect);
         if (rect->clips) painter.clip = clip.Common(rect->OnScreen());
+        if (rect == pressed) painter.light = 1 - darkness;
         for (Graphic* graphic : rect->Graphics()) {
             if (painter.clip.Empty()) break;
             painter.placement = placement;
@@ -50,6 +63,7 @@ void Canvas::DrawTree(const Object& object, Placement placement, float alpha) {
     if (!painter.clip.Empty())
         for (const auto& child : object.Children()) DrawTree(*child, placement, alpha);
     painter.clip = clip;
+    painter.light = light;
 }
 
 Rect* Canvas::Hit(glm::vec2 point) const { return HitTree(app.root, point); }

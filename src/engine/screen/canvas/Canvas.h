@@ -37,9 +37,12 @@ public:
 
 private:
     void DrawTree(const Object& object, Placement placement, float alpha);
+    void FollowPress();
     static Rect* HitTree(const Object& object, glm::vec2 point);
     static void ListTree(const Object& object, Box clip, float alpha, std::vector<Element>& out);
 
     App& app;
     Window& window;
+    const Rect* pressed = nullptr;  // grows darker while a finger rests on it
+    float darkness = 0;
 };

@@ -101,6 +101,19 @@ void Fingers::Spare(int finger) {
     if (presses[finger]) presses[finger]->click = presses[finger]->down = {};
 }
 
+const Rect* Fingers::Pressed() const {
+    for (const auto& press : presses)
+        if (press && press->click && press->click->OnScreen().Contains(press->last))
+            return press->click.Get();
+    return nullptr;
+}
+
+bool Fingers::IsDragging(DragWay way) const {
+    return std::ranges::any_of(presses, [way](const auto& press) {
+        return press && press->dragged && press->dragged->drags == way;
+    });
+}
+
 void Fingers::LoseAll() {
     for (std::size_t i = 0; i < presses.size(); ++i)
         if (const std::optional<Press> press = std::exchange(presses[i], {})) Lose(*press, int(i));

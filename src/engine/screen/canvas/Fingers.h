@@ -16,6 +16,9 @@ public:
     void LoseAll();          // as if the phone had taken the touches away
     void Spare(int finger);  // it presses and clicks nothing, but may still drag
 
+    const Rect* Pressed() const;         // what a finger would click, were it lifted now
+    bool IsDragging(DragWay way) const;  // something that wants drags of this way alone
+
 private:
     using Handler = TouchHandler Rect::*;
     struct Press {

@@ -23,6 +23,7 @@ public:
 
     Atlas atlas;
     Placement placement;  // of what is drawn next
+    float light = 1;      // below 1: darker
     Box clip;             // in pixels of the screen
 
     int drawCalls = 0;  // of the last picture

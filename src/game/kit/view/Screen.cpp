@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/Window.h"
+#include "engine/screen/canvas/Canvas.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TabLayout.h"
 
@@ -149,8 +150,10 @@ void Screen::Swipe() {
     distance += pan.deltaTranslation;
     // Its first millimetre settles where a finger goes: a scroll that drifts aside stays one.
     const float millimetre = app.Get<Window>().PixelsPerCentimetre() / 10;
-    if (gestureMode == GestureMode::None && glm::length(distance) >= millimetre) {
-        const bool isToTheRight = distance.x > std::abs(distance.y);
+    if (gestureMode == GestureMode::None && glm::length(distance) > millimetre) {
+        // What the finger moves to and fro itself, such as a shelf or a caret, keeps it.
+        const bool isToTheRight = distance.x > std::abs(distance.y) &&
+                                  !app.Get<Canvas>().fingers.IsDragging(DragWay::Horizontal);
         gestureMode = isToTheRight ? GestureMode::Quit : GestureMode::Other;
         if (isToTheRight) {
             app.Get<Touch>().Claim();  // what lies under it is neither clicked nor scrolled
