@@ -8,6 +8,7 @@
 #include "game/battle/view/BattleStatus.h"
 #include "game/battle/view/FighterView.h"
 #include "game/battle/view/Joystick.h"
+#include "game/data/BattleSubjects.h"
 #include "game/kit/view/Loading.h"
 #include "game/levels/Level.h"
 #include "game/levels/view/BattleMusic.h"
@@ -70,6 +71,7 @@ void BattleView::OnDestroy() {
     MatchData& match = app.Get<MatchData>();
     match.infoStory = {};
     match.isInOrEnteringBattleScene = false;
+    app.Get<BattleSubjects>().ResetAll();
 }
 
 void BattleView::ShowRoom() {
@@ -97,8 +99,7 @@ void BattleView::ShowAlert() {
     }
     if (alert && alert->stringContent == asked->text) return alert->UpdateButtonText(asked->button);
     if (alert) alert->object.Destroy();
-    LoadScene::DestroyCanvas(app);
-    alert = Open<Alert>(app, "Alert");
+    alert = LoadScene::AlertWhenLoading(app);
     alert->stringContent = asked->text;
     alert->stringButton = asked->button;
     alert->OnClick = [this] {

@@ -126,7 +126,6 @@ void SettingsBattle::Quit() {
     isButtonClicked = true;
     close.Show(false);
     app.Get<InviteService>().InviteQuit();
-    app.Get<Data>().safeQuitFlag = true;
     app.Get<BattleNetClient>().ForceQuit();
 }
 
