@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Files.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/GuildRequests.h"
@@ -42,6 +43,25 @@ TEST_CASE("how a request can end") {
         CHECK(outcome.ending == is.ending);
         CHECK(outcome.message == is.message);
         CHECK(outcome.data.content == is.content);
+    }
+}
+
+TEST_CASE("a real name and its number leave no trace on the phone") {
+    const std::string answers[] = {CannedServer::Answer(R"({"code":200})"),
+                                   CannedServer::Answer(R"({"code":400,"message":"IsMinor"})"),
+                                   CannedServer::hangUp};
+    for (const std::string& answer : answers) {
+        CannedServer server({answer});
+        Phone phone(server.Address());
+        std::string written;
+        phone.app.log.logLevel = LogLevel::Debug;
+        phone.app.log.write = [&](std::string_view line) { written += line; };
+        (void)phone.Await(phone.api.WelcomeRealName("Wang", "110105199003070025"));
+        CHECK(!written.empty());
+        phone.storage.SetInt("any", 1);
+        written += GetFileContent(phone.folder.path / "StoredValues.txt");
+        CHECK(written.find("Wang") == written.npos);
+        CHECK(written.find("110105") == written.npos);
     }
 }
 

@@ -198,6 +198,6 @@ auto LoginScene::AskServer(App& app, LoginType type, std::string openId, std::st
     Task<Outcome<LoginData>> asked =
         app.Get<Api>().Login(type, std::move(openId), std::move(token));
     const Outcome<LoginData> login = co_await asked;
-    if (!login) co_return Fail(app, login.message);
+    if (!login) co_return Fail(app, "the game server: " + login.message);
     co_return SignedIn{login.data.token, login.data.userId};
 }
