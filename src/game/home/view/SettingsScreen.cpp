@@ -9,13 +9,13 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/home/view/AccountScreen.h"
 #include "game/home/view/DocumentScreen.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OpenLink.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/view/ChangeLook.h"
 
@@ -97,7 +97,7 @@ void SettingsScreen::AddDocuments(SettingsRows& rows) {
 void SettingsScreen::AddAccount(SettingsRows& rows) {
     rows.AddButton("diffuse", "邀请好友", [this] {
         PlaySFX(app, "tap");
-        ShowLater(app, "friends", "邀请好友");
+        AlertInviteAndFriendsLoadAsync(app, TeamPlayMode::PVE);
     });
     rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
     rows.AddButton("review", "给个好评", [this] { Review(); });

@@ -6,6 +6,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
+#include "game/start/Mini.h"
 #include "game/session/Config.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
@@ -52,6 +53,7 @@ void MatchButton::Click() {
         return LaunchAtOnce(app, *config.mode);
     }
     if (service.IsMatchmaking()) return service.CancelMatchmakingAsync();
+    app.Get<Mini>().MainToBattle();
     if (!invites.HasPaired()) return service.SingleAsync();
     const FriendStatus status = invites.friendStatus.Get();
     if (status == FriendStatus::Result) return ToastPlayer(app, "好友还在结算中……");

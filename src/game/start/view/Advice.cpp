@@ -1,11 +1,21 @@
 #include "game/start/view/Advice.h"
 
+#include "engine/core/Settings.h"
 #include "game/kit/view/Alert.h"
 
 static constexpr const char* advice =
     "抵制不良游戏，拒绝盗版游戏。注意自我保护，谨防受骗上当。<br>"
     "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
     "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
+
+// The numbers under which the game is registered, where it is.
+static std::string Registered(const Settings& settings) {
+    std::string lines;
+    for (const auto& [name, title] :
+         {std::pair("ApprovalNumber", "批准文号："), std::pair("PublicationNumber", "出版物号：")})
+        if (settings.Has(name)) lines += "<br>" + (title + settings.Text(name));
+    return lines;
+}
 
 static void ExplainAge(App& app) {
     auto& alert = Open<Alert>(app, "Alert");
@@ -24,7 +34,7 @@ void ShowAdvice(Rect& background) {
 
     Rect& text = background.AddChild("advice");
     text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
-    text.Add<Label>(advice, ui.Font(8));
+    text.Add<Label>(advice + Registered(background.app.Get<Settings>()), ui.Font(8));
 
     Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
     cadpa.Add<Image>("cadpa");
