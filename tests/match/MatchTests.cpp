@@ -91,6 +91,14 @@ TEST_CASE("a search that fails or is cancelled leaves the player free to try aga
     CHECK(!service.IsClickable());
     REQUIRE(PlayUntil({&ann}, [&] { return service.IsClickable(); }));
 
+    // Nothing else begins meanwhile, and the player stays as the battle will know them.
+    CHECK(WhyNot(ann.app, "玩排位赛") == "匹配中不能玩排位赛……");
+    const int scheme = ann.data.itemScheme.Get().scheme;
+    ann.account.UseLoadout(scheme + 1, ItemSchemeType::Equip);
+    CHECK(ann.data.itemScheme.Get().scheme == scheme);
+    CHECK(std::exchange(ann.screen.toasts, {}) ==
+          std::vector<std::string>{"匹配过程中无法修改装备…"});
+
     SUBCASE("cancelled") { service.CancelMatchmakingAsync(); }
     SUBCASE("the ticket is gone") {
         world.server.MoveClock(60);

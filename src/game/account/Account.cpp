@@ -4,6 +4,7 @@
 #include "game/data/HeldRecords.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
+#include "game/match/MatchmakingService.h"
 #include "game/store/Prices.h"
 
 Account::Account(App& app)
@@ -32,19 +33,29 @@ LookItem Account::Add(int id, ItemType type, int count) {
     return Convert2LookItem(tables, before);
 }
 
+bool Account::MayChange(std::string_view what) const {
+    const std::string whyNot = WhyNotChange(app, what);
+    if (!whyNot.empty()) ToastPlayer(app, whyNot);
+    return whyNot.empty();
+}
+
+static Task<Outcome<>> Refused() { co_return {Ending::Refused}; }
+
 void Account::Wear(int id, ItemType type) {
-    if (!Equip(data.items, Scheme(), id, type)) return;
+    if (!MayChange("装备") || !Equip(data.items, Scheme(), id, type)) return;
     ItemsChanged();
     api.Equip(id, type);
 }
 
 void Account::TakeOff(ItemType type) {
-    if (type == ItemType::WEAPON || !Unload(data.items, Scheme(), type)) return;
+    if (type == ItemType::WEAPON || !MayChange("装备") || !Unload(data.items, Scheme(), type))
+        return;
     ItemsChanged();
     api.Unload(type);
 }
 
 void Account::UseLoadout(int scheme, ItemSchemeType purpose) {
+    if (!MayChange("装备")) return;
     data.itemScheme.Change([=](ItemScheme& chosen) {
         if (purpose == ItemSchemeType::Equip) chosen.scheme = scheme;
         if (purpose == ItemSchemeType::SeasonRank) chosen.schemeBoss = scheme;
@@ -73,6 +84,7 @@ static int GemAt(const std::vector<std::int32_t>& places, int place) {
 }
 
 Task<Outcome<>> Account::InlayGem(int id, ItemType type, int gem, std::optional<int> place) {
+    if (!MayChange("宝石")) return Refused();
     const int scheme = Scheme();
     const StructItem* item = Find(id, type);
     const int old = item && place ? GemAt(GetGemsByScheme(*item, scheme), *place) : 0;
@@ -93,6 +105,7 @@ Task<Outcome<>> Account::InlayGem(int id, ItemType type, int gem, std::optional<
 }
 
 Task<Outcome<>> Account::TakeOutGem(int id, ItemType type, int place) {
+    if (!MayChange("宝石")) return Refused();
     const int scheme = Scheme();
     const StructItem* item = Find(id, type);
     const int gem = item ? GemAt(GetGemsByScheme(*item, scheme), place) : 0;

@@ -34,7 +34,8 @@ public:
     // What a purchase for money has brought, by the words that confirmed it.
     void Credit(const IapProduct& product, const std::string& content);
 
-    // Equipment changes at once, in the loadout in use; a refusal changes nothing back.
+    // Equipment changes at once, in the loadout in use; a refusal changes nothing back. While the
+    // player looks for a battle, equipment and gems stay as they are, and the player is told so.
     void Wear(int id, ItemType type);
     void TakeOff(ItemType type);  // but never the weapon
     void UseLoadout(int scheme, ItemSchemeType purpose);
@@ -85,6 +86,7 @@ private:
 
     int Scheme() const { return data.itemScheme.Get().scheme; }
     StructItem* Find(int id, ItemType type);
+    bool MayChange(std::string_view what) const;
     LookItem Add(int id, ItemType type, int count);  // gives the piece as it was before
     void AddTickets(int tickets);
     void CreditGuildCard(const std::string& content);

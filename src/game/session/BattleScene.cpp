@@ -118,7 +118,10 @@ std::string BattleScene::PassProgress() const {
 
 void BattleScene::GetResult() {
     if (data.info.resultClient != ResultUIType::NONE) return;
-    if (Me()) Me()->character.LoseControl(ControlLoss::Result, true);
+    if (PlayerNetwork* me = Me()) {
+        me->player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+        me->character.LoseControl(ControlLoss::Result, true);
+    }
     SetTypeClient();
     result.Emit();
 }

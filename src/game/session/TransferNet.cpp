@@ -42,6 +42,7 @@ Task<> TransferNet::Transfer() {
     BattleScene& scene = player.scene;
     scene.readyToBattle = false;
     if (Door* door = scene.level->door) door->willTransfer.Set(false);
+    player.player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     for (PlayerNetwork* each : scene.listPlayer)
         each->character.LoseControl(ControlLoss::Transfer, true);
     isGolden.Set(false);
