@@ -8,7 +8,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string Text(std::optional<Bytes> bytes) {
+std::string Text(std::optional<ByteView> bytes) {
     return bytes ? std::string(reinterpret_cast<const char*>(bytes->data()), bytes->size())
                  : "none";
 }

@@ -299,7 +299,7 @@ TEST_CASE_FIXTURE(GamePhone, "a row that shows another player shows no old photo
     const TestFolder folder;
     const Cos& cos = app.Provide<Cos>(app, "http://photos");
     app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
-    const Bytes star = *app.Get<AssetGroups>().FindSprite("star");
+    const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
     folder.Write(CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square)),
                  {reinterpret_cast<const char*>(star.data()), star.size()});
 

@@ -51,7 +51,7 @@ TEST_CASE("every model keeps the rules") {
 
 TEST_CASE("a broken model is a fault of the content") {
     const Archive archive(SHARE "/AssetBundles/look");
-    const Bytes whole = *archive.Find("model/Head12");
+    const ByteView whole = *archive.Find("model/Head12");
     CHECK_THROWS_AS(ReadModel(whole.first(10)), ContentError);
     CHECK_THROWS_AS(ReadModel(whole.first(whole.size() / 2)), ContentError);
     std::vector<std::byte> other(whole.begin(), whole.end());

@@ -18,7 +18,7 @@ struct Place {
     std::uint64_t start, size, nameLength;
 };
 
-Bytes Map(const std::filesystem::path& file) {
+ByteView Map(const std::filesystem::path& file) {
     int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat facts {};
     if (handle < 0 || fstat(handle, &facts) != 0) {
@@ -35,7 +35,7 @@ Bytes Map(const std::filesystem::path& file) {
 // Takes parts off the front of the file's list of assets.
 class Reader {
 public:
-    Reader(Bytes bytes, const std::filesystem::path& file) : rest(bytes), file(file) {}
+    Reader(ByteView bytes, const std::filesystem::path& file) : rest(bytes), file(file) {}
 
     std::string_view Text(std::uint64_t length) {
         if (length > rest.size()) throw ContentError(file.string() + ": ends within its list");
@@ -52,11 +52,11 @@ public:
     }
 
 private:
-    Bytes rest;
+    ByteView rest;
     const std::filesystem::path& file;
 };
 
-std::vector<Archive::Entry> ReadEntries(Bytes mapped, const std::filesystem::path& file) {
+std::vector<Archive::Entry> ReadEntries(ByteView mapped, const std::filesystem::path& file) {
     Reader reader(mapped, file);
     if (mapped.size() < mark.size() || reader.Text(mark.size()) != mark)
         throw ContentError(file.string() + ": is no archive of this version");
@@ -84,7 +84,7 @@ Archive::Archive(const std::filesystem::path& file) : mapped(Map(file)) {
 
 Archive::~Archive() { munmap(const_cast<std::byte*>(mapped.data()), mapped.size()); }
 
-std::optional<Bytes> Archive::Find(std::string_view asset) const {
+std::optional<ByteView> Archive::Find(std::string_view asset) const {
     auto found = std::ranges::lower_bound(entries, asset, {}, &Entry::name);
     if (found == entries.end() || found->name != asset) return std::nullopt;
     return found->bytes;

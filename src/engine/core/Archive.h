@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-using Bytes = std::span<const std::byte>;
+using ByteView = std::span<const std::byte>;
 
 // Something that ships with the game is missing or broken. The message names file and place.
 struct ContentError : std::runtime_error {
@@ -23,16 +23,16 @@ public:
     Archive(const Archive&) = delete;
 
     // An asset is named by its kind and name, without the ending of its file: "picture/tap".
-    std::optional<Bytes> Find(std::string_view asset) const;
+    std::optional<ByteView> Find(std::string_view asset) const;
 
     struct Entry {
         std::string_view name;
-        Bytes bytes;
+        ByteView bytes;
     };
     const std::vector<Entry>& Entries() const { return entries; }  // by name
 
 private:
-    Bytes mapped;
+    ByteView mapped;
     std::vector<Entry> entries;
 };
 

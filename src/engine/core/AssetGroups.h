@@ -31,7 +31,7 @@ public:
     Event<> opened;
 
     // Nothing when the group is closed; when it is open but has no such asset, the log says so too.
-    using Found = std::optional<Bytes>;
+    using Found = std::optional<ByteView>;
     Found LoadSpritePrefab(std::string_view name, UIType type) const;  // a picture
     Found FindSprite(std::string_view name) const;  // in whichever group is open; silent
     Found LoadSFXPrefab(std::string_view name, UIType type) const;

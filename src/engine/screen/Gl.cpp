@@ -73,7 +73,7 @@ GlTexture MakeTexture(glm::ivec2 size, const void* pixels, bool repeats) {
     return texture;
 }
 
-GlTexture DecodeTexture(Bytes image, bool repeats) {
+GlTexture DecodeTexture(ByteView image, bool repeats) {
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
     SDL_RWops* file = SDL_RWFromConstMem(image.data(), int(image.size()));
     Surface loaded(file ? IMG_Load_RW(file, 1) : nullptr, SDL_FreeSurface);

@@ -55,7 +55,7 @@ GlProgram MakeProgram(std::string_view defines, std::string_view vertex, std::st
 // RGBA, smooth between its pixels; bound when this returns. `pixels` may be null.
 GlTexture MakeTexture(glm::ivec2 size, const void* pixels, bool repeats = false);
 // From a PNG or JPEG file. Throws ContentError.
-GlTexture DecodeTexture(Bytes image, bool repeats = false);
+GlTexture DecodeTexture(ByteView image, bool repeats = false);
 
 // Sets a uniform of the program in use.
 void Set(const GlProgram& program, const char* uniform, int value);

@@ -20,7 +20,7 @@ static void MultiplyByAlpha(Bitmap& bitmap) {
     }
 }
 
-Bitmap ReadPicture(Bytes file) {
+Bitmap ReadPicture(ByteView file) {
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
     SDL_RWops* reader = SDL_RWFromConstMem(file.data(), int(file.size()));
     const Surface loaded(reader ? IMG_Load_RW(reader, 1) : nullptr, SDL_FreeSurface);

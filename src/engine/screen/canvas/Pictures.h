@@ -59,6 +59,6 @@ private:
     std::uint32_t lastId = 0;
 };
 
-Bitmap ReadPicture(Bytes file);               // PNG or JPEG; empty when it is neither
+Bitmap ReadPicture(ByteView file);            // PNG or JPEG; empty when it is neither
 std::string WriteJpeg(const Bitmap& bitmap);  // at the best quality
 Bitmap Shrink(const Bitmap& from, glm::ivec2 size);

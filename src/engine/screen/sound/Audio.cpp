@@ -38,7 +38,7 @@ SoundSource& SourceOf(Object& go, Mixer& mixer, bool volumeDown) {
     return (own ? *own : go.Add<OwnSource>(mixer)).Ready(volumeDown);
 }
 
-SoundClip Decode(Bytes bytes) {
+SoundClip Decode(ByteView bytes) {
     OggFile file(CopyOf(bytes));
     std::vector<float> stereo(2 * file.Length());
     std::vector<std::int16_t> clip(file.Read(stereo));
