@@ -5,10 +5,12 @@
 using glm::vec3;
 
 static constexpr float largestWhole = 12;  // what is larger is cut into blocks
+static constexpr float finest = 2.4f;  // of a large floor's triangles, so that it can be painted
 
 RoomMesh::RoomMesh(const RoomSite& site, const RoomLook& look, Load load)
     : site(site),
       look(look),
+      paint(site, look),
       load(std::move(load)),
       dice(unsigned(site.seed)),
       rows(site.grid.Height()),
@@ -49,6 +51,7 @@ void RoomMesh::AddModel(const std::string& name, const glm::mat4& world, bool is
     const bool isMirrored = determinant(glm::mat3(world)) < 0;
     for (const Piece& piece : model->pieces) {
         std::vector<Model>& blocks = piece.material == "ground"         ? floor
+                                     : piece.material == "rug"          ? floor
                                      : piece.material == "water"        ? water
                                      : piece.material == "far" || isFar ? backdrop
                                                                         : props;
@@ -73,37 +76,75 @@ void RoomMesh::AddModel(const std::string& name, const glm::mat4& world, bool is
             const Vertex face[] = {vertices[corners[i]], vertices[corners[i + 1]],
                                    vertices[corners[i + 2]]};
             const vec3 middle = (face[0].position + face[1].position + face[2].position) / 3.0f;
-            AddWhole({face, face + 3}, {0, 1, 2}, BlockAt(blocks, middle));
+            if (piece.material == "ground" || piece.material == "water")
+                AddFloor(face, blocks);
+            else
+                AddWhole({face, face + 3}, {0, 1, 2}, BlockAt(blocks, middle));
         }
     }
+}
+
+static Vertex Between(const Vertex& a, const Vertex& b) {
+    Vertex middle = a;
+    middle.position = (a.position + b.position) * 0.5f;
+    middle.colour = (a.colour + b.colour) * 0.5f;
+    return middle;
+}
+
+// Halved along its longest side until it is fine enough, near the room.
+void RoomMesh::AddFloor(const Vertex* face, std::vector<Model>& blocks) const {
+    const vec3 middle = (face[0].position + face[1].position + face[2].position) / 3.0f;
+    int longest = 0;
+    float length = 0;
+    for (int side = 0; side < 3; ++side) {
+        const float now = distance(face[side].position, face[(side + 1) % 3].position);
+        if (now > length) longest = side;
+        length = std::max(length, now);
+    }
+    const vec3 size(1.5f * float(site.grid.Width()), 0, 1.5f * float(rows));
+    const vec3 off = abs(middle - size * vec3(1, 0, -1)) - size - length;
+    if (length > finest && std::max(off.x, off.z) < 9) {
+        const Vertex &a = face[longest], &b = face[(longest + 1) % 3], &c = face[(longest + 2) % 3];
+        const Vertex half = Between(a, b);
+        const Vertex first[] = {a, half, c}, second[] = {half, b, c};
+        AddFloor(first, blocks);
+        AddFloor(second, blocks);
+        return;
+    }
+    std::vector<Vertex> painted(face, face + 3);
+    for (Vertex& v : painted)
+        if (v.colour.a == 0) v.colour = glm::vec4(paint.At(v.position, vec3(v.colour)), 0);
+    AddWhole(painted, {0, 1, 2}, BlockAt(blocks, middle));
 }
 
 // A small net of corners, darker along the seams and with soft patches across tiles.
 void RoomMesh::AddTile(const StandingPiece& standing) {
     const auto tile = look.tiles.find(standing.name.back() - '0');
     if (tile == look.tiles.end()) throw ContentError("no colour for " + standing.name);
-    static constexpr float steps[] = {-1.5f, -1.42f, -0.5f, 0.5f, 1.42f, 1.5f};
+    static constexpr float steps[] = {-1.5f, -1.42f, -0.9f, -0.3f, 0.3f, 0.9f, 1.42f, 1.5f};
+    constexpr std::uint32_t count = std::size(steps), last = count - 1;
     std::vector<Vertex> vertices;
     std::vector<std::uint32_t> corners;
-    for (std::uint32_t j = 0; j < 6; ++j)
-        for (std::uint32_t i = 0; i < 6; ++i) {
+    for (std::uint32_t j = 0; j < count; ++j)
+        for (std::uint32_t i = 0; i < count; ++i) {
             Vertex v{standing.place + vec3(steps[i], 0, steps[j])};
             const vec3 p = v.position;
             const float patch =
                 std::sin(p.x * 0.9f + p.z * 0.4f) * std::sin(p.z * 0.75f - p.x * 0.3f);
-            const bool isSeam = i % 5 == 0 || j % 5 == 0;
+            const bool isSeam = i % last == 0 || j % last == 0;
             const float light = 1 + 0.045f * patch + 0.02f * Chance() - (isSeam ? look.seam : 0);
-            v.colour = glm::vec4(tile->second.colour * light, 0);
+            v.colour = glm::vec4(paint.At(p, tile->second.colour) * light, 0);
             vertices.push_back(v);
-            if (i == 5 || j == 5) continue;
-            const std::uint32_t a = j * 6 + i;
-            corners.insert(corners.end(), {a, a + 1, a + 6, a + 6, a + 1, a + 7});
+            if (i == last || j == last) continue;
+            const std::uint32_t a = j * count + i, b = a + count;
+            corners.insert(corners.end(), {a, a + 1, b, b, a + 1, b + 1});
         }
     AddWhole(vertices, corners, BlockAt(floor, standing.place));
 
     if (!tile->second.decor.empty())
         AddModel(tile->second.decor, StandingPiece{"", standing.place}.ToWorld(), false);
     if (site.grid.At(standing.x, standing.y) == Cell::Floor) Scatter(standing.place);
+    AddFringe(standing);
 }
 
 void RoomMesh::Scatter(vec3 place) {
@@ -112,5 +153,22 @@ void RoomMesh::Scatter(vec3 place) {
         const float yaw = 360 * Chance();
         if (draw < thing.chance)
             AddModel(thing.model, StandingPiece{"", place + vec3(x, 0, z), yaw}.ToWorld(), false);
+    }
+}
+
+// Along the far and the outer edges; in front it would hide who stands there.
+void RoomMesh::AddFringe(const StandingPiece& tile) {
+    static constexpr glm::ivec2 sides[] = {{0, -1}, {1, 0}, {-1, 0}};
+    if (site.grid.At(tile.x, tile.y) == Cell::Door) return;
+    for (const glm::ivec2 side : sides) {
+        if (!IsOpen(site.grid.At(tile.x + side.x, tile.y + side.y))) continue;
+        for (const RoomLook::Scattered& thing : look.fringe) {
+            const float draw = Chance(), along = 2.4f * Chance() - 1.2f, yaw = 360 * Chance();
+            if (draw >= thing.chance) continue;
+            const vec3 out(side.x, 0, -side.y), aside(side.y, 0, side.x);
+            AddModel(thing.model,
+                     StandingPiece{"", tile.place + 1.45f * out + along * aside, yaw}.ToWorld(),
+                     false);
+        }
     }
 }

@@ -35,6 +35,17 @@ RoomView::RoomView(Object& object, const RoomSite& site)
             if (!model.pieces.empty())
                 blocks.push_back(std::make_unique<Block>(Block{Shape(std::move(model)), kind}));
     stage.mood = look.mood;
+    AddAir(site);
+}
+
+// In several places, as far as the room reaches.
+void RoomView::AddAir(const RoomSite& site) {
+    constexpr float apart = 14;
+    if (look.air.empty()) return;
+    const float middle = 1.5f * float(site.grid.Width() - 1), depth = 3 * float(site.grid.Height());
+    const int count = std::max(1, int(std::round(depth / apart)));
+    for (int i = 0; i < count; ++i)
+        PlayEffect(object, look.air, {middle, 0, 1.5f - depth * (float(i) + 0.5f) / float(count)});
 }
 
 void RoomView::AddMoving(const StandingPiece& standing, std::shared_ptr<const Shape> shape) {

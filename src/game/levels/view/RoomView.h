@@ -22,6 +22,7 @@ private:
     };
     void AddMoving(const StandingPiece& standing, std::shared_ptr<const Shape> shape);
     void AddEffects(const StandingPiece& standing);
+    void AddAir(const RoomSite& site);
 
     std::vector<std::unique_ptr<const Block>> blocks;
 };
