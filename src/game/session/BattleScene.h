@@ -72,6 +72,8 @@ public:
     Property<BattleToast> toast;
     Event<const std::string&> told;  // words that pass by themselves
 
+    Event<Object&> dropped;  // a coin, on clients, for whoever shows it
+
     void GetResult();      // opens the result screen, once a battle
     void SetTypeClient();  // decides once how it ends for this player, and what that brings
     Event<> result;

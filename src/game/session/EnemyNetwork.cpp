@@ -1,6 +1,8 @@
 #include "game/session/EnemyNetwork.h"
 
+#include "game/enemies/Enemy.h"
 #include "game/levels/Door.h"
+#include "game/levels/DropLoot.h"
 #include "game/levels/Level.h"
 #include "game/session/BattleScene.h"
 
@@ -12,6 +14,15 @@ void EnemyNetwork::OnSpawn() {
         JumpToTransform();
     CharacterNetwork::OnSpawn();
     hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {
-        if (now.hp == 0 && scene.level->door) scene.level->door->Check();
+        if (now.hp == 0) Fall();
     });
+}
+
+// Two or three coins for each player, the same on all peers.
+void EnemyNetwork::Fall() {
+    constexpr int cub = 114;
+    const auto& enemy = *object.Find<Enemy>();
+    if (scene.level->door) scene.level->door->Check();
+    if (!enemy.isBoss && enemy.enemyID != cub)
+        DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);
 }

@@ -45,7 +45,8 @@ std::uint8_t ToByte(float share) {
 
 Packed Pack(const Vertex& v, glm::vec3 tint, const Places& normals) {
     Packed packed{v.position, v.uv, {}, {}, {}, {}, {}};
-    const glm::vec3 outward = normalize(normals.at(ExactPlace(v)) + v.normal * 0.01f);
+    const glm::vec3 outward =
+        normals.empty() ? v.normal : normalize(normals.at(ExactPlace(v)) + v.normal * 0.01f);
     const glm::vec4 colour = v.colour * glm::vec4(tint, 1);
     for (int k = 0; k < 3; ++k) {
         packed.normal[k] = std::int8_t(v.normal[k] * 127);
@@ -85,9 +86,9 @@ void AddAttribute(int index, int width, unsigned type, bool isShare, std::size_t
 
 }  // namespace
 
-Shape::Shape(Model model) : skeleton(std::move(model.skeleton)) {
+Shape::Shape(Model model, Use use) : skeleton(std::move(model.skeleton)) {
     if (skeleton.bones.size() > mostBones) throw ContentError("a model with more than 64 bones");
-    const Places normals = SumNormals(model);
+    const Places normals = use == Figure ? SumNormals(model) : Places();
     std::vector<Packed> corners;
     std::vector<std::uint32_t> triangles;
     for (const Piece& piece : model.pieces) {
@@ -113,7 +114,8 @@ Shape::Shape(Model model) : skeleton(std::move(model.skeleton)) {
         middle = (low + high) * 0.5f;
         half = (high - low) * 0.5f;
     }
-    const auto few = Coarsen(corners, triangles, std::max(0.24f, length(half) / 14));
+    std::vector<std::uint32_t> few;
+    if (use != Flat) few = Coarsen(corners, triangles, std::max(0.24f, length(half) / 14));
     coarse = {int(triangles.size()), int(few.size())};
     triangles.insert(triangles.end(), few.begin(), few.end());
 

@@ -8,7 +8,9 @@ class Shape {
 public:
     static constexpr std::size_t mostBones = 64;
 
-    explicit Shape(Model model);  // throws ContentError
+    // Only figures have outlines, and flat things throw no shadow: without these it is made sooner.
+    enum Use { Figure, Prop, Flat };
+    explicit Shape(Model model, Use use = Figure);  // throws ContentError
 
     struct Section {  // drawn by one call
         int first = 0, count = 0;

@@ -1,7 +1,9 @@
 #include "game/battle/view/BattleView.h"
 
 #include "engine/core/Storage.h"
-#include "engine/screen/stage/Stage.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/Truce.h"
 #include "game/battle/WayToDoor.h"
@@ -10,6 +12,7 @@
 #include "game/battle/view/Joystick.h"
 #include "game/data/BattleSubjects.h"
 #include "game/kit/view/Loading.h"
+#include "game/levels/DropLoot.h"
 #include "game/levels/Level.h"
 #include "game/levels/view/BattleMusic.h"
 #include "game/levels/view/DoorView.h"
@@ -48,6 +51,7 @@ BattleView::BattleView(Object& scene)
 void BattleView::Start() {
     battle.passBuilt.Listen(*this, [this] { ShowRoom(); });
     battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
+    battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
     battle.result.Listen(*this, [this] { app.Get<BattleNetClient>().ForceQuit(); });
 
     auto& client = app.Get<BattleNetClient>();
@@ -81,6 +85,13 @@ void BattleView::ShowRoom() {
     for (Object* person : battle.level->listNPC) ShowPerson(*person);
     if (battle.level->door) battle.level->door->object.Add<DoorView>();
     camera.SetOffset();
+}
+
+void BattleView::ShowCoin(Object& coin) {
+    coin.Add<Figure>(app.Get<Models>().Get(Models::Effect, "Coin")).kind = Body::Prop;
+    PlayEffect(coin, "DropLoot", {});
+    coin.Find<DropLoot>()->arrived.Listen(
+        *this, [this] { app.Get<Audio>().PlayShort("coin", AssetGroups::UIType::BATTLE); });
 }
 
 void BattleView::Walk(glm::vec3 stick) {

@@ -32,6 +32,10 @@ Joystick::Joystick(Object& object)
         part->setTransform(ui.Dp(side), ui.Dp(side), left, top);
         part->takesTouch = false;
     }
+    ring.AddChild("reach")
+        .setTransform(ui.Dp(side), ui.Dp(side), 0, 0)
+        .Add<RingMesh>(pressedRadius, ui.Dp(0.3f), Color(1, 1, 1, 0.35f));
+    touchCircle.color.a = 0.8f;
     direction.Add<Image>("joystick");
     direction.alpha = 0;
 

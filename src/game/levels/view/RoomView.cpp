@@ -33,7 +33,9 @@ RoomView::RoomView(Object& object, const RoomSite& site)
     for (const auto& [models, kind] : kinds)
         for (Model& model : *models)
             if (!model.pieces.empty())
-                blocks.push_back(std::make_unique<Block>(Block{Shape(std::move(model)), kind}));
+                blocks.push_back(std::make_unique<Block>(
+                    Block{Shape(std::move(model), kind == Body::Prop ? Shape::Prop : Shape::Flat),
+                          kind}));
     stage.mood = look.mood;
     AddAir(site);
 }
