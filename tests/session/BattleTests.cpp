@@ -63,7 +63,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CHECK(AlertOf(drops) == "");
     const NetRandom& same = drops.app.Get<BattleScene>().netRandom;
     CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);
-    CHECK(same.indexWorld.Get() == 1);
+    CHECK(same.indexWorld.Get() == random.indexWorld.Get());
     battle.Run(3);
     CHECK(stays.told.ends_with(" / 9\n"));
     CheckEqualPictures(battle);

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/screen/stage/Models.h"
 #include "game/combat/view/DeathLook.h"
 #include "game/combat/view/Mount.h"
 #include "game/data/BattleSubjects.h"
@@ -9,10 +10,7 @@ namespace {
 
 struct Fighter {
     Fighter() {
-        object.tag = "Player";
-        object.Add<Transform>();
-        object.Add<Animator>(machines.Get("player"));
-        figure.SetShape(theatre.app.Get<Models>().Get(Models::Character, "101"));
+        figure.SetShape(theatre.app.Get<Models>().Get(Models::Look, "Player"));
         character.netId = 7;
     }
     float Height() { return figure.Slot("head").Find<Transform>()->position.y; }
@@ -20,16 +18,19 @@ struct Fighter {
     Theatre theatre;
     Machines& machines = theatre.app.Provide<Machines>(SHARE "/Machines.txt");
     BattleSubjects& subjects = theatre.app.Provide<BattleSubjects>();
-    Object& scene = AddStage();
-    Object& object = scene.AddChild("fighter");
+    Object& object = AddBody();
     Figure& figure = object.Add<Figure>();
     Character& character = object.Add<Character>();
 
 private:
-    Object& AddStage() {
-        Object& made = theatre.app.root.AddChild("scene");
-        made.Add<Stage>();
-        return made;
+    Object& AddBody() {
+        Object& scene = theatre.app.root.AddChild("scene");
+        scene.Add<Stage>();
+        Object& body = scene.AddChild("fighter");
+        body.tag = "Player";
+        body.Add<Transform>();
+        body.Add<Animator>(machines.Get("player"));
+        return body;
     }
 };
 

@@ -68,7 +68,7 @@ Window::Window(App& app, const Settings& settings)
         throw std::runtime_error("no window for OpenGL ES 3: " + reason);
     }
     SDL_SetWindowData(window, "owner", this);
-    SDL_SetWindowMinimumSize(window, 270, 480);
+    if (!offscreen) SDL_SetWindowMinimumSize(window, 270, 480);
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
 
     SDL_GL_GetDrawableSize(window, &drawable.x, &drawable.y);

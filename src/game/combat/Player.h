@@ -23,8 +23,6 @@ public:
     std::uint64_t FoundEnemy();
     std::uint64_t enemyNearest = 0;
 
-    std::vector<std::int32_t> treasures;  // by their ids, as they were won
-
     // What the owner's client has it do; the network tells the others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
 

@@ -54,7 +54,7 @@ void BattleStatus::Update() {
     const PlayerNetwork* me = scene.Me();
     if (!me) return;
     const TerrainType type = scene.data.GetCurrentPassType();
-    const Numbers now{int(me->player.treasures.size()), me->player.attribute.final.coin,
+    const Numbers now{int(me->treasures.treasureList.size()), me->player.attribute.final.coin,
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
     if (shown != now) UpdateNumber(now);
     shown = now;
