@@ -32,6 +32,7 @@ h2 { font-size: 1.15em; margin-top: 2em; }
 )";
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);) {
+        if (line.empty()) continue;
         const bool isHeading = line.starts_with("# ");
         const std::string words = Escaped(isHeading ? line.substr(2) : line);
         if (isHeading && page.ends_with("</style>\n"))

@@ -11,7 +11,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
       name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
       number(AddField("fieldNumber", "身份证", 18, 80)) {
     AddTitle("实名认证");
-    AddContent("按照国家规定，认证后才能开始游戏", 9);
+    AddContent("国家规定的核验，信息不会保存", 9);
     AddButton("提交", 26, [this] { OnButton(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,

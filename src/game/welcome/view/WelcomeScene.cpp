@@ -15,6 +15,7 @@ struct Step {
     const char* name;
     void (*add)(Object& object);
     bool hidesIsle = false;
+    float isleAbove = -0.42f;  // clear of the step's card
 };
 template <class Screen>
 static void Add(Object& object) {
@@ -23,7 +24,7 @@ static void Add(Object& object) {
 static constexpr Step steps[] = {{"WelcomeRealName", Add<WelcomeRealName>},
                                  {"WelcomeName", Add<WelcomeName>},
                                  {"WelcomeChangeLook", Add<WelcomeChangeLook>, true},
-                                 {"WelcomeImage", Add<WelcomeImage>}};
+                                 {"WelcomeImage", Add<WelcomeImage>, false, -0.82f}};
 
 WelcomeScene::WelcomeScene(Object& scene)
     : Component(scene),
@@ -32,7 +33,6 @@ WelcomeScene::WelcomeScene(Object& scene)
       canvas(scene.AddChild("WelcomeScene").Add<Rect>()),
       currentStep(app.Get<Data>().me->welcome) {
     ui.SetCanvas(canvas);
-    isle.above = -0.42f;
     AwakeSDK(app);
 }
 
@@ -54,6 +54,7 @@ void WelcomeScene::NextStep() {
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);
     isle.stage.isOn = true;
+    isle.above = step.isleAbove;
 
     Rect& next = canvas.AddChild(step.name);
     step.add(next.object);

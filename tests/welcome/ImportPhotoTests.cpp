@@ -1,0 +1,40 @@
+#include <doctest/doctest.h>
+
+#include "engine/screen/canvas/Pictures.h"
+#include "game/account/Cos.h"
+#include "game/welcome/view/ImportPhoto.h"
+#include "tests/account/Phone.h"
+#include "tests/web/CannedServer.h"
+
+TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear that it did not") {
+    const std::string done = CannedServer::Answer(R"({"code":200})");
+    const std::string picture = CannedServer::Answer(WriteJpeg(Bitmap(glm::ivec2(8, 8))));
+    const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
+    const std::string photos =
+        CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
+    const std::string failed = "上传抖音头像遇到了一些问题……";
+    struct {
+        std::vector<std::string> answers;
+        std::string toast;
+    } imports[] = {
+        {{picture, way, done, photos}, ""},
+        {{done}, failed},  // no picture
+        {{picture, way, CannedServer::hangUp}, failed},
+        {{picture, way, done, CannedServer::hangUp}, failed},
+    };
+    for (const auto& import : imports) {
+        CannedServer server(import.answers);
+        Phone phone(server.Address());
+        phone.app.log.enable = false;
+        phone.app.Provide<Cos>(phone.app, server.Address());
+        phone.data.me = std::make_shared<StructUser>();
+        Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg", {});
+        CHECK(phone.screen.isVeiled);
+        while (!work.Done()) phone.Frame();
+        CHECK(!phone.screen.isVeiled);
+        CHECK(server.Asked()[0].starts_with("GET /1080x1080/me.jpg"));
+        CHECK(phone.data.me->profile.images.size() == (import.toast.empty() ? 6 : 0));
+        CHECK(phone.screen.toasts ==
+              (import.toast.empty() ? std::vector<std::string>{} : std::vector{import.toast}));
+    }
+}
