@@ -36,10 +36,14 @@ TEST_CASE("where the start leads a player who was signed in") {
         std::string answer;
         const char *scene, *text = "";
         bool staysSignedIn = true;
+        int welcomeSteps = 4;
     } starts[] = {
         {"home", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), "MainScene"},
         {"half way", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"),
          "WelcomeScene"},
+        {"without the photo step",
+         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":3}}})"), "MainScene", "", true,
+         3},
         {"banned", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4,"banned":1}}})"),
          "LoadScene", "账号封禁"},
         {"too old", answer(R"({"code":200,"data":{"versionForce":"9.0","profile":{"user":7}}})"),
@@ -58,6 +62,7 @@ TEST_CASE("where the start leads a player who was signed in") {
             app,
             {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
         app.Get<Storage>().SetString("token", "abc");
+        app.Get<Data>().welcomeSteps = start.welcomeSteps;
         const auto& scenes = app.Get<Scenes>();
         const auto hasArrived = [&] {
             return scenes.IsIn(start.scene) && (!*start.text || Find(app, start.text));

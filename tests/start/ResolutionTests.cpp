@@ -14,3 +14,8 @@ TEST_CASE("weak devices draw fewer pixels of the world") {
     };
     for (const auto& phone : phones) CHECK(RenderScale(phone.device, {}) == phone.scale);
 }
+
+TEST_CASE("phones by vivo are known by their name") {
+    CHECK(IsVivo("VIVO X100"));
+    CHECK(!IsVivo(""));
+}

@@ -1,7 +1,11 @@
 #include "game/start/ResolutionController.h"
 
 #include <unistd.h>
+#ifdef __ANDROID__
+#include <sys/system_properties.h>
+#endif
 
+#include <algorithm>
 #include <fstream>
 
 // In the kernel's words "cpu MHz : 2600.000" or, on phones, a file in kHz. 0 when it keeps silent.
@@ -19,6 +23,24 @@ DeviceFacts ReadDeviceFacts() {
     const long bytes = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGE_SIZE);
     const int memory = static_cast<int>(bytes / (1 << 20));
     return {memory, memory / 2, ProcessorFrequency()};  // phones share their memory with graphics
+}
+
+std::string DeviceName() {
+    std::string name;
+#ifdef __ANDROID__
+    char maker[PROP_VALUE_MAX] = "";
+    __system_property_get("ro.product.manufacturer", maker);
+    name = maker;
+#else
+    std::getline(std::ifstream("/sys/devices/virtual/dmi/id/product_name"), name);
+#endif
+    return name;
+}
+
+bool IsVivo(std::string deviceName) {
+    std::ranges::transform(deviceName, deviceName.begin(),
+                           [](unsigned char letter) { return std::tolower(letter); });
+    return deviceName.find("vivo") != deviceName.npos;
 }
 
 static int Score(int value, int high, int middle, int forHigh, int forMiddle, int forLow) {

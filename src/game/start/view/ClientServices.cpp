@@ -68,6 +68,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     app.Provide<Settings>();
     auto& storage = app.Provide<Storage>(options.data, app.log);
     auto& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    if (IsVivo(DeviceName())) data.welcomeSteps = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
     app.Provide<BattleSubjects>();
