@@ -248,6 +248,15 @@ TEST_CASE("two friends make a team and play battle after battle") {
     REQUIRE(PlayUntil({&ann, &bob},
                       [&] { return bob.invites.friendStatus.Get() == FriendStatus::Online; }));
     bob.scenes.Load("MainScene");
+    REQUIRE(PlayUntil({&ann, &bob}, [&] {
+        return !bob.Battle() && ann.invites.friendStatus.Get() == FriendStatus::Online;
+    }));
+
+    world.server.MoveClock(10);
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil({&ann, &bob}, haveMet));
+    CHECK(!ann.app.Get<BattleData>().IsFriendPKMode());
+    bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));
     ann.invites.InviteQuit();
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return !bob.invites.HasPaired(); }));

@@ -10,8 +10,8 @@
 
 // Seconds
 static constexpr double pollSeconds = 1;
-static constexpr double buttonSeconds = 0.2;     // in which buttons turn back to normal
-static constexpr double friendCallsWithin = 15;  // with the ticket of a search that it has begun
+static constexpr double buttonSeconds = 0.2;    // in which buttons turn back to normal
+static constexpr double friendCallsWithin = 6;  // with the ticket of a search that it has begun
 static constexpr int triesForRoom = 10;
 
 MatchmakingService::MatchmakingService(Object& object)
@@ -22,7 +22,10 @@ MatchmakingService::MatchmakingService(Object& object)
     api.loggingOut.Listen(*this, [this] { CancelMatchmakingAsync(); });
 }
 
-void MatchmakingService::Start() { invites.ComeHome(); }
+void MatchmakingService::Start() {
+    app.Get<MatchData>().isInOrEnteringBattleScene = false;
+    invites.ComeHome();
+}
 
 bool MatchmakingService::Begin() {
     if (IsMatchmaking() || !isClickable) return false;

@@ -2,7 +2,7 @@
 
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that
-static constexpr double rest = 1;          // after a failure
+static constexpr double rest = 3;          // after a failure
 
 NoticeListener::NoticeListener(App& app) : app(app), api(app, app.Get<Api>().host) {
     api.secondsAllowed = longestWait;

@@ -72,9 +72,7 @@ Task<> BattleView::Uncover() {
 }
 
 void BattleView::OnDestroy() {
-    MatchData& match = app.Get<MatchData>();
-    match.infoStory = {};
-    match.isInOrEnteringBattleScene = false;
+    app.Get<MatchData>().infoStory = {};
     app.Get<BattleSubjects>().ResetAll();
 }
 
