@@ -15,17 +15,22 @@ void DeathLook::Fall(bool isAnimated) {
     const float height = (machine.height + riding) * object.Find<Transform>()->scale.y;
     const double seconds = height > 7 ? 0.2 * height : 1;
     app.loop.Stop(falling);
-    if (!isAnimated) {
-        figure.gone = height + grain;
-        return;
-    }
-    falling = Change<float>(app.loop, *this, 0, height + grain, seconds,
-                            [this](float now) { figure.gone = now; });
+    if (!isAnimated) return Vanish();
+    falling = Change<float>(
+        app.loop, *this, 0, height + grain, seconds, [this](float now) { figure.gone = now; },
+        [this] { Vanish(); });
+}
+
+// Its shadow too.
+void DeathLook::Vanish() {
+    body = figure.GetShape();
+    figure.SetShape(nullptr);
 }
 
 void DeathLook::Rise() {
     app.loop.Stop(falling);
     figure.gone = -1;
+    if (body) figure.SetShape(std::exchange(body, nullptr));
     if (statue) statue->Destroy();
     statue = {};
 }

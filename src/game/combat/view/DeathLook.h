@@ -13,8 +13,10 @@ public:
 
 private:
     void AddStatue();
+    void Vanish();
 
     Figure& figure;
+    std::shared_ptr<const Shape> body;  // while it is gone
     Ref<Object> statue;
     Loop::TweenId falling = 0;
 };
