@@ -33,7 +33,9 @@ bool Anim::IsInterruptedTransition() const {
 }
 
 void Anim::Attack(bool isAttacking) {
+    const bool isOver = IsAttacking() && !isAttacking;
     Set("attacking", isAttacking);
+    if (isOver) sheathes.Emit();
     if (animator && isAttacking) animator->Restart();
 }
 
@@ -44,6 +46,7 @@ void Anim::AttackType(::AttackType type) {
         isBackhand = !isBackhand;
     }
     Set("variant", variant);
+    draws.Emit(type);
 }
 
 static std::string ParameterOf(std::string_view phase, std::string_view skill, int indexAnim) {

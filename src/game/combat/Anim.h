@@ -29,6 +29,8 @@ public:
     void Attack(bool isAttacking);  // each call with true starts the clip anew
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);  // of the next one
+    Event<::AttackType> draws;           // the weapons for it
+    Event<> sheathes;                    // them again, once the attacks are over
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
     void Shape(int style) { Set("shape", static_cast<float>(style)); }

@@ -82,7 +82,7 @@ void BattleView::ShowRoom() {
     room.Add<RoomView>(battle.level->site);
     for (Object* person : battle.level->listNPC) ShowPerson(*person);
     if (battle.level->door) battle.level->door->object.Add<DoorView>();
-    camera.SetOffset();
+    PlayForRoom(app);
 }
 
 void BattleView::ShowCoin(Object& coin) {

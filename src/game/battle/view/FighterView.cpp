@@ -7,6 +7,8 @@
 #include "game/combat/view/DressedFigure.h"
 #include "game/combat/view/Dust.h"
 #include "game/combat/view/FootStep.h"
+#include "game/data/EnemyKinds.h"
+#include "game/enemies/Enemy.h"
 #include "game/levels/view/CameraManager.h"
 #include "game/session/BattleScene.h"
 #include "game/session/PlayerNetwork.h"
@@ -22,15 +24,28 @@ void FighterView::Start() {
     if (player)
         ShowPlayer(*player);
     else
-        object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+        ShowEnemy();
     object.Add<DeathLook>();
     object.Find<CharacterNetwork>()->hpState.Watch(
         *this, [this](const HPNetworkData& now) { ShowHealth(now.hp); });
 }
 
+// Bosses are seen from farther off.
+void FighterView::ShowEnemy() {
+    object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+    const Enemy& enemy = *object.Find<Enemy>();
+    if (!enemy.isBoss) return;
+    const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
+    app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
+}
+
 void FighterView::ShowPlayer(PlayerNetwork& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
     dressed.Dress(*player.player.userData);
+    player.player.anim.draws.Listen(*this,
+                                    [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
+    player.player.anim.sheathes.Listen(
+        *this, [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
     object.Add<FootStep>();
     object.Add<Dust>();
     AddSlash(player.player);

@@ -13,6 +13,7 @@ public:
     void Start() override;
 
 private:
+    void ShowEnemy();
     void ShowPlayer(PlayerNetwork& player);
     void AddSlash(const Player& player);
     void Ride(MountType type);

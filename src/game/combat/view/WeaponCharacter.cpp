@@ -121,6 +121,15 @@ void WeaponCharacter::Show(WeaponShowType shown) {
     Grow(weaponRpg->object, shown == ONLYRPG);
 }
 
+void WeaponCharacter::ShowFor(AttackType type) {
+    using enum WeaponShowType;
+    if (IsOneOf(type, {1, 6, 7, 13, 15, 16, 17, 22})) Show(ONLYMAINWEAPON);
+    if (IsOneOf(type, {2, 14})) Show(ONLYNOTHUNG);
+    if (type == AttackType::THUNDERDUAL) Show(MAINWEAPONANDTHUNDER);
+    if (IsOneOf(type, {8, 18})) Show(MAINRIGHTANDBACKLEFT);
+    if (type == AttackType::RPG) Show(ONLYRPG);
+}
+
 void WeaponCharacter::Grow(Object& weapon, bool isShown) {
     Loop::TweenId& tween = growing[&weapon];
     app.loop.Stop(tween);

@@ -2,6 +2,7 @@
 #include "engine/core/Loop.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
+#include "game/combat/AttackType.h"
 #include "game/combat/Look.h"
 
 enum class WeaponShowType {
@@ -40,6 +41,7 @@ public:
     void ClearWeapon();
 
     void Show(WeaponShowType type);
+    void ShowFor(AttackType type);  // those that a player's attack needs
 
     Ref<Object> weaponBackRight, weaponBackLeft;  // on the back
     Ref<Object> weaponMainRight, weaponMainLeft;  // in the hands

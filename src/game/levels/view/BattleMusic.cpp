@@ -14,3 +14,9 @@ void PlayForBattleScene(App& app) {
     if (battle.IsFriendPKMode() || battle.InStory(1)) return;
     app.Get<Music>().Play(TrackOf(battle.info.map));
 }
+
+void PlayForRoom(App& app) {
+    const auto& battle = app.Get<BattleData>();
+    const int pass = battle.GetCurrentPassID();
+    if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);
+}
