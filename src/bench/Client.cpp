@@ -38,11 +38,10 @@ struct Folder {
 };
 
 // With accounts that have played for a while.
-class Server {
-public:
+struct Server {
     explicit Server(const fs::path& folder)
-        : said(popen(("echo $$; exec " + Program("game-server") + " --port 0 --seed-accounts" +
-                      " --data '" + (folder / "server").string() + "'")
+        : said(popen(("echo $$; exec " + Program("game-server") +
+                      " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
                          .c_str(),
                      "r"),
                pclose),
@@ -50,8 +49,7 @@ public:
           address(Line()) {}
     ~Server() { kill(process, SIGTERM); }
 
-private:
-    std::string Line() {
+    std::string Line() const {
         char line[200] = "";
         if (!std::fgets(line, sizeof line, said.get()))
             throw std::runtime_error("the game server has failed");
@@ -61,8 +59,6 @@ private:
 
     const std::unique_ptr<FILE, int (*)(FILE*)> said;
     const int process;
-
-public:
     const std::string address;
 };
 

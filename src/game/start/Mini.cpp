@@ -99,7 +99,9 @@ void Mini::Download(std::span<const char* const> bundles) {
 
 // The container keeps what has come; a failure costs only the time that it would have saved.
 Task<> Mini::Download(std::string bundle) {
-    const WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
+    WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
+    request.secondsAllowed = 600;
+    request.bytesAllowed = 256 << 20;
     const WebAnswer answer = co_await app.Get<Web>().Get(request);
     app.log.LogDebug(answer.Succeeded() ? "下载完成：" + bundle
                                         : "下载失败：" + bundle + answer.failure);

@@ -77,21 +77,24 @@ Task<> LoadScene::LoadClient() {
     if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
     co_await LoadAssets(target);
     AddFillAmount(1);
-    if (app.loop.clock.real < noticeEnd) co_await WarmUp();
-    co_await Until(app.loop, [this] { return app.loop.clock.real >= noticeEnd; });
+    if (noticeEnd > 0) co_await ShowNotice();
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
 }
 
-// The first picture of an isle takes long, as drivers compile for it. Nobody sees this one, behind
-// the notice, so that the next scene's comes at once.
-Task<> LoadScene::WarmUp() {
+// Until it can have been read, and what was tapped open is closed. The first picture of an isle
+// takes long, as drivers compile for it. Nobody sees this one, behind the notice, so that the next
+// scene's comes at once.
+Task<> LoadScene::ShowNotice() {
     Object& behind = object.AddChild("isle");
     behind.Add<HomeIsle>().player.Show(StructUser());
     co_await NextFrame(app.loop);
     co_await NextFrame(app.loop);
     behind.Destroy();
+    co_await Until(app.loop, [this] {
+        return app.loop.clock.real >= noticeEnd && !canvas.object.Child("Alert");
+    });
 }
 
 // Before the game server has said anything.

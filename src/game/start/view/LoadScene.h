@@ -23,7 +23,7 @@ private:
     Task<> StartAsync();
     Task<> LoadClient();
     Task<> LoadMe();
-    Task<> WarmUp();
+    Task<> ShowNotice();
     static void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game
@@ -38,6 +38,6 @@ private:
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;
-    double noticeEnd = 0;  // until then it must stay, in real time
+    double noticeEnd = 0;  // of the first start's, in real time
     Loop::TweenId filling = 0;
 };
