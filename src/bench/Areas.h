@@ -11,7 +11,6 @@ void BenchStage(Bars& bars);
 void BenchCanvas(Bars& bars);
 void BenchScenes(Bars& bars);
 void BenchClient(Bars& bars);
-void BenchHome(Bars& bars);
 void BenchSound(Bars& bars);
 void BenchBattles(Bars& bars);
 void BenchMatches(Bars& bars);

@@ -50,7 +50,7 @@ const PromotionActivity& CurrentFestival() {
                                                  .activityId = id,
                                                  .type = PromotionType::PromotionPayMoonChest,
                                                  .title = "月尘宝箱 × 10",
-                                                 .desc = "每个必出史诗及以上装备",
+                                                 .desc = "每个必出史诗或传说",
                                                  .icon = "moonChest800SevenDays",
                                                  .button = "￥30",
                                                  .tagText = "183%\n超值"},

@@ -5,11 +5,12 @@
 #include "game/account/Api.h"
 #include "game/data/PlayerLevel.h"
 #include "game/home/LevelUnlocks.h"
-#include "game/home/view/Later.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/match/Launch.h"
+#include "game/match/MatchmakingService.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ public:
 private:
     void Highlight(bool on);
     void Explain();
+    void AskForStory();
 
     const UiKit& ui;
     Rect &bubble, &body, &quality, &picture, &button, &more;
@@ -103,14 +105,7 @@ void LevelRow::Highlight(bool on) {
 
 void LevelRow::Explain() {
     PlaySFX(app, "tap");
-    if (row.type == MedalType::STORY) {
-        auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-        alert.stringContent = "是否进入剧情？";
-        alert.stringButton = "是";
-        alert.stringButtonVice = "取消";
-        alert.OnClick = [&app = app] { ShowLater(app, "story1", "剧情"); };
-        return;
-    }
+    if (row.type == MedalType::STORY) return AskForStory();
     const Explanation& told = unlock.explanation;
     if (told.title.empty()) return;
     auto& alert = Open<Alert>(app, "Alert");
@@ -121,6 +116,19 @@ void LevelRow::Explain() {
     alert.arg = told.isNarrow ? 2 : 0;
     alert.stringButton = "好";
     alert.showCloseButton = true;
+}
+
+void LevelRow::AskForStory() {
+    const std::string why = WhyNot(app, "进入剧情");
+    if (!why.empty()) return ToastPlayer(app, why);
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = "是否进入剧情？";
+    alert.stringButton = "是";
+    alert.stringButtonVice = "取消";
+    alert.OnClick = [&app = app, story = std::atoi(row.content.c_str())] {
+        app.Get<MatchData>().infoStory = {.storyId = story};
+        LaunchAtOnce(app, ModeType::HOSTSTORY);
+    };
 }
 
 class LevelList : public TableView<MedalData> {

@@ -56,7 +56,7 @@ MainScene::MainScene(Object& scene)
       tabbar(main.AddChild("Tabbar")),
       status(main.AddChild("Status")) {
     ui.SetCanvas(canvas);
-    isle.size = 0.95f;  // clear of the button below it
+    isle.size = 0.95f * ui.screenWidthPad() / ui.screenWidth;  // clear of the button below it
     isle.above = 0.03f;
     Dress();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);

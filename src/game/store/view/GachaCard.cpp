@@ -51,7 +51,7 @@ GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
     constexpr int wholeGem = 100;
     if (item.IsGem()) return {item.count / wholeGem, item.count % wholeGem, wholeGem};
     const auto [level, count, most] = CountToLevel(item.count, drawn.delta.quality);
-    return {level, count, most};
+    return level < LookMaxLevel ? Level{level, count, most} : Level{level, count, 0};
 }
 
 void GachaCard::AddFace() {
