@@ -189,6 +189,25 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     CHECK(ann.Refusal(GetRoomRequest{.matchRoomId = order.matchRoomId}) == "NoSuchRoom");
 }
 
+TEST_CASE("a run is credited though the game server starts anew meanwhile") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    BattleOrder order;
+    world.server.matches.Offer("10.0.0.2", 0, [&](const BattleOrder* given) { order = *given; });
+    for (TestPlayer* player : {&ann, &bob})
+        player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
+    const int had = ann.Me().profile.star;
+
+    GameServer again({.folder = world.folder.path / "data", .port = 0}, ShippedTables(),
+                     world.settings);
+    const BattleReportRequest report{
+        "hosts", {.matchRoomId = order.matchRoomId, .ends = {{ann.id, RunEnd::Won}}}};
+    const std::string form = records::ToForm(report);
+    for (int times = 0; times < 2; ++times)
+        CHECK(!again.Answer({"POST", BattleReportRequest::path, "", "", form}).isRefusal);
+    CHECK(again.players.Find(ann.id)->me.profile.star == had + 12);
+}
+
 TEST_CASE("developers play on a battle server of their own machine") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
