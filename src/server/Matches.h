@@ -73,7 +73,7 @@ private:
     std::vector<Waiting> waiting;       // as they came
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
-    std::map<std::int32_t, std::int64_t> teamStarts;  // when players last began to for their teams
+    std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
     std::int32_t lastNumber = 0;
     std::unique_ptr<BattleThread> battles;  // from the first match on
 };

@@ -92,10 +92,10 @@ Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
 }
 
 void MatchmakingService::TakeRefusal(const std::string& message) {
-    if (message == "FriendAlreadyStart")  // its ticket is under way to us
-        return (void)app.loop.Delay(*this, friendCallsWithin, [this] {
-            if (look.Get() == MatchLook::Matching) CancelAsError();
-        });
+    if (message == "FriendAlreadyStart") {  // its ticket is under way to us
+        friendCalls = app.loop.Delay(*this, friendCallsWithin, [this] { CancelAsError(); });
+        return;
+    }
     const bool isGone = message == "NoValidInvite", isOffline = message == "FriendOffline";
     if (isGone || isOffline) invites.OnInvitedFriendQuit(invites.GetInviteId());
     CancelMatchmakingAsync();
@@ -105,6 +105,7 @@ void MatchmakingService::TakeRefusal(const std::string& message) {
 }
 
 void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
+    app.loop.Stop(friendCalls);
     isClickable = false;
     data.mode = ModeType::REMOTECLIENT;
     look.Set(MatchLook::UnCancel);
@@ -174,6 +175,7 @@ void MatchmakingService::CancelAsError() {
 
 void MatchmakingService::CancelMatchmakingAsync() {
     if (!IsMatchmaking()) return;
+    app.loop.Stop(friendCalls);
     isClickable = false;
     const std::string ticket = std::exchange(ticketId, "");
     if (!ticket.empty() && !invites.HasPaired()) app.loop.Run(api, DeleteTicket(api, ticket));

@@ -41,6 +41,7 @@ private:
     InviteService& invites;
     std::string ticketId;  // empty when none is awaited
     bool isClickable = true;
+    Loop::TweenId friendCalls = 0;  // gives up on a friend whose search was the first
 };
 
 // Why the player cannot begin something else now, such as "玩排位赛": they look for a battle, or
