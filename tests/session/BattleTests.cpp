@@ -69,6 +69,37 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CheckEqualPictures(battle);
 }
 
+TEST_CASE("whatever the network does, all who are still there see the same") {
+    for (std::uint64_t seed = 1; seed <= 15; ++seed) {
+        CAPTURE(seed);
+        std::mt19937 random(seed);
+        const auto happens = [&](unsigned oneIn) { return random() % oneIn == 0; };
+        Battle battle({.delay = 0.05, .jitter = 0.05, .loss = 0.1, .lossRun = 2, .overtaken = 0.05},
+                      seed);
+        for (const int userId : {1, 2}) battle.Join(userId);
+        for (int times = 0; times < 60; ++times) {
+            battle.Run(0.2 + random() % 30 * 0.1);
+            for (Peer& peer : battle.clients) {
+                if (happens(peer.isCut ? 3 : 8)) battle.Cut(peer, !peer.isCut);
+                if (AlertOf(peer).find("重连（") != std::string::npos && happens(2))
+                    peer.Client().PressAlert();
+            }
+        }
+        for (Peer& peer : battle.clients) battle.Cut(peer, false);
+        battle.Run(8);
+        battle.SetPace(0);
+        battle.Run(2);
+        CHECK(battle.server.failures == "");
+        for (const Peer& peer : battle.clients) {
+            CHECK(peer.failures == "");
+            if (peer.Me())
+                CHECK(peer.Picture() == battle.server.Picture());
+            else
+                CHECK(AlertOf(peer) != "");  // and its player knows why
+        }
+    }
+}
+
 TEST_CASE("who comes too late, or left for good, is shut out") {
     Battle battle;
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
