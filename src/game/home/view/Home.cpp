@@ -10,7 +10,6 @@
 #include "game/home/view/AlertGoodDream.h"
 #include "game/home/view/HomeGuildButton.h"
 #include "game/home/view/HomeTeam.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/LevelScreen.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/home/view/Ways.h"
@@ -18,6 +17,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/view/MatchButton.h"
+#include "game/store/view/GiftScreen.h"
 
 Home::Home(Object& object)
     : Component(object),
@@ -64,7 +64,7 @@ void Home::AddProgress() {
     });
     OneClickRx(homeGift->holder, [this] {
         PlaySFX(app, "tap");
-        ShowLater(app, "giftStar", "每日礼物");
+        OpenGifts(app);
     });
     Refresh();
 }
