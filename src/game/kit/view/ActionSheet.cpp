@@ -58,6 +58,7 @@ void ActionSheet::Close(const std::function<void()>& then) {
     if (object.IsDestroyed()) return;
     PlaySFX(app, "confirm");
     layer.Release();
+    ui.Brighten(RectOf(object));
     object.Destroy();
     if (then) then();
 }

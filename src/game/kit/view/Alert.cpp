@@ -63,7 +63,7 @@ void Alert::AlertClick() {
     PlaySFX(app, "confirm");
     const auto call = OnClick;  // it may put another in its place
     if (call) call();
-    if (dismissWhenClickAlert) object.Destroy();
+    if (dismissWhenClickAlert) Close();
 }
 
 void Alert::AlertBackgroundClick() {

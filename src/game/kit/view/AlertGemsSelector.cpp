@@ -20,5 +20,5 @@ void AlertGemsSelector::Start() {
 void AlertGemsSelector::AlertItemClick(const GemFacade& gem) {
     PlaySFX(app, "confirm");
     if (OnItemClick) OnItemClick(gem);
-    if (dismissWhenClickAlert) object.Destroy();
+    if (dismissWhenClickAlert) Close();
 }

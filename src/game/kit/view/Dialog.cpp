@@ -73,6 +73,12 @@ void Dialog::AlertBackgroundClick() {
 void Dialog::Dismiss() {
     if (!willDestroyInAnimShow || object.IsDestroyed()) return;
     PlaySFX(app, "close");
+    Close();
+}
+
+void Dialog::Close() {
+    if (object.IsDestroyed()) return;
+    ui.Brighten(rect);
     object.Destroy();
 }
 

@@ -37,6 +37,7 @@ protected:
                     ButtonType type = ButtonType::Blue);
 
     virtual void AlertBackgroundClick();
+    void Close();  // at once, whatever it allows
 
     UiKit& ui;
     Rect& rect;

@@ -149,3 +149,12 @@ void UiKit::Dim(Rect& rect) const {
     Change<float>(rect.app.loop, shade, 0, 0.5f, 0.3,
                   [&shade](float alpha) { shade.color.a = alpha; });
 }
+
+void UiKit::Brighten(const Rect& dimmed) const {
+    Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();
+    screen.takesTouch = false;
+    auto& shade = screen.Add<Image>("", dimmed.object.Find<Image>()->color);
+    Change<float>(
+        dimmed.app.loop, shade, shade.color.a, 0, 0.15,
+        [&shade](float alpha) { shade.color.a = alpha; }, [&screen] { screen.object.Destroy(); });
+}

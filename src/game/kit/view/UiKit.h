@@ -87,6 +87,7 @@ public:
 
     // Darkens the screen behind what opens: the rectangle covers it all.
     void Dim(Rect& rect) const;
+    void Brighten(const Rect& dimmed) const;  // again, as that closes
 
 private:
     Image& Shadow(Rect& rect, float strength) const;
