@@ -1,5 +1,6 @@
 #include "game/welcome/view/ChangeLook.h"
 
+#include "engine/core/Easing.h"
 #include "engine/screen/canvas/Grid.h"
 #include "game/account/Api.h"
 #include "game/data/ChangeLookData.h"
@@ -14,10 +15,6 @@ static PortraitStage& AddPortrait(Rect& editor) {
     Rect& player = frame.AddChild("player").Place(42, 34, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
     player.Add<Image>().texture = portrait.Texture();
-    // Closer than where hats and weapons need room.
-    auto& camera = player.object.Find<Stage>()->camera;
-    camera.fieldOfView *= 0.78f;
-    camera.eye.y -= 0.12f;
     return portrait;
 }
 
@@ -26,6 +23,8 @@ ChangeLook::ChangeLook(Object& object)
       ui(app.Get<UiKit>()),
       rect(RectOf(object)),
       portrait(AddPortrait(rect)),
+      camera(portrait.object.Find<Stage>()->camera),
+      far(camera),
       avatar(app.Get<Data>().me->avatar) {
     Rect& panel = rect.AddChild("panel");
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
@@ -125,6 +124,19 @@ void ChangeLook::Select(Category category) {
     for (std::size_t i = 0; i < colors.size(); ++i)
         colors[i]->color = UiKit::HexToColor(Hash(palette[i]));
     MarkChosen();
+    ComeCloser(category != Skin);
+}
+
+// The whole figure for its skin, the face for its hair and eyes. Both are closer than where hats
+// and weapons need room.
+void ChangeLook::ComeCloser(bool isFace) {
+    const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
+    const glm::vec2 now(camera.fieldOfView / far.fieldOfView, camera.eye.y - far.eye.y);
+    app.loop.Stop(coming);
+    coming = Change<glm::vec2>(app.loop, *this, now, view, 0.3, [this](glm::vec2 view) {
+        camera.fieldOfView = far.fieldOfView * view.x;
+        camera.eye.y = far.eye.y + view.y;
+    });
 }
 
 void ChangeLook::MarkChosen() {

@@ -24,11 +24,15 @@ private:
     void Select(Category category);
     void ChooseColor(int item);
     void Choose(Category category, int item);
+    void ComeCloser(bool isFace);
     void MarkChosen();
 
     UiKit& ui;
     Rect& rect;
     PortraitStage& portrait;
+    Camera& camera;
+    const Camera far;  // as the portrait begins
+    Loop::TweenId coming = 0;
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
     Category current = Skin;
