@@ -100,6 +100,24 @@ TEST_CASE("whatever the network does, all who are still there see the same") {
     }
 }
 
+TEST_CASE("who drops out of a duel has lost it") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, TeamPlayMode::SNOWBALL);
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(3);
+    const auto resultOf = [](const Peer& peer) {
+        return peer.app.Get<BattleData>().info.resultClient;
+    };
+    battle.Cut(drops, true);
+    battle.Run(4);
+    CHECK(resultOf(stays) == ResultUIType::NONE);
+    battle.Run(2);
+    CHECK(resultOf(stays) == ResultUIType::WINFRIENDPK);
+    battle.Cut(drops, false);
+    battle.Run(3);
+    REQUIRE(drops.Me());
+    CHECK(drops.Me()->character.isDead);
+}
+
 TEST_CASE("who comes too late, or left for good, is shut out") {
     Battle battle;
     Peer &stays = battle.Join(1), &drops = battle.Join(2);

@@ -64,7 +64,7 @@ struct Slayer : Component {
     const Peer& peer;
 };
 
-Peer::Peer(ModeType mode, std::int32_t userId) {
+Peer::Peer(ModeType mode, std::int32_t userId, TeamPlayMode play) {
     app.log.write = [this](std::string_view line) { failures += std::string(line) + "\n"; };
     const auto user = [](std::int32_t id) {
         auto made = std::make_shared<StructUser>();
@@ -72,7 +72,7 @@ Peer::Peer(ModeType mode, std::int32_t userId) {
         return made;
     };
     app.Provide<Data>(mode).me = user(userId);
-    app.Provide<MatchData>().info = {.seed = 987654321, .mode = TeamPlayMode::PVE};
+    app.Provide<MatchData>().info = {.seed = 987654321, .mode = play};
     app.Provide<Config>();
     app.Provide<Tables>(TheRules().tables);
     app.Provide<PassGrids>(TheRules().grids);
@@ -107,8 +107,10 @@ std::string Peer::Picture() const {
 
 static const std::map<std::int32_t, std::string> secrets = {{1, "first"}, {2, "second"}};
 
-Battle::Battle(const Conditions& conditions, std::uint64_t seed)
-    : network(std::in_place, conditions, seed), server(ModeType::REMOTESERVER, 0) {
+Battle::Battle(const Conditions& conditions, std::uint64_t seed, TeamPlayMode play)
+    : network(std::in_place, conditions, seed),
+      play(play),
+      server(ModeType::REMOTESERVER, 0, play) {
     server.Enter(AccessOf(server, secrets));
 }
 
@@ -137,7 +139,7 @@ BattleAccess Battle::AccessOf(Peer& peer, std::map<std::int32_t, std::string> kn
 Peer& Battle::Join(std::int32_t userId) { return Join(userId, secrets.at(userId)); }
 
 Peer& Battle::Join(std::int32_t userId, std::string secret, const Net::Edition& edition) {
-    Peer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId);
+    Peer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId, play);
     client.Enter(AccessOf(client, {{userId, std::move(secret)}}, edition));
     return client;
 }

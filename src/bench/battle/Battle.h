@@ -19,7 +19,7 @@
 
 // A peer of a battle of the users 1 and 2 through ten rooms.
 struct Peer {
-    Peer(ModeType mode, std::int32_t userId);
+    Peer(ModeType mode, std::int32_t userId, TeamPlayMode play = TeamPlayMode::PVE);
     void Enter(BattleAccess access);
 
     PlayerNetwork* Me() const { return app.Get<BattleScene>().Me(); }
@@ -38,7 +38,7 @@ struct Peer {
 // A server, and the clients that join it.
 struct Battle {
     explicit Battle(const Conditions& conditions = {.delay = 0.05, .loss = 0.1},
-                    std::uint64_t seed = 1);
+                    std::uint64_t seed = 1, TeamPlayMode play = TeamPlayMode::PVE);
     struct Sockets {};
     explicit Battle(Sockets);  // of this machine, in place of a simulated network
 
@@ -53,6 +53,7 @@ struct Battle {
 
     std::optional<SimNetwork> network;
     Net::Address address = SimNetwork::At(1);  // the server's
+    const TeamPlayMode play = TeamPlayMode::PVE;
     Peer server;
     std::deque<Peer> clients;
 

@@ -1,0 +1,28 @@
+#include <doctest/doctest.h>
+
+#include "engine/records/Bytes.h"
+#include "game/combat/Attribute.h"
+#include "game/session/NetworkData.h"
+
+template <class T>
+static std::string Hex(const T& record) {
+    std::vector<std::byte> bytes;
+    records::AppendBytes(bytes, record);
+    std::string text;
+    for (const std::byte one : bytes)
+        for (const int half : {4, 0}) text += "0123456789abcdef"[int(one) >> half & 15];
+    return text;
+}
+
+TEST_CASE("what peers tell each other of fighters, byte for byte") {
+    CHECK(Hex(TransformNetworkData{18, -1000, 359}) == "1200000018fcffff6701");
+    CHECK(Hex(HPNetworkData{100, 7}) == "640000000700000000000000");
+    CHECK(Hex(DamageNetworkData{7, AttackType::CRITICAL}) == "070000000000000002000000");
+    CHECK(Hex(BuffNetworkData{{{1, 2, 3}}}) == "0100000001000000020000000300000000000000");
+    CHECK(Hex(TreasuresNetworkData{{71, 5}}) == "020000004700000005000000");
+    CHECK(Hex(NpcTreasuresStateNetworkData{{0, 1, 0}}) == "03000000000100");
+    CHECK(Hex(Attribute::Final{.hpMax = 1, .attackSpeed = 1}).size() == 2 * 56);
+    CHECK(TextOf(Attribute::Multi{.hpMax = 0.5f, .petAttackMultiplier = 2}) ==
+          "HPMax: 0.5, Attack: 0, Weapon: 0, Defense: 0, Speed: 0, AttackRange: 0, "
+          "PetAttackMultiplier: 2");
+}
