@@ -157,12 +157,13 @@ void Window::Show(const std::function<void()>& draw) {
     picture->Copy(part.from, part.to);
 }
 
-// A keyboard that takes the window's foot covers that of the picture; else the whole is shown, in
-// the middle.
+// Some phones take less than half of the window away for their keyboard, at its foot: it covers
+// that of the picture. Else the whole is shown, in the middle.
 Window::Part Window::Shown() const {
     const glm::vec2 room = drawable, whole = size.Get();
-    if (SDL_IsTextInputActive() && room.x == whole.x && room.y < whole.y)
-        return {{0, room.y - whole.y}, room};
+    const bool isForKeyboard = SDL_HasScreenKeyboardSupport() && room.x == whole.x &&
+                               room.y < whole.y && room.y > whole.y / 2;
+    if (isForKeyboard) return {{0, room.y - whole.y}, room};
     const glm::vec2 shown = whole * std::min(room.x / whole.x, room.y / whole.y);
     return {(room - shown) / 2.0f, (room + shown) / 2.0f};
 }
@@ -201,13 +202,12 @@ bool Window::HasScreenKeyboard() const {
     return playedKeyboard > 0 || SDL_HasScreenKeyboardSupport();
 }
 
-// Some phones make the window smaller for their keyboard. The others only say that it is there.
+// Phones that leave the window as it is only say that their keyboard is there.
 float Window::KeyboardNow() const {
     static constexpr float usualShare = 0.4f;
     if (playedKeyboard > 0) return SDL_IsTextInputActive() ? playedKeyboard : 0;
-    if (!HasScreenKeyboard() || !SDL_IsScreenKeyboardShown(window)) return 0;
-    const auto whole = float(size.Get().y), covered = -Shown().from.y;
-    return covered > 0 ? covered : whole * usualShare;
+    if (const float covered = -Shown().from.y; covered > 0) return covered;
+    return SDL_IsScreenKeyboardShown(window) ? float(size.Get().y) * usualShare : 0;
 }
 
 std::string Window::Clipboard() const {
