@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/guild/GuildService.h"
 #include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
 #include "game/home/LevelUnlocks.h"
@@ -9,7 +12,9 @@
 #include "game/home/Offers.h"
 #include "game/home/Progress.h"
 #include "game/kit/WebLinks.h"
+#include "server/Photos.h"
 #include "tests/account/Game.h"
+#include "tests/server/Pictures.h"
 
 TEST_CASE("a battle's reward fills the bars, twice as fast with a season card") {
     struct {
@@ -157,4 +162,32 @@ TEST_CASE("lists of achievements") {
     CHECK(std::ranges::is_sorted(some, {}, &AchievementItem::priority));
     CHECK(RecentAchievements({{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}})[0].id ==
           1);
+}
+
+TEST_CASE("the way to the guild tells of what waits there, until its player signs out") {
+    World world;
+    TestPlayer founder(world, "ann"), bob(world, "bob");
+    const std::string avatar = std::to_string(founder.id) + "_1";
+    founder.Edit([&](PlayerRecord& record) {
+        record.me.profile.moon = 200;
+        REQUIRE(KeepPhoto(world.server.file, founder.id, avatar, Jpeg(32, 32)));
+    });
+    const std::int32_t id = founder.Get(GuildCreateRequest{"灯塔", {}, avatar}).guild.id;
+
+    PhonePlayer ann(world, "ann");
+    ann.app.Provide<GPlayerPrefs>(ann.storage, ann.data);
+    GuildService& guild = ann.app.Provide<GuildService>(ann.app);
+    const auto waiting = [&] {
+        ann.Await(guild.RefreshMyGuildAsync());
+        guild.RefreshUnread();
+        for (int frame = 0; frame < 60; ++frame) ann.Frame();
+        return guild.CountWaiting(world.server.clock.Now());
+    };
+    CHECK(waiting() == 0);
+    bob.Get(GuildApplyCreateRequest{id});
+    CHECK(waiting() == 1);
+    world.server.MoveClock(day);  // gifts begin on the day after
+    CHECK(waiting() == 2);
+    ann.api.Logout();
+    CHECK(guild.CountWaiting(world.server.clock.Now()) == 0);
 }

@@ -37,8 +37,10 @@ void Notification::Start() {
         SlideUp();
         if (act) act();
     });
+    holder.onDragStart = [this] { dragged = {}; };
     holder.onDrag = [this](const TouchEvent& touch) {
-        if (touch.moved.y > 5 && touch.moved.y > std::abs(touch.moved.x)) SlideUp();
+        dragged += touch.moved;
+        if (dragged.y > 5 && dragged.y > std::abs(dragged.x)) SlideUp();
     };
     SlideDown();
     if (IsOnlyOne(object)) PlaySFX(app, "photo");

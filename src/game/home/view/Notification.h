@@ -19,6 +19,7 @@ private:
 
     const UiKit& ui;
     Rect& holder;
+    glm::vec2 dragged{0};  // by the finger that holds it
     Loop::TweenId slide = 0, hide = 0;
     bool isLeaving = false;
 };
