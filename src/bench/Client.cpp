@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
@@ -34,7 +36,7 @@ struct Folder {
         fs::remove_all(path);
         fs::create_directories(path);
     }
-    const fs::path path = fs::temp_directory_path() / "bench-client";
+    const fs::path path = fs::temp_directory_path() / ("bench-client-" + std::to_string(getpid()));
 };
 
 // With accounts that have played for a while.
