@@ -160,9 +160,11 @@ Task<> LoadScene::LoadAssets(LoadType target) {
 void LoadScene::SetupUI(bool isProgressOnBottom) {
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
 
+    canvas.AddChild("sky")
+        .setTransform(ui.screenWidth, ui.screenHeight, 0, 0)
+        .Add<Image>("loginBackground");
     Rect& background = canvas.AddChild("background");
     background.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
-    background.Add<Image>("loginBackground");
 
     Rect& logo = background.AddChild("logo");
     logo.setTransform(ui.Dp(34), ui.Dp(10), ui.Dp(6.5f), ui.Dp(23) + ui.getiPhoneXTop());
