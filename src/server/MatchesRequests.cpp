@@ -95,7 +95,7 @@ static Reply<JoinData> StartTeamPre(GameServer& server, const PlayerRecord& me,
                                     const TeamStartPreRequest& ask) {
     const auto partner = FriendOf(server, me, ask.idInvite, ask.isP1);
     if (!partner) return Refusal{"NoValidInvite"};
-    if (!server.IsOnline(*partner)) return Refusal{"FriendOffline"};
+    if (!server.notices.Hears(*partner)) return Refusal{"FriendOffline"};
     if (!server.matches.StartTeam(me.Id(), *partner)) return Refusal{"FriendAlreadyStart"};
     return JoinData{1, 0};
 }

@@ -24,6 +24,7 @@ public:
     using Answer = std::function<void(std::string_view text)>;
     void Await(std::int32_t player, std::int64_t lastHeard, Answer answer);
     void Expire();  // each second
+    bool Hears(std::int32_t player) const { return listeners.contains(player); }
 
 private:
     struct Listener {

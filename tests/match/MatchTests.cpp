@@ -282,6 +282,24 @@ TEST_CASE("two friends make a team and play battle after battle") {
     CHECK(std::ranges::count(bob.screen.toasts, "好友离开了小队……") == 1);
 }
 
+TEST_CASE("a friend whose phone has gone silent ends the team, not the search") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    for (int times = 0; times < 3; ++times) {
+        world.server.MoveClock(30);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1100);
+        REQUIRE(PlayUntil({&ann}, [&] { return std::chrono::steady_clock::now() > end; }));
+    }
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil({&ann}, [&] { return !ann.service->IsMatchmaking(); }));
+    CHECK(ann.screen.toasts.back() == "好友离线了……");
+    CHECK(!ann.invites.HasPaired());
+}
+
 TEST_CASE("players bring only their own team to a match") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");

@@ -68,8 +68,6 @@ Task<> InviteService::Accept(Invitation invitation) {
 
 void InviteService::Pair(std::shared_ptr<StructUser> user, bool amOwner) {
     isOwner = amOwner;
-    myScore.Set(0);
-    friendScore.Set(0);
     friendStatus.Set(FriendStatus::Online);
     pairedUser.Set(std::move(user));
 }

@@ -38,9 +38,6 @@ public:
 
     void ComeHome();  // the main scene is there
 
-    // The snowball duels that each has won since they teamed up.
-    Property<int> myScore, friendScore;
-
 private:
     Task<> Create(std::int32_t toUserId, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
