@@ -6,6 +6,10 @@
 #include "game/data/PlayerLevel.h"
 #include "game/session/BattleData.h"
 
+int GetMyLevel(const App& app) {
+    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+}
+
 bool IsMySeasonCardValid(const Data& data, std::int64_t now) { return now < data.dream.Get().card; }
 
 // Without a season card the reward is divided as the game server says.

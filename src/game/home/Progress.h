@@ -2,7 +2,10 @@
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 
+class App;
 struct BattleRoom;
+
+int GetMyLevel(const App& app);  // of the signed-in player
 
 // The three bars at the top of the home screen, and what a battle adds to them. The game server
 // keeps the same account; this is the player's own picture of it.

@@ -3,8 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
-#include "game/data/PlayerLevel.h"
 #include "game/home/LevelUnlocks.h"
+#include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
@@ -15,10 +15,6 @@
 namespace {
 
 constexpr float rowHeight = 11;  // units
-
-int GetMyLevel(const App& app) {
-    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
-}
 
 class LevelRow : public TableViewCell<MedalData> {
 public:

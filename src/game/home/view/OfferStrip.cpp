@@ -6,8 +6,9 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/home/view/Later.h"
+#include "game/home/view/LevelRewards.h"
 #include "game/home/view/Promotions.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
@@ -16,10 +17,6 @@
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
-
-static int GetMyLevel(const App& app) {
-    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
-}
 
 OfferStrip::OfferStrip(Object& object)
     : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(RectOf(object)) {
@@ -83,7 +80,7 @@ void OfferStrip::Click(PopupType type, Image& picture) {
         return ToastPlayer(app, "已经买过了……");
     if (type != PopupType::LEVELREWARDS) return AlertOffer(app, type, true);
     PlaySFX(app, "tap");
-    ShowLater(app, "levelRewardFreeMoon", "升级奖励");
+    OpenLevelRewards(app);
     const auto& prefs = app.Get<GPlayerPrefs>();
     prefs.levelRewardLastAccessLevel.Set(GetMyLevel(app));
     picture.picture = PictureOf(type);
@@ -135,10 +132,7 @@ public:
         Alert::Start();
         holder.AddChild("TagValue").Add<TagValue>().Show(value, 23, 2);
         if (hasPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
-        Rect& old = button->AddChild("Discount").Place(5, 4, 1, 0.3f);
-        old.takesTouch = false;
-        old.Add<Label>("￥" + priceBefore, ui.Font(10, UiKit::white, Align::Centre));
-        old.AddChild("line").Place(3.4f, 0.16f, 0.8f, 2).Add<Image>("", UiKit::white);
+        AddDiscount(*button, priceBefore);
         if (end == 0) return;
         Rect& left = holder.AddChild("CountDown");
         left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));

@@ -17,3 +17,11 @@ void Buy(App& app, const IapProduct& product, int guildId) {
     alert.OnClickVice = by(PaymentChannel::Alipay);
     alert.showCloseButton = true;
 }
+
+void AddDiscount(Rect& button, const std::string& priceBefore) {
+    Rect& old = button.AddChild("Discount").Place(5, 4, 1, 0.3f);
+    old.takesTouch = false;
+    old.Add<Label>("￥" + priceBefore,
+                   button.app.Get<UiKit>().Font(10, UiKit::white, Align::Centre));
+    old.AddChild("line").Place(3.4f, 0.16f, 0.8f, 2).Add<Image>("", UiKit::white);
+}

@@ -84,9 +84,7 @@ void GiftScreen::AddHeader(Rect& content) {
     description = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
     Rect& buy = header.AddChild("buy").Place(15, 5, 25, 3);
     ui.Button(buy, "      ￥68");
-    Rect& old = buy.AddChild("Discount").Place(5, 4, 1, 0.3f);
-    old.Add<Label>("￥650", ui.Font(10, UiKit::white, Align::Centre));
-    old.AddChild("line").Place(3.4f, 0.16f, 0.8f, 2).Add<Image>("", UiKit::white);
+    AddDiscount(buy, "650");
     header.AddChild("TagValue").Add<TagValue>().Show("955%\n超值", 39, -1);
     header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>("AlertSeasonCard");
     float top = 11;

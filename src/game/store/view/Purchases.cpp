@@ -25,7 +25,8 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
     if (product.packId == PackNewPlayer) return TellTickets(app, newPlayerPackTickets);
     if (product.packId == PackOldPlayer || product.packId == PackPromotionActivity)
         return TellTickets(app, oldPlayerPackTickets);
-    if (product.packId != 0 && product.id != idSeasonCard) return;
+    const bool isTrack = product.packId == PackLevelReward;
+    if (product.packId != 0 && product.id != idSeasonCard && !isTrack) return;
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringButton = "好";
     alert.showCloseButton = true;
@@ -34,6 +35,9 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
         alert.stringContent =
             "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
             "获得了专属社交动作！<br>对局奖励已翻倍！";
+    } else if (isTrack) {
+        alert.stringTitle = "购买成功";
+        alert.stringContent = "已解锁进阶升级奖励！";
     } else {
         alert.stringContent = "获得了 <sprite name=\"moon\">" + content + " 月尘！";
     }
