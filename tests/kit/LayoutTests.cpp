@@ -17,6 +17,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/store/view/AlertSeasonCard.h"
 #include "tests/kit/Dialogs.h"
 
 namespace {
@@ -101,6 +102,7 @@ void ShowWidgets(Rect& root) {
     page.AddChild("tabs").Place(41, 5, 2, 2).Add<TabLayout>(std::vector<std::string>(4));
     page.AddChild("badge").Add<Badge>().Set(5);
     page.AddChild("tag").Add<TagValue>().Show("928%", 14, 7);
+    page.AddChild("season").Add<AlertSeasonCard>();
     AddInputField(page.AddChild("field").Place(30, 5, 2, 20), {});
 }
 
@@ -174,6 +176,7 @@ const std::vector<Layout>& Layouts() {
          {{"tabs/tabItem", 10, 4, 0.5f, 0.5f},
           {"badge", 3, 2, 4.25f, 1.25f},
           {"tag", 5, 5, 14, 7},
+          {"season", 6, 16.5f, 7, 16.75f},
           {"field/inputField", 28, 5, 1, 0}}},
         {Show<ShowName>,
          {{"", W, H, 0, 0},

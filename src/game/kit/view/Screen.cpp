@@ -60,6 +60,9 @@ void Screen::LayOut() {
     const float top = ui.getiPhoneXTop(), bottom = ui.getiPhoneXBottom(), height = ui.screenHeight;
     rect.pivot = {0.5f, 0.5f};
     rect.setTransform(width + 2 * line, height, width, 0);
+    auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));  // on what it slides over
+    shadow.beyond = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};
+    shadow.isHollow = true;
     rect.Add<Image>("", UiKit::page);
     holder.setTransform(width, height - top - bottom - bar, 2 * line + ui.xPad(), top);
     navigationBar.setTransform(width, bar + bottom, 2 * line, height - bottom - bar);
