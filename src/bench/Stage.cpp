@@ -62,7 +62,24 @@ double NewRoomTime(Phone& phone, Stage& stage, const RoomSite& site) {
     return took.count();
 }
 
-void BenchNewRooms(Bars& bars) {
+}  // namespace
+
+// A crowded room as a phone shows it.
+void BenchStage(Bars& bars) {
+    Phone phone;
+    phone.assets.LoadABFromBattleScene(1);
+    ProvideStage(phone.app);
+    Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
+    const glm::vec3 middle = AddRoom(stage);
+    const Machines machines(ShareFolder() / "Machines.txt");
+    AddFighters(stage, middle, machines);
+    stage.camera.eye = middle + glm::vec3(0, 40, -40);
+
+    const double time = phone.PictureTime([&] { stage.Draw(phone.window.size.Get()); });
+    bars.AtMost("a picture of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
+}
+
+void BenchRooms(Bars& bars) {
     Phone phone;
     phone.assets.LoadABFromBattleScene(0);
     ProvideStage(phone.app);
@@ -79,22 +96,4 @@ void BenchNewRooms(Bars& bars) {
             worst = std::max(worst, best);
         }
     bars.AtMost("the frame that builds a room, the worst of all", worst, 50, "ms");
-}
-
-}  // namespace
-
-// A crowded room as a phone shows it.
-void BenchStage(Bars& bars) {
-    BenchNewRooms(bars);
-    Phone phone;
-    phone.assets.LoadABFromBattleScene(1);
-    ProvideStage(phone.app);
-    Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
-    const glm::vec3 middle = AddRoom(stage);
-    const Machines machines(ShareFolder() / "Machines.txt");
-    AddFighters(stage, middle, machines);
-    stage.camera.eye = middle + glm::vec3(0, 40, -40);
-
-    const double time = phone.PictureTime([&] { stage.Draw(phone.window.size.Get()); });
-    bars.AtMost("a picture of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
 }
