@@ -7,6 +7,7 @@
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/combat/view/DressedFigure.h"
+#include "game/combat/view/DressedPeople.h"
 #include "game/levels/PassGrids.h"
 #include "game/levels/RoomGround.h"
 #include "game/levels/TerrainMain.h"
@@ -139,8 +140,9 @@ private:
         }
         for (const RoomActor& enemy : FindEnemies(site.grid)) {
             const std::string id = std::to_string(enemy.id);
-            if (auto shape = app.Get<Models>().Get(Models::Character, id))
-                AddActor(id, id, enemy.place, enemy.yaw).Add<Figure>(shape);
+            Object& actor = AddActor(id, id, enemy.place, enemy.yaw);
+            if (!DressByName(actor))
+                actor.Add<Figure>(app.Get<Models>().Get(Models::Character, id));
         }
         for (const RoomActor& person : FindNPCs(site.grid, site.map)) {
             Object& object = stage.object.AddChild(std::to_string(person.id));

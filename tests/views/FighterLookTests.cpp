@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
 #include "game/combat/view/DeathLook.h"
+#include "game/combat/view/DressedPeople.h"
 #include "game/combat/view/FootStep.h"
 #include "game/combat/view/Mount.h"
 #include "game/data/BattleSubjects.h"
@@ -76,6 +77,24 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
     CHECK(fighter.figure.gone < 0);
     CHECK(fighter.figure.GetShape());
     CHECK(!fighter.object.Child("CombineMerge"));
+}
+
+// Those who wear suits have little more than bones of their own.
+TEST_CASE("every enemy has a body") {
+    Fighter fighter;
+    for (const auto& [name, machine] : fighter.machines.All()) {
+        if (name.size() != 3 || name < "100" || name >= "141") continue;
+        CAPTURE(name);
+        Object& enemy = fighter.object.AddChild(name);
+        if (!DressByName(enemy))
+            enemy.Add<Figure>(fighter.theatre.app.Get<Models>().Get(Models::Character, name));
+        REQUIRE(enemy.Find<Figure>()->GetShape());
+        int corners = 0;
+        for (const Shape::Section& section : enemy.Find<Figure>()->GetShape()->sections)
+            corners += section.count;
+        CHECK(corners > 3 * 500);
+    }
+    CHECK(fighter.theatre.log == "");
 }
 
 TEST_CASE("only who walks is heard") {

@@ -5,11 +5,13 @@
 #include "engine/screen/stage/Palette.h"
 #include "game/combat/view/DeathLook.h"
 #include "game/combat/view/DressedFigure.h"
+#include "game/combat/view/DressedPeople.h"
 #include "game/combat/view/Dust.h"
 #include "game/combat/view/FootStep.h"
 #include "game/data/EnemyKinds.h"
 #include "game/enemies/Enemy.h"
 #include "game/levels/view/CameraManager.h"
+#include "game/session/BattleData.h"
 #include "game/session/BattleScene.h"
 #include "game/session/PlayerNetwork.h"
 #include "game/session/TransferNet.h"
@@ -32,8 +34,12 @@ void FighterView::Start() {
 
 // Bosses are seen from farther off.
 void FighterView::ShowEnemy() {
-    object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     const Enemy& enemy = *object.Find<Enemy>();
+    const StructUser* recorded = app.Get<BattleData>().GetPlayerBoss();
+    if (enemy.enemyID == playerBoss && recorded)
+        object.Add<DressedFigure>(Models::Character, object.name).Dress(*recorded);
+    else if (!DressByName(object))
+        object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     if (!enemy.isBoss) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
