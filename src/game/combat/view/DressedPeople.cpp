@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/Archive.h"
 #include "game/combat/view/DressedFigure.h"
 
 namespace {
@@ -15,7 +16,7 @@ struct Person {
 const Person people[] = {
     {"104", 3, true, true, {}},
     {"106", 4, true, true, {}},
-    {"107", 5, true, true, {}},
+    {"107", 5, false, false, StructAvatar{2, 8, 3, 1, 2}},
     {"116", 9, true, true, StructAvatar{9, 1, 3, 1, 2}},
     {"122", 10, true, true, StructAvatar{9, 1, 3, 1, 2}},
     {"128", 15, true, true, StructAvatar{8, 8, 3, 1, 2}},
@@ -41,8 +42,10 @@ bool DressByName(Object& object) {
     if (person->hasBottom) wear(ItemType::BOTTOM);
     if (person->hasWeapon) wear(ItemType::WEAPON);
     std::optional<Worn> worn = WornBy(user, object.app.Get<Tables>());
-    if (!worn) return false;
+    if (!worn) throw ContentError(object.name + " wears what the tables lack");
     if (!person->hasWeapon) worn->weapon = 0;
-    return object.Add<DressedFigure>(Models::Character, person->id)
-        .Dress(*worn, person->avatar ? &*person->avatar : nullptr);
+    auto& figure = object.Add<DressedFigure>(Models::Character, person->id);
+    if (!figure.Dress(*worn, person->avatar ? &*person->avatar : nullptr))
+        throw ContentError(object.name + " wears what has no model");
+    return true;
 }
