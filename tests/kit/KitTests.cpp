@@ -261,6 +261,8 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
 }
 
 TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
+    ToastPlayer(app, "这一句马上被下一句盖住，谁也不用读");
+    Play(1);
     ToastPlayer(app, "十个字的消息要放一行");
     Play(1);
     const Rect& toast = *root.object.Child("Toast")->Find<Rect>();

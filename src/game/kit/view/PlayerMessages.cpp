@@ -22,6 +22,8 @@ void PlayerMessages::Toast(std::string_view content) {
     Rect* root = ui.GetCanvas();
     if (!root) return;
     PlaySFX(app, "toast");
+    // The one before would shine through, or look out at the sides.
+    if (Object* before = root->object.Child("Toast")) before->Destroy();
     Rect& toast = root->AddChild("Toast");
     toast.takesTouch = false;
     toast.alpha = 0;
