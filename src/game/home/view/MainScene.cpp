@@ -26,6 +26,7 @@
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
+#include "game/store/view/MoonDust.h"
 
 static void AddMessages(Rect& page) {
     AddLater(page, "tabMessageSelected", "消息");
@@ -311,7 +312,7 @@ void MainScene::AlertStar() {
 
 void MainScene::AlertMoon() {
     PlaySFX(app, "tap");
-    ShowLater(app, "Moon3", "月尘");
+    Open<MoonDust>(app, "MoonDust");
 }
 
 // --- achievements

@@ -7,13 +7,13 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/home/Achievements.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/TagValue.h"
 #include "game/store/view/Buying.h"
+#include "game/store/view/MoonDust.h"
 
 static constexpr const char* name = "Promotions";
 
@@ -104,7 +104,8 @@ void PromotionsList::Take(const PromotionItem& item) {
         case PromotionType::PromotionPayMoonChest:
             return Buy(app, *GetIapProductByPackId(PackPromotionActivity));
         case PromotionType::PromotionFirstChargeDouble:
-            return ShowLater(app, "Moon3", "月尘");
+            Open<MoonDust>(app, "MoonDust");
+            return;
         case PromotionType::PromotionSpecifiedLookItem:
             if (IsFullyGrown(item)) return ToastPlayer(app, "已经满级了……");
             break;

@@ -1,0 +1,13 @@
+#pragma once
+#include "game/kit/view/Dialog.h"
+
+// The packs of moon dust, over whatever the player wanted it for. The first purchase of each pack
+// brings twice as much.
+class MoonDust : public Dialog {
+public:
+    using Dialog::Dialog;
+    void Start() override;
+
+private:
+    void AddPack(int index);
+};
