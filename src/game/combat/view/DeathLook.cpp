@@ -9,7 +9,10 @@ static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged
 DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
 
 void DeathLook::Fall(bool isAnimated) {
-    if (object.tag == "Player") AddStatue();
+    if (object.tag == "Player")
+        AddStatue();
+    else
+        for (const auto& held : object.Children()) held->SetActive(false);
     const Machine& machine = object.Find<Animator>()->machine;
     const float riding = figure.lift.y > 0 ? 1.5f : 0;
     const float height = (machine.height + riding) * object.Find<Transform>()->scale.y;
