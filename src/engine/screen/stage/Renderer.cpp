@@ -165,7 +165,8 @@ void Renderer::DrawShadows(const View& view) {
     Set(shadow, "toScreen", view.toPlate * press);
     if (drawsShadows)
         for (const Body* body : view.seen)
-            if (body->kind <= Body::Prop) DrawBody(*body, shadow, Sections::Coarse);
+            if (body->kind <= Body::Prop && body->gone < 0)
+                DrawBody(*body, shadow, Sections::Coarse);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, plateSampled);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plate);
     glBlitFramebuffer(0, 0, plateSize.x, plateSize.y, 0, 0, plateSize.x, plateSize.y,

@@ -2,8 +2,10 @@
 
 #include "game/battle/view/SettingsBattle.h"
 #include "game/combat/Player.h"
+#include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/ranks/LookScore.h"
 #include "game/session/BattleData.h"
 #include "game/session/PlayerNetwork.h"
 
@@ -58,6 +60,9 @@ void BattleStatus::Update() {
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
     if (shown != now) UpdateNumber(now);
     shown = now;
+    const StructUser* boss = scene.data.GetPlayerBoss();
+    if (type == TerrainType::PLAYERBOSS && boss && !std::exchange(hasScore, true))
+        SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
 // From the settings leftward: coins, then treasures.
@@ -88,6 +93,25 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.setTransform(width, ui.Dp(3), 0, ui.Dp(1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
     toastImage.color = toast.red ? UiKit::red : toastColor;
+}
+
+void BattleStatus::SetEquipScore(int score) {
+    const BattleData& battle = scene.data;
+    const bool isBesideToast = battle.IsStorySeasonRank() || battle.IsGuildWar();
+    const std::string number = std::to_string(score);
+    Rect& button = rect.AddChild("Score");
+    button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));
+    button.Add<Image>("", toastColor).radius = ui.Dp(1.5f);
+    button.AddChild("ScoreText")
+        .setTransform(ui.Dp(7.75f), ui.Dp(3), 0, 0)
+        .Add<Label>("<size=90%>" + AttributeIcon(29) + "</size>" + number,
+                    ui.Font(13, UiKit::white, Align::Centre));
+    button.onClick = [this, number] {
+        auto& alert = Open<Alert>(app, "Alert");
+        alert.stringContent = "首领装备分为 " + number;
+        alert.stringButton = "好";
+        alert.showCloseButton = true;
+    };
 }
 
 void BattleStatus::OnCoinDream() {

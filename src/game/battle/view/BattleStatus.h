@@ -25,6 +25,7 @@ private:
     Counter AddCounter(const char* name, const char* picture);
     void SetCounter(Counter& counter, int count, float& right);
     void UpdateNumber(const Numbers& now);
+    void SetEquipScore(int score);
     void OnCoinDream();
     void OnSettings();
 
@@ -36,4 +37,5 @@ private:
     Label& toastText;
     Counter treasure, coinDream;
     std::optional<Numbers> shown;
+    bool hasScore = false;  // of the boss that wears a player's equipment
 };
