@@ -154,6 +154,19 @@ TEST_CASE("a change reaches the server and its failure the player though the scr
     CHECK(server.Asked().at(0).ends_with("\r\n\r\ntoUserId=7"));
 }
 
+TEST_CASE("what a player still had to say at a log-out is not said for the next") {
+    const std::string done = CannedServer::Answer(R"({"code":200})");
+    CannedServer server({done, done});
+    Phone phone(server.Address());
+    phone.api.Equip(17, ItemType::WEAPON);
+    phone.api.Equip(18, ItemType::WEAPON);
+    phone.api.Logout();
+    phone.api.Equip(19, ItemType::WEAPON);
+    while (server.Asked().size() < 2) phone.Frame();
+    CHECK(server.Asked()[0].find("itemEquip=17") != std::string::npos);
+    CHECK(server.Asked()[1].find("itemEquip=19") != std::string::npos);
+}
+
 TEST_CASE("outside releases the time follows the game server's") {
     const std::string answer =
         CannedServer::Answer("", "200 OK", "Date: Sun, 06 Nov 2044 08:49:37 GMT\r\n");

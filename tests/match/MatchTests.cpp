@@ -282,6 +282,22 @@ TEST_CASE("two friends make a team and play battle after battle") {
     CHECK(std::ranges::count(bob.screen.toasts, "好友离开了小队……") == 1);
 }
 
+TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bool isOut = false;
+    ann.notices.heard.Listen(ann.notices, [&](const Notice&) {
+        ann.api.Logout();
+        isOut = true;
+    });
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return isOut; }));
+    for (int frame = 0; frame < 30; ++frame) ann.Frame();
+    CHECK(!ann.invites.HasPaired());
+}
+
 TEST_CASE("a friend whose phone has gone silent ends the team, not the search") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

@@ -38,3 +38,14 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
               (import.toast.empty() ? std::vector<std::string>{} : std::vector{import.toast}));
     }
 }
+
+TEST_CASE("a picture that comes after its player has signed out is not given to the next") {
+    CannedServer server({CannedServer::Answer(WriteJpeg(Bitmap(glm::ivec2(8, 8))))});
+    Phone phone(server.Address());
+    phone.app.Provide<Cos>(phone.app, server.Address());
+    phone.data.me = std::make_shared<StructUser>();
+    Task<bool> work = DownloadAndUpload(phone.app, server.Address() + "/me.jpg");
+    const auto before = std::exchange(phone.data.me, std::make_shared<StructUser>());
+    CHECK(!phone.Await(std::move(work)));
+    CHECK(server.Asked().size() == 1);
+}

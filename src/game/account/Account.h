@@ -103,7 +103,7 @@ Task<Outcome<T>> Account::Then(Task<Outcome<T>> asked, Take take) {
     const auto work = [](Data& data, Task<Outcome<T>> asked, Take take) -> Task<Outcome<T>> {
         const std::weak_ptr<StructUser> player = data.me;
         Outcome<T> outcome = co_await asked;
-        if (outcome && data.me && data.me == player.lock()) take(outcome.data);
+        if (outcome && data.IsSignedIn(player)) take(outcome.data);
         co_return outcome;
     };
     return Entrust(app.loop, *this, work(data, std::move(asked), std::move(take)));

@@ -15,7 +15,7 @@ template <class T, class Take>
 Account::Draws Account::Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take) {
     const std::weak_ptr<StructUser> player = data.me;
     const Outcome<T> outcome = co_await asked;
-    if (!data.me || data.me != player.lock()) co_return std::nullopt;
+    if (!data.IsSignedIn(player)) co_return std::nullopt;
     if (outcome) co_return take(outcome.data);
 
     const auto matching = std::ranges::find(words, outcome.message, &Words::refusal);

@@ -64,6 +64,11 @@ void Api::GoInTurn(std::function<Task<Outcome<>>()> ask) {
     if (turns.size() == 1) app.loop.Run(*this, TakeTurns());
 }
 
+// What has not left yet must not reach the account of whoever signs in next.
+void Api::ForgetTurns() {
+    if (turns.size() > 1) turns.erase(std::next(turns.begin()), turns.end());
+}
+
 Task<> Api::TakeTurns() {
     for (; !turns.empty(); turns.pop_front()) {
         Task<Outcome<>> asked = turns.front()();

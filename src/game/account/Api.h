@@ -311,6 +311,7 @@ private:
     // For changes of which the last must also be the last to arrive: each waits for the one before.
     void GoInTurn(std::function<Task<Outcome<>>()> ask);
     Task<> TakeTurns();
+    void ForgetTurns();
     std::list<std::function<Task<Outcome<>>()>> turns;
 
     Task<Outcome<>> LoadMe();

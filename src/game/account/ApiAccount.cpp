@@ -30,6 +30,7 @@ Task<Outcome<>> Api::LoadMe() {
 
 void Api::Logout() {
     loggingOut.Emit();
+    ForgetTurns();
     for (const char* key : {"token", "userId", "tokenIM", "message"})
         app.Get<Storage>().DeleteKey(key);
     data.me.reset();

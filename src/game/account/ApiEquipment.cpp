@@ -54,8 +54,9 @@ Task<Outcome<>> Api::UpdateBattleScore(int scoreA, int scoreB, int scoreC, int s
 }
 
 static Task<> RememberMedals(Data& data, Task<Outcome<>> asked) {
+    const std::weak_ptr<StructUser> player = data.me;
     const Outcome<> told = co_await asked;
-    if (told && data.me) data.me->medalLast = data.me->medal.Get();
+    if (told && data.IsSignedIn(player)) data.me->medalLast = data.me->medal.Get();
 }
 
 void Api::SetMedal() { app.loop.Run(*this, RememberMedals(data, Ask<SetMedalRequest>())); }

@@ -45,6 +45,10 @@ public:
 
     // The signed-in player. Each sign-in makes a new one; a log-out leaves none.
     std::shared_ptr<StructUser> me;
+    // Whoever waits for an answer asks this when it comes: its player may have signed out.
+    bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {
+        return me && me == player.lock();
+    }
 
     // The account, as last told and changed since.
     Property<StructDream> dream;

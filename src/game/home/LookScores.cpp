@@ -53,8 +53,9 @@ void LookScoreService::Remember(const Scores& sent) const {
 
 // What the server has not heard is told again with the next change.
 Task<> LookScoreService::Send(Scores scores) {
+    const std::weak_ptr<StructUser> player = data.me;
     const auto& [a, b, c, d] = scores.ofLoadouts;
     Task<Outcome<>> asked = app.Get<Api>().UpdateBattleScore(a, b, c, d);
     const Outcome<> told = co_await asked;
-    if (told && data.me) Remember(scores);  // the player may have signed out meanwhile
+    if (told && data.IsSignedIn(player)) Remember(scores);
 }

@@ -9,7 +9,7 @@
 
 static const std::string noTeam = "0";
 
-InviteService::InviteService(App& app) : app(app), api(app.Get<Api>()) {
+InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(app.Get<Api>()) {
     app.Get<NoticeListener>().heard.Listen(*this, [this](const Notice& notice) { Hear(notice); });
     api.loggingOut.Listen(*this, [this] {
         InviteQuit();
@@ -39,9 +39,10 @@ Task<> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
 Task<> InviteService::OnInviteApproved() {
     isApprovalDue = !app.Find<MatchmakingService>();
     if (isApprovalDue) co_return;
+    const std::weak_ptr<StructUser> player = data.me;
     Task<Outcome<std::shared_ptr<StructUser>>> asked = api.InviteApproved(inviteId);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
-    if (!partner) co_return;
+    if (!partner || !data.IsSignedIn(player)) co_return;
     ToastPlayer(app, "好友加入了小队！");
     Pair(partner.data, true);
 }

@@ -46,6 +46,7 @@ private:
     void Hear(const Notice& notice);
 
     App& app;
+    const Data& data;
     Api& api;
     bool isOwner = false;
     bool isApprovalDue = false;  // a friend has accepted while the player was in a battle

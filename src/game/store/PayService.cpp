@@ -100,7 +100,8 @@ Task<std::optional<std::string>> PayService::Trade(const IapProduct& product,
                                                    PaymentChannel channel) {
     constexpr int paid = 0, cancelled = -2;
     const PlayerWaits waits(app);
-    const std::weak_ptr<StructUser> player = app.Get<Data>().me;
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
     auto ordering = channel == PaymentChannel::Wechat ? OrderByWechat(api, product)
                                                       : OrderByAlipay(api, product);
@@ -115,7 +116,7 @@ Task<std::optional<std::string>> PayService::Trade(const IapProduct& product,
             content = co_await confirming;
         }
     }
-    if (player.expired()) co_return std::nullopt;  // signed out meanwhile
+    if (!data.IsSignedIn(player)) co_return std::nullopt;
     if (!content) ToastPlayer(app, "支付遇到了一些问题……");
     co_return content;
 }

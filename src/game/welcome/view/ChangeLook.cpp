@@ -167,15 +167,16 @@ void ChangeLook::Choose(Category category, int item) {
 }
 
 ChangeLookScreen::ChangeLookScreen(Object& object)
-    : Screen(object), faceTmp(app.Get<Data>().me->avatar) {
+    : Screen(object), me(app.Get<Data>().me), faceTmp(me->avatar) {
     titleType = TitleType::BUTTON;
     titleContent = "好";
     isEasyToBeBack = false;
     onButton.Listen(*this, [this] {
-        (void)app.Get<Api>().UpdateAvatar(app.Get<Data>().me->avatar);  // goes on by itself
+        faceTmp = me->avatar;
+        (void)app.Get<Api>().UpdateAvatar(faceTmp);  // goes on by itself
         HideAnim();
     });
-    onBackNotEasy.Listen(*this, [this] { Leave(); });
+    onBackNotEasy.Listen(*this, [this] { AskToLeave(); });
 }
 
 void ChangeLookScreen::Start() {
@@ -183,15 +184,15 @@ void ChangeLookScreen::Start() {
     holder.Add<ChangeLook>().isTurnable = [this] { return IsTop(); };
 }
 
-void ChangeLookScreen::Leave() {
-    StructAvatar& avatar = app.Get<Data>().me->avatar;
-    if (avatar == faceTmp) return HideAnim();
+void ChangeLookScreen::OnLeave() { me->avatar = faceTmp; }
+
+void ChangeLookScreen::AskToLeave() {
+    if (me->avatar == faceTmp) return HideAnim();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "不保存了吗？";
     alert.stringButton = "对";
     alert.showCloseButton = true;
-    alert.OnClick = [this, &avatar] {
-        avatar = faceTmp;
-        HideAnim();
+    alert.OnClick = [still = Ref<Screen>(*this)] {
+        if (still) still->HideAnim();
     };
 }

@@ -49,7 +49,9 @@ public:
     void Start() override;
 
 private:
-    void Leave();
+    void OnLeave() override;
+    void AskToLeave();
 
-    const StructAvatar faceTmp;  // as it was before
+    const std::shared_ptr<StructUser> me;
+    StructAvatar faceTmp;  // as it was last saved
 };

@@ -6,19 +6,20 @@
 
 Task<bool> DownloadAndUpload(App& app, std::string address) {
     if (address.empty()) co_return false;
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
     const WebRequest request(std::move(address));
     const WebAnswer answer = co_await app.Get<Web>().Get(request);
     const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
-    if (!photo) co_return false;
+    if (!photo || !data.IsSignedIn(player)) co_return false;
 
     Task<std::string> put = app.Get<Cos>().PutPhoto(WriteJpeg(*photo));
     const std::string name = co_await put;
-    if (name.empty()) co_return false;
+    if (name.empty() || !data.IsSignedIn(player)) co_return false;
     Task<Outcome<ImageData>> told = app.Get<Api>().ImageUpload(name, 0);
     const Outcome<ImageData> photos = co_await told;
-    const auto& me = app.Get<Data>().me;
-    if (!photos || !me) co_return false;
-    me->profile.images = photos.data.imageList;
+    if (!photos || !data.IsSignedIn(player)) co_return false;
+    data.me->profile.images = photos.data.imageList;
     co_return true;
 }
 

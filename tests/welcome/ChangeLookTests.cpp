@@ -1,0 +1,33 @@
+#include <doctest/doctest.h>
+
+#include "game/data/Data.h"
+#include "game/data/Tables.h"
+#include "game/levels/view/StageServices.h"
+#include "game/welcome/view/ChangeLook.h"
+#include "tests/kit/GamePhone.h"
+
+TEST_CASE("a look that was not saved is taken back, however its editor ends") {
+    GamePhone phone;
+    phone.app.Get<AssetGroups>().LoadABFromMainScene();
+    phone.app.Provide<Tables>(SHARE);
+    ProvideStage(phone.app);
+    auto& data = phone.app.Provide<Data>(ModeType::REMOTECLIENT);
+    data.me = std::make_shared<StructUser>();
+    const StructAvatar before = data.me->avatar;
+
+    auto& editor = Open<ChangeLookScreen>(phone.app, "VCChangeLook");
+    editor.Show();
+    phone.Play(30);
+    data.me->avatar.skinColor = before.skinColor + 1;
+    phone.Back();
+    const Object& alert = *phone.root.object.Children().back();
+    REQUIRE(alert.name == "Alert");
+
+    // A friend's invitation leads home, below the question.
+    const Task<> leaving = phone.app.Get<Screens>().DismissAllVCs(false, false);
+    phone.Play(20);
+    CHECK(data.me->avatar == before);
+    phone.Tap(alert.Find<Alert>()->GetButtonXY().Middle());
+    phone.Play(20);
+    CHECK(phone.Count() == 0);
+}
