@@ -106,20 +106,11 @@ void BattleStatus::SetEquipScore(int score) {
         .setTransform(ui.Dp(7.75f), ui.Dp(3), 0, 0)
         .Add<Label>("<size=90%>" + AttributeIcon(29) + "</size>" + number,
                     ui.Font(13, UiKit::white, Align::Centre));
-    button.onClick = [this, number] {
-        auto& alert = Open<Alert>(app, "Alert");
-        alert.stringContent = "首领装备分为 " + number;
-        alert.stringButton = "好";
-        alert.showCloseButton = true;
-    };
+    button.onClick = [this, number] { ShowAlert(app, "首领装备分为 " + number); };
 }
 
 void BattleStatus::OnCoinDream() {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = "澄币";
-    alert.stringContent = "澄币可以购买强化，\n打败目标来获得澄币。";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    ShowAlert(app, "澄币可以购买强化，\n打败目标来获得澄币。", "澄币");
 }
 
 void BattleStatus::OnSettings() {

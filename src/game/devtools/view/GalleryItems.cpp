@@ -35,15 +35,6 @@ static Screen& ShowScreen(App& app, const std::string& title) {
     return screen;
 }
 
-static Alert& ShowAlert(App& app, const std::string& title, const std::string& content) {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = title;
-    alert.stringContent = content;
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
-    return alert;
-}
-
 // --- widgets
 
 static void ShowButtons(App& app) {
@@ -72,7 +63,7 @@ static void ShowButtons(App& app) {
         Rect& wide = page.AddChild(name).Place(20, 6, 23, top - 0.5f);
         ui.Button(wide, name, type, 18).style.color = label.style.color;
         button.onClick =
-            wide.onClick = [&app, name] { ShowAlert(app, "", std::string(name) + " 按下了"); };
+            wide.onClick = [&app, name] { ShowAlert(app, std::string(name) + " 按下了"); };
         top += 7;
     }
     Rect& counted = page.AddChild("badge");
@@ -124,7 +115,7 @@ static void ShowTabs(App& app) {
 // --- alerts
 
 static void ShowPictureAlert(App& app) {
-    auto& alert = ShowAlert(app, "残月碎片", longText);
+    auto& alert = ShowAlert(app, longText, "残月碎片");
     alert.stringImage = "diamond";
     alert.quality = 4;
 }
@@ -338,9 +329,9 @@ std::span<const GalleryItem> GalleryItems() {
         {"分页与品质", ShowTabs},
         {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
         {"等待", ShowVeil},
-        {"提示", [](App& app) { ShowAlert(app, "", longText); }},
+        {"提示", [](App& app) { ShowAlert(app, longText); }},
         {"带图提示", ShowPictureAlert},
-        {"长提示", [](App& app) { ShowAlert(app, "七日奖励", SevenDaysRules(12)); }},
+        {"长提示", [](App& app) { ShowAlert(app, SevenDaysRules(12), "七日奖励"); }},
         {"二选一", ShowConfirm},
         {"装备详情", ShowPiece},
         {"宝石详情", ShowGem},

@@ -1,6 +1,6 @@
 #include "game/home/view/AlertGoodDream.h"
 
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
@@ -87,16 +87,13 @@ void AlertGoodDream::AddMore(const Chest& chest, float left) {
 }
 
 void AlertGoodDream::ShowRules() {
-    const int level = GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
-    auto& alert = ::Open<Alert>(app, "Alert");
-    alert.stringTitle = "胜场奖励";
-    alert.stringContent =
-        "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"
-        "可开出 7 个装备，其中 <color=#6CC5EE>稀有</color> 概率 16%\n"
-        "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 " +
-        std::to_string(EpicPercent(level)) +
-        "%）\n\n宝石宝箱\n95% 概率 2 ~ 5 <color=#AC91FF>史诗</color> 宝石碎片\n"
-        "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    const int level = GetMyLevel(app);
+    ShowAlert(app,
+              "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"
+              "可开出 7 个装备，其中 <color=#6CC5EE>稀有</color> 概率 16%\n"
+              "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 " +
+                  std::to_string(EpicPercent(level)) +
+                  "%）\n\n宝石宝箱\n95% 概率 2 ~ 5 <color=#AC91FF>史诗</color> 宝石碎片\n"
+                  "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片",
+              "胜场奖励");
 }

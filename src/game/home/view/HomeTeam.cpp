@@ -1,6 +1,6 @@
 #include "game/home/view/HomeTeam.h"
 
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Notification.h"
 #include "game/kit/view/ActionSheet.h"
@@ -61,7 +61,7 @@ void HomeTeam::Start() {
 void HomeTeam::ShowFriend() {
     const auto& friendUser = invites.pairedUser.Get();
     const bool isAlone = !friendUser;
-    const int level = GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+    const int level = GetMyLevel(app);
     invite.Show(isAlone);
     inviteOS.Show(isAlone && level >= 2);
     inviteQuit.Show(!isAlone && !app.Get<MatchmakingService>().IsMatchmaking());

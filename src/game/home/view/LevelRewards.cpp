@@ -114,10 +114,7 @@ Task<> LevelRewardRow::Claim(int claimed, bool isPaid) {
         if (answer) moon = answer.data.Number();
     }
     if (!moon) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringContent = "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
 }
 
 class LevelRewardsList : public TableView<LevelRewardMeta> {

@@ -104,14 +104,10 @@ void LevelRow::Explain() {
     if (row.type == MedalType::STORY) return AskForStory();
     const Explanation& told = unlock.explanation;
     if (told.title.empty()) return;
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = told.title;
-    alert.stringContent = told.content;
+    auto& alert = ShowAlert(app, told.content, told.title);
     alert.stringImage = told.picture;
     alert.quality = told.quality;
     alert.arg = told.isNarrow ? 2 : 0;
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
 }
 
 void LevelRow::AskForStory() {

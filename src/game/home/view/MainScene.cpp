@@ -235,14 +235,11 @@ void MainScene::EasterEgg(int index) {
     countTapMe = index == profile ? countTapMe + 1 : 0;
     if (countTapMe < taps) return;
     countTapMe = 0;
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = "彩蛋";
+    auto& alert =
+        ShowAlert(app, "你在澄屿的第一秒\n" + TimestampToDateTime(data.me->timeCreate), "彩蛋");
     alert.stringImage = "500";
-    alert.stringContent = "你在澄屿的第一秒\n" + TimestampToDateTime(data.me->timeCreate);
     if (data.me->timeCreate <= lastEarly)
         alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
 }
 
 // --- the player's dust, and the ways to settings and more

@@ -76,3 +76,12 @@ void Alert::UpdateButtonText(std::string text) {
     stringButton = std::move(text);
     if (textButton) textButton->text = stringButton;
 }
+
+Alert& ShowAlert(App& app, std::string content, std::string title) {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = std::move(title);
+    alert.stringContent = std::move(content);
+    alert.stringButton = "好";
+    alert.showCloseButton = true;
+    return alert;
+}

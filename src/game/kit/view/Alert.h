@@ -39,3 +39,6 @@ private:
 
     Label* textButton = nullptr;
 };
+
+// One that only tells something; its button and a tap beside it close it.
+Alert& ShowAlert(App& app, std::string content, std::string title = "");

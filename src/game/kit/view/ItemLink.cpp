@@ -25,10 +25,6 @@ void OpenItemLink(App& app, const std::string& link,
     }
     const auto text = TextFor(app, link);
     if (!text) return;
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = text->title;
-    alert.stringContent = text->content;
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    auto& alert = ShowAlert(app, text->content, text->title);
     alert.arg = 2;
 }

@@ -42,10 +42,7 @@ void PlayerMessages::Toast(std::string_view content) {
 
 void PlayerMessages::Alert(std::string_view text) {
     if (!app.Get<UiKit>().GetCanvas()) return;
-    auto& alert = Open<::Alert>(app, "Alert");
-    alert.stringContent = text;
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    ShowAlert(app, std::string(text));
 }
 
 void PlayerMessages::ShowLoading(std::string_view text) { ::ShowLoading(app, std::string(text)); }

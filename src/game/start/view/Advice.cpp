@@ -18,13 +18,11 @@ static std::string Registered(const Settings& settings) {
 }
 
 static void ExplainAge(App& app) {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = "温馨提示";
-    alert.stringContent =
-        "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
-        "防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入。";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+    auto& alert =
+        ShowAlert(app,
+                  "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
+                  "防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入。",
+                  "温馨提示");
     alert.arg = 2;
 }
 

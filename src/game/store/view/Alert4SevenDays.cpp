@@ -124,12 +124,8 @@ void Alert4SevenDays::AddTip() {
     OneClickRx(tip, [this] {
         PlaySFX(app, "tap");
         const auto& me = app.Get<Data>().me;
-        auto& alert = ::Open<Alert>(app, "Alert");
-        alert.stringTitle = "七日奖励";
-        alert.stringContent =
-            SevenDaysRules(me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1);
-        alert.stringButton = "好";
-        alert.showCloseButton = true;
+        ShowAlert(app, SevenDaysRules(me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1),
+                  "七日奖励");
     });
 }
 

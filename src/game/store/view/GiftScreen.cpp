@@ -52,12 +52,7 @@ GiftScreen::GiftScreen(Object& object) : Screen(object), data(app.Get<Data>()) {
     titleContent = "每日礼物";
     showMore = true;
     moreContent = "info56";
-    onMore.Listen(*this, [this] {
-        auto& alert = Open<Alert>(app, "Alert");
-        alert.stringContent = "每天凌晨 6 点刷新";
-        alert.stringButton = "好";
-        alert.showCloseButton = true;
-    });
+    onMore.Listen(*this, [this] { ShowAlert(app, "每天凌晨 6 点刷新"); });
 }
 
 void GiftScreen::Start() {

@@ -66,12 +66,10 @@ void WelcomeRealName::Refuse(const Outcome<>& outcome) {
     auto& screen = app.Get<PlayerScreen>();
     if (outcome.ending != Ending::Refused) return screen.Toast("网络连接坏了……");
     if (outcome.message != "IsMinor") return screen.Toast(RealNameRefusal(outcome.message));
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = "温馨提示";
-    alert.stringContent =
+    auto& alert = ShowAlert(
+        app,
         "为严格落实防沉迷政策，防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入，"
-        "敬请谅解。";
-    alert.stringButton = "好";
-    alert.showCloseButton = true;
+        "敬请谅解。",
+        "温馨提示");
     alert.arg = 2;
 }
