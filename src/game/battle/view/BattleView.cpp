@@ -10,6 +10,7 @@
 #include "game/battle/view/BattleStatus.h"
 #include "game/battle/view/FighterView.h"
 #include "game/battle/view/Joystick.h"
+#include "game/battle/view/RoomVeil.h"
 #include "game/data/BattleSubjects.h"
 #include "game/kit/view/Loading.h"
 #include "game/levels/DropLoot.h"
@@ -39,6 +40,7 @@ BattleView::BattleView(Object& scene)
       isLed(!app.Get<Data>().isProduction && app.Get<Storage>().GetInt("ConsoleWillWalk", 0)) {
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
+    app.ProvideIn<RoomVeil>(canvas.AddChild("veil").object);
     canvas.AddChild("joystick").Add<Joystick>().onKey.Listen(*this, [this](glm::vec3 stick) {
         Walk(stick);
     });
@@ -68,7 +70,7 @@ void BattleView::Start() {
 // Who comes along is shown until there is something to play.
 Task<> BattleView::Uncover() {
     co_await Until(app.loop, [this] { return battle.Me(); });
-    LoadScene::DestroyCanvas(app);
+    LoadScene::FadeCanvas(app);
 }
 
 void BattleView::OnDestroy() {

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/view/RoomVeil.h"
 #include "game/combat/view/DeathLook.h"
 #include "game/combat/view/DressedFigure.h"
 #include "game/combat/view/DressedPeople.h"
@@ -59,7 +60,10 @@ void FighterView::ShowPlayer(PlayerNetwork& player) {
     player.transferNet.isGolden.Watch(*this, [&dressed](bool isGolden) {
         dressed.figure.flash = isGolden ? golden : glm::vec4(0);
     });
-    if (player.net.IsOwned()) WatchTransfers(player);
+    if (player.net.IsOwned()) {
+        WatchTransfers(player);
+        app.Get<RoomVeil>().Open();  // it is closed if the link was lost on the way
+    }
     FollowByCamera(player);
     Arrive();
 }
@@ -105,8 +109,14 @@ void FighterView::WatchTransfers(PlayerNetwork& player) {
             (each->object.Find<FighterView>()->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };
-    player.transferNet.leaves.Listen(*this, [all] { all(&FighterView::Leave); });
-    player.transferNet.arrives.Listen(*this, [all] { all(&FighterView::Arrive); });
+    player.transferNet.leaves.Listen(*this, [this, all] {
+        all(&FighterView::Leave);
+        app.Get<RoomVeil>().Close();
+    });
+    player.transferNet.arrives.Listen(*this, [this, all] {
+        all(&FighterView::Arrive);
+        app.Get<RoomVeil>().Open();
+    });
 }
 
 // Who comes back to a battle finds the fallen as they lie.

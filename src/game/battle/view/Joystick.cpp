@@ -4,6 +4,8 @@
 #include "engine/screen/Window.h"
 
 static constexpr float side = 18, bandHeight = 30, idleShare = 0.3f;
+static constexpr Color shadeColor{0.16f, 0.2f, 0.4f, 0.22f};  // edges that show on snow
+static constexpr float shadeWidth = 0.3f;
 
 Joystick::Joystick(Object& object)
     : Component(object),
@@ -12,6 +14,7 @@ Joystick::Joystick(Object& object)
       pressedRadius(ui.Dp(9)),
       ring(RectOf(object).AddChild("ring")),
       direction(RectOf(object).AddChild("direction")),
+      touchShade(ring.Add<RingMesh>(0, 0, shadeColor)),
       touchCircle(AddTouchCircle(ring.object)) {
     Rect& rect = RectOf(object);
     const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
@@ -32,10 +35,12 @@ Joystick::Joystick(Object& object)
         part->setTransform(ui.Dp(side), ui.Dp(side), left, top);
         part->takesTouch = false;
     }
-    ring.AddChild("reach")
-        .setTransform(ui.Dp(side), ui.Dp(side), 0, 0)
-        .Add<RingMesh>(pressedRadius, ui.Dp(0.3f), Color(1, 1, 1, 0.35f));
-    touchCircle.color.a = 0.8f;
+    Rect& reach = ring.AddChild("reach").setTransform(ui.Dp(side), ui.Dp(side), 0, 0);
+    const float edge = ui.Dp(shadeWidth);
+    reach.Add<RingMesh>(pressedRadius + edge / 2, 2 * edge, shadeColor);
+    reach.Add<RingMesh>(pressedRadius, edge, Color(1, 1, 1, 0.45f));
+    touchCircle.color.a = 0.9f;
+    SetRadius(idleShare * pressedRadius);
     direction.Add<Image>("joystick");
     direction.alpha = 0;
 
@@ -74,10 +79,17 @@ void Joystick::ResetPointer() {
 void Joystick::CircleScale(float radius) {
     app.loop.Stop(tween);
     tween = Change<float>(app.loop, *this, touchCircle.radiusOut, radius, 0.2, [this](float now) {
-        touchCircle.radiusOut = now;
+        SetRadius(now);
         ShowArrow();
     });
     ShowArrow();
+}
+
+void Joystick::SetRadius(float radius) {
+    const float edge = ui.Dp(shadeWidth);
+    touchCircle.radiusOut = radius;
+    touchShade.radiusOut = radius + edge;
+    touchShade.width = touchCircle.width + 2 * edge;
 }
 
 void Joystick::ShowArrow() { direction.alpha = touchCircle.radiusOut == pressedRadius ? 1 : 0; }

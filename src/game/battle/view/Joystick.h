@@ -16,6 +16,7 @@ private:
     void SetTargetPosition(glm::vec2 at);
     void ResetPointer();
     void CircleScale(float radius);
+    void SetRadius(float radius);
     void ShowArrow();
 
     UiKit& ui;
@@ -23,7 +24,7 @@ private:
     const float pressedRadius;
     Rect& ring;
     Rect& direction;
-    RingMesh& touchCircle;
+    RingMesh &touchShade, &touchCircle;
     std::optional<int> activePointerId;
     glm::vec3 targetPosition{0};
     std::array<bool, 4> keys{};  // up, left, down, right

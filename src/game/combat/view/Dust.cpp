@@ -4,7 +4,8 @@
 
 static std::string TrailOf(const App& app, const StructUser& user) {
     if (user.honor >= 1 && user.honor <= 4) return "StepFire" + std::to_string(user.honor);
-    return app.Get<BattleData>().IsMap(5) ? "Ripple" : "Dust";
+    const int map = app.Get<BattleData>().info.map;
+    return map == 5 ? "Ripple" : map == 2 || map == 6 ? "SnowDust" : "Dust";
 }
 
 Dust::Dust(Object& object)

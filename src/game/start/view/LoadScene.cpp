@@ -18,6 +18,8 @@ static constexpr const char* canvasName = "LoadSceneCanvas";
 
 // So long the notice can be read, however quick the start.
 static constexpr double noticeSeconds = 1.5;
+static constexpr double companionSeconds = 1.2;  // the same for who comes along into a battle
+static constexpr double fadeSeconds = 0.3;
 
 static constexpr const char* brokenFiles = "游戏文件没有加载好，再试一次吧。";
 
@@ -28,6 +30,15 @@ static Rect& NewCanvas(App& app) {
 
 void LoadScene::DestroyCanvas(App& app) {
     if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
+}
+
+void LoadScene::FadeCanvas(App& app) {
+    Object* kept = app.root.Child(canvasName);
+    if (!kept) return;
+    Rect& rect = *kept->Find<Rect>();
+    Change<float>(
+        app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
+        [kept] { kept->Destroy(); });
 }
 
 Alert& LoadScene::AlertWhenLoading(App& app) {
@@ -74,8 +85,13 @@ Task<> LoadScene::LoadClient() {
     if (IsStopped()) co_return;
     const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
+    double readAt = 0;
+    if (target == LoadType::BATTLE && data.IsClient()) {
+        ShowCompanion();
+        readAt = app.loop.clock.real + companionSeconds;
+    }
     co_await LoadAssets(target);
+    co_await Until(app.loop, [this, readAt] { return app.loop.clock.real >= readAt; });
     AddFillAmount(1);
     if (noticeEnd > 0) co_await ShowNotice();
     Scenes& scenes = app.Get<Scenes>();

@@ -16,6 +16,7 @@ public:
 
     // Its picture stays above the next scene until that stands and calls this.
     static void DestroyCanvas(App& app);
+    static void FadeCanvas(App& app);  // the same, but softly
     // Opens on that picture while it is there, though the next scene may have come already.
     static Alert& AlertWhenLoading(App& app);
 

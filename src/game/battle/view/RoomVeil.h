@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "game/kit/view/UiKit.h"
+
+// Between two rooms the sky closes over the picture, so that nobody sees it jump. The counters and
+// the stick stay above it.
+class RoomVeil final : public Component {
+public:
+    explicit RoomVeil(Object& object);
+
+    void Close();  // as the players leave
+    void Open();   // once they are in the next room
+
+private:
+    void Fade(float target, double seconds);
+
+    Rect& rect;
+    Image& sky;
+    Loop::TweenId fading = 0;
+};
