@@ -20,6 +20,8 @@ static constexpr const char* canvasName = "LoadSceneCanvas";
 static constexpr double noticeSeconds = 1.5;
 static constexpr double companionSeconds = 1.2;  // the same for who comes along into a battle
 static constexpr double fadeSeconds = 0.3;
+// So long it answers to taps once all is loaded, however slow the phone.
+static constexpr double tappableSeconds = 0.5;
 
 static constexpr const char* brokenFiles = "游戏文件没有加载好，再试一次吧。";
 
@@ -108,8 +110,11 @@ Task<> LoadScene::ShowNotice() {
     co_await NextFrame(app.loop);
     co_await NextFrame(app.loop);
     behind.Destroy();
-    co_await Until(app.loop, [this] {
-        return app.loop.clock.real >= noticeEnd && !canvas.object.Child("Alert");
+    const double tappableEnd = app.loop.clock.time + tappableSeconds;
+    co_await Until(app.loop, [this, tappableEnd] {
+        const auto& clock = app.loop.clock;
+        return clock.real >= noticeEnd && clock.time >= tappableEnd &&
+               !canvas.object.Child("Alert");
     });
 }
 
