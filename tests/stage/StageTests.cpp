@@ -81,6 +81,34 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
     CHECK(Covered(surface) == std::array<int, 4>{});
 }
 
+TEST_CASE("a player's shape can be made out behind a tree, and nothing else changes") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    auto& models = theatre.app.Get<Models>();
+    Object& player = stage.object.AddChild("player");
+    player.Add<Transform>(glm::vec3(0, 0, 1.3f));
+    Figure& figure = player.Add<Figure>(models.Get(Models::Character, "127"));
+    Object& tree = stage.object.AddChild("tree");
+    tree.Add<Transform>();
+    tree.Add<Figure>(models.Get(Models::Environment, "Tree")).kind = Body::Prop;
+
+    Surface surface({80, 80});
+    const auto changed = [&] {  // pixels, by showing through
+        figure.showsThrough = false;
+        stage.Draw(surface);
+        const auto before = surface.Pixels();
+        figure.showsThrough = true;
+        stage.Draw(surface);
+        const auto after = surface.Pixels();
+        int count = 0;
+        for (std::size_t i = 0; i < after.size(); ++i) count += after[i] != before[i];
+        return count;
+    };
+    CHECK(changed() > 100);
+    player.Find<Transform>()->position.z = -1.3f;
+    CHECK(changed() == 0);
+}
+
 TEST_CASE("what a hand holds goes with it") {
     Theatre theatre;
     Stage& stage = theatre.Open();

@@ -28,6 +28,7 @@ void Figure::Show(StageFrame& frame) {
     body.kind = kind;
     body.flash = flash;
     body.gone = gone;
+    body.showsThrough = showsThrough;
     if (!animator && shape->skeleton.clips.empty()) return;
     Pose();
     body.bones = SkinMatrices(shape->skeleton, bones);

@@ -49,6 +49,7 @@ void FighterView::ShowEnemy() {
 void FighterView::ShowPlayer(PlayerNetwork& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
     dressed.Dress(*player.player.userData);
+    dressed.figure.showsThrough = true;
     player.player.anim.draws.Listen(*this,
                                     [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
     player.player.anim.sheathes.Listen(

@@ -28,6 +28,7 @@ Mount::Mount(Object& object, Character& owner, MountType type)
       figure(object.Add<Figure>(app.Get<Models>().Get(Models::Character, ModelOf(type)))),
       transform(*object.Find<Transform>()),
       size(transform.scale.x) {
+    figure.showsThrough = owner.IsPlayer();
     app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.netId, true);
 }
 
