@@ -183,6 +183,23 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
     }
 }
 
+TEST_CASE_FIXTURE(GamePhone, "a second tap on what opened a screen does not press what slides in") {
+    int clicks = 0, below = 0;
+    root.AddChild("gear").setTransform(1080, 300, 0, 0).onClick = [&] { ++below; };
+    Screen& screen = ShowScreen();
+    screen.holder.AddChild("row").setTransform(1080, 300, 0, 0).onClick = [&] { ++clicks; };
+    Play(14);
+    Tap({900, 1770});
+    CHECK(clicks + below == 0);
+    Play(30);
+    Tap({900, 1770});
+    CHECK(clicks == 1);
+    screen.HideAnim();
+    Tap({900, 1770});  // what leaves is gone for the finger
+    CHECK(clicks == 1);
+    CHECK(below == 1);
+}
+
 TEST_CASE_FIXTURE(GamePhone, "a shelf in a screen keeps the finger that moves it back") {
     Screen& screen = ShowScreen();
     auto& shelf = screen.holder.AddChild("shelf")

@@ -50,6 +50,7 @@ PromotionRow::PromotionRow(Object& object)
       buttonText(ui.Button(button, "", ButtonType::Blue, 13)),
       tag(body.AddChild("TagValue").Add<TagValue>()) {
     body.Add<Image>("corner", UiKit::whiteLight);
+    picture.radius = ui.Dp(1);
     OneClickRx(button, [this] {
         if (item.hasPurchased == 0) onTake(item);
     });

@@ -109,9 +109,14 @@ void Screen::ShowTabs(float bar) {
 void Screen::SlideIn() {
     if (state == VCState::SHOWING) return;
     SetState(VCState::SHOWING);
+    holder.takesTouch = false;  // a second tap on what opened it must not press what slides in
     slide = Change<float>(
         app.loop, *this, rect.position.x, ui.screenWidth / 2, timeAnimate,
-        [this](float x) { rect.position.x = x; }, [this] { SetState(VCState::ACTIVE); });
+        [this](float x) { rect.position.x = x; },
+        [this] {
+            holder.takesTouch = true;
+            SetState(VCState::ACTIVE);
+        });
 }
 
 void Screen::OnBackClick() {
@@ -125,6 +130,7 @@ void Screen::OnBackClick() {
 // Gives back what it took of the fingers and the back key.
 void Screen::Leave() {
     isLeaving = true;
+    rect.takesTouch = false;
     app.loop.Stop(slide);
     layer.Release();
     app.Get<Touch>().Remove(pan);

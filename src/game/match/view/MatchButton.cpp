@@ -25,7 +25,7 @@ MatchButton::MatchButton(Object& object)
     text.rect.Place(wide, 5.5f, 0, 0);
     text.rect.takesTouch = false;
     close.setTransform(ui.Dp(6), ui.Dp(6), 0, true, 0, false);
-    close.Add<Image>("close");
+    close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");  // clear of the text
     close.alpha = 0;
     close.takesTouch = false;
     OneClickRx(button, [this] { ClickPre(); });

@@ -17,6 +17,7 @@ void MoonDust::AddPack(int index) {
     const auto column = float(index % columns), row = float(index / columns);
     Rect& pack = holder.AddChild("StoreCell").Place(12.25f, 15, 2 + 13.25f * column, 7 + 16 * row);
     auto& picture = pack.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>();
+    picture.radius = ui.Dp(1);
     auto& amount = pack.AddChild("amount")
                        .Place(12.25f, 2.2f, 0, 8.6f)
                        .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
