@@ -164,7 +164,7 @@ std::string Matches::Open(const std::vector<std::int32_t>& players, std::int32_t
     BattleOrder order{id, MakeRoom(players, mode), {}};
     for (const std::int32_t player : players) order.guests.push_back({player, RandomText()});
     Owe(order);
-    std::string address = server.address;
+    std::string address = server.Address();
     if (const auto free = FindHost(localPort); free != hosts.end()) {
         const Host host = std::move(*free);
         hosts.erase(free);

@@ -6,6 +6,8 @@
 
 #include <csignal>
 
+#include "engine/net/UdpPort.h"
+#include "game/account/requests/NoticeRequests.h"
 #include "tests/server/World.h"
 
 // A server in a process of its own. With a life given, it is killed in the middle of its
@@ -61,14 +63,18 @@ public:
     }
     ~Connection() { close(socket); }
 
-    // The answer as far as one packet carries it; nothing when the server is gone.
-    std::string Send(const std::string& bytes) {
+    void Say(const std::string& bytes) {
         std::size_t sent = 0;
         while (sent < bytes.size()) {
             const auto count = send(socket, bytes.data() + sent, bytes.size() - sent, MSG_NOSIGNAL);
             if (count <= 0) break;
             sent += count;
         }
+    }
+
+    // The answer as far as one packet carries it; nothing when the server is gone.
+    std::string Send(const std::string& bytes) {
+        Say(bytes);
         std::string answer(65536, 0);
         const auto count = recv(socket, answer.data(), answer.size(), 0);
         answer.resize(std::max<ssize_t>(count, 0));
@@ -77,10 +83,15 @@ public:
 
     template <class Request>
     std::string Post(const Request& request, const std::string& token = "") {
+        return Send(TextOf(request, token));
+    }
+
+    template <class Request>
+    static std::string TextOf(const Request& request, const std::string& token) {
         const std::string form = records::ToForm(request);
-        return Send("POST " + std::string(Request::path) +
-                    " HTTP/1.1\r\nHost: a\r\nauthorization: Bearer " + token +
-                    "\r\nContent-Length: " + std::to_string(form.size()) + "\r\n\r\n" + form);
+        return "POST " + std::string(Request::path) +
+               " HTTP/1.1\r\nHost: a\r\nauthorization: Bearer " + token +
+               "\r\nContent-Length: " + std::to_string(form.size()) + "\r\n\r\n" + form;
     }
 
 private:
@@ -120,6 +131,27 @@ TEST_CASE("what is no request gets an answer too, and the next player is served"
     const auto ann = DataOf<LoginData>(phone.Post(Ann()));
     CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(server.End() == 0);
+}
+
+TEST_CASE("players who hang up while they wait for notices harm nobody") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    ServerProcess server(folder.path, settings);
+    Connection phone(server.port);
+    const std::string token = DataOf<LoginData>(phone.Post(Ann())).token;
+    for (int times = 0; times < 5; ++times) {
+        Connection(server.port).Say(Connection::TextOf(AwaitNoticesRequest{}, token));
+        CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, token)).openId == "ann");
+    }
+    CHECK(server.End() == 0);
+}
+
+TEST_CASE("battles get the address in numbers, however the server is told it") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    const GameServer server({.folder = folder.path, .address = "localhost", .port = 0},
+                            ShippedTables(), settings);
+    CHECK(Net::ParseAddress(server.Address(), 0));
 }
 
 TEST_CASE("killed in the middle of writes, the server has all that it confirmed") {
