@@ -305,11 +305,8 @@ TEST_CASE("a friend whose phone has gone silent ends the team, not the search") 
     Invite(ann, bob, TeamPlayMode::PVE);
     bob.invites.InviteAccept(*bob.invites.invited.Get());
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
-    for (int times = 0; times < 3; ++times) {
-        world.server.MoveClock(30);
-        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1100);
-        REQUIRE(PlayUntil({&ann}, [&] { return std::chrono::steady_clock::now() > end; }));
-    }
+    world.server.MoveClock(70);
+    world.server.notices.Expire();
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.service->IsMatchmaking(); }));
     CHECK(ann.screen.toasts.back() == "好友离线了……");

@@ -176,9 +176,7 @@ void OfferSeasonCard(App& app, bool isAble) {
     alert.stringImage = "seasonCard";
     alert.hasPictures = true;
     alert.arg = 3;
-    for (const char* line :
-         {"开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
-          "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"})
+    for (const char* line : seasonCardRights)
         alert.stringContent +=
             (alert.stringContent.empty() ? "" : "\n") + std::string(28, ' ') + line;
     alert.priceBefore = "650";

@@ -1,8 +1,12 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-// The little pictures beside what a season card brings, one a line. It finds its own place in the
-// card's alert.
+// What a season card brings.
+inline constexpr const char* seasonCardRights[] = {
+    "开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
+    "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"};
+
+// The little pictures beside these lines. It finds its own place in the card's alert.
 class AlertSeasonCard : public Component {
 public:
     explicit AlertSeasonCard(Object& object);

@@ -34,8 +34,11 @@ private:
     void Tap();
     void AddSkip();
     void ShowOverview();
+    void AddItems(Rect& list);
     void AddItem(Rect& content, const LookItem& item);
     void Explain(const LookItem& drawn);
+
+    static constexpr int columns = 5;  // of the overview
 
     const UiKit& ui;
     const ChestToOpen chest;
@@ -115,16 +118,24 @@ void Gacha::AddSkip() {
     };
 }
 
-void Gacha::ShowOverview() {
-    constexpr int columns = 5;
+// Dust for pieces that can grow no more; nothing when there were none.
+static std::string RefundFor(const std::vector<LookItem>& drawn) {
     int star = 0, moon = 0;
-    for (const LookItem& item : result.listDelta) {
+    for (const LookItem& item : drawn) {
         star += item.star;
         moon += item.moon;
     }
+    std::string text;
+    if (moon > 0) text += " <sprite name=\"moon\">" + std::to_string(moon);
+    if (star > 0) text += " <sprite name=\"star\">" + std::to_string(star);
+    return text.empty() ? "" : "返还" + text;
+}
+
+void Gacha::ShowOverview() {
     const int rows = (int(result.listDelta.size()) + columns - 1) / columns;
-    const float list = std::min(8 * float(rows) - 1, 39.0f), refund = star + moon > 0 ? 5 : 0;
-    const float height = 20 + list + refund;
+    const std::string refund = RefundFor(result.listDelta);
+    const float list = std::min(8 * float(rows) - 1, 39.0f);
+    const float buttonTop = 11 + list + (refund.empty() ? 0 : 5), height = buttonTop + 9;
     Rect& panel = rect.AddChild("overview")
                       .setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                                     (ui.screenHeight - ui.Dp(height)) / 2);
@@ -133,22 +144,12 @@ void Gacha::ShowOverview() {
     panel.AddChild("title")
         .Place(43, 3, 0, 4)
         .Add<Label>("获得了", ui.Font(18, UiKit::title, Align::Centre, true));
-    Rect& content = panel.AddChild("items").Place(39, list, 2, 9).Add<ScrollView>().content;
-    for (const LookItem& item : result.listDelta) AddItem(content, item);
-    auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
-    const int missing = columns - std::min(int(result.listDelta.size()), columns);
-    grid.padding.x = ui.Dp(4 * float(missing));  // a short row stands in the middle
-    content.size = {ui.Dp(39), grid.Arrange()};
-
-    if (refund > 0) {
-        std::string text = "返还";
-        if (moon > 0) text += " <sprite name=\"moon\">" + std::to_string(moon);
-        if (star > 0) text += " <sprite name=\"star\">" + std::to_string(star);
+    AddItems(panel.AddChild("items").Place(39, list, 2, 9));
+    if (!refund.empty())
         panel.AddChild("content")
             .Place(43, 3, 0, 11 + list)
-            .Add<Label>(text, ui.Font(15, UiKit::black, Align::Centre));
-    }
-    Rect& button = panel.AddChild("button").Place(15, 5, 14, 11 + list + refund);
+            .Add<Label>(refund, ui.Font(15, UiKit::black, Align::Centre));
+    Rect& button = panel.AddChild("button").Place(15, 5, 14, buttonTop);
     ui.Button(button, "收下");
     button.onClick = [this] {
         PlaySFX(app, "confirm");
@@ -157,6 +158,15 @@ void Gacha::ShowOverview() {
     Change<float>(
         app.loop, panel, 0.9f, 1, 0.2, [&panel](float scale) { panel.scale = glm::vec2(scale); },
         {}, EaseBack);
+}
+
+void Gacha::AddItems(Rect& list) {
+    Rect& content = list.Add<ScrollView>().content;
+    for (const LookItem& item : result.listDelta) AddItem(content, item);
+    auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
+    const int missing = columns - std::min(int(result.listDelta.size()), columns);
+    grid.padding.x = ui.Dp(4 * float(missing));  // a short row stands in the middle
+    content.size = {ui.Dp(39), grid.Arrange()};
 }
 
 void Gacha::AddItem(Rect& content, const LookItem& item) {

@@ -10,6 +10,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
 
@@ -83,9 +84,7 @@ void GiftScreen::AddHeader(Rect& content) {
     header.AddChild("TagValue").Add<TagValue>().Show("955%\n超值", 39, -1);
     header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>("AlertSeasonCard");
     float top = 11;
-    for (const char* right :
-         {"开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
-          "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"}) {
+    for (const char* right : seasonCardRights) {
         header.AddChild("rights").Place(31, 3.3f, 10, top).Add<Label>(right, ui.Font(15));
         top += 3.3f;
     }
