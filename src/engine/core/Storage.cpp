@@ -125,9 +125,15 @@ void Storage::Set(std::string_view key, Value value) {
 }
 
 void Storage::Together(const std::function<void()>& change) {
-    isWaiting = true;
-    change();
-    isWaiting = false;
+    struct Waiting {
+        explicit Waiting(bool& isOn) : isOn(isOn) { isOn = true; }
+        ~Waiting() { isOn = false; }
+        bool& isOn;
+    };
+    {
+        const Waiting waiting(isWaiting);
+        change();
+    }
     if (std::exchange(isDirty, false)) Save();
 }
 
