@@ -21,8 +21,7 @@ static constexpr const char* usage =
     "gallery PICTURE.png players HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...\n"
     "gallery PICTURE.png effects NAME...                        four moments of each\n"
     "gallery PICTURE.png room MAP/NUMBER [COLUMN/ROW] [HEIGHT]  with the camera over that cell,\n"
-    "                                                           else over two players at the "
-    "start\n";
+    "                                                           else over the players\n";
 
 using Names = std::vector<std::string>;
 

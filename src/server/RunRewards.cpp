@@ -6,7 +6,6 @@
 #include "server/Rewards.h"
 
 static constexpr RunReward forWinning{.star = 12, .medal = 1, .wins = 1};
-static constexpr int starForNearlyWinning = 6;
 
 // Season cards double everything.
 static RunReward Times(int times, const RunReward& reward) {
@@ -28,7 +27,7 @@ void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t 
 // After so many battles on one day, a win brings nothing but dust.
 static RunReward RewardFor(const PlayerRecord& player, RunEnd end) {
     if (end == RunEnd::Lost) return {};
-    if (end == RunEnd::LostInLastRoom) return {.star = starForNearlyWinning};
+    if (end == RunEnd::LostInLastRoom) return {.star = starForLastRoom};
     return player.CanWinRewards() ? forWinning : RunReward{.star = forWinning.star};
 }
 

@@ -7,8 +7,7 @@
 void SendReport(App& app, ReportReason reason) {
     ToastPlayer(app, "举报好了！会尽快处理的！");
     const BattleData& battle = app.Get<BattleData>();
-    const auto& companion = battle.IsP1() ? battle.info.userDataP2 : battle.info.userDataP1;
-    if (companion)
+    if (const StructUser* companion = battle.GetFriendUserData())
         app.Get<Api>().Report(companion->userId, battle.info.dialogueFriend,
                               static_cast<int>(reason));
 }

@@ -7,11 +7,10 @@
 class BattleOutpost final : public Tracked {
 public:
     struct Place {
-        std::string server;   // the game server's address
-        std::string key;      // by which it knows us
-        std::string address;  // where players reach the battles
-        std::uint16_t port =
-            0;  // if all come here, one battle after another; else each has its own
+        std::string server;      // the game server's address
+        std::string key;         // by which it knows us
+        std::string address;     // where players reach the battles
+        std::uint16_t port = 0;  // where all come, one battle after another; 0: each has its own
     };
     BattleOutpost(App& app, const Tables& tables, Place place);
 

@@ -107,7 +107,10 @@ public:
     bool IsFriendPKMode() const;  // the snowball duel
     bool IsMap(int map) const { return info.map == map; }
 
-    bool IsP1() const;  // the player of this client
+    bool IsP1() const;                             // the player of this client
+    const StructUser* GetFriendUserData() const {  // also while the other is away
+        return (IsP1() ? info.userDataP2 : info.userDataP1).get();
+    }
     const StructUser* GetPlayerBoss() const { return info.pvpBoss.get(); }
 
     static constexpr double timeWaitForFriend = 30;  // seconds, as all of these

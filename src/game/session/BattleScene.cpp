@@ -87,12 +87,6 @@ PlayerNetwork* BattleScene::Friend() const {
     return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;
 }
 
-const StructUser* BattleScene::GetFriendUserData() const {
-    const PlayerNetwork* me = Me();
-    if (!me) return nullptr;
-    return (me == P1 ? data.info.userDataP2 : data.info.userDataP1).get();
-}
-
 bool BattleScene::HasLiveEnemy() const {
     return std::ranges::any_of(listEnemy,
                                [](const auto& enemy) { return enemy && !enemy->isDead; });
@@ -151,6 +145,6 @@ void BattleScene::SetTypeClient() {
     if (battle.resultClient == ResultUIType::WINTIRED) return;
     const auto* time = app.Find<WorldTime>();
     const bool hasSeasonCard = time && time->Now() < peer.dream.Get().card;
-    const int consolation = hasSeasonCard ? 12 : 6;
+    const int consolation = (hasSeasonCard ? 2 : 1) * starForLastRoom;
     battle.star = battle.resultClient == ResultUIType::LOSEBOSS ? consolation : 0;
 }

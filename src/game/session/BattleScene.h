@@ -15,7 +15,6 @@ class BattleData;
 class Character;
 class Level;
 class PlayerNetwork;
-struct StructUser;
 
 // How a peer meets the others of its battle.
 struct BattleAccess {
@@ -52,7 +51,6 @@ public:
     void Leave(PlayerNetwork& player);
     PlayerNetwork* Me() const;
     PlayerNetwork* Friend() const;
-    const StructUser* GetFriendUserData() const;  // also while the other is away
     PlayerNetwork *P1 = nullptr, *P2 = nullptr;
     std::vector<PlayerNetwork*> listPlayer;  // as they came
     std::vector<Ref<Character>> listEnemy;

@@ -1,5 +1,6 @@
 #include "game/session/EnemyNetwork.h"
 
+#include "game/data/EnemyKinds.h"
 #include "game/enemies/Enemy.h"
 #include "game/levels/Door.h"
 #include "game/levels/DropLoot.h"
@@ -20,9 +21,8 @@ void EnemyNetwork::OnSpawn() {
 
 // Two or three coins for each player, the same on all peers.
 void EnemyNetwork::Fall() {
-    constexpr int cub = 114;
     const auto& enemy = *object.Find<Enemy>();
     if (scene.level->door) scene.level->door->Check();
-    if (!enemy.isBoss && enemy.enemyID != cub)
+    if (!enemy.isBoss && enemy.enemyID != miniFox)
         DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);
 }

@@ -39,6 +39,7 @@ private:
         std::uint32_t end;
     };
 
+    std::uint32_t Shade(Color color) const;  // for a vertex, in this light
     std::uint32_t Add(glm::vec2 point, glm::vec2 uv, std::uint32_t color);
     void Triangles(unsigned texture, std::initializer_list<std::uint32_t> corners);
 

@@ -5,10 +5,10 @@
 #include "engine/screen/sound/Music.h"
 #include "game/battle/Report.h"
 #include "game/combat/PlayerAttributes.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/SoundSwitches.h"
 #include "game/match/InviteService.h"
 #include "game/session/BattleNetClient.h"
 #include "game/session/BattleScene.h"
@@ -84,18 +84,13 @@ void SettingsBattle::Update() {
 }
 
 void SettingsBattle::OnMusic() {
-    auto& music = app.Get<Music>();
-    music.musicOn = !music.musicOn;
-    music.Mute(!music.musicOn);
-    app.Get<GPlayerPrefs>().musicOn.Set(music.musicOn);
+    TurnMusic(app, !app.Get<Music>().musicOn);
     ShowSwitches();
     PlaySFX(app, "tap");
 }
 
 void SettingsBattle::OnSFX() {
-    auto& audio = app.Get<Audio>();
-    audio.sfxOn = !audio.sfxOn;
-    app.Get<GPlayerPrefs>().sfxOn.Set(audio.sfxOn);
+    TurnSFX(app, !app.Get<Audio>().sfxOn);
     ShowSwitches();
     PlaySFX(app, "tap");
 }

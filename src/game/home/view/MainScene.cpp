@@ -26,6 +26,7 @@
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
+#include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
 
 static void AddMessages(Rect& page) {
@@ -299,12 +300,8 @@ void MainScene::SetStarAndMoon() {
 }
 
 void MainScene::AlertStar() {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = "<sprite name=\"star\">星尘";
-    alert.stringContent = "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。";
-    alert.stringButton = "去开启";
-    alert.showCloseButton = true;
-    alert.OnClick = [this] { SwitchTabbar("Store", true); };
+    ShowChestAlert(app, "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。", {}).stringTitle =
+        "<sprite name=\"star\">星尘";
 }
 
 void MainScene::AlertMoon() {

@@ -7,12 +7,11 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/home/Achievements.h"
-#include "game/home/view/MainScene.h"
-#include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/TagValue.h"
 #include "game/store/view/Buying.h"
+#include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
 
 static constexpr const char* name = "Promotions";
@@ -139,20 +138,13 @@ Task<> PromotionsList::Claim(PromotionItem item) {
 void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {
     if (item.type == PromotionType::PromotionTypeAchievement)
         return app.Get<AchievementService>().special.Set(item.achievement);  // a banner tells
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.showCloseButton = true;
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
-        alert.stringContent = "获得了<color=#FFB362>「" + item.title + "」</color>！";
-        alert.stringButton = "好";
+        ShowAlert(app, "获得了<color=#FFB362>「" + item.title + "」</color>！");
         return;
     }
-    alert.stringContent = "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！";
-    alert.stringImage = item.icon;
-    alert.stringButton = "去开启";
-    alert.OnClick = [this] {
-        HidePromotions(app);
-        app.Get<MainScene>().SwitchTabbar("Store", true);
-    };
+    ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！",
+                   [&app = app] { HidePromotions(app); })
+        .stringImage = item.icon;
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
     return row;
 }
 
-void SettingsRows::EndCard() {
+void SettingsRows::EndGroup() {
     top += rows * rowHeight + 1;
     rows = 0;
     card = nullptr;

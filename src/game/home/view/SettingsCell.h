@@ -14,13 +14,12 @@ public:
     // Only the switch itself hears fingers. `turn` gets its new state.
     void AddSwitch(const char* name, const char* text, bool isOn, std::function<void(bool)> turn);
     void AddCentred(const char* name, const char* text, std::function<void()> callback);
-    void EndGroup() { EndCard(); }
+    void EndGroup();
 
     Rect& AddText(const char* name, const std::string& text);  // small, below the last group
 
 private:
     Rect& AddRow(const char* name, const char* text, Align align);
-    void EndCard();
 
     const UiKit& ui;
     Rect& content;

@@ -6,7 +6,6 @@
 #include "engine/screen/sound/Music.h"
 #include "game/account/Api.h"
 #include "game/data/AppVersion.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/home/view/AccountScreen.h"
 #include "game/home/view/DocumentScreen.h"
 #include "game/home/view/SettingsCell.h"
@@ -15,6 +14,7 @@
 #include "game/kit/view/OpenLink.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/kit/view/SoundSwitches.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/view/ChangeLook.h"
@@ -62,19 +62,13 @@ void SettingsScreen::Start() {
 }
 
 void SettingsScreen::AddSwitches(SettingsRows& rows) {
-    auto& music = app.Get<Music>();
-    auto& audio = app.Get<Audio>();
     auto& vibration = app.Get<Vibration>();
-    const auto& prefs = app.Get<GPlayerPrefs>();
-    rows.AddSwitch("music", "音乐", music.musicOn, [this, &music, &prefs](bool on) {
-        prefs.musicOn.Set(on);
-        music.Mute(!on);
+    rows.AddSwitch("music", "音乐", app.Get<Music>().musicOn, [this](bool on) {
+        TurnMusic(app, on);
         PlaySFX(app, "tap");
-        music.musicOn = on;
     });
-    rows.AddSwitch("sfx", "音效", audio.sfxOn, [this, &audio, &prefs](bool on) {
-        prefs.sfxOn.Set(on);
-        audio.sfxOn = on;
+    rows.AddSwitch("sfx", "音效", app.Get<Audio>().sfxOn, [this](bool on) {
+        TurnSFX(app, on);
         PlaySFX(app, "tap");  // heard when they were just turned on
     });
     rows.AddSwitch("vibration", "振动", vibration.IsOn(), [this, &vibration](bool on) {

@@ -6,8 +6,8 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
-#include "game/start/Mini.h"
 #include "game/session/Config.h"
+#include "game/start/Mini.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
 

@@ -4,10 +4,9 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/PlayerLevel.h"
-#include "game/home/view/MainScene.h"
-#include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/view/ChestAlert.h"
 #include "game/store/view/Gacha.h"
 
 // --- how a gift looks
@@ -164,14 +163,8 @@ Task<> Alert4SevenDays::ClaimMoonChests() {
 }
 
 void Alert4SevenDays::TellMoonChests() {
-    auto& alert = ::Open<Alert>(app, "Alert");
-    alert.stringTitle = "领取成功";
-    alert.stringContent = "获得了月尘宝箱！";
-    alert.stringButton = "去开启";
-    alert.showCloseButton = true;
-    const Ref<Alert4SevenDays> gifts = *this;
-    alert.OnClick = [&app = app, gifts] {
-        if (auto* scene = app.Find<MainScene>()) scene->SwitchTabbar("Store", true);
+    const auto leave = [gifts = Ref<Alert4SevenDays>(*this)] {
         if (gifts) gifts->Dismiss();
     };
+    ShowChestAlert(app, "获得了月尘宝箱！", leave).stringTitle = "领取成功";
 }

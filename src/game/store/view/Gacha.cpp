@@ -7,7 +7,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/PlaySFX.h"
@@ -196,8 +196,7 @@ void Gacha::Explain(const LookItem& drawn) {
             AlertProgressGem(app, *gem, held);
         return;
     }
-    const int playerLevel = GetLevel(tables, data.me->medal.Get()).level;
-    if (const auto piece = ToLookFacade(tables, held, true, playerLevel))
+    if (const auto piece = ToLookFacade(tables, held, true, GetMyLevel(app)))
         AlertLookItemInfoAndProgress(app, *piece, held, {.myself = true});
 }
 

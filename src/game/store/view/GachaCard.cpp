@@ -4,7 +4,7 @@
 #include "game/data/Data.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/store/Prices.h"
 
 // What both kinds of things have in common.
@@ -22,8 +22,7 @@ static DrawnThing Describe(const App& app, const LookItem& item) {
         return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}}
                    : DrawnThing{};
     }
-    const int playerLevel = GetLevel(tables, data.me->medal.Get()).level;
-    const auto piece = ToLookFacade(tables, item, true, playerLevel);
+    const auto piece = ToLookFacade(tables, item, true, GetMyLevel(app));
     return piece ? DrawnThing{piece->title, piece->imageUri, piece->quality, piece->attributes}
                  : DrawnThing{};
 }
