@@ -1,11 +1,14 @@
 #include "server/Texts.h"
 
-static std::size_t CharactersOf(std::string_view text) {
-    return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
-}
+#include "engine/core/Letters.h"
 
 bool IsAllowed(const GameServer& server, std::string_view text, TextRule rule) {
-    if (CharactersOf(text) > rule.most) return false;
+    const std::u32string characters = ToCharacters(text);
+    if (characters.size() > rule.most) return false;
+    for (const char32_t c : characters) {
+        const bool isLineEnd = c == U'\n' && !rule.isName;
+        if (!isLineEnd && (IsHiddenMark(c) || !IsShown(c))) return false;
+    }
     if (rule.isName && (text.empty() || text.find_first_of(" <>/@\\") != text.npos)) return false;
     return !server.sensitiveWords.StringCheck(text);
 }

@@ -121,3 +121,16 @@ TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {
     window.typed.Emit("b");
     CHECK(field.Text() == "一二三b四五六七八九十一二a\n三四");
 }
+
+TEST_CASE_FIXTURE(Desk, "a field takes only what can be seen, and says when letters are missing") {
+    int refused = 0;
+    canvas->lettersRefused.Listen(app, [&] { ++refused; });
+    TextField& field = AddField(0);
+    Tap(field.rect);
+    window.typed.Emit("䶮별\u202e❤️👨‍👩‍👧");
+    CHECK(field.Text() == "䶮별❤️👨‍👩‍👧");
+    CHECK(refused == 0);
+    window.typed.Emit("aดาวنجمةb");
+    CHECK(field.Text() == "䶮별❤️👨‍👩‍👧ab");
+    CHECK(refused == 1);
+}

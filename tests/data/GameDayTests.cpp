@@ -5,7 +5,7 @@
 
 #include "game/data/GameDay.h"
 
-// The tests' clocks change on 30 March 2025, and their hours are not China's.
+// The tests' clocks change on 30 March 2025.
 static void GoToBerlin() {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     tzset();
@@ -54,11 +54,11 @@ TEST_CASE("lists tell the hour of today and the date of the rest") {
     const auto text = [&](std::int64_t time) {
         return TimestampToString(std::to_string(time * 1000 + 999), now);
     };
-    CHECK(text(now) == "18:00");
-    CHECK(text(At(2025, 5, 9, 18)) == "00:00");  // in China it is today
-    CHECK(text(At(2025, 5, 9, 17, 59)) == "05-09 23:59");
-    CHECK(text(At(2024, 12, 31, 17)) == "01-01 00:00");
-    CHECK(text(At(2024, 12, 31, 16, 59)) == "2024-12-31");
+    CHECK(text(now) == "12:00");
+    CHECK(text(At(2025, 5, 10, 0)) == "00:00");
+    CHECK(text(At(2025, 5, 9, 23, 59)) == "05-09 23:59");
+    CHECK(text(At(2025, 1, 1, 0)) == "01-01 00:00");
+    CHECK(text(At(2024, 12, 31, 23, 59)) == "2024-12-31");
     CHECK(TimestampToString("", now) == "未知");
     CHECK_THROWS(TimestampToString("soon", now));
 }

@@ -2,10 +2,13 @@
 #include <epoxy/gl.h>
 
 #include "game/data/GSubjects.h"
+#include "game/data/GameDay.h"
+#include "game/home/view/Notification.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/ItemLink.h"
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/PanelDialog.h"
+#include "game/ranks/view/PvpTreasuresList.h"
 #include "tests/kit/Dialogs.h"
 
 TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") {
@@ -199,4 +202,24 @@ TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is expl
     Play(1);
     const auto& title = *Find(*root.object.Children()[0], "holder/title")->object.Find<Label>();
     CHECK(title.text.ends_with("（7 级）"));
+}
+
+TEST_CASE_FIXTURE(GamePhone, "what an achievement and a treasure say of themselves") {
+    const auto content = [this] {
+        Play(1);
+        const Object& alert = *root.object.Child("Alert");
+        return alert.Child("holder")->Child("content")->Find<Label>()->text;
+    };
+    const std::int64_t noon = 1767240000;
+    for (const int id : {exclusiveAchievement, 100}) {
+        const std::string thanks = id == exclusiveAchievement ? "以铭记其对澄屿的卓越贡献\n" : "";
+        auto& alert =
+            ShowAchievement(app, {.id = id, .description = "造了月亮", .createTime = noon});
+        CHECK(content() == "造了月亮\n" + thanks + "获得时间：" + TimestampToDate(noon));
+        alert.object.Destroy();
+        Play(1);
+    }
+    PvpTreasures treasures;
+    ShowTreasureDetail(app, treasures, {.description = "更快了。"});
+    CHECK(content().starts_with("＊更快了。"));
 }

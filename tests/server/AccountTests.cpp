@@ -81,3 +81,19 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
     world.server.MoveClock(60 * day);
     CHECK(TestPlayer(world, "ann").id != ann.id);
 }
+
+TEST_CASE("names are of letters that phones can show, and hide nothing") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const std::pair<const char*, bool> names[] = {
+        {"䶮㛃", true},      {"별이", true},      {"小👨‍👩‍👧", true},
+        {"ดาว", false},      {"نجمة", false},     {"安\n系统", false},
+        {"\u202e安", false}, {"安\u200b", false}, {"安\u2028星", false},
+        {"\xff", false},     {"安\x01", false},
+    };
+    for (const auto& [name, isAllowed] : names) {
+        CAPTURE(name);
+        CHECK(ann.Refusal(WelcomeNameRequest{name}).empty() == isAllowed);
+    }
+    CHECK(ann.Refusal(InfoMeUpdateRequest{"me", "一行\n又一行"}) == "");
+}

@@ -10,7 +10,7 @@
 #include "tests/TestFolder.h"
 
 inline const Tables& ShippedTables() {
-    static const Tables tables(SHARE, {}, true);
+    static const Tables tables(SHARE, true);
     return tables;
 }
 

@@ -13,8 +13,9 @@ TEST_CASE("an edition follows what battles go by, and nothing else") {
     fs::copy(ShareFolder() / "CSV", copy / "CSV", fs::copy_options::recursive);
     const Net::Edition before = EditionOf(copy);
     std::ofstream(copy / "Settings.txt") << "another server";
+    std::ofstream(copy / "CSV/Sensi-Main.csv", std::ios::app) << "\nanother word";
     CHECK(EditionOf(copy) == before);
-    std::ofstream(fs::directory_iterator(copy / "CSV")->path(), std::ios::app) << " ";
+    std::ofstream(copy / "CSV/Gem-Main.csv", std::ios::app) << " ";
     CHECK(EditionOf(copy).content != before.content);
     CHECK(EditionOf(copy).build == before.build);
     fs::remove_all(copy);

@@ -8,6 +8,7 @@
 #include "engine/screen/sound/Music.h"
 #include "engine/screen/sound/Sound.h"
 #include "forge/sounds/SoundFile.h"
+#include "tests/Archives.h"
 #include "tests/TestFolder.h"
 
 namespace {
@@ -23,7 +24,7 @@ constexpr double pitches[] = {600, 1200, 1800};  // a frame holds whole waves of
 // 6 s.
 struct Listener {
     Listener() {
-        app.log.enable = false;  // the groups that are not there
+        WriteEmptyArchives(folder.path);
         WriteTone("main", 0, 12, "loop 2 6");
         WriteTone("scene1", 1, 12, "loop 2 6");
         WriteTone("boss1", 2, 12, "loop 2 6");

@@ -6,7 +6,9 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
 #include "game/data/Data.h"
+#include "game/data/GameDay.h"
 #include "game/kit/view/Alert.h"
+#include "game/session/BattleData.h"
 #include "game/start/Mini.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/ClientServices.h"
@@ -39,6 +41,10 @@ TEST_CASE("where the start leads a player who was signed in") {
         int welcomeSteps = 4;
     } starts[] = {
         {"home", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), "MainScene"},
+        {"home with a piece of a later version",
+         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4},)"
+                R"("item":[{"itemId":1,"type":9,"position":3}]}})"),
+         "MainScene"},
         {"half way", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"),
          "WelcomeScene"},
         {"without the photo step",
@@ -152,4 +158,37 @@ TEST_CASE("an alert about the loading lies on its picture, then on the scene tha
     LoadScene::DestroyCanvas(app);
     app.Frame();
     CHECK(place() == "next");
+}
+
+TEST_CASE("an archive that a battle lacks is named, and asked for again when the player says so") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    auto& scenes = app.Get<Scenes>();
+    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoginScene") && !scenes.isLoading; }));
+    scenes.Register("BattleScene", [](Object&) {});
+    app.Get<Storage>().SetString("token", "abc");
+    app.Get<Data>().me = std::make_shared<StructUser>();
+    app.Get<BattleData>().info.map = 99;
+    scenes.GoScene(LoadType::BATTLE);
+    REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
+    CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nmusic99"));
+    CHECK(!scenes.IsIn("BattleScene"));
+    app.Get<BattleData>().info.map = 1;
+    Rect& again = *Find(app, "重试");
+    again.onClick({again, {}, {}, 0});
+    CHECK(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
+}
+
+TEST_CASE("phones of all zones change the day with the game server") {
+    constexpr std::int64_t newYear = 1767225600;  // 2026 in London; in China it is 08:00
+    for (const char* zone : {"UTC0", "EST5"}) {
+        setenv("TZ", zone, 1);
+        tzset();
+        const TestFolder folder;
+        App app;
+        ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+        CHECK(TimeStampToStartOfDay(newYear) == newYear - 2 * 3600);
+    }
 }

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Files.h"
+#include "game/start/AnalyticsFile.h"
 #include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
@@ -98,4 +100,14 @@ TEST_CASE("the game server learns once for each sign-in how to reach the device"
     CHECK(asked(1) == 1);
     push.HandOver();
     CHECK(asked(2) == 2);
+}
+
+TEST_CASE("a machine without an analytics service keeps its events in a file") {
+    const TestFolder folder;
+    AnalyticsFile sdk(folder.path);
+    sdk.SetUser("7");
+    sdk.Charge("7_1", "60MoonDust", 600, "wechat");
+    const std::string kept = GetFileContent(folder.path / "Analytics.txt");
+    CHECK(kept.find(" login 7\n") != kept.npos);
+    CHECK(kept.find(" charge 7_1 60MoonDust 600 wechat\n") != kept.npos);
 }

@@ -7,7 +7,7 @@
 
 // What all peers read, once for the process.
 struct Rules {
-    const Tables tables{ShareFolder(), {}, true};
+    const Tables tables{ShareFolder(), true};
     const PassGrids grids{ShareFolder() / "PassGrids.txt"};
     const RoomPieces pieces{ShareFolder() / "RoomPieces.txt"};
     const Machines machines{ShareFolder() / "Machines.txt"};

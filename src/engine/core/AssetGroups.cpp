@@ -43,12 +43,8 @@ void AssetGroups::Close(std::span<const Group> groups) {
 
 void AssetGroups::LoadAB(std::string_view name) {
     if (loadedABs.contains(name)) return;
-    try {
-        loadedABs.try_emplace(std::string(name), folder / name);
-        opened.Emit();
-    } catch (const ContentError& failure) {
-        log.LogError(failure);
-    }
+    loadedABs.try_emplace(std::string(name), folder / name);
+    opened.Emit();
 }
 
 void AssetGroups::UnloadAB(std::string_view name) {

@@ -17,12 +17,14 @@ public:
     // A server reads only what its rules need.
     AssetGroups(std::filesystem::path folder, bool isServer, const Logger& log);
 
-    // The two steps of the first launch.
+    // These throw ContentError at an archive that is missing or broken, and go on there when they
+    // are called again. First the two steps of the first launch.
     void InitDependenceTextureAndFont();
     void InitDependence();
 
     void LoadABFromMainScene();
     void LoadABFromBattleScene(int map);  // 0: no map's music
+
     void UnloadABFromMainScene();
     void UnloadABFromBattleScene();
     void RemoveAll();

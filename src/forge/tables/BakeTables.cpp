@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 // Tables whose sources already look like them.
 static void AddAsTheyStand(const fs::path& folder, Sheets& sheets) {
-    for (const std::string name : {"Equip", "Monster", "Buff", "Story", "Achievement", "Sensi"}) {
+    for (const std::string name : {"Equip", "Monster", "Buff", "Story", "Achievement"}) {
         const std::vector<SourceLine> lines = ReadSource(folder / (name + ".txt"));
         std::string columns;
         for (const std::string& column : lines.at(0).cells)
@@ -36,6 +36,15 @@ static std::string Cities(const fs::path& folder) {
                                     CityData{words[i].substr(2)});
     }
     return records::ToJson(provinces);
+}
+
+// By these the game knows a table of which a part is missing.
+static std::string Sizes(const Sheets& sheets) {
+    std::string text = "Table,Rows";
+    for (const Sheet& sheet : sheets)
+        if (sheet.name != "Sensi")
+            text += "\n" + sheet.name + "," + std::to_string(sheet.CountRows());
+    return text;
 }
 
 static void Write(const fs::path& file, const std::string& text) {
@@ -71,7 +80,9 @@ void BakeTables(const Arguments& arguments) {
     AddBattles(sources, grids, sheets);
     AddLevels(sources, sheets);
     AddAsTheyStand(sources, sheets);
+    AddBarredWords(sources, sheets);
     for (const Sheet& sheet : sheets) Write(baked / "CSV" / sheet.File(), sheet.Text());
+    Write(baked / "CSV" / "Rows-Main.csv", Sizes(sheets));
     Write(baked / "Json" / "City.json", Cities(sources));
 
     Check(baked, grids, sheets);  // before the programs get to see them

@@ -20,6 +20,7 @@ public:
     std::string File() const { return name + "-Main.csv"; }
     const std::string& Text() const { return text; }
     const std::string& Place(std::size_t row) const { return places.at(row); }
+    std::size_t CountRows() const { return places.size(); }
 
     const std::string name;
 
@@ -33,5 +34,6 @@ using Sheets = std::vector<Sheet>;
 void AddEquipment(const std::filesystem::path& folder, Sheets& sheets);
 void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets);
 void AddLevels(const std::filesystem::path& folder, Sheets& sheets);
+void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets);
 
 double RoundedToThousandths(double value);

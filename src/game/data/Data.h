@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "engine/core/Release.h"
 #include "game/data/StructMe.h"
 #include "game/data/StructUser.h"
 
@@ -31,7 +32,7 @@ public:
     bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
     bool IsServerOrHost() const { return !IsClient(); }  // who decides in battles
 
-    bool isProduction = false;  // without what is for developers and tests
+    bool isProduction = IsForPlayers();  // without what is for developers and tests
 
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;

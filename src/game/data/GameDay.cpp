@@ -1,10 +1,18 @@
 #include "game/data/GameDay.h"
 
 #include <charconv>
+#include <cstdlib>
 #include <ctime>
 #include <stdexcept>
 
+#include "engine/core/Settings.h"
+
 static constexpr int firstHour = 6;
+
+void UseTimeZone(const Settings& settings) {
+    setenv("TZ", settings.Text("TimeZone").c_str(), 1);
+    tzset();
+}
 
 static std::tm Local(std::int64_t time) {
     std::tm moment{};
@@ -77,14 +85,10 @@ std::string TimestampToString(std::string_view milliseconds, std::int64_t now) {
     if (read.ec != std::errc() || read.ptr != end)
         throw std::invalid_argument("no timestamp: " + std::string(milliseconds));
 
-    constexpr int chinaHours = 8;
-    const std::time_t shifted = time / 1000 + chinaHours * 3600;
-    std::tm moment{};
-    gmtime_r(&shifted, &moment);
+    const std::tm moment = Local(time / 1000), today = Local(now);
     const auto asDate = [](const std::tm& date) {
         return (date.tm_year * 12 + date.tm_mon) * 31 + date.tm_mday;
     };
-    const std::tm today = Local(now);
     if (asDate(moment) >= asDate(today)) return Text("%H:%M", moment);
     return Text(moment.tm_year >= today.tm_year ? "%m-%d %H:%M" : "%Y-%m-%d", moment);
 }

@@ -3,7 +3,13 @@
 #include <string>
 #include <string_view>
 
+class Settings;
+
 // The game counts its days from 06:00 to 06:00, in local time. Times are Unix seconds.
+
+// From then on this process goes by the game's zone, wherever its machine stands, so that phones
+// and game server agree on the day. Call it before there are threads.
+void UseTimeZone(const Settings& settings);
 
 std::int64_t TimeStampToStartOfDay(std::int64_t time);
 std::int64_t TimeStampToEndOfDay(std::int64_t time);
@@ -22,6 +28,5 @@ std::string TimestampToDateTime(std::int64_t time);  // "2026-12-31 23:59:59"
 std::string TimestampToDate(std::int64_t time);      // "2026-12-31"
 
 // How lists tell when something was, from milliseconds in decimal: the time of day for today's,
-// else the date. Wherever the player is, the hour is China's. Throws std::invalid_argument for
-// other text.
+// else the date. Throws std::invalid_argument for other text.
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now);

@@ -63,16 +63,20 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type) {
     return true;
 }
 
+// Pieces of other types come from a newer version and are left out.
+static bool IsKnown(ItemType type) { return static_cast<std::size_t>(type) < slots; }
+
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme) {
     // Of two pieces in one slot the later is worn; the other lies in the inventory.
     std::array<const StructItem*, slots> worn{};
     for (const StructItem& item : items) {
         const std::int32_t position = GetPositionByScheme(item, scheme);
-        if (position >= 0 && position < slots) worn[position] = &item;
+        if (IsKnown(item.type) && position >= 0 && position < slots) worn[position] = &item;
     }
     NormalizedItems normalized;
     for (const StructItem& item : items) {
+        if (!IsKnown(item.type)) continue;
         LookItem piece = WithQuality(tables, {.id = item.itemId,
                                               .count = item.count,
                                               .typeItem = item.type,

@@ -187,3 +187,10 @@ struct SensiData {
     std::string words;
     RECORD(SensiData, words)
 };
+
+// How many rows a table must have. Those that an operator may change are not listed.
+struct TableSize {
+    std::string table;
+    std::int32_t rows = 0;
+    RECORD(TableSize, table, rows)
+};

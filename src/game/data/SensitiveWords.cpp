@@ -1,27 +1,26 @@
 #include "game/data/SensitiveWords.h"
 
-SensitiveWords::SensitiveWords(const std::vector<std::string>& words) {
-    for (const std::string& word : words) {
-        std::size_t node = 0;
-        for (char byte : word) {
-            auto [next, isNew] = nodes[node].next.try_emplace(byte, nodes.size());
-            node = next->second;
-            if (isNew) nodes.emplace_back();
-        }
-        if (node != 0) nodes[node].isEnd = true;
-    }
+#include <algorithm>
+
+SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
+    std::erase(words, "");
+    std::ranges::sort(words);
 }
 
+// Byte by byte, the text leaves fewer of the words that begin like it.
 std::size_t SensitiveWords::SensitiveWordsLength(std::string_view text,
                                                  std::size_t beginIndex) const {
-    std::size_t length = 0, node = 0;
-    for (std::size_t i = beginIndex; i < text.size(); ++i) {
-        auto next = nodes[node].next.find(text[i]);
-        if (next == nodes[node].next.end()) break;
-        node = next->second;
-        if (nodes[node].isEnd) length = i + 1 - beginIndex;
+    std::ranges::subrange left(words);
+    std::size_t longest = 0;
+    for (std::size_t length = 0; beginIndex + length < text.size() && !left.empty(); ++length) {
+        const auto byteOf = [length](const std::string& word) {
+            return length < word.size() ? int(std::uint8_t(word[length])) : -1;
+        };
+        left = std::ranges::equal_range(left, int(std::uint8_t(text[beginIndex + length])), {},
+                                        byteOf);
+        if (!left.empty() && left.front().size() == length + 1) longest = length + 1;
     }
-    return length;
+    return longest;
 }
 
 bool SensitiveWords::StringCheck(std::string_view text) const {

@@ -1,5 +1,4 @@
 #pragma once
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,17 +6,12 @@
 // Finds words that players may not write, in texts that others will read.
 class SensitiveWords {
 public:
-    explicit SensitiveWords(const std::vector<std::string>& words);
+    explicit SensitiveWords(std::vector<std::string> all);
 
     bool StringCheck(std::string_view text) const;  // true when it holds one of them
     // Of the longest that starts at a place, in bytes; 0 without one.
     std::size_t SensitiveWordsLength(std::string_view text, std::size_t beginIndex) const;
 
 private:
-    // A node for each beginning that words share; the first is the empty one.
-    struct Node {
-        std::map<char, std::size_t> next;
-        bool isEnd = false;
-    };
-    std::vector<Node> nodes{1};
+    std::vector<std::string> words;  // in order
 };

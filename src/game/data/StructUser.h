@@ -26,6 +26,8 @@ struct LookItem {
     }
 };
 
+constexpr std::int32_t exclusiveAchievement = 1;  // its name and description are its holder's own
+
 struct AchievementItem {
     std::int32_t id = 0;
     std::string name, image;

@@ -2,7 +2,6 @@
 #include <filesystem>
 #include <memory>
 
-#include "engine/core/Logger.h"
 #include "game/data/Rows.h"
 
 struct CityData {
@@ -24,9 +23,9 @@ using Provinces = std::vector<std::pair<std::int32_t, ProvinceData>>;
 class Tables {
 public:
     // Reads what lies in CSV and Json below `share`. Throws ContentError or RecordError, naming
-    // file and, for a broken cell, line and column. Servers need no cities.
-    explicit Tables(const std::filesystem::path& share, const Logger& log = {},
-                    bool isServer = false);
+    // file and, for a broken cell, line and column; a table that lacks rows is broken, too. Servers
+    // need no cities.
+    explicit Tables(const std::filesystem::path& share, bool isServer = false);
 
     // Throws std::invalid_argument for a type that is none.
     const LookMeta* GetLook(int id, int level, ItemType type) const;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/data/Rows.h"
+
 namespace {
 
 struct Term {
@@ -45,4 +47,8 @@ std::string ExpandTerms(std::string text) {
 
 bool IsTerm(std::string_view name) {
     return std::ranges::find(terms, name, &Term::name) != std::end(terms);
+}
+
+std::string GetDescription(const TreasureMeta& treasure) {
+    return "＊" + ExpandTerms(treasure.description);
 }

@@ -48,10 +48,9 @@ static std::vector<AchievementItem> AchievementsOf(const Tables& tables,
         items.back().createTime = time;
         return &items.back();
     };
-    constexpr int frameOfExclusive = 1;
     const StructExclusiveAchievement& own = user.exclusiveAchievement;
     if (!own.exclusiveName.empty())
-        if (AchievementItem* item = add(frameOfExclusive, own.exclusiveCreateTime)) {
+        if (AchievementItem* item = add(exclusiveAchievement, own.exclusiveCreateTime)) {
             item->name = own.exclusiveName;
             item->description = own.exclusiveDescription;
             item->priority = 0;

@@ -7,7 +7,7 @@
 
 extern const std::uint64_t rulesDigest;  // made anew whenever a source of the rules changes
 
-// What server and clients both go by; settings and looks may differ.
+// What server and clients both go by; settings, looks and barred words may differ.
 static constexpr const char* shared[] = {"CSV", "Json", "Machines.txt", "PassGrids.txt",
                                          "RoomPieces.txt"};
 
@@ -18,7 +18,8 @@ static std::vector<std::filesystem::path> FilesOf(const std::filesystem::path& s
         if (fs::is_regular_file(share / name)) files.push_back(share / name);
         if (!fs::is_directory(share / name)) continue;
         for (const auto& entry : fs::recursive_directory_iterator(share / name))
-            if (entry.is_regular_file()) files.push_back(entry.path());
+            if (entry.is_regular_file() && entry.path().filename() != "Sensi-Main.csv")
+                files.push_back(entry.path());
     }
     std::ranges::sort(files);
     return files;

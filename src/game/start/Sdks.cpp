@@ -23,8 +23,9 @@ Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {
 void Analytics::Init() {
     if (std::exchange(hasInited, true)) return;
     const auto& settings = app.Get<Settings>();
-    if (settings.Has("AnalyticsClientId"))
-        sdk.Init(settings.Text("AnalyticsClientId"), "Android", std::to_string(GetVersion()), true);
+    constexpr const char* setting = "AnalyticsClientId";
+    sdk.Init(settings.Has(setting) ? settings.Text(setting) : "", "Android",
+             std::to_string(GetVersion()), true);
     sdk.InitCrashReporter();
 }
 

@@ -1,11 +1,15 @@
 #pragma once
 #include "engine/core/App.h"
+#include "engine/records/Enum.h"
 #include "game/store/Products.h"
 
-enum class PaymentChannel { Wechat, Alipay };
+struct OpenOrder;
+
+ENUM(PaymentChannel, Wechat, Alipay)
 
 // Sells for real money: the game server opens an order, the host app collects, and the game server
-// confirms. Only then is the account credited. A service of the app.
+// confirms. Only then is the account credited. An order that may have been paid is kept on the
+// phone, and asked for again until the game server has answered. A service of the app.
 class PayService : public Tracked {
 public:
     explicit PayService(App& app) : app(app) {}
@@ -13,13 +17,33 @@ public:
     // Goes on to its end, whatever the player does meanwhile. Failures are told.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
+    // After a start: asks for what is still open, before the account is loaded, which then has it.
+    Task<> AskForOpenOrders();
+    // Once the player can see it: tells what that has found, and goes on asking for the rest.
+    void TellOfOpenOrders();
+
     // Credited already; the text is what the game server said of it.
     Event<const IapProduct&, const std::string&> bought;
 
     App& app;
 
 private:
+    struct Confirmation {
+        bool isAnswered = false;             // the game server has said yes or no
+        std::optional<std::string> content;  // what the order has brought, if it was paid
+    };
+    struct Found {
+        const IapProduct& product;
+        PaymentChannel channel;
+        std::string content;
+    };
+
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
-    Task<std::optional<std::string>> Trade(const IapProduct& product, PaymentChannel channel);
-    void Report(const IapProduct& product, PaymentChannel channel) const;
+    Task<> Trade(const IapProduct& product, PaymentChannel channel);
+    Task<Confirmation> Confirm(OpenOrder order);
+    Task<> AskAgain(OpenOrder order);
+    void Credit(const Found& found);
+    void Tell(const Found& found);
+
+    std::vector<Found> found;
 };

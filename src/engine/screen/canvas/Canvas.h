@@ -32,8 +32,9 @@ public:
     Pictures pictures;
     Fonts fonts;
     Fingers fingers;
-    Ref<TextField> focus;  // the field that the player writes in
-    float unit = 10;       // pixels of one layout unit, in which screens are laid out
+    Ref<TextField> focus;    // the field that the player writes in
+    Event<> lettersRefused;  // it has left out what no font of ours can show
+    float unit = 10;         // pixels of one layout unit, in which screens are laid out
 
 private:
     void DrawTree(const Object& object, Placement placement, float alpha);

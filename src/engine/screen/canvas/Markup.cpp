@@ -6,33 +6,6 @@
 
 static constexpr char inertBracket = '\x02';  // shown as '<', never read as one
 
-static char32_t TakeCharacter(std::string_view& text) {
-    const auto byte = [&](std::size_t i) { return i < text.size() ? std::uint8_t(text[i]) : 0u; };
-    const unsigned first = byte(0);
-    const unsigned length = first < 0x80 ? 1 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : 4;
-    char32_t character = length == 1 ? first : first & (0x7f >> length);
-    for (unsigned i = 1; i < length; ++i) character = character << 6 | (byte(i) & 0x3f);
-    text.remove_prefix(std::min<std::size_t>(length, text.size()));
-    return character;
-}
-
-std::u32string ToCharacters(std::string_view text) {
-    std::u32string characters;
-    while (!text.empty()) characters += TakeCharacter(text);
-    return characters;
-}
-
-std::string FromCharacters(std::u32string_view text) {
-    std::string bytes;
-    for (const char32_t c : text) {
-        const int more = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-        constexpr int marks[] = {0, 0xc0, 0xe0, 0xf0};
-        bytes += char(marks[more] | int(c >> (6 * more)));
-        for (int i = more - 1; i >= 0; --i) bytes += char(0x80 | ((c >> (6 * i)) & 0x3f));
-    }
-    return bytes;
-}
-
 bool JoinsPrevious(std::u32string_view text, std::size_t at) {
     constexpr char32_t joiner = 0x200d, keycap = 0x20e3;
     const char32_t c = text[at];

@@ -47,7 +47,7 @@ std::string TextField::ShownText() { return edited.Text().empty() ? placeholder 
 std::u32string TextField::Fitting(std::string_view text) const {
     std::u32string characters = ToCharacters(text);
     std::erase_if(characters,
-                  [this](char32_t c) { return c < ' ' && !(isMultiline && c == '\n'); });
+                  [this](char32_t c) { return IsHiddenMark(c) && !(isMultiline && c == '\n'); });
     return characters;
 }
 
@@ -59,7 +59,11 @@ void TextField::SetText(std::string_view text) {
 void TextField::Insert(std::string_view text) {
     const EditedText before = edited;
     edited.limit = characterLimit;
-    edited.Insert(Fitting(text));
+    std::u32string characters = Fitting(text);
+    auto& canvas = app.Get<Canvas>();
+    const auto isMissing = [&](char32_t c) { return !canvas.fonts.Has(c); };
+    if (!takesAllLetters && std::erase_if(characters, isMissing) > 0) canvas.lettersRefused.Emit();
+    edited.Insert(characters);
     Layout();
     if (lineLimit > 0 && layout.lines.size() > lineLimit) edited = before;
     Changed();

@@ -30,6 +30,7 @@ public:
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
     std::size_t characterLimit = 0;  // 0: none
     std::size_t lineLimit = 0;       // of a field of several lines; 0: none
+    bool takesAllLetters = false;    // also those that we cannot show: a name as papers have it
 
 private:
     std::u32string Fitting(std::string_view text) const;  // what this field can hold of it

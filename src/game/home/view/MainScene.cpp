@@ -26,6 +26,7 @@
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
+#include "game/store/PayService.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
 
@@ -104,6 +105,7 @@ void MainScene::FirstMain() {
     if (!isFirst) return;
     app.Get<Api>().InviteClear();
     app.Get<PushClient>().HandOver();
+    app.Get<PayService>().TellOfOpenOrders();
 }
 
 // A friend's invitation leads home, whatever the player was looking at.

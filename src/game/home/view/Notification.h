@@ -24,5 +24,7 @@ private:
     bool isLeaving = false;
 };
 
+class Alert;
 struct AchievementItem;
+Alert& ShowAchievement(App& app, const AchievementItem& item);  // all about it
 void ShowAchievementNotification(App& app, const AchievementItem& item);

@@ -1,5 +1,6 @@
 #include "game/kit/view/Kit.h"
 
+#include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Touch.h"
 #include "game/kit/view/KeyboardRoom.h"
 #include "game/kit/view/PlayerMessages.h"
@@ -10,5 +11,7 @@ void ProvideKit(App& app) {
     app.Provide<UiKit>(app);
     app.Provide<Screens>(app);
     app.Provide<KeyboardRoom>(app);
-    app.Provide<PlayerScreen, PlayerMessages>(app);
+    auto& screen = app.Provide<PlayerScreen, PlayerMessages>(app);
+    app.Get<Canvas>().lettersRefused.Listen(app,
+                                            [&screen] { screen.Toast("有些字这里显示不出来……"); });
 }

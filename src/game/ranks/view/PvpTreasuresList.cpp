@@ -15,7 +15,7 @@ static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& 
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = treasure.title;
-    alert.stringContent = ExpandTerms(treasure.description);
+    alert.stringContent = GetDescription(treasure);
     alert.stringImage = treasure.icon;
     alert.quality = treasure.tag2;
     alert.showCloseButton = true;

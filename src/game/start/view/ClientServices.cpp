@@ -14,6 +14,7 @@
 #include "game/data/BattleSubjects.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
+#include "game/data/GameDay.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "game/home/view/HomeServices.h"
@@ -22,6 +23,7 @@
 #include "game/match/InviteService.h"
 #include "game/match/NoticeListener.h"
 #include "game/session/Config.h"
+#include "game/start/AnalyticsFile.h"
 #include "game/start/Mini.h"
 #include "game/start/Reachability.h"
 #include "game/start/ResolutionController.h"
@@ -34,7 +36,7 @@
 #include "game/welcome/view/WelcomeScene.h"
 
 void ProvideWithTables(App& app, const ClientOptions& options) {
-    const Tables tables(ShareFolder(), app.log);
+    const Tables tables(ShareFolder());
     app.Provide<Tables>(tables);
     app.Provide<SensitiveWords>(tables.GetSensitiveWords());
     ProvideAccount(app, options.server, options.data);
@@ -42,7 +44,7 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
         app.Provide<Reachability, WayToServer>(app.Get<Api>().host);
     else
         app.Provide<Reachability>();
-    app.Provide<Analytics>(app, app.Provide<AnalyticsSdk>());
+    app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.data));
     app.Provide<AppleSignIn>();
     app.Provide<Platform>(app);
     app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
@@ -65,7 +67,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
 }
 
 void ProvideClient(App& app, const ClientOptions& options) {
-    app.Provide<Settings>();
+    UseTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.data, app.log);
     auto& data = app.Provide<Data>(ModeType::REMOTECLIENT);
     if (IsVivo(DeviceName())) data.welcomeSteps = 3;

@@ -13,6 +13,7 @@
 #include "game/start/view/Advice.h"
 #include "game/start/view/Retry.h"
 #include "game/start/view/UpdateVersion.h"
+#include "game/store/PayService.h"
 
 static constexpr const char* canvasName = "LoadSceneCanvas";
 
@@ -22,8 +23,6 @@ static constexpr double companionSeconds = 1.2;  // the same for who comes along
 static constexpr double fadeSeconds = 0.3;
 // So long it answers to taps once all is loaded, however slow the phone.
 static constexpr double tappableSeconds = 0.5;
-
-static constexpr const char* brokenFiles = "游戏文件没有加载好，再试一次吧。";
 
 static Rect& NewCanvas(App& app) {
     LoadScene::DestroyCanvas(app);
@@ -67,12 +66,11 @@ Task<> LoadScene::StartAsync() {
         ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // the player sees something before the long part
         noticeEnd = app.loop.clock.real + noticeSeconds;
-        co_await Insist(
-            app, [this] { app.Get<AssetGroups>().InitDependence(); }, brokenFiles);
-        co_await Insist(app, prepare, brokenFiles);
+        co_await Insist(app, [this] { app.Get<AssetGroups>().InitDependence(); });
+        co_await Insist(app, prepare);
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
-    co_await LoadClient();
+    co_await InsistAsync(app, [this] { return LoadClient(); });
 }
 
 Task<> LoadScene::LoadClient() {
@@ -138,6 +136,8 @@ Task<> LoadScene::LoadMe() {
     Data& data = app.Get<Data>();
     const auto& storage = app.Get<Storage>();
     for (;;) {
+        Task<> ordersAsked = app.Get<PayService>().AskForOpenOrders();
+        co_await ordersAsked;
         Task<Outcome<>> asked = app.Get<Api>().InfoMe();
         (void)co_await asked;
         if (data.me) break;
@@ -169,11 +169,9 @@ Task<> LoadScene::LoadAssets(LoadType target) {
         assets.UnloadABFromMainScene();
         co_await NextFrame(app.loop);
         co_await Insist(
-            app, [this, &assets] { assets.LoadABFromBattleScene(app.Get<BattleData>().info.map); },
-            brokenFiles);
+            app, [this, &assets] { assets.LoadABFromBattleScene(app.Get<BattleData>().info.map); });
     } else {
-        co_await Insist(
-            app, [&assets] { assets.LoadABFromMainScene(); }, brokenFiles);
+        co_await Insist(app, [&assets] { assets.LoadABFromMainScene(); });
     }
     co_await NextFrame(app.loop);
 }

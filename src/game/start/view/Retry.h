@@ -4,5 +4,7 @@
 // Tells the player what has failed, and waits until they want to try again.
 Task<> AskToRetry(App& app, std::string content);
 
-// Does the work, and does it again after each failure once the player asks for it.
-Task<> Insist(App& app, std::function<void()> work, std::string onFailure);
+// Does the work, and does it again after each failure once the player asks for it. They are told
+// which file is to blame.
+Task<> Insist(App& app, std::function<void()> work);
+Task<> InsistAsync(App& app, std::function<Task<>()> work);

@@ -10,6 +10,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
     : WelcomeStep(object),
       name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
       number(AddField("fieldNumber", "身份证", 18, 80)) {
+    name.takesAllLetters = true;
     AddTitle("实名认证");
     AddContent("国家规定的核验，信息不会保存", 9);
     AddButton("提交", 26, [this] { OnButton(); });

@@ -1,0 +1,57 @@
+#include "engine/core/Crashes.h"
+
+#include <backtrace.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <string>
+
+// All that the handler needs is made before: after a crash, not even memory can be asked for.
+static backtrace_state* symbols = nullptr;
+static std::string path;
+
+static void IgnoreFault(void*, const char*, int) {}
+
+static int WritePlace(void* out, std::uintptr_t, const char* file, int line, const char* function) {
+    if (!function) return 0;
+    const char* name = file ? std::strrchr(file, '/') : nullptr;
+    dprintf(*static_cast<int*>(out), "  %s %s:%d\n", function, name ? name + 1 : "?", line);
+    return 0;
+}
+
+static void Report(int signal) {
+    constexpr int longest = 1 << 20;  // a game that never starts must not fill the phone
+    int out = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    struct stat facts {};
+    if (out >= 0 && fstat(out, &facts) == 0 && facts.st_size < longest) {
+        dprintf(out, "%lld signal %d\n", static_cast<long long>(std::time(nullptr)), signal);
+        backtrace_full(symbols, 1, WritePlace, IgnoreFault, &out);
+    }
+    raise(signal);  // now it ends the process, as it would have
+}
+
+void ReportCrashes(const std::filesystem::path& file) {
+    path = std::filesystem::absolute(file);
+    if (symbols) return;
+    symbols = backtrace_create_state(nullptr, false, IgnoreFault, nullptr);
+    // Reading the symbols takes a while and memory: better now than then.
+    backtrace_full(
+        symbols, 0, [](void*, std::uintptr_t, const char*, int, const char*) { return 0; },
+        IgnoreFault, nullptr);
+
+    constexpr std::size_t stackSize = 1 << 18;  // of its own, as the crash may be a full stack
+    static std::string stack(stackSize, 0);
+    const stack_t place{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stackSize};
+    sigaltstack(&place, nullptr);
+    struct sigaction action {};
+    action.sa_handler = Report;
+    action.sa_flags = SA_ONSTACK | SA_RESETHAND | SA_NODEFER;
+    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+        sigaction(signal, &action, nullptr);
+}

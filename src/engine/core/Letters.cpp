@@ -1,0 +1,62 @@
+#include "engine/core/Letters.h"
+
+#include <algorithm>
+
+char32_t TakeCharacter(std::string_view& text) {
+    const auto byte = [&](std::size_t i) { return i < text.size() ? std::uint8_t(text[i]) : 0u; };
+    const unsigned first = byte(0);
+    const unsigned length = first < 0x80 ? 1 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : 4;
+    char32_t character = length == 1 ? first : first & (0x7f >> length);
+    for (unsigned i = 1; i < length; ++i) character = character << 6 | (byte(i) & 0x3f);
+    text.remove_prefix(std::min<std::size_t>(length, text.size()));
+    return character;
+}
+
+std::u32string ToCharacters(std::string_view text) {
+    std::u32string characters;
+    while (!text.empty()) characters += TakeCharacter(text);
+    return characters;
+}
+
+std::string FromCharacters(std::u32string_view text) {
+    std::string bytes;
+    for (const char32_t c : text) {
+        const int more = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+        constexpr int marks[] = {0, 0xc0, 0xe0, 0xf0};
+        bytes += char(marks[more] | int(c >> (6 * more)));
+        for (int i = more - 1; i >= 0; --i) bytes += char(0x80 | ((c >> (6 * i)) & 0x3f));
+    }
+    return bytes;
+}
+
+static constexpr Letters shown[] = {
+    {0x0020, 0x024f},    // Latin
+    {0x0391, 0x03c9},    // Greek
+    {0x0401, 0x0451},    // Cyrillic
+    {0x2000, 0x2bff},    // punctuation, money, arrows, mathematics, shapes, signs
+    {0x2e80, 0x2fdf},    // parts of Chinese characters
+    {0x3000, 0x9fff},    // Chinese, its punctuation, kana, Korean letters
+    {0xac00, 0xd7a3},    // Korean
+    {0xf900, 0xfaff},    // Chinese
+    {0xfe00, 0xfe6f},    // wide and small forms, and what chooses the look of emoji
+    {0xff00, 0xffef},    // wide forms
+    {0x1f000, 0x1faff},  // emoji
+    {0x20000, 0x323af},  // rare Chinese
+};
+
+static bool IsIn(std::span<const Letters> ranges, char32_t character) {
+    return std::ranges::any_of(ranges, [=](const Letters& range) {
+        return range.first <= character && character <= range.last;
+    });
+}
+
+std::span<const Letters> ShownLetters() { return shown; }
+bool IsShown(char32_t character) { return IsIn(shown, character); }
+
+bool IsHiddenMark(char32_t character) {
+    static constexpr Letters hidden[] = {
+        {0x0000, 0x001f}, {0x007f, 0x009f}, {0x00ad, 0x00ad}, {0x061c, 0x061c}, {0x200b, 0x200c},
+        {0x200e, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0xfeff, 0xfeff},
+    };
+    return IsIn(hidden, character);
+}

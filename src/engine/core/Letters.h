@@ -1,0 +1,20 @@
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+
+// Texts are UTF-8 everywhere; these give their single characters and put them together again.
+std::u32string ToCharacters(std::string_view text);
+std::string FromCharacters(std::u32string_view text);
+char32_t TakeCharacter(std::string_view& text);  // the first, off its front
+
+// The writing that our fonts cover: Latin, Chinese, Japanese and Korean, signs and emoji.
+struct Letters {
+    char32_t first, last;
+};
+std::span<const Letters> ShownLetters();
+bool IsShown(char32_t character);
+
+// Marks that nobody sees, and that turn or break the texts around them: of direction, of line ends,
+// and controls, the line feed too.
+bool IsHiddenMark(char32_t character);

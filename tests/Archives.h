@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/core/Archive.h"
+
+// All groups of assets that any scene opens, without anything in them.
+inline void WriteEmptyArchives(const std::filesystem::path& folder) {
+    for (const char* name :
+         {"texture_all",   "font",         "shader",       "material",   "other_all",    "model",
+          "sfx",           "look",         "ui_all",       "scene",      "texture_main", "ui_main",
+          "shader_battle", "model_battle", "other_battle", "sfx_battle", "ui_battle",    "vfx",
+          "environment",   "character",    "music1"})
+        WriteArchive(folder / name, {});
+}

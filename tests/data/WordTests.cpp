@@ -1,0 +1,49 @@
+#include <doctest/doctest.h>
+
+#include <sstream>
+
+#include "engine/core/Files.h"
+#include "game/data/SensitiveWords.h"
+#include "game/data/Tables.h"
+
+namespace fs = std::filesystem;
+
+static const SensitiveWords& Shipped() {
+    static const SensitiveWords words(Tables(SHARE).GetSensitiveWords());
+    return words;
+}
+
+TEST_CASE("the list bars what moderators want barred, and the usual ways around it") {
+    for (const std::string text :
+         {"加微信领皮肤", "加薇芯",   "+VX888",       "加 微 信",     "加.微.信", "扣扣群",
+          "专业代练吗",   "卖号的来", "官方客服小美", "发验证码给我", "六合彩",   "吸毒品",
+          "看黄色视频",   "裸-聊",    "约炮吗",       "傻*逼",        "草泥马",   "CNM",
+          "死全家",       "一起自杀", "法轮功",       "习近平"}) {
+        CAPTURE(text);
+        CHECK(Shipped().StringCheck(text));
+    }
+}
+
+TEST_CASE("the list leaves alone how players call themselves and talk") {
+    std::istringstream names(GetFileContent(SOURCES "/tests/data/OrdinaryNames.txt"));
+    int count = 0;
+    for (std::string name; names >> name; ++count) {
+        CAPTURE(name);
+        CHECK(!Shipped().StringCheck(name));
+    }
+    CHECK(count > 300);
+}
+
+// In sources, only texts for players are Chinese. The agreement must name what it forbids.
+TEST_CASE("the list leaves alone all texts of the game") {
+    for (const char* folder : {"/src/game", "/content/tables", "/content/dialogues"})
+        for (const auto& file : fs::recursive_directory_iterator(SOURCES + std::string(folder))) {
+            if (!file.is_regular_file() || file.path().filename() == "Sensi.txt") continue;
+            std::istringstream text(GetFileContent(file.path()));
+            for (std::string line; std::getline(text, line);) {
+                const bool isChinese =
+                    std::ranges::any_of(line, [](char byte) { return std::uint8_t(byte) >= 0xe3; });
+                if (isChinese) CHECK_MESSAGE(!Shipped().StringCheck(line), line);
+            }
+        }
+}

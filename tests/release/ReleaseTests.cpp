@@ -1,0 +1,43 @@
+#include <thread>
+
+#include "engine/core/Release.h"
+#include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "game/start/Scenes.h"
+#include "game/start/view/ClientServices.h"
+#include "tests/server/World.h"
+#include "tests/web/CannedServer.h"
+
+// These programs are built for players.
+bool IsForPlayers() { return true; }
+
+TEST_CASE("players cannot move the game server's clock") {
+    World world;
+    TestPlayer player(world, "ann");
+    CHECK(player.Ask(MoveClockRequest{3600}).code == 404);
+}
+
+TEST_CASE("players see no button for developers, and no server moves their clock") {
+    CannedServer server(
+        {CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})", "200 OK",
+                              "Date: Mon, 06 Nov 2044 08:49:37 GMT\r\n")});
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(
+        app, {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
+    app.Get<Storage>().SetString("token", "abc");
+    const auto isThere = [&app](std::string_view name) {
+        return std::ranges::any_of(app.Get<Canvas>().Elements(), [=](const auto& element) {
+            return element.rect->object.name == name;
+        });
+    };
+    for (int i = 0; i < 900 && !isThere("homeButtonFriendsVs"); ++i) {
+        app.Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    REQUIRE(isThere("homeButtonFriendsVs"));
+    CHECK(!isThere("buttonHost"));
+    CHECK(app.Get<WorldTime>().Now() < 2000000000);
+}
