@@ -124,9 +124,7 @@ TEST_CASE("a newcomer from a feed chooses a look before the game server knows th
     CHECK(Becomes(app, [&] { return Find(app, "就是这样"); }));
 }
 
-TEST_CASE("a battle that does not begin can be left after half a minute") {
-    const TestFolder folder;
-    App app;
+static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
     auto& scenes = app.Get<Scenes>();
@@ -134,7 +132,15 @@ TEST_CASE("a battle that does not begin can be left after half a minute") {
     scenes.Register("BattleScene", [](Object&) {});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Data>().me = std::make_shared<StructUser>();
+    app.Get<BattleData>().info.map = map;
     scenes.GoScene(LoadType::BATTLE);
+    return scenes;
+}
+
+TEST_CASE("a battle that does not begin can be left after half a minute") {
+    const TestFolder folder;
+    App app;
+    const auto& scenes = GoIntoBattle(app, folder, 0);
     REQUIRE(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
     for (int i = 0; i < 31 * 60; ++i) app.Frame();
     Rect* out = Find(app, "醒来");
@@ -163,15 +169,7 @@ TEST_CASE("an alert about the loading lies on its picture, then on the scene tha
 TEST_CASE("an archive that a battle lacks is named, and asked for again when the player says so") {
     const TestFolder folder;
     App app;
-    app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
-    auto& scenes = app.Get<Scenes>();
-    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoginScene") && !scenes.isLoading; }));
-    scenes.Register("BattleScene", [](Object&) {});
-    app.Get<Storage>().SetString("token", "abc");
-    app.Get<Data>().me = std::make_shared<StructUser>();
-    app.Get<BattleData>().info.map = 99;
-    scenes.GoScene(LoadType::BATTLE);
+    const auto& scenes = GoIntoBattle(app, folder, 99);
     REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
     CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nmusic99"));
     CHECK(!scenes.IsIn("BattleScene"));

@@ -31,6 +31,23 @@ static std::u32string InCapitals(std::u32string word) {
     return word;
 }
 
+static std::u32string InTraditional(std::u32string word) {
+    constexpr std::u32string_view simple =
+        U"挂练账帐号卖买维电报码银钱赚贷赌场网药贩鸦枪弹军约阴乱恋强骚货贱妈吗马爷杂种废残"
+        U"脑杀习泽东邓锦涛温宝独台纳兰国组织轮圣门会传发实验证内领费肤个黄视频图儿处养龟专"
+        U"帮乐动级肾体诱换袭扑抠钻诉说鸡头荡秽进别听过烧农楼员戏统开带价装备币转扫红书机给"
+        U"单职结鸟笔";
+    constexpr std::u32string_view traditional =
+        U"掛練賬帳號賣買維電報碼銀錢賺貸賭場網藥販鴉槍彈軍約陰亂戀強騷貨賤媽嗎馬爺雜種廢殘"
+        U"腦殺習澤東鄧錦濤溫寶獨臺納蘭國組織輪聖門會傳發實驗證內領費膚個黃視頻圖兒處養龜專"
+        U"幫樂動級腎體誘換襲撲摳鑽訴說雞頭蕩穢進別聽過燒農樓員戲統開帶價裝備幣轉掃紅書機給"
+        U"單職結鳥筆";
+    static_assert(simple.size() == traditional.size());
+    for (char32_t& letter : word)
+        if (const std::size_t at = simple.find(letter); at != simple.npos) letter = traditional[at];
+    return word;
+}
+
 static std::u32string Spread(const std::u32string& word, char32_t between) {
     std::u32string spread;
     for (const char32_t letter : word) {
@@ -47,7 +64,7 @@ void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets) {
         std::vector<std::u32string> all;
         for (const std::string& pattern : lines[i].Words(0))
             for (const std::u32string& word : Spellings(lines[i], ToCharacters(pattern)))
-                for (const std::u32string& cased : {word, InCapitals(word)}) {
+                for (const std::u32string& cased : {word, InCapitals(word), InTraditional(word)}) {
                     all.push_back(cased);
                     for (const char32_t between : std::u32string_view(U" .*-_"))
                         all.push_back(Spread(cased, between));
