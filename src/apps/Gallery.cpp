@@ -6,14 +6,14 @@
 #include "engine/screen/canvas/Touch.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
-#include "game/combat/view/DressedFigure.h"
-#include "game/combat/view/DressedPeople.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/RoomGround.h"
-#include "game/levels/TerrainMain.h"
-#include "game/levels/view/PersonView.h"
-#include "game/levels/view/RoomView.h"
-#include "game/levels/view/StageServices.h"
+#include "game/battle/fighters/view/DressedFigure.h"
+#include "game/battle/fighters/view/DressedPeople.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/TerrainMain.h"
+#include "game/battle/rooms/view/PersonView.h"
+#include "game/battle/rooms/view/RoomView.h"
+#include "game/battle/rooms/view/StageServices.h"
 
 // Shows designers what they have written, as a player sees it.
 static constexpr const char* usage =

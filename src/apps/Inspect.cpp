@@ -4,8 +4,8 @@
 #include <exception>
 
 #include "forge/balance/Balance.h"
-#include "game/combat/Inspect.h"
-#include "game/levels/Inspect.h"
+#include "inspect/Account.h"
+#include "inspect/Run.h"
 
 // Prints what the rules make of the content.
 struct Question {

@@ -5,9 +5,9 @@
 #include "engine/core/App.h"
 #include "engine/core/Share.h"
 #include "engine/nav/NavAgent.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/RoomGround.h"
-#include "game/levels/TerrainMain.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/TerrainMain.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include "bench/Bars.h"
 #include "bench/Phone.h"
 #include "engine/core/Share.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/view/RoomView.h"
+#include "game/battle/rooms/view/StageServices.h"
 #include "game/home/view/HomeIsle.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/view/RoomView.h"
-#include "game/levels/view/StageServices.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include "engine/anim/Animator.h"
 #include "engine/core/Share.h"
 #include "engine/screen/stage/Figure.h"
-#include "game/combat/view/DressedFigure.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/RoomGround.h"
-#include "game/levels/TerrainMain.h"
-#include "game/levels/view/RoomView.h"
-#include "game/levels/view/StageServices.h"
+#include "game/battle/fighters/view/DressedFigure.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/TerrainMain.h"
+#include "game/battle/rooms/view/RoomView.h"
+#include "game/battle/rooms/view/StageServices.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "game/battle/run/RunEnd.h"
 #include "game/data/StructUserRaw.h"
-#include "game/session/RunEnd.h"
 
 class GameServer;
 struct PlayerRecord;

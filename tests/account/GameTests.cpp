@@ -2,11 +2,11 @@
 
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/battle/run/BattleData.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Suits.h"
 #include "game/home/Progress.h"
-#include "game/session/BattleData.h"
 #include "game/store/Products.h"
 #include "server/Rewards.h"
 #include "tests/account/Game.h"

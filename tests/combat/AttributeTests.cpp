@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/combat/Attribute.h"
+#include "game/battle/fighters/Attribute.h"
 
 TEST_CASE("health keeps its share when its maximum changes") {
     Attribute attribute;

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/App.h"
-#include "game/combat/Character.h"
-#include "game/combat/HitAreas.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/HitAreas.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/combat/Look.h"
+#include "game/battle/fighters/Look.h"
 
 static std::string Pieces(const std::optional<Outfit>& outfit) {
     if (!outfit) return "nothing";

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/combat/PlayerAttributes.h"
+#include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/enemies/EnemyAttribute.h"
+#include "game/battle/enemies/EnemyAttribute.h"
 
 TEST_CASE("how strong enemies are against one, two and in a story") {
     const GrowthData plain{1, 1, 1, 1, 1}, later{9, 1.1f, 1.2f, 1.3f, 1.2f};

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Easing.h"
-#include "game/hud/view/LabelPlaces.h"
+#include "game/battle/fighters/view/LabelPlaces.h"
 
 static const ScreenArea phone{.width = 621, .height = 1100, .unit = 10, .bottom = 20};
 

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "engine/core/Archive.h"
-#include "game/levels/PassGrids.h"
+#include "game/battle/rooms/PassGrids.h"
 #include "tests/TestFolder.h"
 
 TEST_CASE("a room that a map does not have becomes one that it has") {

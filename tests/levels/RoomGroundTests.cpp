@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/levels/RoomGround.h"
-#include "game/levels/TerrainMain.h"
+#include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/TerrainMain.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/levels/RoomPlan.h"
+#include "game/battle/rooms/RoomPlan.h"
 
 TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/App.h"
-#include "game/session/BattleData.h"
+#include "game/battle/run/BattleData.h"
 #include "tests/TestFolder.h"
 
 namespace {

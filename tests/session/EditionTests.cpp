@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "engine/core/Share.h"
-#include "game/session/Edition.h"
+#include "game/battle/run/Edition.h"
 
 TEST_CASE("an edition follows what battles go by, and nothing else") {
     namespace fs = std::filesystem;

@@ -1,11 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
-#include "game/combat/Targets.h"
+#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Targets.h"
+#include "game/battle/rooms/DropLoot.h"
+#include "game/battle/rooms/Level.h"
 #include "game/data/Looks.h"
-#include "game/levels/DropLoot.h"
-#include "game/levels/Level.h"
-#include "game/session/PlayerList.h"
 
 namespace {
 

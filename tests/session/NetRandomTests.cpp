@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/session/NetRandom.h"
+#include "game/battle/run/NetRandom.h"
 
 using Numbers = std::vector<std::int32_t>;
 

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/records/Bytes.h"
-#include "game/combat/Attribute.h"
-#include "game/session/NetworkData.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/run/NetworkData.h"
 
 template <class T>
 static std::string Hex(const T& record) {

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "game/session/SeededRandom.h"
+#include "game/battle/run/SeededRandom.h"
 
 using Numbers = std::vector<std::int32_t>;
 

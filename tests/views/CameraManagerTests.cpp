@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/levels/view/CameraManager.h"
-#include "game/session/BattleData.h"
+#include "game/battle/rooms/view/CameraManager.h"
+#include "game/battle/run/BattleData.h"
 #include "tests/views/Theatre.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
-#include "game/combat/view/PortraitStage.h"
+#include "game/battle/fighters/view/PortraitStage.h"
 #include "game/home/view/HomeIsle.h"
 #include "tests/views/Theatre.h"
 

@@ -2,12 +2,12 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
-#include "game/combat/view/DeathLook.h"
-#include "game/combat/view/DressedPeople.h"
-#include "game/combat/view/FootStep.h"
-#include "game/combat/view/Mount.h"
+#include "game/battle/fighters/view/DeathLook.h"
+#include "game/battle/fighters/view/DressedPeople.h"
+#include "game/battle/fighters/view/FootStep.h"
+#include "game/battle/fighters/view/Mount.h"
+#include "game/battle/run/BattleData.h"
 #include "game/data/BattleSubjects.h"
-#include "game/session/BattleData.h"
 #include "tests/views/Theatre.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/screen/stage/Effect.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/view/RoomView.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/view/RoomView.h"
 #include "tests/views/Theatre.h"
 
 TEST_CASE("every room has all its pieces to be seen") {

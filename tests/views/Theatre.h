@@ -3,8 +3,8 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Touch.h"
+#include "game/battle/rooms/view/StageServices.h"
 #include "game/data/Tables.h"
-#include "game/levels/view/StageServices.h"
 
 // A client without anybody who looks at it, and with all that is to be seen in the game.
 struct Theatre {

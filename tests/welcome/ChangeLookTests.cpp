@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/rooms/view/StageServices.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
-#include "game/levels/view/StageServices.h"
 #include "game/welcome/view/ChangeLook.h"
 #include "tests/kit/GamePhone.h"
 

@@ -2,8 +2,8 @@
 
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
-#include "game/levels/Door.h"
-#include "game/levels/Level.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
 
 // What all peers read, once for the process.
 struct Rules {

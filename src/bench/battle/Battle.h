@@ -7,12 +7,12 @@
 #include "engine/core/App.h"
 #include "engine/net/NetSession.h"
 #include "engine/sim/SimNetwork.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
-#include "game/session/BattleData.h"
-#include "game/session/BattleNetClient.h"
-#include "game/session/BattleNetManager.h"
-#include "game/session/BattleScene.h"
-#include "game/session/PlayerNetwork.h"
 
 // Whole battles in one process, for tests and figures. Their players walk by themselves: to and
 // fro, and into the door once it is open.

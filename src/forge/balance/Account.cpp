@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "forge/balance/Fight.h"
-#include "game/combat/PlayerAttributes.h"
+#include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "forge/tables/Families.h"
-#include "game/enemies/EnemyAttribute.h"
-#include "game/levels/TerrainMain.h"
+#include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/rooms/TerrainMain.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <map>
 #include <random>
 
+#include "game/battle/rooms/PassGrids.h"
 #include "game/data/Tables.h"
-#include "game/levels/PassGrids.h"
 
 // Plays runs by the game's numbers. What the rules leave open is assumed here, and only here.
 struct Assumptions {

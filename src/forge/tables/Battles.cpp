@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "forge/tables/Sheet.h"
-#include "game/levels/PassGrids.h"
+#include "game/battle/rooms/PassGrids.h"
 
 static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
     Sheet& sheet = sheets.emplace_back(

@@ -2,8 +2,8 @@
 #include <sstream>
 
 #include "forge/tables/CheckedTable.h"
+#include "game/battle/rooms/PassGrids.h"
 #include "game/data/EnemyKinds.h"
-#include "game/levels/PassGrids.h"
 
 namespace {
 

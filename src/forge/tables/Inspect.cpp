@@ -7,7 +7,7 @@
 #include "engine/records/Json.h"
 #include "forge/tables/CheckDialogues.h"
 #include "forge/tables/CheckTables.h"
-#include "game/levels/PassGrids.h"
+#include "game/battle/rooms/PassGrids.h"
 
 std::string InspectCheck(const std::vector<std::string>& arguments) {
     const std::filesystem::path share = ShareFolder();

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "engine/core/Storage.h"
+#include "game/battle/run/BattleData.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
-#include "game/session/BattleData.h"
 
 // What the home screen offers: a strip of buttons, and at most once a day for each occasion one
 // offer that opens by itself.

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "game/battle/run/BattleData.h"
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
-#include "game/session/BattleData.h"
 
 int GetMyLevel(const App& app) {
     return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/Answer.h"
+#include "game/battle/run/RunEnd.h"
 #include "game/data/StructUserRaw.h"
-#include "game/session/RunEnd.h"
 
 // What the game server and those who host its battles tell each other.
 

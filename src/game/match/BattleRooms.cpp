@@ -5,11 +5,11 @@
 
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
-#include "game/battle/Truce.h"
-#include "game/session/BattleData.h"
-#include "game/session/BattleNetManager.h"
-#include "game/session/BattleScene.h"
-#include "game/session/Edition.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/Edition.h"
+#include "game/battle/run/Truce.h"
 
 static Net::Address AddressOf(const std::string& text, std::uint16_t port) {
     if (const auto address = Net::ParseAddress(text, port)) return *address;

@@ -3,11 +3,11 @@
 
 #include "engine/anim/Machine.h"
 #include "engine/net/ReliableTransport.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/run/BattleHost.h"
 #include "game/data/Tables.h"
-#include "game/levels/PassGrids.h"
-#include "game/levels/RoomPieces.h"
 #include "game/match/BattleOrder.h"
-#include "game/session/BattleHost.h"
 
 // Opens the battles that are ordered, plays them, and reports when players may come and how each
 // has ended. It has no thread of its own.

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/Api.h"
-#include "game/session/MatchData.h"
+#include "game/battle/run/MatchData.h"
 
 struct Notice;
 

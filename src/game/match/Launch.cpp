@@ -5,9 +5,9 @@
 #include "engine/net/UdpPort.h"
 #include "game/account/Api.h"
 #include "game/account/requests/MatchRequests.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/Edition.h"
 #include "game/match/MatchmakingService.h"
-#include "game/session/BattleData.h"
-#include "game/session/Edition.h"
 #include "game/start/Scenes.h"
 
 static constexpr const char* thisMachine = "127.0.0.1";

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 #include "engine/core/Task.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
-#include "game/session/BattleScene.h"
 
 constexpr std::uint16_t localPort = 50000;  // of the battle server on the client's own machine
 

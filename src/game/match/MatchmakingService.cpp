@@ -3,10 +3,10 @@
 #include <charconv>
 
 #include "engine/core/Settings.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
 #include "game/match/Launch.h"
-#include "game/session/MatchData.h"
 
 // Seconds
 static constexpr double pollSeconds = 1;

@@ -4,7 +4,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/RunningEffect.h"
-#include "game/levels/view/RoomLooks.h"
+#include "game/battle/rooms/view/RoomLooks.h"
 
 static constexpr float towardUs = 155;  // and a little aside
 static constexpr float playerAside = -0.5f;

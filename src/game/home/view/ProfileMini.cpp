@@ -1,10 +1,10 @@
 #include "game/home/view/ProfileMini.h"
 
+#include "game/battle/run/BattleData.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 #include "game/home/MapNames.h"
 #include "game/kit/view/Alert.h"
-#include "game/session/BattleData.h"
 #include "game/start/view/LoadScene.h"
 
 static constexpr const char* undecided = "还没想好";

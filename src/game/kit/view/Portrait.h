@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/Image.h"
-#include "game/combat/view/PortraitStage.h"
+#include "game/battle/fighters/view/PortraitStage.h"
 
 // A player's figure in a rectangle that has its size. A finger turns it.
 class Portrait : public Component {

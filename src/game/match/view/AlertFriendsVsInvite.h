@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/SocialRequests.h"
+#include "game/battle/run/MatchData.h"
 #include "game/kit/view/Dialog.h"
-#include "game/session/MatchData.h"
 
 class FriendsAndInviteList;
 

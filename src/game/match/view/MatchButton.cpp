@@ -2,11 +2,11 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/Vibration.h"
+#include "game/battle/run/Config.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
-#include "game/session/Config.h"
 #include "game/start/Mini.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/ScrollView.h"
-#include "game/combat/view/PortraitStage.h"
+#include "game/battle/fighters/view/PortraitStage.h"
 #include "game/kit/view/Screen.h"
 
 // The avatar editor: skin, hair and eyes of the signed-in player, whose portrait shows every choice

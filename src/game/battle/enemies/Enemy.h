@@ -1,0 +1,14 @@
+#pragma once
+#include "game/battle/fighters/Character.h"
+
+// Whoever stands in the players' way. The server or host moves it, and its object bears its id as
+// name.
+class Enemy : public Character {
+public:
+    explicit Enemy(Object& object);
+
+    void InitAttribute() override;
+
+    const int enemyID;
+    const bool isBoss;
+};

@@ -1,0 +1,16 @@
+#include "game/battle/enemies/EnemyAttribute.h"
+
+#include "engine/core/Rounding.h"
+
+EnemyStrength StrengthOf(const MonsterData& enemy, const GrowthData& growth, Party party) {
+    const bool isBoss = IsBoss(enemy.id);
+    auto health = static_cast<float>(enemy.hp), attack = static_cast<float>(enemy.attack);
+    if (party == Party::Story && isBoss) health *= 0.3f;
+    if (party == Party::Two) {
+        health *= isBoss ? 1.54f : 1.16f;
+        attack = static_cast<float>(Rounded(attack * 1.54f));
+    }
+    health *= isBoss ? growth.growthBossHP : growth.growthMonsterHP;
+    attack *= isBoss ? growth.growthBossAttack : growth.growthMonsterAttack;
+    return {Rounded(std::floor(health)), Rounded(std::floor(attack))};
+}

@@ -1,0 +1,77 @@
+#include "game/battle/fighters/Anim.h"
+
+#include "engine/core/App.h"
+#include "game/battle/fighters/Character.h"
+
+Anim::Anim(Character& character)
+    : character(character), animator(character.object.Find<Animator>()) {}
+
+void Anim::Set(std::string_view parameter, float value) {
+    if (animator) animator->Set(parameter, value);
+}
+
+float Anim::Get(std::string_view parameter) const {
+    return animator ? animator->Get(parameter) : 0;
+}
+
+void Anim::Speed(float speed) {
+    if (animator) animator->speed = speed;
+}
+
+void Anim::Hurt() {
+    if (!character.InLoseControlState()) Set("isHit", 1);
+}
+
+// Dead players turn to stone where they are.
+void Anim::Death(bool isDead) {
+    if (!character.IsPlayer()) Set("isDead", isDead);
+}
+
+bool Anim::IsInterruptedTransition() const {
+    return animator && (animator->IsFadingInto("Idle") ||
+                        animator->IsFadingInto(character.IsPlayer() ? "IdleMount" : "IdleRange"));
+}
+
+void Anim::Attack(bool isAttacking) {
+    const bool isOver = IsAttacking() && !isAttacking;
+    Set("attacking", isAttacking);
+    if (isOver) sheathes.Emit();
+    if (animator && isAttacking) animator->Restart();
+}
+
+void Anim::AttackType(::AttackType type) {
+    float variant = static_cast<float>(type);
+    if (type == ::AttackType::NORMAL && character.weaponType == WeaponType::DUALSWORD) {
+        if (isBackhand) variant = 1.1f;
+        isBackhand = !isBackhand;
+    }
+    Set("variant", variant);
+    draws.Emit(type);
+}
+
+static std::string ParameterOf(std::string_view phase, std::string_view skill, int indexAnim) {
+    std::string name(phase);
+    name += skill;
+    if (indexAnim > 0) name += std::to_string(indexAnim);
+    return name;
+}
+
+void Anim::AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn) {
+    if (isOn && skill == "Horizontal" && indexAnim == 1) {
+        isBackhand = !isBackhand;
+        Set("rand", isBackhand);
+    }
+    Set(ParameterOf("preAttack", skill, indexAnim), isOn);
+}
+
+void Anim::AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn) {
+    Set(ParameterOf("attacking", skill, indexAnim), isOn);
+}
+
+void Anim::AttackEnemyPreMultiplier(float preAttackTime) {
+    Set("multiPre", character.attribute.final.attackSpeed / preAttackTime);
+}
+
+void Anim::AttackEnemyIngMultiplier(float attackTime) {
+    Set("multiAttacking", character.attribute.final.attackSpeed / attackTime);
+}

@@ -1,0 +1,67 @@
+#include "game/battle/fighters/BaseNetwork.h"
+
+#include "engine/core/Easing.h"
+#include "engine/core/Rounding.h"
+
+static constexpr float smoothing = 0.1f;  // seconds
+static constexpr float jump = 6;          // units; what is farther off is not walked to
+
+static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
+
+BaseNetwork::BaseNetwork(Object& object) : NetPart(object), transform(*object.Find<Transform>()) {}
+
+void BaseNetwork::SetServerTransform() {
+    const glm::vec3 place = transform.WorldPosition();
+    const auto heading = static_cast<std::int16_t>(Turn(transform.Yaw()));
+    const TransformNetworkData now{Rounded(place.x * 10), Rounded(place.z * 10), heading};
+    if (now == published) return;
+    published = now;
+    if (session.IsServer())
+        transformState.Set(now);
+    else
+        TransmitStateServerRpc(now);
+}
+
+void BaseNetwork::TakeTransform(TransformNetworkData state) {
+    if (TakesTransform()) transformState.Set(state);
+}
+
+void BaseNetwork::DownloadTransform() {
+    if (transformState.Get().x == TransformNetworkData::nowhere) return;
+    if (willDownPositionCount == 0) PositionDamp();
+    HeadingDamp();
+}
+
+void BaseNetwork::PositionDamp() {
+    const TransformNetworkData& state = transformState.Get();
+    const glm::vec3 place = transform.WorldPosition();
+    const glm::vec3 goal(state.x * 0.1f, place.y, state.z * 0.1f);
+    const bool isFar = std::abs(goal.x - place.x) > jump || std::abs(goal.z - place.z) > jump;
+    const auto passed = static_cast<float>(app.loop.clock.Delta());
+    transform.SetWorld(isFar ? goal : SmoothDamp(place, goal, positionVelocity, smoothing, passed),
+                       transform.WorldRotation());
+}
+
+void BaseNetwork::HeadingDamp() {
+    const float heading = Turn(transform.Yaw());
+    float way = Turn(transformState.Get().yRot - heading);
+    if (way > 180) way -= 360;
+    const auto passed = static_cast<float>(app.loop.clock.Delta());
+    transform.SetYaw(SmoothDamp(heading, heading + way, headingVelocity, smoothing, passed));
+}
+
+bool BaseNetwork::JumpToTransform() {
+    const TransformNetworkData& state = transformState.Get();
+    if (state.x == TransformNetworkData::nowhere) return false;
+    transform.SetWorld({state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f},
+                       transform.WorldRotation());
+    transform.SetYaw(state.yRot);
+    StartAnew();
+    return true;
+}
+
+void BaseNetwork::StartAnew() {
+    published = {};
+    positionVelocity = {};
+    headingVelocity = 0;
+}

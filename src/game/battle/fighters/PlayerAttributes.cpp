@@ -1,0 +1,156 @@
+#include "game/battle/fighters/PlayerAttributes.h"
+
+#include <algorithm>
+
+#include "engine/core/Rounding.h"
+#include "game/data/Looks.h"
+#include "game/data/NumberTexts.h"
+#include "game/data/PlayerLevel.h"
+#include "game/data/RichText.h"
+
+WeaponType GetWeaponType(const Tables& tables, const StructUser& user) {
+    const std::optional<LookItem>& weapon = user.equipLook[static_cast<int>(ItemType::WEAPON)];
+    const LookMeta* row = weapon ? tables.GetLook(weapon->id, ItemType::WEAPON) : nullptr;
+    return row ? row->type : WeaponType::SWORD;
+}
+
+int GetPlayerBaseHPMax(int level) { return 100 * level + 900; }
+int GetPlayerBaseAttack(int level) { return 10 * level + 90; }
+
+float GetPlayerBaseAttackSpeed(const Tables& tables, const StructUser& user) {
+    return GetWeaponType(tables, user) == WeaponType::STAFF ? 0.7f : 1;
+}
+
+void AddValueFromEquip(Attribute::Original& attribute, std::int32_t key, float value) {
+    const auto rounded = [=](double amount, int decimals) {
+        return static_cast<float>(Rounded(amount, decimals));
+    };
+    switch (static_cast<AttrKey>(key)) {
+        case AttrKey::MaxHp:
+            attribute.hpMax += Rounded(value);
+            break;
+        case AttrKey::Attack:
+            attribute.attack += Rounded(value);
+            break;
+        case AttrKey::WeaponAttack:
+            attribute.weapon += Rounded(value);
+            break;
+        case AttrKey::Defense:
+            attribute.defense += Rounded(value);
+            break;
+        case AttrKey::AttackSpeed:
+            attribute.attackSpeed += value < 0 ? value : rounded(value, 3);
+            break;
+        case AttrKey::Critical:
+            attribute.critical += rounded(value, 3);
+            break;
+        case AttrKey::CriticalDamage:
+            attribute.criticalEffect += rounded(value, 2);
+            break;
+        case AttrKey::MoveSpeed:
+            attribute.speed += rounded(value * 0.01f, 2);
+            break;
+        case AttrKey::AttackRange:
+            attribute.attackRange += value * 0.01f;
+            break;
+        case AttrKey::Coin:
+            attribute.coin += static_cast<std::int32_t>(value);
+            break;
+        case AttrKey::PetAttackMultiplier:
+            attribute.petAttackMultiplier += rounded(value, 3);
+            break;
+    }
+}
+
+Attribute::Original GetPlayerAttributes(const Tables& tables, const StructUser& user) {
+    const int level = GetLevel(tables, user.medal.Get()).level;
+    Attribute::Original attribute{.hpMax = GetPlayerBaseHPMax(level),
+                                  .attack = GetPlayerBaseAttack(level),
+                                  .weapon = 100,
+                                  .defense = 100,
+                                  .attackSpeed = GetPlayerBaseAttackSpeed(tables, user),
+                                  .critical = 0.2f,
+                                  .criticalEffect = 1,
+                                  .speed = 5.5f,
+                                  .petAttackMultiplier = 0.6f,
+                                  .petAttackSpeed = 0.5f};
+    for (const std::optional<LookItem>& piece : user.equipLook) {
+        if (!piece) continue;
+        const AttrsWrapper gives = GetAttrsWrapper(tables, *piece, level);
+        for (const auto& [key, value] : gives.Pairs()) AddValueFromEquip(attribute, key, value);
+    }
+    return attribute;
+}
+
+std::vector<AttrsWrapper::Pair> GetFeatures(const Tables& tables, const StructUser& user) {
+    const int level = GetLevel(tables, user.medal.Get()).level;
+    std::vector<AttrsWrapper::Pair> features;
+    for (const std::optional<LookItem>& piece : user.equipLook) {
+        if (!piece) continue;
+        const AttrsWrapper gives = GetAttrsWrapper(tables, *piece, level);
+        std::ranges::copy_if(gives.Pairs(), std::back_inserter(features),
+                             [](const AttrsWrapper::Pair& pair) { return pair.key >= 100; });
+    }
+    return features;
+}
+
+// It lives long, as it fights alone, and its staff is as quick as a sword.
+Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUser& user,
+                                            BossAgainst players) {
+    struct Factors {
+        float health, attack;
+    };
+    static constexpr Factors factors[] = {{15, 0.8f}, {17.81f, 0.55f}, {13, 0.5f}};
+    const Factors by = factors[static_cast<std::size_t>(players)];
+
+    Attribute::Original boss = GetPlayerAttributes(tables, user);
+    boss.hpMax = Rounded(by.health * static_cast<float>(boss.hpMax));
+    boss.attack = Rounded(by.attack * static_cast<float>(boss.attack));
+    boss.defense = Rounded(static_cast<float>(boss.defense - 100) * 0.5f + 100);
+    boss.attackRange += 0.6f;
+    boss.attackSpeed += 1 - GetPlayerBaseAttackSpeed(tables, user);
+    boss.attackSpeed = boss.attackSpeed * 0.23f + 0.5f;
+    boss.petAttackSpeed *= 0.25f;
+    return boss;
+}
+
+void MakeDuelist(Attribute::Original& attribute) {
+    attribute.hpMax = 800;
+    attribute.attack = attribute.weapon = attribute.defense = 100;
+    attribute.attackSpeed = 0.85f;
+    attribute.speed = 5.5f;
+    attribute.attackRange = 30;
+}
+
+// How much less a hit hurts, in percent.
+static int DamageReduction(int defense) {
+    return defense == 0 ? 0 : Rounded((1 - 100.0f / defense) * 100);
+}
+
+static std::string TwoDecimals(float value) {
+    char digits[64];
+    return {digits, static_cast<std::size_t>(std::snprintf(digits, sizeof digits, "%.2f", value))};
+}
+
+std::string AttributeSheet(const Attribute::Final& of) {
+    const auto line = [](int icon, const char* name, const std::string& value) {
+        return AttributeIcon(icon) + name + "：" + value;
+    };
+    const auto percent = [](float share) { return PercentToDisplay(share * 100); };
+    const auto hundredfold = [](float value) { return std::to_string(Rounded(value * 100)); };
+    std::string sheet =
+        line(1, "生命", std::to_string(of.hpCurrent) + "/" + std::to_string(of.hpMax)) + "\n" +
+        line(2, "攻击", std::to_string(of.attack)) + "\n" +
+        line(4, "防御",
+             std::to_string(of.defense - 100) + "（少承伤 " +
+                 std::to_string(DamageReduction(of.defense)) + "%）") +
+        "\n" + line(5, "攻速", AttackSpeedToDisplay(of.attackSpeed)) + "\n" +
+        line(6, "暴率", percent(of.critical)) + "\n" +
+        line(7, "暴伤", FloatToDisplay(of.criticalEffect * 100 + 100) + "%") + "\n" +
+        line(8, "移速", hundredfold(of.speed)) + "\n" +
+        line(9, "攻距", hundredfold(of.attackRange)) + "\n" +
+        line(2, "宠物攻击", percent(of.petAttackMultiplier)) + "\n" +
+        line(5, "宠物攻速", TwoDecimals(of.petAttackSpeed));
+    if (of.weapon > 100) sheet += "\n" + line(3, "伤害加成", PercentToDisplay(of.weapon - 100));
+    return sheet;
+}

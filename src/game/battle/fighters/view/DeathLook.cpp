@@ -1,0 +1,48 @@
+#include "game/battle/fighters/view/DeathLook.h"
+
+#include "engine/core/Easing.h"
+#include "game/battle/fighters/Character.h"
+
+static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
+static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged as this
+
+DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
+
+void DeathLook::Fall(bool isAnimated) {
+    if (object.tag == "Player")
+        AddStatue();
+    else
+        for (const auto& held : object.Children()) held->SetActive(false);
+    const Machine& machine = object.Find<Animator>()->machine;
+    const float riding = figure.lift.y > 0 ? 1.5f : 0;
+    const float height = (machine.height + riding) * object.Find<Transform>()->scale.y;
+    const double seconds = height > 7 ? 0.2 * height : 1;
+    app.loop.Stop(falling);
+    if (!isAnimated) return Vanish();
+    falling = Change<float>(
+        app.loop, *this, 0, height + grain, seconds, [this](float now) { figure.gone = now; },
+        [this] { Vanish(); });
+}
+
+// Its shadow too.
+void DeathLook::Vanish() {
+    body = figure.GetShape();
+    figure.SetShape(nullptr);
+}
+
+void DeathLook::Rise() {
+    app.loop.Stop(falling);
+    figure.gone = -1;
+    if (body) figure.SetShape(std::exchange(body, nullptr));
+    if (statue) statue->Destroy();
+    statue = {};
+}
+
+void DeathLook::AddStatue() {
+    if (statue) return;
+    statue = object.AddChild("CombineMerge");
+    Figure& stone = statue->Add<Figure>(figure.GetShape());
+    stone.animator = figure.animator;
+    stone.lift = figure.lift;
+    stone.flash = crystal;
+}

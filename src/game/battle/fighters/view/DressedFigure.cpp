@@ -1,0 +1,98 @@
+#include "game/battle/fighters/view/DressedFigure.h"
+
+#include "engine/screen/stage/Palette.h"
+#include "game/data/ChangeLookData.h"
+
+DressedFigure::DressedFigure(Object& object, Models::Group group, std::string bones)
+    : Component(object),
+      figure(object.Add<Figure>()),
+      weapons(object.Add<WeaponCharacter>()),
+      group(group),
+      bones(std::move(bones)) {}
+
+bool DressedFigure::Dress(const StructUser& user, LookOptions nextOptions) {
+    const std::optional<Worn> wornByUser = WornBy(user, app.Get<Tables>());
+    if (wornByUser) return Dress(*wornByUser, &user.avatar, nextOptions);
+    Clear();
+    return false;
+}
+
+bool DressedFigure::Dress(const Worn& nextWorn, const StructAvatar* nextAvatar,
+                          LookOptions nextOptions) {
+    worn = nextWorn;
+    avatar = nextAvatar ? std::optional(*nextAvatar) : std::nullopt;
+    options = nextOptions;
+    if (!Build()) {
+        Clear();
+        return false;
+    }
+    if (worn.weapon < 1) return true;
+    if (object.tag == "Player") weapons.AddWeaponBack(worn);
+    if (!options.inPortraitMode) weapons.AddWeaponEquip(worn);
+    return true;
+}
+
+bool DressedFigure::SetAvatar(const StructAvatar& next) {
+    avatar = next;
+    return Build();
+}
+
+void DressedFigure::Clear() {
+    open = shut = nullptr;
+    figure.SetShape(nullptr);
+    weapons.ClearWeapon();
+}
+
+// The editor's swatches are pale; on a body only colours that are stronger, not darker, look like
+// them.
+static void Tint(Piece& piece, const StructAvatar& avatar) {
+    const auto colour = [](const auto& list, std::int32_t place, float strength) {
+        const glm::vec3 swatch = FromHex(list[place - 1]);
+        const float light = std::max({swatch.r, swatch.g, swatch.b});
+        return light * pow(swatch / light, glm::vec3(strength));
+    };
+    const std::string& layer = piece.material;
+    if (layer == "hair" || layer == "brow")
+        piece.tint = 0.08f + 0.92f * colour(ChangeLookData::hairColor, avatar.hairColor, 3);
+    if (layer == "iris") piece.tint = colour(ChangeLookData::eyeColor, avatar.eyeColor, 2);
+    if (layer == "face" || layer == "skin")
+        piece.tint = colour(ChangeLookData::skinColor, avatar.skinColor, 1);
+}
+
+bool DressedFigure::Build() {
+    const auto outfit = ::Dress(worn, avatar ? &*avatar : nullptr, options);
+    if (!outfit) return false;
+    pieces = outfit->pieces;
+    open = Merge(pieces);
+    shut = nullptr;
+    if (open) figure.SetShape(open);
+    return open != nullptr;
+}
+
+std::shared_ptr<const Shape> DressedFigure::Merge(const std::vector<std::string>& names) const {
+    const auto& models = app.Get<Models>();
+    std::optional<Model> body = models.Read(group, bones);
+    if (!body) return nullptr;
+    for (const std::string& name : names) {
+        const std::optional<Model> piece = models.Read(Models::Look, name);
+        if (!piece) return nullptr;
+        Wear(*body, *piece);
+    }
+    if (avatar)
+        for (Piece& piece : body->pieces) Tint(piece, *avatar);
+    return std::make_shared<const Shape>(std::move(*body));
+}
+
+void DressedFigure::Blink() {
+    static constexpr const char* shutEyes = "Eye3";
+    static constexpr double seconds = 0.13;
+    if (!shut) {
+        std::vector<std::string> others = pieces;
+        for (std::string& piece : others)
+            if (piece.starts_with("Eye")) piece = shutEyes;
+        shut = others == pieces ? open : Merge(others);
+    }
+    if (!shut) return;
+    figure.SetShape(shut);
+    app.loop.Delay(*this, seconds, [this] { figure.SetShape(open); });
+}

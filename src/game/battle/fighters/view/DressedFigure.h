@@ -1,0 +1,34 @@
+#pragma once
+#include "game/battle/fighters/view/WeaponCharacter.h"
+
+// The body of whoever dresses like a player: players, people of the dream, bosses, portraits. Its
+// bones carry the models of an outfit, merged to one, in the colours of the avatar.
+class DressedFigure final : public Component {
+public:
+    // What the bones bring may have parts of its own: wings, a sandwich.
+    explicit DressedFigure(Object& object, Models::Group group = Models::Look,
+                           std::string bones = "Player");
+
+    // False, and nothing to be seen, when this version lacks a piece, style or colour.
+    bool Dress(const StructUser& user, LookOptions options = {});
+    bool Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
+    bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
+    void Clear();
+    void Blink();
+
+    Figure& figure;
+    WeaponCharacter& weapons;
+
+private:
+    bool Build();
+    // Null when a piece is missing.
+    std::shared_ptr<const Shape> Merge(const std::vector<std::string>& pieces) const;
+
+    const Models::Group group;
+    const std::string bones;
+    Worn worn;
+    std::optional<StructAvatar> avatar;
+    LookOptions options;
+    std::vector<std::string> pieces;
+    std::shared_ptr<const Shape> open, shut;  // its eyes
+};

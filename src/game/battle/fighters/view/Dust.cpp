@@ -1,0 +1,28 @@
+#include "game/battle/fighters/view/Dust.h"
+
+#include "game/battle/run/BattleData.h"
+
+static std::string TrailOf(const App& app, const StructUser& user) {
+    if (user.honor >= 1 && user.honor <= 4) return "StepFire" + std::to_string(user.honor);
+    const int map = app.Get<BattleData>().info.map;
+    return map == 5 ? "Ripple" : map == 2 || map == 6 ? "SnowDust" : "Dust";
+}
+
+Dust::Dust(Object& object)
+    : Component(object), player(*object.Find<Player>()), trail(TrailOf(app, *player.userData)) {}
+
+void Dust::Update() {
+    const glm::vec3 place = player.transform.WorldPosition();
+    const auto passed = static_cast<float>(app.loop.clock.Delta());
+    if (running && passed > 0) running->moment.velocity = (place - before) / passed;
+    before = place;
+
+    const bool isWalking = player.anim.IsWalking() && !player.isDead;
+    if (isWalking == bool(running)) return;
+    if (isWalking) {
+        running = PlayEffect(object, trail, {});
+        return;
+    }
+    running->Stop();
+    running = {};
+}

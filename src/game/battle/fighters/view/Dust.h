@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+
+// What a player's feet stir up while it walks: dust, rings on the lake, and for the most honoured a
+// trail of their own.
+class Dust final : public Component {
+public:
+    explicit Dust(Object& object);  // which has its Player already
+    void Update() override;
+
+private:
+    const Player& player;
+    const std::string trail;
+    Ref<RunningEffect> running;
+    glm::vec3 before{0};
+};

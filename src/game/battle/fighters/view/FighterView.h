@@ -1,0 +1,32 @@
+#pragma once
+#include "game/battle/fighters/view/Mount.h"
+#include "game/battle/fighters/view/Slash.h"
+
+class DeathLook;
+class Player;
+class PlayerNetwork;
+
+// What is seen of a fighter, and how players leave a room and arrive in the next.
+class FighterView final : public Component {
+public:
+    using Component::Component;
+    void Start() override;
+
+private:
+    void ShowEnemy();
+    void ShowPlayer(PlayerNetwork& player);
+    void AddSlash(const Player& player);
+    void Ride(MountType type);
+    void FollowByCamera(PlayerNetwork& player);
+    void WatchTransfers(PlayerNetwork& player);
+    void ShowHealth(int hp);
+
+    void Leave();
+    void Arrive();
+    void Scale(float from, float to, double seconds);
+
+    float size = 1;
+    bool isFallen = false;
+    Ref<Mount> mount;
+    Ref<Slash> slash;
+};

@@ -1,0 +1,24 @@
+#include "game/battle/fighters/view/FootStep.h"
+
+#include "engine/anim/Animator.h"
+#include "engine/core/App.h"
+#include "engine/screen/sound/Audio.h"
+#include "game/battle/run/BattleData.h"
+
+static constexpr int sounds = 5;
+
+FootStep::FootStep(Object& object) : Component(object) {
+    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) {
+        if (event.handler == "Step") Play();
+    });
+}
+
+void FootStep::Play() {
+    int step = 1 + static_cast<int>(random() % sounds);
+    if (step == last) step = step % sounds + 1;
+    last = step;
+    const int map = app.Get<BattleData>().info.map;
+    app.Get<Audio>().PlayShortDown(
+        "step" + std::to_string(map == 6 ? 3 : map) + "_" + std::to_string(step),
+        AssetGroups::UIType::BATTLE);
+}

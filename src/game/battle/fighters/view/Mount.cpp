@@ -1,0 +1,55 @@
+#include "game/battle/fighters/view/Mount.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/stage/Models.h"
+#include "game/data/BattleSubjects.h"
+
+static constexpr glm::vec3 hips(0, 0.34f, 0);  // above the soles; they meet the saddle
+static constexpr double growSeconds = 0.15;
+
+static const char* ModelOf(MountType type) {
+    switch (type) {
+        case MountType::HORSE:
+            return "Horse";
+        case MountType::CATCLOUD:
+            return "CatCloud";
+        case MountType::HEN:
+            return "Hen";
+        default:
+            return "wolf";
+    }
+}
+
+Mount::Mount(Object& object, Character& owner, MountType type)
+    : Component(object),
+      owner(owner),
+      rider(owner.object.Find<Figure>()),
+      animator(object.Add<Animator>(app.Get<Machines>().Get("mount"))),
+      figure(object.Add<Figure>(app.Get<Models>().Get(Models::Character, ModelOf(type)))),
+      transform(*object.Find<Transform>()),
+      size(transform.scale.x) {
+    figure.showsThrough = owner.IsPlayer();
+    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.netId, true);
+}
+
+Mount::~Mount() {
+    if (rider) rider->lift = {};
+}
+
+void Mount::Update() {
+    animator.Set("isWalking", owner.anim.IsWalking());
+    animator.Set("multiSpeed", owner.anim.SpeedMultiplier());
+    animator.speed = owner.InLoseControlState() && owner.isDead ? 0 : 1;
+}
+
+void Mount::LateUpdate() {
+    const glm::vec3 seat = figure.Slot("seat").Find<Transform>()->position;
+    if (rider) rider->lift = (seat - hips) * transform.scale.x;
+}
+
+void Mount::Visible(bool isVisible) {
+    app.loop.Stop(growing);
+    growing = Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
+                            [this](float now) { transform.scale = glm::vec3(now); });
+    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.netId, isVisible);
+}

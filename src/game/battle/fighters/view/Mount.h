@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/screen/stage/Figure.h"
+#include "game/battle/fighters/Character.h"
+
+// What a fighter rides. It stands on an object below the fighter's own, walks as its owner does,
+// and carries the owner's figure on its back as long as it is there.
+class Mount final : public Component {
+public:
+    Mount(Object& object, Character& owner, MountType type);
+    ~Mount() override;
+
+    void Update() override;
+    void LateUpdate() override;
+
+    void Visible(bool isVisible);  // hidden for a while, with its owner on the ground
+
+private:
+    Character& owner;
+    Ref<Figure> rider;
+    Animator& animator;
+    Figure& figure;
+    Transform& transform;
+    const float size;
+    Loop::TweenId growing = 0;
+};

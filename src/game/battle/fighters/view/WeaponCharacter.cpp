@@ -1,0 +1,139 @@
+#include "game/battle/fighters/view/WeaponCharacter.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/view/WeaponTransform.h"
+
+static constexpr const char* slotBack = "M_WepPos";
+static constexpr const char* slotLeft = "L_WepPos";
+static constexpr const char* slotRight = "R_WepPos";
+static constexpr float scaleMin = 0.01f;  // there, but not to be seen
+
+static Object& AddRocket(Object& launcher) {
+    Object& rocket = launcher.Find<Figure>()->Slot("projectile").AddChild("rocket");
+    rocket.Add<Figure>(launcher.app.Get<Models>().Get(Models::Effect, "Rocket"));
+    return rocket;
+}
+
+RPG::RPG(Object& launcher) : Component(launcher), projectile(AddRocket(launcher)) {}
+
+WeaponCharacter::WeaponCharacter(Object& object)
+    : Component(object), figure(*object.Find<Figure>()) {}
+
+Object& WeaponCharacter::Add(std::string_view bone, Models::Group group, const std::string& model) {
+    Object& weapon = figure.Slot(bone).AddChild(model);
+    weapon.Add<Transform>();
+    weapon.Add<Figure>(app.Get<Models>().Get(group, model));
+    return weapon;
+}
+
+static void Remove(Ref<Object>& weapon) {
+    if (weapon) weapon->Destroy();
+    weapon = {};
+}
+
+static std::string ModelOf(const Worn& worn, bool isLeft) {
+    return "Weapon" + std::to_string(worn.weapon) + (isLeft ? "Left" : "");
+}
+
+void WeaponCharacter::AddWeaponBack(const Worn& worn) {
+    Remove(weaponBackRight);
+    Remove(weaponBackLeft);
+    for (const bool isLeft : {false, true}) {
+        if (isLeft && worn.weaponType != WeaponType::DUALSWORD) continue;
+        Object& weapon = Add(slotBack, Models::Look, ModelOf(worn, isLeft));
+        SetBackWeaponTransform(*weapon.Find<Transform>(), worn, isLeft);
+        (isLeft ? weaponBackLeft : weaponBackRight) = weapon;
+    }
+}
+
+void WeaponCharacter::AddWeaponEquip(const Worn& worn) {
+    Remove(weaponMainRight);
+    Remove(weaponMainLeft);
+    type = worn.weaponType;
+    for (const bool isLeft : {false, true}) {
+        if (isLeft && type != WeaponType::DUALSWORD) continue;
+        Object& weapon = Add(isLeft ? slotLeft : slotRight, Models::Look, ModelOf(worn, isLeft));
+        SetHandWeaponTransform(*weapon.Find<Transform>(), type == WeaponType::STAFF);
+        weapon.SetActive(!IsPlayer());
+        (isLeft ? weaponMainLeft : weaponMainRight) = weapon;
+    }
+}
+
+void WeaponCharacter::AddWeaponLeft() {
+    if (weaponThunder) return;
+    Object& weapon = Add(slotLeft, Models::Look, "Weapon15");
+    auto& transform = *weapon.Find<Transform>();
+    transform.position = {0, 0, -0.29f};
+    transform.rotation = FromEuler({270, -90, 90});
+    weapon.SetActive(!IsPlayer() && type != WeaponType::DUALSWORD);
+    weaponThunder = weapon;
+}
+
+void WeaponCharacter::AddWeaponRight2() {
+    if (weaponNothung) return;
+    const bool isStaff = type == WeaponType::STAFF;
+    Object& weapon = Add(slotRight, Models::Effect, isStaff ? "StaffAtropos" : "SwordNothung");
+    auto& transform = *weapon.Find<Transform>();
+    SetHandWeaponTransform(transform, false);
+    transform.scale = glm::vec3(scaleMin);
+    weaponNothung = weapon;
+}
+
+void WeaponCharacter::AddRPG() {
+    if (weaponRpg) return;
+    Object& weapon = Add(slotRight, Models::Effect, "RPG");
+    auto& transform = *weapon.Find<Transform>();
+    SetHandWeaponTransform(transform, false);
+    transform.scale = glm::vec3(scaleMin);
+    weaponRpg = weapon.Add<RPG>();
+}
+
+void WeaponCharacter::Enchant() {
+    for (const Ref<Object>& weapon :
+         {weaponBackRight, weaponBackLeft, weaponMainRight, weaponMainLeft})
+        if (weapon && !weapon->Child("weaponFire")) PlayEffect(*weapon, "weaponFire", {});
+}
+
+// The left blade of a pair stays until another weapon comes.
+void WeaponCharacter::ClearWeapon() {
+    Remove(weaponBackRight);
+    Remove(weaponMainRight);
+}
+
+void WeaponCharacter::Show(WeaponShowType shown) {
+    using enum WeaponShowType;
+    const bool isDual = type == WeaponType::DUALSWORD, hasNothung = bool(weaponNothung);
+    const auto set = [](const Ref<Object>& weapon, bool isShown) {
+        if (weapon && weapon->IsSelfActive() != isShown) weapon->SetActive(isShown);
+    };
+    set(weaponMainRight, shown == ONLYMAINWEAPON || shown == MAINWEAPONANDTHUNDER ||
+                             shown == MAINRIGHTANDBACKLEFT ||
+                             (shown == ONLYNOTHUNG && !hasNothung));
+    set(weaponMainLeft, shown == ONLYMAINWEAPON && (IsPlayer() || isDual));
+    set(weaponBackRight, shown == ONLYBACK);
+    set(weaponBackLeft, shown == ONLYBACK || shown == ONLYNOTHUNG || shown == MAINRIGHTANDBACKLEFT);
+    set(weaponThunder,
+        shown == MAINWEAPONANDTHUNDER || (shown == ONLYMAINWEAPON && !IsPlayer() && !isDual));
+    if (hasNothung) Grow(*weaponNothung, shown == ONLYNOTHUNG);
+    if (!weaponRpg) return;
+    weaponRpg->object.Find<Transform>()->scale = glm::vec3(scaleMin);
+    Grow(weaponRpg->object, shown == ONLYRPG);
+}
+
+void WeaponCharacter::ShowFor(AttackType type) {
+    using enum WeaponShowType;
+    if (IsOneOf(type, {1, 6, 7, 13, 15, 16, 17, 22})) Show(ONLYMAINWEAPON);
+    if (IsOneOf(type, {2, 14})) Show(ONLYNOTHUNG);
+    if (type == AttackType::THUNDERDUAL) Show(MAINWEAPONANDTHUNDER);
+    if (IsOneOf(type, {8, 18})) Show(MAINRIGHTANDBACKLEFT);
+    if (type == AttackType::RPG) Show(ONLYRPG);
+}
+
+void WeaponCharacter::Grow(Object& weapon, bool isShown) {
+    Loop::TweenId& tween = growing[&weapon];
+    app.loop.Stop(tween);
+    auto& transform = *weapon.Find<Transform>();
+    tween = Change<glm::vec3>(app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin),
+                              0.2, [&transform](glm::vec3 scale) { transform.scale = scale; });
+}

@@ -1,0 +1,60 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Look.h"
+
+enum class WeaponShowType {
+    ONLYBACK,
+    ONLYMAINWEAPON,
+    MAINWEAPONANDTHUNDER,
+    ONLYNOTHUNG,
+    ONLYRPG,
+    MAINRIGHTANDBACKLEFT
+};
+
+// The rocket launcher, and the rocket that is seen in it while it is loaded.
+class RPG final : public Component {
+public:
+    explicit RPG(Object& launcher);
+
+    void ShowProjectile() { projectile.SetActive(true); }
+    void HideProjectile() { projectile.SetActive(false); }
+
+private:
+    Object& projectile;
+};
+
+// The weapons that a dressed figure carries, and which of them each part of an attack shows. The
+// equipped one is there twice, on the back and in the hand; treasures add more.
+class WeaponCharacter final : public Component {
+public:
+    explicit WeaponCharacter(Object& object);
+
+    void AddWeaponBack(const Worn& worn);
+    void AddWeaponEquip(const Worn& worn);
+    void AddWeaponLeft();    // thunder
+    void AddWeaponRight2();  // Nothung, or its staff
+    void AddRPG();
+    void Enchant();  // sets the equipped ones on fire
+    void ClearWeapon();
+
+    void Show(WeaponShowType type);
+    void ShowFor(AttackType type);  // those that a player's attack needs
+
+    Ref<Object> weaponBackRight, weaponBackLeft;  // on the back
+    Ref<Object> weaponMainRight, weaponMainLeft;  // in the hands
+    Ref<Object> weaponThunder, weaponNothung;
+    Ref<RPG> weaponRpg;
+
+private:
+    // Whoever is a player carries the weapon on the back until an attack shows it in the hand.
+    bool IsPlayer() const { return object.tag == "Player"; }
+    Object& Add(std::string_view bone, Models::Group group, const std::string& model);
+    void Grow(Object& weapon, bool isShown);
+
+    Figure& figure;
+    WeaponType type = WeaponType::SWORD;
+    std::map<const Object*, Loop::TweenId> growing;
+};

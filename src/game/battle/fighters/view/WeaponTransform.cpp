@@ -1,0 +1,71 @@
+#include "game/battle/fighters/view/WeaponTransform.h"
+
+#include <algorithm>
+
+static constexpr int dualSword = 25;  // the pair crosses on the back
+
+glm::quat FromEuler(glm::vec3 degrees) {
+    const glm::vec3 angles = radians(degrees);
+    return angleAxis(angles.y, glm::vec3(0, 1, 0)) * angleAxis(angles.x, glm::vec3(1, 0, 0)) *
+           angleAxis(angles.z, glm::vec3(0, 0, 1));
+}
+
+void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
+    weapon.position = {0, 0, isStaff ? -0.6f : 0.29f};
+    weapon.rotation = FromEuler({270, 90, 90});
+}
+
+namespace {
+
+struct Special {
+    int id;
+    float value;
+};
+constexpr Special heights[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {16, 0.84f},
+                               {17, -0.7f}, {22, -0.2f}, {24, 0.3f},  {dualSword, -0.75f}};
+constexpr Special depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
+                                   {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
+
+template <std::size_t count>
+float Find(const Special (&specials)[count], int id, float otherwise) {
+    const auto found = std::ranges::find(specials, id, &Special::id);
+    return found == std::end(specials) ? otherwise : found->value;
+}
+
+template <class... Ids>
+bool IsOneOf(int id, Ids... ids) {
+    return ((id == ids) || ...);
+}
+
+float GetWeaponBackX(int weapon, bool isLeft) {
+    if (weapon != dualSword) return 0;
+    return isLeft ? 0.79f : 0.36f;
+}
+
+float GetWeaponBackY(const Worn& worn, bool isLeft) {
+    if (worn.weaponType == WeaponType::STAFF) return 0.84f;
+    if (worn.weapon == dualSword && isLeft) return 0.23f;
+    return Find(heights, worn.weapon, -0.5f);
+}
+
+float GetWeaponBackZ(const Worn& worn, bool isLeft) {
+    const float behindHead = IsOneOf(worn.head, 16, 21) ? -0.7f : -0.42f;
+    float depth = Find(depthsByTop, worn.top, behindHead);
+    if (IsOneOf(worn.weapon, 5, 13, 14, 24)) depth -= 0.2f;
+    if (isLeft) depth -= 0.1f;
+    return depth;
+}
+
+glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
+    if (IsOneOf(weapon, 7, 16, 19, 22, 24)) return FromEuler({0, 180, -180});
+    if (weapon == dualSword) return FromEuler({0, 0, isLeft ? 117.474f : 15.0f});
+    return {1, 0, 0, 0};
+}
+
+}  // namespace
+
+void SetBackWeaponTransform(Transform& weapon, const Worn& worn, bool isLeft) {
+    weapon.position = {GetWeaponBackX(worn.weapon, isLeft), GetWeaponBackY(worn, isLeft),
+                       GetWeaponBackZ(worn, isLeft)};
+    weapon.rotation = GetWeaponBackRotation(worn.weapon, isLeft);
+}

@@ -1,0 +1,86 @@
+#include "game/battle/rooms/PassGrids.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+
+#include "engine/core/Archive.h"
+
+namespace {
+
+// Reads the file and says where it is wrong.
+class GridReader {
+public:
+    explicit GridReader(const std::filesystem::path& file) : name(file.filename()), file(file) {
+        if (!this->file) throw ContentError(file.string() + ": cannot be read");
+    }
+
+    std::map<int, std::map<int, PassGrid>> Read() {
+        for (std::string text; std::getline(file, text);) {
+            ++line;
+            if (text.empty() || text[0] == '#') continue;
+            std::vector<std::int32_t> row = Numbers(text);
+            if (row.size() == 2) {  // no room is that narrow
+                Finish();
+                grid = &maps[row[0]][row[1]];
+                if (!grid->rows.empty()) Fail("this room stands here twice");
+                continue;
+            }
+            if (!grid) Fail("a room begins with its map and number");
+            if (!grid->rows.empty() && row.size() != grid->rows[0].size())
+                Fail("this row is not as long as those above");
+            grid->rows.push_back(std::move(row));
+        }
+        Finish();
+        return std::move(maps);
+    }
+
+private:
+    std::vector<std::int32_t> Numbers(const std::string& text) const {
+        std::vector<std::int32_t> numbers;
+        const char* end = text.data() + text.size();
+        for (const char* at = text.data(); at < end;) {
+            auto [rest, error] = std::from_chars(at, end, numbers.emplace_back());
+            if (error != std::errc() || (rest < end && *rest != ' '))
+                Fail("column " + std::to_string(at - text.data() + 1) + " is not a number");
+            at = rest + 1;
+        }
+        return numbers;
+    }
+
+    void Finish() const {
+        if (!grid) return;
+        if (grid->rows.empty()) Fail("the room above has no rows");
+        if (Count(Cell::StartP1) != 1) Fail("the room above needs one start (2)");
+        if (Count(Cell::StartP2) > 1) Fail("the room above has two second starts (3)");
+        if (Count(Cell::Door) > 1) Fail("the room above has two doors (4)");
+    }
+
+    std::ptrdiff_t Count(int code) const {
+        std::ptrdiff_t count = 0;
+        for (const auto& row : grid->rows) count += std::ranges::count(row, code);
+        return count;
+    }
+
+    [[noreturn]] void Fail(const std::string& fault) const {
+        throw ContentError(name + ":" + std::to_string(line) + ": " + fault);
+    }
+
+    const std::string name;
+    std::ifstream file;
+    int line = 0;
+    std::map<int, std::map<int, PassGrid>> maps;
+    PassGrid* grid = nullptr;  // being read
+};
+
+}  // namespace
+
+PassGrids::PassGrids(const std::filesystem::path& file) : maps(GridReader(file).Read()) {}
+
+std::optional<PassGrid> PassGrids::SetArea(int map, int number) const {
+    auto grids = maps.find(map);
+    if (grids == maps.end()) return {};
+    auto grid = grids->second.find(number);
+    if (grid != grids->second.end()) return grid->second;
+    return grids->second.at(map == 2 ? 18 : map == 3 ? 26 : 1);
+}

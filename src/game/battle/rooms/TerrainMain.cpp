@@ -1,0 +1,92 @@
+#include "game/battle/rooms/TerrainMain.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "engine/core/Archive.h"
+#include "game/battle/run/SeededRandom.h"
+
+const std::vector<TerrainData>& GetTerrain(const Tables& tables, int map) {
+    if (map < 1 || map > Tables::maps) throw ContentError("there is no map " + std::to_string(map));
+    return tables.GetTerrain(map);
+}
+
+const TerrainData& GetTerrainData(const Tables& tables, int map, int id) {
+    const auto& rows = GetTerrain(tables, map);
+    auto row = std::ranges::find(rows, id, &TerrainData::id);
+    if (row == rows.end())
+        throw ContentError("map " + std::to_string(map) + " has no room " + std::to_string(id));
+    return *row;
+}
+
+TerrainMain::TerrainMain(const PassGrids& grids, const Tables& tables, int map, std::int32_t seed)
+    : grids(grids), tables(tables), map(map), rows(::GetTerrain(tables, map)), seed(seed) {
+    for (const MonsterData* monster : tables.GetMonstersByMap(map)) {
+        if (monster->melee == 1) enemyMelee.push_back(monster->id);
+        if (monster->melee == 0) enemyRanged.push_back(monster->id);
+    }
+}
+
+PassList TerrainMain::GetTerrain(bool hasPlayerBoss) {
+    return GetTerrainOf(ChoosePasses(hasPlayerBoss ? TerrainType::PLAYERBOSS : TerrainType::BOSS));
+}
+
+PassList TerrainMain::GetTerrainStory(const StoryData& story) {
+    std::vector<std::int32_t> ids;
+    const char* end = story.pass.data() + story.pass.size();
+    for (const char* at = story.pass.data(); at < end;) {
+        auto [rest, error] = std::from_chars(at, end, ids.emplace_back());
+        if (error != std::errc() || (rest < end && *rest != '+'))
+            throw ContentError("story " + std::to_string(story.id) + ": \"" + story.pass +
+                               "\" is no list of rooms");
+        at = rest + 1;
+    }
+    return GetTerrainOf(std::move(ids));
+}
+
+PassList TerrainMain::GetTerrainOf(std::vector<std::int32_t> ids) {
+    PassList run{std::move(ids), {}};
+    for (std::int32_t id : run.ids) run.grids.push_back(SetAreaWithEnemy(id));
+    return run;
+}
+
+// An event, then seven fights (six after an event), the easy ones first, with a chest among them;
+// the merchant, and the boss.
+std::vector<std::int32_t> TerrainMain::ChoosePasses(TerrainType boss) const {
+    std::vector<const TerrainData*> shuffled;
+    for (std::int32_t id : GenerateRandomSequence(seed, static_cast<int>(rows.size())))
+        shuffled.push_back(&GetTerrainData(tables, map, id));
+
+    std::vector<std::int32_t> passes;
+    auto addFirst = [&](TerrainType type, std::size_t place) {
+        auto found = std::ranges::find(shuffled, type, &TerrainData::type);
+        if (found != shuffled.end() && place <= passes.size())
+            passes.insert(passes.begin() + static_cast<std::ptrdiff_t>(place), (*found)->id);
+    };
+
+    addFirst(TerrainType::EVENT, 0);
+    std::vector<const TerrainData*> fights;
+    std::ranges::copy_if(shuffled, std::back_inserter(fights),
+                         [](const TerrainData* row) { return row->type == TerrainType::NORMAL; });
+    fights.resize(std::min(fights.size(), 7 - passes.size()));
+    std::ranges::stable_sort(fights, {}, &TerrainData::enemy);
+    for (const TerrainData* fight : fights) passes.push_back(fight->id);
+
+    addFirst(TerrainType::CHEST, 4);
+    addFirst(TerrainType::MERCHANT, passes.size());
+    addFirst(boss, passes.size());
+    return passes;
+}
+
+PassGrid TerrainMain::SetAreaWithEnemy(int number) {
+    PassGrid grid = *grids.SetArea(map, number);
+    for (auto& row : grid.rows)
+        for (std::int32_t& cell : row) {
+            seed = SeededRandom(seed).Next();
+            if (cell != Cell::Melee && cell != Cell::Ranged) continue;
+            const auto& enemies = cell == Cell::Melee ? enemyMelee : enemyRanged;
+            // The check of the tables finds a map without such enemies; its place then stays empty.
+            cell = enemies.empty() ? Cell::Floor : enemies[seed % enemies.size()];
+        }
+    return grid;
+}

@@ -1,0 +1,22 @@
+#include "game/battle/rooms/view/BattleMusic.h"
+
+#include "engine/screen/sound/Music.h"
+#include "game/battle/run/BattleData.h"
+
+static Music::Track TrackOf(int map) {
+    using enum Music::Track;
+    constexpr Music::Track tracks[] = {SCENE1, SCENE2, SCENE3, SCENE4, SCENE5, SCENE6};
+    return map >= 1 && map <= 6 ? tracks[map - 1] : SCENE1;
+}
+
+void PlayForBattleScene(App& app) {
+    const auto& battle = app.Get<BattleData>();
+    if (battle.IsFriendPKMode() || battle.InStory(1)) return;
+    app.Get<Music>().Play(TrackOf(battle.info.map));
+}
+
+void PlayForRoom(App& app) {
+    const auto& battle = app.Get<BattleData>();
+    const int pass = battle.GetCurrentPassID();
+    if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);
+}

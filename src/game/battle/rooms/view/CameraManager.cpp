@@ -1,0 +1,99 @@
+#include "game/battle/rooms/view/CameraManager.h"
+
+#include "engine/core/Easing.h"
+#include "game/battle/run/BattleData.h"
+
+CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {
+    stage.drawing.Listen(*this, [this](glm::ivec2 size) { FitScreen(size); });
+}
+
+void CameraManager::Start() {
+    stage.camera.turn = RestingTurn();
+    SetOffset();
+}
+
+// The usual height shows three cells side by side; some rooms are better seen whole.
+void CameraManager::SetOffset() {
+    const auto& battle = app.Get<BattleData>();
+    const int pass = battle.GetCurrentPassID();
+    float height = 40;
+    if (battle.IsMap(3) && battle.indexPass.Get() == 0 && !app.Get<Data>().IsHostStory())
+        height = 50;
+    if (battle.IsMap(2) && pass == 42) height = 60;
+    if (battle.IsMap(1) && pass == 39) height = 30;
+    offset = {0, height, -height};
+}
+
+void CameraManager::LookAtPlayer() {
+    const Ref<Character> before = player;
+    if (me && !me->isDead)
+        player = me;
+    else if (companion && !companion->isDead)
+        player = companion;
+    if (before && player.Get() != before.Get()) glidesUntil = app.loop.clock.time + 1;
+}
+
+void CameraManager::LateUpdate() {
+    if (!player) return;
+    const bool isGliding = app.loop.clock.time < glidesUntil;
+    const float speed = isGliding ? 10 : 1000;
+    const float share = std::min(speed * float(app.loop.clock.Delta()), 1.0f);
+    stage.camera.eye = Slerp(stage.camera.eye, player->transform.WorldPosition() + offset, share);
+}
+
+void CameraManager::DirectFollow() {
+    if (player) stage.camera.eye = player->transform.WorldPosition() + offset;
+}
+
+// 20 degrees on a phone of 1242 x 2688; others see as much from side to side.
+void CameraManager::FitScreen(glm::vec2 screen) {
+    const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
+    stage.camera.fieldOfView = screen.y * 1242 / (width * 2688) * 20;
+}
+
+glm::vec3 CameraManager::RestingTurn() const { return {45, isOtherSide ? 180 : 0, 0}; }
+
+// A jolt that dies down, and then a slow way back from whatever earlier jolts have left.
+void CameraManager::Shake(ShakeType type) {
+    static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};  // degrees
+    const glm::vec3 jolt(strengths[int(type)]);
+    const glm::vec3 start = stage.camera.turn;
+    app.loop.Stop(shaking);
+    shaking = Change<glm::vec3>(
+        app.loop, *this, start + jolt, start, 0.5,
+        [this](glm::vec3 turn) { stage.camera.turn = turn; },
+        [this] {
+            if (app.Get<BattleData>().IsFriendPKMode()) return;
+            shaking = Change<glm::vec3>(app.loop, *this, stage.camera.turn, RestingTurn(), 2.5,
+                                        [this](glm::vec3 turn) { stage.camera.turn = turn; });
+        });
+}
+
+Loop::TweenId CameraManager::Ease(glm::vec3 target, double duration) {
+    return Change<glm::vec3>(app.loop, *this, offset, target, duration,
+                             [this](glm::vec3 next) { offset = next; });
+}
+
+void CameraManager::SetOffsetAnimated(float height, double duration) {
+    Change<float>(app.loop, *this, offset.y, height, duration, [this](float next) {
+        offset = {0, next, -next};
+    });
+}
+
+Loop::TweenId CameraManager::SetOffsetAnimatedY(float y, double duration) {
+    return Ease({0, y, offset.z}, duration);
+}
+
+void CameraManager::SetOffsetAnimatedZ(float z, double duration) {
+    Ease({0, offset.y, z}, duration);
+}
+
+void CameraManager::SetForFriendPKMode() {
+    const auto& battle = app.Get<BattleData>();
+    if (!battle.IsFriendPKMode() || battle.IsP1()) return;
+    isOtherSide = true;
+    stage.camera.turn = RestingTurn();
+    offset = {0, 60, 60};
+}
+
+void CameraManager::CameraOn(bool willOn) { stage.isOn = willOn; }

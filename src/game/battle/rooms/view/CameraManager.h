@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Character.h"
+
+// The camera of a battle: it looks down at the same angle all the time and goes along with the
+// player, or with the companion while the player is dead. It moves the camera of the stage on its
+// object.
+class CameraManager final : public Component {
+public:
+    explicit CameraManager(Object& stage);
+
+    void Start() override;
+    void LateUpdate() override;  // when all have moved
+
+    void LookAtPlayer();  // after each death, revival and arrival of one of the two
+    void DirectFollow();  // without the usual glide
+    Ref<Character> me, companion;
+
+    enum class ShakeType { Weak, Strong, VeryStrong };
+    void Shake(ShakeType type);
+
+    // Where it stands, seen from who is followed: as the room likes it, or eased to another height.
+    void SetOffset();
+    void SetOffsetAnimated(float height, double duration);
+    Loop::TweenId SetOffsetAnimatedY(float y, double duration);
+    void SetOffsetAnimatedZ(float z, double duration);
+    void SetForFriendPKMode();  // the second player of a duel looks from the other side
+
+    void CameraOn(bool willOn);  // off: only the sky is seen, while a room is being built
+
+private:
+    glm::vec3 RestingTurn() const;
+    void FitScreen(glm::vec2 screen);
+    Loop::TweenId Ease(glm::vec3 target, double duration);
+
+    Stage& stage;
+    glm::vec3 offset{0, 40, -40};
+    Ref<Character> player;   // who is followed
+    double glidesUntil = 0;  // to another one
+    bool isOtherSide = false;
+    Loop::TweenId shaking = 0;
+};

@@ -1,0 +1,26 @@
+#include "game/battle/rooms/view/DoorView.h"
+
+#include "engine/core/Easing.h"
+
+static constexpr float usualWidth = 3;  // for which its light was drawn
+static constexpr double openSeconds = 1;
+
+DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}
+
+void DoorView::Start() {
+    door.willTransfer.Watch(*this, [this](bool isOpen) { Open(isOpen); });
+}
+
+void DoorView::Open(bool isOpen) {
+    if (isOpen == bool(light)) return;
+    if (!isOpen) {
+        light->Stop();
+        light = {};
+        return;
+    }
+    light = PlayEffect(object, "DoorLight", {}, 0, 0);
+    if (!light) return;
+    EffectMoment& moment = light->moment;
+    Change<float>(app.loop, *light, 0, door.GetWidth() / usualWidth, openSeconds,
+                  [&moment](float now) { moment.scale = now; });
+}

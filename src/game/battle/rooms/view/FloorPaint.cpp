@@ -1,0 +1,100 @@
+#include "game/battle/rooms/view/FloorPaint.h"
+
+#include <algorithm>
+#include <queue>
+
+using glm::ivec2, glm::vec2, glm::vec3;
+
+static constexpr int obstacle = 7;
+static constexpr ivec2 steps[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
+
+static vec2 MiddleOf(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
+
+FloorPaint::FloorPaint(const RoomSite& site, const RoomLook& look) : site(site), look(look) {
+    if (look.way.strength > 0) FindWay();
+}
+
+static bool IsFree(int code) {
+    return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
+           code == Cell::Door || (Cell::IsEnemy(code) && !IsOpen(code));
+}
+
+// The shortest one, from the first player's start.
+void FloorPaint::FindWay() {
+    const PassGrid& grid = site.grid;
+    const int width = grid.Width();
+    std::vector<int> before(std::size_t(width) * grid.Height(), -1);
+    std::queue<ivec2> open;
+    for (int y = 0; y < grid.Height(); ++y)
+        for (int x = 0; x < width; ++x)
+            if (grid.At(x, y) == Cell::StartP1) open.push({x, y});
+    if (open.empty()) return;
+    const int start = open.front().y * width + open.front().x;
+    before[start] = start;
+    for (; !open.empty(); open.pop()) {
+        const ivec2 at = open.front();
+        if (grid.At(at.x, at.y) == Cell::Door) {
+            for (int cell = at.y * width + at.x;; cell = before[cell]) {
+                way.push_back(MiddleOf({cell % width, cell / width}));
+                if (cell == start) return;
+            }
+        }
+        for (const ivec2 step : steps) {
+            const ivec2 next = at + step;
+            if (!IsFree(grid.At(next.x, next.y))) continue;
+            int& from = before[next.y * width + next.x];
+            if (from >= 0) continue;
+            from = at.y * width + at.x;
+            open.push(next);
+        }
+    }
+}
+
+// Slow waves that never quite repeat, -1 to 1.
+static float Waves(vec2 p, float turn) {
+    return std::sin(p.x + turn + std::sin(p.y * 0.7f + turn)) *
+           std::sin(p.y * 0.9f - turn + std::sin(p.x * 0.6f - 2 * turn));
+}
+
+static float DistanceTo(vec2 p, vec2 a, vec2 b) {
+    const vec2 along = b - a;
+    const float share = glm::clamp(dot(p - a, along) / dot(along, along), 0.0f, 1.0f);
+    return distance(p, a + along * share);
+}
+
+float FloorPaint::Worn(vec2 place) const {
+    float nearest = 3;
+    for (std::size_t i = 1; i < way.size(); ++i)
+        nearest = std::min(nearest, DistanceTo(place, way[i - 1], way[i]));
+    return glm::smoothstep(1.25f, 0.35f, nearest + 0.3f * Waves(place * 1.7f, 1));
+}
+
+float FloorPaint::Hollow(vec2 place) const {
+    const ivec2 cell(glm::round(place / vec2(3, -3)));
+    float hollow = 0;
+    for (int dy = -1; dy <= 1; ++dy)
+        for (int dx = -1; dx <= 1; ++dx) {
+            const ivec2 at = cell + ivec2(dx, dy);
+            const int code = site.grid.At(at.x, at.y);
+            const vec2 away = abs(place - MiddleOf(at));
+            if (IsOpen(code))
+                hollow = std::max(hollow,
+                                  glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
+            if (code == obstacle)
+                hollow = std::max(hollow, glm::smoothstep(1.7f, 0.6f, length(away)));
+        }
+    return hollow;
+}
+
+vec3 FloorPaint::At(vec3 place, vec3 colour) const {
+    const vec2 spot(place.x, place.z);
+    float turn = 0.5f;
+    for (const RoomLook::Tone& tone : look.tones) {
+        const float share = glm::smoothstep(-0.1f, 0.75f, Waves(spot / tone.size, turn));
+        colour = mix(colour, tone.colour, share * tone.strength);
+        turn += 1.9f;
+    }
+    if (!way.empty()) colour = mix(colour, look.way.colour, Worn(spot) * look.way.strength);
+    if (look.hollow > 0) colour *= 1 - look.hollow * Hollow(spot);
+    return colour;
+}

@@ -1,0 +1,16 @@
+#include "game/battle/rooms/view/PersonView.h"
+
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/view/DressedPeople.h"
+
+static const char* MachineOf(const std::string& id) {
+    if (id == "502" || id == "507") return "chest";
+    return id == "503" ? "503" : "npc";
+}
+
+void ShowPerson(Object& person) {
+    person.Add<Animator>(person.app.Get<Machines>().Get(MachineOf(person.name)));
+    if (DressByName(person)) return;
+    person.Add<Figure>(person.app.Get<Models>().Get(Models::Character, person.name));
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/rooms/view/RoomLooks.h"
+
+// The picture of a room: its planned pieces, merged into a few dozen blocks that are skipped while
+// they are out of sight. Pieces that move, and the room's lasting effects, are objects below its
+// own. It gives the stage the mood of the map.
+class RoomView final : public OnStage {
+public:
+    RoomView(Object& object, const RoomSite& site);  // throws ContentError
+
+    void Show(StageFrame& frame) override;
+
+    const RoomLook& look;
+
+private:
+    struct Block {
+        Shape shape;
+        Body::Kind kind;
+    };
+    void AddMoving(const StandingPiece& standing, std::shared_ptr<const Shape> shape);
+    void AddEffects(const StandingPiece& standing);
+    void AddAir(const RoomSite& site);
+
+    std::vector<std::unique_ptr<const Block>> blocks;
+};

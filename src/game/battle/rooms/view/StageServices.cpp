@@ -1,0 +1,24 @@
+#include "game/battle/rooms/view/StageServices.h"
+
+#include "engine/core/App.h"
+#include "engine/core/Share.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/stage/Effect.h"
+#include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/rooms/view/RoomLooks.h"
+
+void ProvideStage(App& app) {
+    const auto share = ShareFolder();
+    const Palette palette(share / "Palette.txt");
+    app.Provide<Models>(app.Get<AssetGroups>());
+    app.Provide<Effects>(share / "Effects.txt", palette);
+    app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
+    app.Provide<RoomPieces>(share / "RoomPieces.txt");
+
+    if (auto* canvas = app.Find<Canvas>())
+        canvas->below.Listen(app, [&app](glm::ivec2 window) {
+            if (auto* stage = app.Find<Stage>()) stage->Draw(window);
+        });
+}

@@ -1,0 +1,123 @@
+#include "game/battle/run/BattleData.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/core/Archive.h"
+#include "engine/core/Rounding.h"
+#include "game/data/PlayerLevel.h"
+#include "game/data/UserData.h"
+
+static constexpr int snowballMap = 2, snowballPass = 42;
+
+bool BattleDataServer::TrySetReadyAll(int passIndex) {
+    if (passIndex < 0 || passIndex >= countPassMax || listPassData[passIndex].readyAll)
+        return false;
+    return listPassData[passIndex].readyAll = true;
+}
+
+BattleRoom RoomOf(const Tables& tables, const StructInfos& infos, std::int64_t now) {
+    auto user = [&](const std::optional<StructUserRaw>& raw) {
+        return raw ? UserDataNormalize(tables, *raw, 1, now) : nullptr;
+    };
+    return {user(infos.P1), user(infos.P2), user(infos.pvpBoss), infos.star,
+            infos.medal,    infos.task,     infos.factor};
+}
+
+BattleData::BattleData(App& app)
+    : data(app.Get<Data>()),
+      match(app.Get<MatchData>()),
+      config(app.Get<Config>()),
+      tables(app.Get<Tables>()),
+      grids(app.Get<PassGrids>()),
+      log(app.log) {}
+
+void BattleData::Init(BattleRoom room, int story) {
+    if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
+    info = {std::move(room)};
+    info.story = story;
+    indexPass.Set(0);
+    for (const auto& user : {info.userDataP1, info.userDataP2})
+        if (user) info.server.dictionaryPlayerData[user->userId] = {};
+    info.levelMap = DetermineMapDifficultyLevel();
+    info.map = DetermineMapType();
+    GetTerrainList();
+    Log();
+}
+
+int BattleData::LevelOf(const StructUser& user) const {
+    return GetLevel(tables, user.medal.Get()).level;
+}
+
+int BattleData::DetermineMapDifficultyLevel() const {
+    const int levelP1 = LevelOf(*info.userDataP1);
+    if (!info.userDataP2) return levelP1;
+    return Rounded((levelP1 + LevelOf(*info.userDataP2)) / 2.0);
+}
+
+// The better player's level opens the maps; the seed chooses among them.
+int BattleData::DetermineMapType() const {
+    if (data.IsHostStory()) return tables.GetStory(info.story).level;
+    if (config.willMock) return config.levelMock;
+    if (match.info.mode == TeamPlayMode::SNOWBALL) return snowballMap;
+    int level = LevelOf(*info.userDataP1);
+    if (info.userDataP2) level = std::max(level, LevelOf(*info.userDataP2));
+    static constexpr int opensAt[] = {2, 4, 7, 9};  // the second map and those after it
+    const int open = 1 + static_cast<int>(std::ranges::count_if(
+                             opensAt, [=](int opens) { return level >= opens; }));
+    return (match.info.seed % open + open) % open + 1;
+}
+
+void BattleData::GetTerrainList() {
+    TerrainMain terrain(grids, tables, info.map, match.info.seed);
+    PassList run;
+    if (data.IsHostStory())
+        run = terrain.GetTerrainStory(tables.GetStory(info.story));
+    else if (config.willMock && !config.listMock.empty())
+        run = terrain.GetTerrainOf(config.listMock);
+    else if (match.info.mode == TeamPlayMode::SNOWBALL)
+        run = terrain.GetTerrainOf({snowballPass});
+    else
+        run = terrain.GetTerrain(GetPlayerBoss() != nullptr);
+    if (run.ids.empty() || run.ids.size() > countPassMax)
+        throw ContentError("a battle of " + std::to_string(run.ids.size()) + " rooms");
+    info.listPassID = std::move(run.ids);
+    info.listTerrain = std::move(run.grids);
+}
+
+void BattleData::Log() const {
+    std::string text = "[match] 战斗信息已生成。\nP1：" + std::to_string(info.userDataP1->userId);
+    if (info.userDataP2) text += "\nP2：" + std::to_string(info.userDataP2->userId);
+    const std::pair<const char*, int> lines[] = {{"地图等级", info.levelMap},
+                                                 {"地图类型", info.map},
+                                                 {"奖励星尘", info.star},
+                                                 {"奖励奖章", info.medal},
+                                                 {"奖励任务", info.task}};
+    for (const auto& [name, value] : lines)
+        text += std::string("\n") + name + "： " + std::to_string(value);
+    log.LogDebug(text + "\n");
+}
+
+bool BattleData::IsInLastPass() const {
+    return indexPass.Get() >= static_cast<int>(info.listPassID.size()) - 1;
+}
+
+TerrainType BattleData::GetCurrentPassType() const {
+    return GetTerrainData(tables, info.map, GetCurrentPassID()).type;
+}
+
+bool BattleData::IsStorySeasonRank() const {
+    return data.IsHostStory() && match.infoStory.IsStorySeasonRank();
+}
+
+bool BattleData::IsGuildWar() const { return data.IsHostStory() && match.infoStory.IsGuildWar(); }
+
+bool BattleData::IsFriendPKMode() const {
+    return info.map == snowballMap && !info.listPassID.empty() &&
+           info.listPassID[0] == snowballPass;
+}
+
+bool BattleData::IsP1() const {
+    return !data.IsLocalOrRemoteServer() && data.me && info.userDataP1 &&
+           info.userDataP1->userId == data.me->userId;
+}

@@ -1,0 +1,133 @@
+#pragma once
+#include <array>
+#include <map>
+
+#include "engine/core/App.h"
+#include "game/battle/rooms/TerrainMain.h"
+#include "game/battle/run/Config.h"
+#include "game/battle/run/MatchData.h"
+#include "game/battle/run/NetworkData.h"
+#include "game/data/Data.h"
+
+constexpr int countPassMax = 20;
+
+// How the battle ended for the player.
+enum class ResultUIType {
+    NONE,
+    WIN,
+    WINTIRED,
+    WINHOST,
+    WINRANK,
+    LOSE,
+    LOSEBOSS,
+    LOSERANK,
+    WINGUILDWAR,
+    WINFRIENDPK,
+    LOSEFRIENDPK,
+};
+
+// What the server remembers of the battle.
+class BattleDataServer {
+public:
+    struct PassData {
+        bool readyAll = false;  // the pass has begun
+        bool readyP1 = false, readyP2 = false;
+        bool atDoorP1 = false, atDoorP2 = false;
+    };
+    struct PlayerData {  // survives a player's return
+        int countSetBonusValkyria = 0;
+        bool hasIncreasedLinneaPet = false;
+        BuffNetworkData buffListSnapShot;
+    };
+
+    bool TrySetReadyAll(int passIndex);  // true once for each pass
+
+    std::array<PassData, countPassMax> listPassData;
+    std::map<std::int32_t, PlayerData> dictionaryPlayerData;  // by user id
+};
+
+// What a client remembers of a pass.
+struct BattleDataClient {
+    enum class TreasurePanelState { UNAVAILABLE, SHOW, DESTROYED };
+    struct PassData {
+        TreasurePanelState treasurePanelState{};
+        bool willDoorActive = false;  // its door was opened: one that is built again opens at once
+    };
+    std::array<PassData, countPassMax> listPassData;
+};
+
+// Who plays, and what a won battle brings.
+struct BattleRoom {
+    std::shared_ptr<StructUser> userDataP1, userDataP2;  // the second may be missing
+    std::shared_ptr<StructUser> pvpBoss;                 // whose equipment drives the boss
+    int star = 0, medal = 0, task = 0, factor = 1;
+};
+
+BattleRoom RoomOf(const Tables& tables, const StructInfos& infos,
+                  std::int64_t now);  // Unix seconds
+
+struct BattleDataStruct : BattleRoom {
+    int map = 0;       // 1 to 6
+    int levelMap = 1;  // makes the enemies strong
+    std::vector<std::int32_t> listPassID;
+    std::vector<PassGrid> listTerrain;  // the room of each pass
+
+    int story = 0;  // 0: none
+
+    bool hasMyTransferCompletedAtClient = true;  // the player has arrived in the current pass
+    ResultUIType resultClient{};
+    std::string dialogueFriend;  // what the companion has said, for a report
+    BattleDataServer server;
+    BattleDataClient client;
+};
+
+// The battle that is prepared or played, the same on each of its peers.
+class BattleData {
+public:
+    explicit BattleData(App& app);  // which has its data, match, config, tables and grids already
+
+    // Prepares the next battle. Throws when the tables lack what it needs.
+    void Init(BattleRoom room, int story = 0);
+    BattleDataStruct info;
+
+    // The pass that is played. The server moves on; the network tells the clients.
+    Property<int> indexPass;
+    bool IsInLastPass() const;
+    const PassGrid& GetCurrentPassTerrain() const { return info.listTerrain.at(indexPass.Get()); }
+    std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
+    TerrainType GetCurrentPassType() const;
+    BattleDataClient::PassData& GetCurrentPassData() {
+        return info.client.listPassData.at(indexPass.Get());
+    }
+
+    // What kind of battle it is. The first two hold as soon as it is being prepared.
+    bool IsStorySeasonRank() const;
+    bool IsGuildWar() const;
+    bool InStory(int id) const { return data.IsHostStory() && info.story == id; }
+    bool IsFriendPKMode() const;  // the snowball duel
+    bool IsMap(int map) const { return info.map == map; }
+
+    bool IsP1() const;                             // the player of this client
+    const StructUser* GetFriendUserData() const {  // also while the other is away
+        return (IsP1() ? info.userDataP2 : info.userDataP1).get();
+    }
+    const StructUser* GetPlayerBoss() const { return info.pvpBoss.get(); }
+
+    static constexpr double timeWaitForFriend = 30;  // seconds, as all of these
+    static constexpr double timeServerLife = 900;
+    static constexpr double timeServerLifeCountDown = 120;
+
+private:
+    int LevelOf(const StructUser& user) const;
+    int DetermineMapDifficultyLevel() const;
+    int DetermineMapType() const;
+    void GetTerrainList();
+    void Log() const;
+
+    const Data& data;
+    const MatchData& match;
+    const Config& config;
+    const Tables& tables;
+    const PassGrids& grids;
+    const Logger& log;
+};

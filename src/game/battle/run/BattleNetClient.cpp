@@ -1,0 +1,145 @@
+#include "game/battle/run/BattleNetClient.h"
+
+#include "engine/net/ReliableTransport.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetBridge.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
+
+static constexpr double patience = 4;        // seconds, with one attempt
+static constexpr int reconnectSeconds = 15;  // in which the player may try, since the loss
+
+BattleNetClient::BattleNetClient(Object& object)
+    : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
+
+void BattleNetClient::Begin() {
+    scene.hasQuitFriend.Watch(*this, [this](bool has) {
+        if (has) OnOtherPlayerQuit();
+    });
+    if (app.Get<Data>().IsHostOrHostStory()) return;
+    session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
+    session.disconnected.Listen(*this,
+                                [this](ClientId, const Net::News& news) { OnDisconnected(news); });
+    session.failed.Listen(*this, [this](const std::string& why) { app.log.LogError(why); });
+    Connect();
+}
+
+void BattleNetClient::Connect() {
+    const BattleAccess& access = scene.access;
+    const auto& [userId, secret] = *access.secrets.begin();
+    const Net::Ticket ticket{static_cast<std::uint64_t>(userId), Net::KeyOf(secret),
+                             access.edition};
+    session.StartAs(NetRole::Client, std::make_shared<Net::ReliableTransport>(
+                                         access.openPort({}), access.address, ticket, Now()));
+}
+
+void BattleNetClient::Reconnect() {
+    loading.Set("重连中");
+    triedAt = Now();
+    Connect();
+}
+
+void BattleNetClient::OnConnected() {
+    if (lostAt) alert.Set({});
+    triedAt.reset();
+    lostAt.reset();
+    willReconnect = false;
+    retries = 1;
+    loading.Set("");
+}
+
+static const char* WordsFor(Net::Reason reason) {
+    switch (reason) {
+        case Net::Reason::OtherBuild:
+        case Net::Reason::OtherContent:
+            return "游戏版本太低啦，快去升级！";
+        case Net::Reason::Replaced:
+            return "你的账号在别的地方登录啦。";
+        default:
+            return "连接失败……";
+    }
+}
+
+void BattleNetClient::OnDisconnected(const Net::News& news) {
+    triedAt.reset();
+    loading.Set("");
+    if (isQuitting) {  // the server has heard it, unless the link was lost
+        app.Get<Data>().safeQuitFlag = news.reason == Net::Reason::Left;
+        return Quit();
+    }
+    if (news.reason == Net::Reason::Left)
+        return news.text.empty() ? GiveUp("连接超时，游戏已关闭", "退出")
+                                 : GiveUp(news.text, "醒来");
+    const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
+    if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
+
+    if (scene.Me()) {
+        lostAt = Now();
+        willReconnect = true;
+        CountDown();
+    }
+    if (retries-- > 0)
+        Reconnect();
+    else if (!alert.Get())
+        GiveUp("连接失败……", "醒来");
+}
+
+void BattleNetClient::Update() {
+    if (triedAt && Now() > *triedAt + patience) {
+        session.Stop(Net::Pending::Flush);
+        OnDisconnected({.reason = Net::Reason::NoAnswer});
+    }
+    if (lostAt) CountDown();
+}
+
+void BattleNetClient::CountDown() {
+    const int left = reconnectSeconds - static_cast<int>(std::ceil(Now() - *lostAt));
+    if (willReconnect) {
+        willReconnect = left > 0;
+        const std::string again = "重连（" + std::to_string(left) + "）";
+        alert.Set(BattleAlert{"网络断开，要重新连接吗？", willReconnect ? again : "退出"});
+    } else if (!alert.Get() && left <= 0) {
+        session.Stop(Net::Pending::Flush);
+        GiveUp("连接超时，游戏已关闭", "退出");
+    }
+}
+
+void BattleNetClient::PressAlert() {
+    const bool again = std::exchange(willReconnect, false);
+    alert.Set({});
+    if (!again) return Quit();
+    retries = 1;
+    if (!triedAt) Reconnect();
+}
+
+void BattleNetClient::GiveUp(std::string text, std::string button) {
+    triedAt.reset();
+    lostAt.reset();
+    willReconnect = false;
+    loading.Set("");
+    alert.Set(BattleAlert{std::move(text), std::move(button)});
+}
+
+void BattleNetClient::ForceQuit() {
+    auto* bridge = session.Find<BattleNetBridge>(1);
+    scene.SetTypeClient();
+    app.Get<Data>().safeQuitFlag = session.IsHost();
+    if (!bridge || session.IsHost()) return Quit();
+    isQuitting = true;
+    bridge->ForceQuitByUserServerRpc();
+}
+
+void BattleNetClient::Quit() {
+    session.Stop(Net::Pending::Flush);
+    quit.Emit();
+}
+
+void BattleNetClient::OnOtherPlayerQuit() {
+    const PlayerNetwork* me = scene.Me();
+    if (!me) return;
+    if (me->character.isDead) return scene.GetResult();
+    const bool isInLastPass = scene.data.IsInLastPass();
+    scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
+    if (!isInLastPass) companionLeft.Emit();
+}

@@ -1,0 +1,70 @@
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/net/NetSession.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/run/BattleNetBridge.h"
+#include "game/battle/run/RunEnd.h"
+
+// Who a user is to the battle.
+enum class Status {
+    None,          // has not come yet
+    Connected,     // plays
+    Disconnected,  // has dropped out, and may come back for a while
+    Kicked,        // gone for good
+};
+
+// Runs the battle for its players, on the server or the host: lets them in, keeps the place of who
+// drops out, moves them from room to room, and ends when nobody is left or the time is over.
+class BattleNetManager final : public Component {
+public:
+    explicit BattleNetManager(Object& object);
+    void Begin();
+    void Update() override;
+
+    // What the players' parts report.
+    void Remember(const PlayerNetwork& player);  // as it despawns
+    void ForceQuit(ClientId client);
+    void TransferStart();  // one more is at the door
+    void PlayerReady();    // one more is in the room
+
+    Event<> passStarted;  // all are there
+    // How the run has ended, by user id: once, as soon as it is clear.
+    Event<const std::map<std::int32_t, RunEnd>&> decided;
+    bool IsOver() const;  // and everything is said
+
+private:
+    struct BattleUser {
+        std::int32_t userId;
+        Status status{};
+        double leftAt = 0;
+        std::optional<BattleUserState> userState;  // once it has left
+        RunEnd end{};
+    };
+
+    void OpenServer();
+    void Admit(ClientId client, std::int32_t userId);
+    void GiveUpAbsent();
+    void StartPass();
+    void Decide();
+    void End();
+
+    double Elapsed() const { return app.loop.clock.time - startedAt; }
+    bool IsGone(const BattleUser& user) const;
+    NoticeNetworkData Notice() const;
+    PlayerNetwork* PlayerOf(const BattleUser& user) const;
+    template <class Test>
+    bool AllPlayers(Test test) const;  // of those who are not gone
+
+    BattleScene& scene;
+    NetSession& session;
+    Ref<BattleNetBridge> bridge;
+    std::vector<BattleUser> users;
+    double startedAt;
+    std::optional<double> firstPlayerAt, passStartsAt, endedAt;
+    int startedPass = -1;
+    bool isDecided = false;
+};

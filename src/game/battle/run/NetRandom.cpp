@@ -1,0 +1,109 @@
+#include "game/battle/run/NetRandom.h"
+
+#include <algorithm>
+
+#include "engine/core/Rounding.h"
+#include "game/battle/run/SeededRandom.h"
+
+static constexpr int draws = 100;
+static constexpr int families = 19;
+static constexpr std::size_t firstTreasures = 6;
+static constexpr std::int32_t alwaysSold = 121;
+
+// The level from which a player meets a family.
+static int OpenFrom(TreasureTag family) {
+    switch (family) {
+        case TreasureTag::DRAGON:
+            return 2;
+        case TreasureTag::NOTHUNG:
+            return 3;
+        case TreasureTag::DEVIL:
+            return 4;
+        case TreasureTag::DEATH:
+            return 5;
+        case TreasureTag::ACHILLES:
+            return 6;
+        case TreasureTag::HATI:
+            return 7;
+        case TreasureTag::TYRFING:
+            return 8;
+        case TreasureTag::SICKLE:
+            return 9;
+        case TreasureTag::HANNYA:
+            return 10;
+        case TreasureTag::BLACKHOLE:
+            return 11;
+        case TreasureTag::UNICORN:
+            return 12;
+        case TreasureTag::FIREBIRD:
+            return 13;
+        default:
+            return 1;
+    }
+}
+
+// Seeds wrap around.
+static std::int32_t SeedOf(std::int32_t seed, std::uint32_t factor, std::uint32_t offset) {
+    return static_cast<std::int32_t>(factor * static_cast<std::uint32_t>(seed) - offset);
+}
+
+NetRandom::NetRandom(std::int32_t seed, Players levels, const Tables& tables, bool decides)
+    : seedNet(seed),
+      tables(tables),
+      decides(decides),
+      randomWorld(GenerateRandomSequence(seed, draws)),
+      players{InitPlayer(SeedOf(seed, 2, 100000), levels.levelP1),
+              InitPlayer(SeedOf(seed, 3, 200000), levels.levelP2)} {}
+
+NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level) const {
+    OfPlayer player{GenerateRandomSequence(seed, draws), 0, {{}, seed}};
+    for (std::int32_t number : GenerateRandomSequence(seed, families)) {
+        const auto family = static_cast<TreasureTag>(number);
+        if (family == TreasureTag::NPC || level < OpenFrom(family)) continue;
+        if (player.pool.treasures.size() == firstTreasures) break;
+        if (const TreasureMeta* treasure = tables.GetTreasureByTag(family, 1))
+            player.pool.treasures.push_back(treasure->id);
+    }
+    return player;
+}
+
+int NetRandom::GetValueWorld() {
+    const int index = indexWorld.Get();
+    if (decides) indexWorld.Set((index + 1) % draws);
+    return randomWorld[index];
+}
+
+int NetRandom::GetValuePlayer(SlotType slot) {
+    OfPlayer& player = Of(slot);
+    const int value = player.random[player.index];
+    player.index = (player.index + 1) % draws;
+    return value;
+}
+
+std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
+    std::vector<std::int32_t> treasures = Of(slot).pool.treasures;
+    treasures.resize(std::min(treasures.size(), static_cast<std::size_t>(count)));
+    return treasures;
+}
+
+std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
+    std::vector<std::int32_t> goods = GetValueTreasureID(slot, 3);
+    std::ranges::stable_sort(goods, {},
+                             [&](std::int32_t id) { return tables.GetTreasure(id).tag2; });
+    goods.insert(goods.begin(), alwaysSold);
+    return goods;
+}
+
+void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
+                               const std::vector<std::int32_t>& owned) {
+    auto& [treasures, seed] = Of(slot).pool;
+    std::erase(treasures, id);
+    const TreasureMeta& taken = tables.GetTreasure(id);
+    const TreasureMeta* next = tables.GetTreasureByTag(taken.tag1, taken.tag2 + 1);
+    if (next && !std::ranges::count(treasures, next->id) && !std::ranges::count(owned, next->id))
+        treasures.push_back(next->id);
+
+    // In single precision, as all peers must come to the same seed.
+    seed = Rounded(static_cast<float>(seed) * (slot == SlotType::P1 ? 0.83f : 0.75f));
+    Shuffle(treasures, seed);
+}

@@ -1,0 +1,82 @@
+#include "game/battle/run/TransferNet.h"
+
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
+
+TransferNet::TransferNet(Object& object, PlayerNetwork& player) : NetPart(object), player(player) {
+    isAtDoor.changed.Listen(*this, [this](bool, bool now) {
+        if (!net.IsOwned()) isGolden.Set(now);
+    });
+}
+
+void TransferNet::CheckTransferClient() {
+    const Door* door = player.scene.level->door;
+    if (player.character.isDead || !door || !door->willTransfer.Get()) return;
+    const bool isInside = door->Reaches(player.character);
+    if (isInside == isGolden.Get()) return;
+    isGolden.Set(isInside);
+    if (!player.scene.data.IsInLastPass())
+        TransferServerRpc(isInside ? TransferState::DOORREADY : TransferState::DOORNOREADY,
+                          player.scene.builtPass);
+    else if (isInside)
+        EndBattle();
+}
+
+void TransferNet::EndBattle() {
+    const PlayerNetwork* companion = player.scene.Friend();
+    if (companion && companion->character.isDead)
+        player.scene.told.Emit("先去救救同伴！");
+    else
+        player.scene.GetResult();
+}
+
+void TransferNet::TransferStartAtClient() { app.loop.Run(*this, Transfer()); }
+
+Task<> TransferNet::Transfer() {
+    BattleScene& scene = player.scene;
+    scene.readyToBattle = false;
+    if (Door* door = scene.level->door) door->willTransfer.Set(false);
+    player.player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    for (PlayerNetwork* each : scene.listPlayer)
+        each->character.LoseControl(ControlLoss::Transfer, true);
+    isGolden.Set(false);
+    leaves.Emit();
+    co_await Seconds(app.loop, showSeconds);
+
+    scene.BuildPass();
+    for (PlayerNetwork* each : scene.listPlayer) each->EndSetPosition();
+    arrives.Emit();
+    co_await Seconds(app.loop, showSeconds);
+
+    for (PlayerNetwork* each : scene.listPlayer)
+        each->character.LoseControl(ControlLoss::Transfer, false);
+    MeReady();
+}
+
+void TransferNet::MeReady() {
+    player.scene.readyToBattle = true;
+    TransferServerRpc(TransferState::PLAYERREADY, player.scene.builtPass);
+}
+
+void TransferNet::TakeTransfer(TransferState state, std::int32_t indexPassClient) {
+    BattleScene& scene = player.scene;
+    if (indexPassClient != scene.data.indexPass.Get()) return;  // a late word from the room before
+    auto& manager = app.Get<BattleNetManager>();
+    switch (state) {
+        case TransferState::DOORREADY:
+            if (scene.HasLiveEnemy()) return;
+            isAtDoor.Set(true);
+            return manager.TransferStart();
+        case TransferState::DOORNOREADY:
+            return isAtDoor.Set(false);
+        case TransferState::PLAYERREADY:
+            readyPass = indexPassClient;
+            return manager.PlayerReady();
+    }
+}

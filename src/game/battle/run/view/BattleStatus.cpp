@@ -1,0 +1,119 @@
+#include "game/battle/run/view/BattleStatus.h"
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/view/SettingsBattle.h"
+#include "game/data/RichText.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/ranks/LookScore.h"
+
+static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f}, numberEdge{0.2f, 0.18f, 0.3f, 1};
+
+BattleStatus::BattleStatus(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      scene(app.Get<BattleScene>()),
+      rect(RectOf(object)),
+      toastBattle(rect.AddChild("ToastBattle")),
+      toastImage(toastBattle.Add<Image>("", toastColor)),
+      toastText(toastBattle.AddChild("ToastContentBattle")
+                    .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre))),
+      treasure(AddCounter("Treasure", "hudTreasure")),
+      coinDream(AddCounter("CoinDream", "hudCoin")) {
+    const float width = ui.screenWidth - ui.Dp(4);
+    rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
+    toastImage.radius = ui.Dp(1.5f);
+    toastBattle.takesTouch = false;
+
+    Rect& settings = rect.AddChild("Settings");
+    settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
+    settings.onClick = [this] { OnSettings(); };
+    coinDream.icon.onClick = [this] { OnCoinDream(); };
+    if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
+}
+
+BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
+    Rect& icon = rect.AddChild(name);
+    icon.Add<Image>(picture);
+    icon.Show(false);
+    Rect& number = rect.AddChild(std::string(name) + "Number");
+    Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
+    text.outline = ui.Dp(0.25f);
+    text.outlineColor = numberEdge;
+    text.wraps = false;
+    number.takesTouch = false;
+    number.Show(false);
+    return {icon, number, text};
+}
+
+void BattleStatus::Start() {
+    scene.toast.Watch(*this, [this](const BattleToast& toast) { SetToastBattle(toast); });
+}
+
+void BattleStatus::Update() {
+    const PlayerNetwork* me = scene.Me();
+    if (!me) return;
+    const TerrainType type = scene.data.GetCurrentPassType();
+    const Numbers now{int(me->treasures.treasureList.size()), me->player.attribute.final.coin,
+                      type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
+    if (shown != now) UpdateNumber(now);
+    shown = now;
+    const StructUser* boss = scene.data.GetPlayerBoss();
+    if (type == TerrainType::PLAYERBOSS && boss && !std::exchange(hasScore, true))
+        SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
+}
+
+// From the settings leftward: coins, then treasures.
+void BattleStatus::UpdateNumber(const Numbers& now) {
+    float right = ui.screenWidth - ui.Dp(4 + 5);
+    coinDream.icon.Show(now.hasCoins);
+    coinDream.number.Show(now.hasCoins);
+    if (now.hasCoins) SetCounter(coinDream, now.coins, right);
+    treasure.icon.Show(true);
+    treasure.number.Show(true);
+    SetCounter(treasure, now.treasures, right);
+}
+
+void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
+    counter.text.text = std::to_string(count);
+    const float width = counter.text.Preferred().x;
+    counter.number.setTransform(width, ui.Dp(4), right - width, ui.Dp(1));
+    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), right - width - ui.Dp(4), ui.Dp(1));
+    right -= width + ui.Dp(5);
+}
+
+void BattleStatus::SetToastBattle(const BattleToast& toast) {
+    toastBattle.Show(!toast.text.empty());
+    if (toast.text.empty()) return;
+    toastText.text = toast.text;
+    toastText.wraps = false;
+    const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
+    toastBattle.setTransform(width, ui.Dp(3), 0, ui.Dp(1.5f));
+    toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
+    toastImage.color = toast.red ? UiKit::red : toastColor;
+}
+
+void BattleStatus::SetEquipScore(int score) {
+    const BattleData& battle = scene.data;
+    const bool isBesideToast = battle.IsStorySeasonRank() || battle.IsGuildWar();
+    const std::string number = std::to_string(score);
+    Rect& button = rect.AddChild("Score");
+    button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));
+    button.Add<Image>("", toastColor).radius = ui.Dp(1.5f);
+    button.AddChild("ScoreText")
+        .setTransform(ui.Dp(7.75f), ui.Dp(3), 0, 0)
+        .Add<Label>("<size=90%>" + AttributeIcon(29) + "</size>" + number,
+                    ui.Font(13, UiKit::white, Align::Centre));
+    button.onClick = [this, number] { ShowAlert(app, "首领装备分为 " + number); };
+}
+
+void BattleStatus::OnCoinDream() {
+    ShowAlert(app, "澄币可以购买强化，\n打败目标来获得澄币。", "澄币");
+}
+
+void BattleStatus::OnSettings() {
+    PlaySFX(app, "tap");
+    Open<SettingsBattle>(app, "SettingsBattle");
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/view/Guide.h"
+
+// What lies over a battle: what the players wait for, what the player has won, the way to the
+// settings, and a pointer to what is out of sight.
+class BattleStatus final : public Component {
+public:
+    explicit BattleStatus(Object& object);
+    void Start() override;
+    void Update() override;
+
+    void SetToastBattle(const BattleToast& toast);
+
+private:
+    struct Counter {
+        Rect &icon, &number;
+        Label& text;
+    };
+    struct Numbers {
+        int treasures = 0, coins = 0;
+        bool hasCoins = false;  // nobody counts them in front of a boss
+        bool operator==(const Numbers&) const = default;
+    };
+    Counter AddCounter(const char* name, const char* picture);
+    void SetCounter(Counter& counter, int count, float& right);
+    void UpdateNumber(const Numbers& now);
+    void SetEquipScore(int score);
+    void OnCoinDream();
+    void OnSettings();
+
+    UiKit& ui;
+    BattleScene& scene;
+    Rect& rect;
+    Rect& toastBattle;
+    Image& toastImage;
+    Label& toastText;
+    Counter treasure, coinDream;
+    std::optional<Numbers> shown;
+    bool hasScore = false;  // of the boss that wears a player's equipment
+};

@@ -1,0 +1,127 @@
+#include "game/battle/run/view/BattleView.h"
+
+#include "engine/core/Storage.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/view/FighterView.h"
+#include "game/battle/rooms/DropLoot.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/BattleMusic.h"
+#include "game/battle/rooms/view/DoorView.h"
+#include "game/battle/rooms/view/PersonView.h"
+#include "game/battle/rooms/view/RoomView.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/Truce.h"
+#include "game/battle/run/WayToDoor.h"
+#include "game/battle/run/view/BattleStatus.h"
+#include "game/battle/run/view/Joystick.h"
+#include "game/battle/run/view/RoomVeil.h"
+#include "game/data/BattleSubjects.h"
+#include "game/kit/view/Loading.h"
+#include "game/match/InviteService.h"
+#include "game/match/Launch.h"
+#include "game/start/Scenes.h"
+#include "game/start/view/LoadScene.h"
+
+static CameraManager& AddStage(Object& scene) {
+    scene.app.ProvideIn<Stage>(scene);
+    return scene.app.ProvideIn<CameraManager>(scene);
+}
+
+BattleView::BattleView(Object& scene)
+    : Component(scene),
+      camera(AddStage(scene)),
+      canvas(scene.AddChild("canvas").Add<Rect>()),
+      battle(BattleScene::Open(scene, AccessToBattle(app),
+                               [](Object& fighter) { fighter.Add<FighterView>(); })),
+      isLed(!app.Get<Data>().isProduction && app.Get<Storage>().GetInt("ConsoleWillWalk", 0)) {
+    app.Get<Data>().safeQuitFlag = false;
+    app.Get<UiKit>().SetCanvas(canvas);
+    app.ProvideIn<RoomVeil>(canvas.AddChild("veil").object);
+    canvas.AddChild("joystick").Add<Joystick>().onKey.Listen(*this, [this](glm::vec3 stick) {
+        Walk(stick);
+    });
+    canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    if (app.Get<Data>().IsHostOrHostStory()) scene.Add<Truce>();
+    ShowRoom();
+    camera.CameraOn(false);  // until there is a player to follow
+}
+
+void BattleView::Start() {
+    battle.passBuilt.Listen(*this, [this] { ShowRoom(); });
+    battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
+    battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
+    battle.result.Listen(*this, [this] { app.Get<BattleNetClient>().ForceQuit(); });
+
+    auto& client = app.Get<BattleNetClient>();
+    client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });
+    client.loading.Watch(*this, [this](const std::string& words) {
+        words.empty() ? HideLoading(app) : ShowLoading(app, words);
+        ShowAlert();
+    });
+    client.quit.Listen(*this, [this] { GoHome(); });
+    client.companionLeft.Listen(*this, [this] {
+        if (auto* invites = app.Find<InviteService>())
+            invites->OnInvitedFriendQuit(invites->GetInviteId());
+    });
+    PlayForBattleScene(app);
+    app.loop.Run(*this, Uncover());
+}
+
+// Who comes along is shown until there is something to play.
+Task<> BattleView::Uncover() {
+    co_await Until(app.loop, [this] { return battle.Me(); });
+    LoadScene::FadeCanvas(app);
+}
+
+void BattleView::OnDestroy() {
+    app.Get<MatchData>().infoStory = {};
+    app.Get<BattleSubjects>().ResetAll();
+}
+
+void BattleView::ShowRoom() {
+    Object& room = battle.level->object.AddChild("room");
+    room.Add<Transform>();
+    room.Add<RoomView>(battle.level->site);
+    for (Object* person : battle.level->listNPC) ShowPerson(*person);
+    if (battle.level->door) battle.level->door->object.Add<DoorView>();
+    PlayForRoom(app);
+}
+
+void BattleView::ShowCoin(Object& coin) {
+    coin.Add<Figure>(app.Get<Models>().Get(Models::Effect, "Coin")).kind = Body::Prop;
+    PlayEffect(coin, "DropLoot", {});
+    coin.Find<DropLoot>()->arrived.Listen(
+        *this, [this] { app.Get<Audio>().PlayShort("coin", AssetGroups::UIType::BATTLE); });
+}
+
+void BattleView::Walk(glm::vec3 stick) {
+    if (isLed && stick == glm::vec3(0)) stick = WayToDoor(battle);
+    if (PlayerNetwork* me = battle.Me()) me->player.SkillMoveOrAttack(stick);
+}
+
+// Its text changes each second while the player may still come back. The veil of an attempt takes
+// its place.
+void BattleView::ShowAlert() {
+    const auto& client = app.Get<BattleNetClient>();
+    const std::optional<BattleAlert>& asked = client.alert.Get();
+    if (!asked || !client.loading.Get().empty()) {
+        if (alert) alert->object.Destroy();
+        return;
+    }
+    if (alert && alert->stringContent == asked->text) return alert->UpdateButtonText(asked->button);
+    if (alert) alert->object.Destroy();
+    alert = LoadScene::AlertWhenLoading(app);
+    alert->stringContent = asked->text;
+    alert->stringButton = asked->button;
+    alert->OnClick = [this] {
+        alert = {};  // it closes by itself
+        app.Get<BattleNetClient>().PressAlert();
+    };
+}
+
+void BattleView::GoHome() { app.Get<Scenes>().GoScene(LoadType::MAIN); }

@@ -1,0 +1,64 @@
+#include "game/battle/run/view/Guide.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+
+bool Guide::IsWanted(const App& app) {
+    const auto& battle = app.Get<BattleData>();
+    return !battle.InStory(1) && !battle.IsFriendPKMode();
+}
+
+Guide::Guide(Object& object)
+    : Component(object), ui(app.Get<UiKit>()), scene(app.Get<BattleScene>()), rect(RectOf(object)) {
+    rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0).Add<Image>("hudGuide");
+    rect.takesTouch = false;
+    rect.alpha = 0;
+}
+
+void Guide::Update() {
+    if (!scene.readyToBattle) return Fade(false);
+    const std::optional<glm::vec3> target = Target();
+    if (!target) return;
+    const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
+    PointAt(glm::vec2(app.Get<Stage>().camera.PointOnScreen(*target, screen)));
+}
+
+// Nothing while the nearest enemy is not known.
+std::optional<glm::vec3> Guide::Target() const {
+    if (!scene.HasLiveEnemy()) {
+        const Door* door = scene.level->door;
+        return door ? door->transform.WorldPosition() : glm::vec3(0);
+    }
+    const PlayerNetwork* me = scene.Me();
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (me && enemy && enemy->netId == me->player.enemyNearest)
+            return enemy->transform.WorldPosition();
+    return {};
+}
+
+void Guide::PointAt(glm::vec2 target) {
+    const glm::vec2 wanted(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
+    const glm::vec2 least(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
+    const glm::vec2 most(ui.screenWidth - ui.Dp(7),
+                         ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
+    const glm::vec2 place = clamp(wanted, least, most);
+    Fade(place != wanted);
+    if (rect.alpha == 0) return;
+    rect.setTransform(ui.Dp(4), ui.Dp(4), place.x, place.y);
+    const glm::vec2 way = target - rect.OnScreen().Middle();
+    rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
+}
+
+void Guide::Fade(bool willShow) {
+    if (isGuideShow == willShow) return;
+    isGuideShow = willShow;
+    app.loop.Stop(tweenGuide);
+    tweenGuide = Change<float>(app.loop, *this, rect.alpha, willShow, willShow ? 0.2 : 0.1,
+                               [this](float now) { rect.alpha = now; });
+}

@@ -1,0 +1,16 @@
+#include "engine/core/Share.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "inspect/Run.h"
+
+std::string InspectGrids(const std::vector<std::string>&) {
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    std::string text;
+    for (const auto& [map, ofMap] : grids.Maps())
+        for (const auto& [number, grid] : ofMap) {
+            text += std::to_string(map) + " " + std::to_string(number) + "\n";
+            for (const auto& row : grid.rows)
+                for (std::size_t x = 0; x < row.size(); ++x)
+                    text += std::to_string(row[x]) + (x + 1 < row.size() ? " " : "\n");
+        }
+    return text;
+}

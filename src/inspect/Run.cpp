@@ -1,0 +1,132 @@
+#include "inspect/Run.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <stdexcept>
+
+#include "engine/core/Share.h"
+#include "engine/records/Json.h"
+#include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/rooms/TerrainMain.h"
+
+namespace {
+
+struct PrintedPass {
+    std::int32_t id = 0;
+    std::string type;
+    std::vector<std::vector<std::int32_t>> rows;
+    RECORD(PrintedPass, id, type, rows)
+};
+
+struct PrintedRun {
+    std::vector<PrintedPass> passes;
+    RECORD(PrintedRun, passes)
+};
+
+std::int32_t Number(const std::string& text) {
+    std::int32_t number = 0;
+    const char* end = text.data() + text.size();
+    if (auto [rest, error] = std::from_chars(text.data(), end, number);
+        error != std::errc() || rest != end)
+        throw std::invalid_argument("\"" + text + "\" is not a number");
+    return number;
+}
+
+// Draws rooms in characters and says who the letters are.
+class RunPrinter {
+public:
+    RunPrinter(const Tables& tables, int map, int level) : tables(tables), map(map), level(level) {}
+
+    std::string Print(const PassList& run) {
+        std::string text;
+        for (std::size_t i = 0; i < run.ids.size(); ++i) {
+            const TerrainData& row = GetTerrainData(tables, map, run.ids[i]);
+            text += std::to_string(i + 1) + "  " + std::string(records::NameOf(row.type)) +
+                    ", room " + std::to_string(row.id) + "\n\n" + Draw(run.grids[i]) + "\n";
+        }
+        text += signs;
+        if (level > 0)
+            text +=
+                "Health and attack: against two players on level " + std::to_string(level) + "\n";
+        return text;
+    }
+
+private:
+    static constexpr const char* signs =
+        "1 2 starts    D door    . floor    o what stands or lies there    ! person, chest or "
+        "shop\n"
+        "a b c enemies\n";
+
+    std::string Draw(const PassGrid& grid) const {
+        std::map<std::int32_t, int> enemies;  // how many of each
+        for (const auto& row : grid.rows)
+            for (std::int32_t code : row)
+                if (Cell::IsEnemy(code)) ++enemies[code];
+
+        std::string text;
+        for (const auto& row : grid.rows) {
+            text += "   ";
+            for (std::int32_t code : row) {
+                text += ' ';
+                text += Cell::IsEnemy(code)
+                            ? static_cast<char>('a' +
+                                                std::distance(enemies.begin(), enemies.find(code)))
+                            : Sign(code);
+            }
+            text.erase(text.find_last_not_of(' ') + 1);
+            text += '\n';
+        }
+        char letter = 'a';
+        for (const auto& [id, count] : enemies) {
+            text += std::string("    ") + letter++ + "  " + std::to_string(count) + " x " +
+                    tables.GetMonster(id).chinese + " (" + std::to_string(id) + ")" + Strength(id) +
+                    "\n";
+        }
+        return text;
+    }
+
+    static char Sign(std::int32_t code) {
+        static constexpr std::string_view signs = " .12D";
+        if (Cell::IsNpc(code)) return '!';
+        return code < static_cast<std::int32_t>(signs.size()) ? signs[code] : 'o';
+    }
+
+    std::string Strength(int id) const {
+        if (level == 0 || id == playerBoss) return {};
+        auto strength = StrengthOf(tables.GetMonster(id), tables.GetGrowth(level), Party::Two);
+        return ": health " + std::to_string(strength.hpMax) + ", attack " +
+               std::to_string(strength.attack);
+    }
+
+    const Tables& tables;
+    const int map, level;
+};
+
+}  // namespace
+
+std::string InspectRun(const std::vector<std::string>& arguments) {
+    std::vector<std::int32_t> numbers;
+    bool asJson = false;
+    for (const std::string& argument : arguments)
+        if (argument == "--json")
+            asJson = true;
+        else
+            numbers.push_back(Number(argument));
+    if (numbers.size() < 2 || numbers.size() > 3)
+        throw std::invalid_argument("which run? MAP SEED [LEVEL] [--json]");
+
+    const Tables tables(ShareFolder());
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const int map = numbers[0];
+    const PassList run = TerrainMain(grids, tables, map, numbers[1]).GetTerrain(false);
+    if (!asJson) return RunPrinter(tables, map, numbers.size() > 2 ? numbers[2] : 0).Print(run);
+
+    PrintedRun printed;
+    for (std::size_t i = 0; i < run.ids.size(); ++i) {
+        const TerrainData& row = GetTerrainData(tables, map, run.ids[i]);
+        printed.passes.push_back(
+            {row.id, std::string(records::NameOf(row.type)), run.grids[i].rows});
+    }
+    return records::ToJson(printed) + "\n";
+}
