@@ -195,8 +195,8 @@ std::string LoadoutText(const Tables& tables, const PrintedLoadout& loadout) {
                           of.attackSpeed,   of.critical, of.criticalEffect, of.speed,
                           of.attackRange,   0,           of.coin,           of.petAttackMultiplier,
                           of.petAttackSpeed};
-    attribute.Init();
-    return text + Indented(Plain(AttributeSheet(attribute.final)));
+    attribute.Refresh({});
+    return text + Indented(Plain(AttributeSheet(attribute.final, attribute.final.hpMax)));
 }
 
 // An answer of the game server, or the account in it.

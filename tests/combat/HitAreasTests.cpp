@@ -1,22 +1,19 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/App.h"
-#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/HitAreas.h"
+#include "tests/EmptyBattle.h"
 
 namespace {
 
 struct Duel {
     Character& Add(std::string tag) {
-        Object& object = app.root.AddChild(tag);
-        object.tag = tag;
-        object.Add<Transform>();
-        Character& character = object.Add<Character>();
+        Character& character = battle.Add(tag);
         character.attribute.final.bodyRadius = 0.5f;
         return character;
     }
 
     App app;
+    EmptyBattle battle{app};
     Character &player = Add("Player"), &enemy = Add("Enemy");
     glm::vec3& target = enemy.transform.position;
 };

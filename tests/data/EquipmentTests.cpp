@@ -164,8 +164,8 @@ TEST_CASE("what a player brings into battle") {
     StructUser user;
     Attribute attribute;
     attribute.original = GetPlayerAttributes(tables, user);
-    attribute.Init();
-    CHECK(AttributeSheet(attribute.final) ==
+    attribute.Refresh({});
+    CHECK(AttributeSheet(attribute.final, attribute.final.hpMax) ==
           "<sprite=\"attribute\" name=\"k1\">生命：1000/1000\n"
           "<sprite=\"attribute\" name=\"k2\">攻击：100\n"
           "<sprite=\"attribute\" name=\"k4\">防御：0（少承伤 0%）\n"
@@ -186,8 +186,8 @@ TEST_CASE("what a player brings into battle") {
     CHECK(sum.attackRange == 0.5f);
     CHECK(sum.coin == 3);
     attribute.original = sum;
-    attribute.Init();
-    const std::string sheet = AttributeSheet(attribute.final);
+    attribute.Refresh({});
+    const std::string sheet = AttributeSheet(attribute.final, attribute.final.hpMax);
     CHECK(sheet.find("防御：25（少承伤 20%）") != sheet.npos);
     CHECK(sheet.ends_with("伤害加成：15%"));
 

@@ -2,7 +2,7 @@
 
 #include "engine/net/NetSession.h"
 #include "game/account/requests/InviteRequests.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"

@@ -36,7 +36,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     Battle battle;
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
     battle.Run(10);
-    PlayerNetwork* player = battle.server.app.Get<BattleScene>().P2;
+    Player* player = battle.server.app.Get<BattleScene>().P2;
     player->hpState.Set({1234, 0});
     player->treasures = {{5, 71}};
     player->npcTreasures.npcTreasureStateList[1] = 1;
@@ -115,7 +115,7 @@ TEST_CASE("who drops out of a duel has lost it") {
     battle.Cut(drops, false);
     battle.Run(3);
     REQUIRE(drops.Me());
-    CHECK(drops.Me()->character.isDead);
+    CHECK(drops.Me()->IsDead());
 }
 
 TEST_CASE("who comes too late, or left for good, is shut out") {
@@ -269,7 +269,7 @@ TEST_CASE("the door stays shut while an enemy lives") {
         CHECK(seen.attribute.final == enemy.attribute.final);
         CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.1f);
         CHECK(server.data.indexPass.Get() == room);
-        enemy.object.Find<CharacterNetwork>()->hpState.Set({0, 0});
+        server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
     }
     CHECK(server.data.indexPass.Get() == room + 1);
@@ -281,7 +281,7 @@ TEST_CASE("a fighter's place travels in tenths, and its copies follow the short 
     NetSession& session = host.app.Get<NetSession>();
     Object& object = session.Create("101");
     session.Spawn(object);
-    auto& fighter = *object.Find<CharacterNetwork>();
+    auto& fighter = *object.Find<Character>();
     const auto Published = [&](float x, float yaw) {
         fighter.transform.position = {x, 0, 0};
         fighter.transform.SetYaw(yaw);

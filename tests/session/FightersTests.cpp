@@ -26,7 +26,7 @@ struct Alone {
         host.app.Frame();
     }
 
-    Player& Me() const { return host.Me()->player; }
+    Player& Me() const { return *host.Me(); }
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
     void Play(double seconds, glm::vec3 stick) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
@@ -82,16 +82,16 @@ TEST_CASE("whom fighters go for") {
     first.agent.radius = second.agent.radius = 0.5f;
 
     place(5.4f, 9);
-    CHECK(FoundEnemy(me, 5) == first.netId);
+    CHECK(FoundEnemy(me, 5) == first.net.Id());
     CHECK(FoundEnemy(me, 4) == 0);
     place(3, 3.2f);
-    CHECK(FoundEnemy(me, 5) == second.netId);  // farther by less than its size
-    first.isDead = true;
+    CHECK(FoundEnemy(me, 5) == second.net.Id());  // farther by less than its size
+    first.Take(first.hpState.Get().hp, 0);
     place(1, 4);
-    CHECK(FoundEnemy(me, 5) == second.netId);
-    first.isDead = false;
-    CHECK(FoundPlayerNearest(first, 5) == me.netId);
-    CHECK(FoundPlayerFarthest(first) == me.netId);
+    CHECK(FoundEnemy(me, 5) == second.net.Id());
+    first.Heal(10, 0);
+    CHECK(FoundPlayerNearest(first, 5) == me.net.Id());
+    CHECK(FoundPlayerFarthest(first) == me.net.Id());
     place(0, 0);
     CHECK(FoundPlayerFarthest(first) == 0);
 
@@ -101,11 +101,11 @@ TEST_CASE("whom fighters go for") {
     second.attribute.final.bodyRadius = 4;
     place(5, 5.9f);
     CHECK(me.FoundEnemy() == 0);
-    CHECK(me.enemyNearest == first.netId);
+    CHECK(me.enemyNearest == first.net.Id());
     CHECK(IsEnemyInRange(second, me));
     place(5, 4.9f);
-    CHECK(me.FoundEnemy() == second.netId);
-    me.isDead = true;
+    CHECK(me.FoundEnemy() == second.net.Id());
+    me.Take(me.hpState.Get().hp, 0);
     CHECK(FoundEnemy(me, 100) == 0);
     CHECK(FoundPlayerNearest(first, 100) == 0);
     CHECK(IsPlayerAllDead(alone.Scene()));

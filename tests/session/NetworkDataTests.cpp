@@ -21,8 +21,9 @@ TEST_CASE("what peers tell each other of fighters, byte for byte") {
     CHECK(Hex(BuffNetworkData{{{1, 2, 3}}}) == "0100000001000000020000000300000000000000");
     CHECK(Hex(TreasuresNetworkData{{71, 5}}) == "020000004700000005000000");
     CHECK(Hex(NpcTreasuresStateNetworkData{{0, 1, 0}}) == "03000000000100");
-    CHECK(Hex(Attribute::Final{.hpMax = 1, .attackSpeed = 1}).size() == 2 * 56);
-    CHECK(TextOf(Attribute::Multi{.hpMax = 0.5f, .petAttackMultiplier = 2}) ==
+    CHECK(Hex(Attribute::Final{.hpMax = 1, .attackSpeed = 1}).size() == 2 * 52);
+    CHECK(TextOf(Bonus{.hpMax = 0.5f, .petAttackMultiplier = 2}) ==
           "HPMax: 0.5, Attack: 0, Weapon: 0, Defense: 0, Speed: 0, AttackRange: 0, "
-          "PetAttackMultiplier: 2");
+          "PetAttackMultiplier: 2, Critical: 0, CriticalEffect: 0, AttackSpeed: 0, "
+          "PetAttackSpeed: 0, Coin: 0");
 }

@@ -1,35 +1,16 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/rooms/view/CameraManager.h"
-#include "game/battle/run/BattleData.h"
+#include "tests/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {
 
-struct Battle : Theatre {
-    Battle(int map, std::vector<std::int32_t> passes) {
-        app.Provide<Data>(ModeType::REMOTECLIENT);
-        app.Provide<MatchData>();
-        auto& config = app.Provide<Config>();
-        config.willMock = true;
-        config.levelMock = map;
-        config.listMock = std::move(passes);
-        app.Provide<PassGrids>(SHARE "/PassGrids.txt");
-        auto player = std::make_shared<StructUser>();
-        app.Provide<BattleData>(app).Init({player});
+struct Battle : Theatre, EmptyBattle {
+    Battle(int map, std::vector<std::int32_t> rooms) : EmptyBattle(app, map, std::move(rooms)) {
         scene.Add<Stage>();
     }
-
-    Character& AddPlayer(glm::vec3 place) {
-        Object& object = scene.AddChild("player");
-        object.tag = "Player";
-        object.Add<Transform>(place);
-        return object.Add<Character>();
-    }
-
     glm::vec3 Eye() const { return scene.Find<Stage>()->camera.eye; }
-
-    Object& scene = app.root.AddChild("scene");
 };
 
 }  // namespace
@@ -42,7 +23,7 @@ TEST_CASE("how high the camera stands") {
     for (const auto& [map, pass, height] : cases) {
         Battle battle(map, {pass});
         auto& camera = battle.scene.Add<CameraManager>();
-        camera.me = battle.AddPlayer({6, 0, -9});
+        camera.me = battle.Add("Player", {6, 0, -9});
         camera.LookAtPlayer();
         battle.Play(0.05);
         CHECK(distance(battle.Eye(), glm::vec3(6, height, -9 - height)) < 0.01f);
@@ -52,14 +33,14 @@ TEST_CASE("how high the camera stands") {
 TEST_CASE("the camera glides to the companion when the player dies, and follows at once then") {
     Battle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
-    Character &me = battle.AddPlayer({0, 0, 0}), &companion = battle.AddPlayer({12, 0, 0});
+    Character &me = battle.Add("Player", {0, 0, 0}), &companion = battle.Add("Player", {12, 0, 0});
     camera.me = me;
     camera.companion = companion;
     camera.LookAtPlayer();
     battle.Play(0.05);
     CHECK(battle.Eye().x == doctest::Approx(0));
 
-    me.isDead = true;
+    me.Take(100, 0);
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.Eye().x > 3);
@@ -69,7 +50,7 @@ TEST_CASE("the camera glides to the companion when the player dies, and follows 
     battle.Play(0.03);
     CHECK(battle.Eye().x == doctest::Approx(20));
 
-    companion.isDead = true;  // nobody else to look at
+    companion.Take(100, 0);  // nobody else to look at
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.Eye().x == doctest::Approx(20));

@@ -6,36 +6,24 @@
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Mount.h"
-#include "game/battle/run/BattleData.h"
 #include "game/data/BattleSubjects.h"
+#include "tests/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {
 
 struct Fighter {
-    Fighter() {
-        figure.SetShape(theatre.app.Get<Models>().Get(Models::Look, "Player"));
-        character.netId = 7;
-    }
+    Fighter() { figure.SetShape(theatre.app.Get<Models>().Get(Models::Look, "Player")); }
     float Height() { return figure.Slot("head").Find<Transform>()->position.y; }
 
     Theatre theatre;
     Machines& machines = theatre.app.Provide<Machines>(SHARE "/Machines.txt");
     BattleSubjects& subjects = theatre.app.Provide<BattleSubjects>();
-    Object& object = AddBody();
+    EmptyBattle battle{theatre.app};
+    Stage& stage = battle.scene.Add<Stage>();
+    Character& character = battle.Add("Player", {}, &machines.Get("player"));
+    Object& object = character.object;
     Figure& figure = object.Add<Figure>();
-    Character& character = object.Add<Character>();
-
-private:
-    Object& AddBody() {
-        Object& scene = theatre.app.root.AddChild("scene");
-        scene.Add<Stage>();
-        Object& body = scene.AddChild("fighter");
-        body.tag = "Player";
-        body.Add<Transform>();
-        body.Add<Animator>(machines.Get("player"));
-        return body;
-    }
 };
 
 }  // namespace
@@ -52,11 +40,11 @@ TEST_CASE("a mount carries its owner, walks along and lets go") {
         fighter.theatre.Play(0.5);
         CHECK(fighter.Height() > onFoot + 0.2f);
         CHECK(ridden.Find<Animator>()->IsOn("isWalking"));
-        CHECK(fighter.subjects.mountStateCenter.IsMounted(7));
+        CHECK(fighter.subjects.mountStateCenter.IsMounted(fighter.character.net.Id()));
         mount.Visible(false);
         fighter.theatre.Play(0.5);
         CHECK(fighter.Height() < onFoot + 0.2f);
-        CHECK(!fighter.subjects.mountStateCenter.IsMounted(7));
+        CHECK(!fighter.subjects.mountStateCenter.IsMounted(fighter.character.net.Id()));
         ridden.Destroy();
         fighter.theatre.Play(0.1);
     }
@@ -100,11 +88,6 @@ TEST_CASE("every enemy has a body") {
 TEST_CASE("only who walks is heard") {
     Fighter fighter;
     App& app = fighter.theatre.app;
-    app.Provide<Data>(ModeType::REMOTECLIENT);
-    app.Provide<MatchData>();
-    app.Provide<Config>();
-    app.Provide<PassGrids>(SHARE "/PassGrids.txt");
-    app.Provide<BattleData>(app);
     Mixer& mixer = app.Provide<Mixer>();
     app.Provide<Audio>(mixer, app.Get<AssetGroups>());
     fighter.object.Add<FootStep>();

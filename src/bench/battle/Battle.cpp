@@ -22,12 +22,12 @@ struct Walker : Component {
     Walker(Object& object, const Peer& peer) : Component(object), peer(peer) {}
 
     void Update() override {
-        auto& player = *object.Find<PlayerNetwork>();
+        auto& player = *object.Find<Player>();
         if (player.net.IsOwned() && peer.walks)
-            player.player.SkillMoveOrAttack(WayTo(Goal(player), player));
+            player.SkillMoveOrAttack(WayTo(Goal(player), player));
     }
 
-    glm::vec3 Goal(const PlayerNetwork& player) const {
+    glm::vec3 Goal(const Player& player) const {
         const Level& level = *player.scene.level;
         if (level.door && level.door->willTransfer.Get())
             return level.door->transform.WorldPosition() - glm::vec3(0, 0, 0.5f);
@@ -35,7 +35,7 @@ struct Walker : Component {
         return level.starts.positionP1 + 2.0f * glm::vec3(std::sin(time), 0, std::cos(time));
     }
 
-    static glm::vec3 WayTo(glm::vec3 goal, const PlayerNetwork& player) {
+    static glm::vec3 WayTo(glm::vec3 goal, const Player& player) {
         const glm::vec3 place = player.transform.position;
         for (const glm::vec3& corner : player.scene.level->ground.Path(place, goal)) {
             const glm::vec3 way = (corner - place) * glm::vec3(1, 0, 1);
@@ -56,7 +56,7 @@ struct Slayer : Component {
             app.loop.Delay(*this, 1, [this] {
                 if (!peer.endsFights) return;
                 for (const Ref<Character>& enemy : app.Get<BattleScene>().listEnemy)
-                    if (enemy) enemy->object.Find<CharacterNetwork>()->hpState.Set({0});
+                    if (enemy) enemy->Take(enemy->hpState.Get().hp, 0);
             });
         });
     }
@@ -94,7 +94,7 @@ void Peer::Enter(BattleAccess access) {
 std::string Peer::Picture() const {
     std::string picture;
     const BattleScene& scene = app.Get<BattleScene>();
-    for (const PlayerNetwork* player : {scene.P1, scene.P2}) {
+    for (const Player* player : {scene.P1, scene.P2}) {
         if (!player) continue;
         const TransformNetworkData& place = player->transformState.Get();
         picture += std::to_string(player->userIdCS.Get()) + " of " +

@@ -7,7 +7,7 @@
 #include "engine/core/App.h"
 #include "engine/net/NetSession.h"
 #include "engine/sim/SimNetwork.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
@@ -22,7 +22,7 @@ struct Peer {
     Peer(ModeType mode, std::int32_t userId, TeamPlayMode play = TeamPlayMode::PVE);
     void Enter(BattleAccess access);
 
-    PlayerNetwork* Me() const { return app.Get<BattleScene>().Me(); }
+    Player* Me() const { return app.Get<BattleScene>().Me(); }
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
     std::string Picture() const;  // every player with its values
 

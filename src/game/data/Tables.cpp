@@ -175,6 +175,8 @@ const GemMeta* Tables::FindGem(int id) const { return all->gems.Find(id); }
 
 const MonsterData& Tables::GetMonster(int id) const { return all->monsters.Get(id); }
 
+const std::vector<MonsterData>& Tables::GetMonsters() const { return all->monsters.rows; }
+
 std::vector<const MonsterData*> Tables::GetMonstersByMap(int map) const {
     std::vector<const MonsterData*> found;
     for (const MonsterData& row : all->monsters.rows)

@@ -1,8 +1,10 @@
 #include "game/battle/enemies/Enemy.h"
 
-#include "engine/core/App.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/DropLoot.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -11,12 +13,30 @@ Enemy::Enemy(Object& object)
     agent.pushable = !isBoss;
 }
 
+void Enemy::OnSpawn() {
+    scene.listEnemy.push_back(*this);
+    if (session.IsServer())
+        SetServerTransform();
+    else
+        JumpToTransform();
+    Character::OnSpawn();
+    hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {
+        if (now.hp == 0) Fall();
+    });
+}
+
+// Two or three coins for each player, the same on all peers.
+void Enemy::Fall() {
+    if (scene.level->door) scene.level->door->Check();
+    if (!isBoss && enemyID != miniFox)
+        DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);
+}
+
 void Enemy::InitAttribute() {
-    const float bodyRadius = attribute.original.bodyRadius;
     const auto& tables = app.Get<Tables>();
-    const BattleData& battle = app.Get<BattleData>();
+    const BattleData& battle = scene.data;
     const auto& data = app.Get<Data>();
-    const bool hasQuitFriend = app.Get<BattleScene>().hasQuitFriend.Get();
+    const bool hasQuitFriend = scene.hasQuitFriend.Get();
     if (enemyID == playerBoss) {
         const StructUser* user = battle.GetPlayerBoss();
         const BossAgainst players = data.IsHostOrHostStory() ? BossAgainst::One
@@ -40,5 +60,4 @@ void Enemy::InitAttribute() {
                               .attackSpeed = 1,
                               .speed = row.speed};
     }
-    attribute.original.bodyRadius = bodyRadius;
 }

@@ -6,9 +6,14 @@
 class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
-
-    void InitAttribute() override;
+    void OnSpawn() override;
 
     const int enemyID;
     const bool isBoss;
+
+protected:
+    void InitAttribute() override;
+
+private:
+    void Fall();
 };

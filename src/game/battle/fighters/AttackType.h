@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-
 #include "engine/records/Enum.h"
 
 // What kind of blow a hit is. The player boss strikes as players do: its kinds are theirs plus 100.
@@ -13,26 +11,53 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
      ENEMYRANGETHUNDER, ENEMYRANGEDEVIL1, ENEMYRANGEDEVIL2, ENEMYRANGEDEVIL3, ENEMYHANNYA,
      ENEMYBLACKHOLE, ENEMYPETLINNEA = 126, ENEMYDARKKNIGHTSLASH)
 
-// The sets of kinds by which a hit is judged.
-inline bool IsOneOf(AttackType type, std::initializer_list<int> kinds) {
-    return std::ranges::count(kinds, static_cast<int>(type)) > 0;
+// What it means for a hit to be of a kind.
+struct AttackTraits {
+    bool summon = false, pet = false;  // came by themselves: neither earns its owner rage
+    bool piercing = false;             // no protection helps
+    bool ignoresDefence = false;
+    bool blade = false, staff = false;
+    bool normal = false, critical = false;
+};
+
+struct AttackRow {
+    AttackType type{};
+    AttackTraits traits;
+};
+constexpr AttackRow attacks[] = {
+    {AttackType::NORMAL, {.blade = true, .normal = true}},
+    {AttackType::CRITICAL, {.blade = true, .critical = true}},
+    {AttackType::TYRFING, {.summon = true}},
+    {AttackType::THUNDER, {.summon = true}},
+    {AttackType::THUNDERDUAL, {.blade = true}},
+    {AttackType::DEVIL1, {.blade = true}},
+    {AttackType::DEVIL2, {.blade = true}},
+    {AttackType::DEVIL3, {.blade = true}},
+    {AttackType::PETDRAGON, {.pet = true}},
+    {AttackType::PETDEATH, {.pet = true}},
+    {AttackType::MOUNTEGG, {.summon = true}},
+    {AttackType::PETSICKLE, {.pet = true}},
+    {AttackType::RANGE, {.staff = true, .normal = true}},
+    {AttackType::RANGECRITICAL, {.staff = true, .critical = true}},
+    {AttackType::RANGETHUNDER, {.summon = true, .staff = true}},
+    {AttackType::RANGEDEVIL1, {.staff = true}},
+    {AttackType::RANGEDEVIL2, {.staff = true}},
+    {AttackType::RANGEDEVIL3, {.staff = true}},
+    {AttackType::HANNYA, {.summon = true}},
+    {AttackType::BLACKHOLE, {.summon = true, .critical = true}},
+    {AttackType::TRUEUNICORN, {.pet = true, .piercing = true, .ignoresDefence = true}},
+    {AttackType::FIREWORK, {.summon = true}},
+    {AttackType::MAX, {.summon = true, .piercing = true}},
+    {AttackType::PETLINNEA, {.pet = true}},
+    {AttackType::DARKKNIGHTSLASH, {.summon = true}},
+    {AttackType::TRUESUNLIGHT, {.summon = true, .piercing = true, .ignoresDefence = true}},
+    {AttackType::PETZERO, {.pet = true}},
+};
+
+// The player boss's are those of the same blow of a player.
+constexpr AttackTraits TraitsOf(AttackType type) {
+    const int ofPlayer = static_cast<int>(type) % 100;
+    for (const AttackRow& row : attacks)
+        if (static_cast<int>(row.type) == ofPlayer) return row.traits;
+    return {};
 }
-// Neither earns its owner rage.
-inline bool IsSummonType(AttackType type) {
-    return IsOneOf(type, {3, 4, 11, 15, 19, 20, 24, 25, 27, 28, 103, 104, 111, 115, 119, 120, 127});
-}
-inline bool IsPetType(AttackType type) {
-    return IsOneOf(type, {9, 10, 12, 21, 26, 29, 109, 110, 112, 126});
-}
-inline bool IsPiercingType(AttackType type) {
-    return IsOneOf(type, {21, 25, 28});
-}  // no protection helps
-inline bool IsTrueType(AttackType type) { return IsOneOf(type, {21, 28}); }  // no defence counts
-inline bool IsHitType(AttackType type) {                                     // a blade
-    return IsOneOf(type, {1, 2, 5, 6, 7, 8, 101, 102, 105, 106, 107, 108});
-}
-inline bool IsStaffType(AttackType type) {
-    return IsOneOf(type, {13, 14, 15, 16, 17, 18, 113, 114, 115, 116, 117, 118});
-}
-inline bool IsNormalType(AttackType type) { return IsOneOf(type, {1, 13, 101, 113}); }
-inline bool IsCriticalType(AttackType type) { return IsOneOf(type, {2, 14, 20, 102, 114, 120}); }

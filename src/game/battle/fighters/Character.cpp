@@ -1,13 +1,14 @@
 #include "game/battle/fighters/Character.h"
 
-#include "engine/core/App.h"
+#include "engine/core/Rounding.h"
+#include "game/battle/run/BattleScene.h"
 
 // The speed at which a player's steps look right; other fighters have one of their own.
 static constexpr float playerStepSpeed = 5.5f;
 
 Character::Character(Object& object)
-    : Component(object),
-      transform(*object.Find<Transform>()),
+    : BaseNetwork(object),
+      scene(app.Get<BattleScene>()),
       agent(object.Add<NavAgent>()),
       anim(*this) {
     if (const auto* animator = object.Find<Animator>()) {
@@ -19,22 +20,80 @@ Character::Character(Object& object)
     mount.Watch(*this, [this](MountType type) { anim.Mount(static_cast<int>(type)); });
 }
 
+void Character::OnSpawn() {
+    const float bodyRadius = attribute.original.bodyRadius;
+    InitAttribute();
+    attribute.original.bodyRadius = bodyRadius;
+    if (session.IsServer()) {
+        bonuses.changed.Listen(*this, [this] { RefreshAttribute(); });
+        RefreshAttribute();
+        if (hpState.Get().hp < 0) hpState.Set({attribute.final.hpMax});
+    } else {
+        attributeState.Watch(*this,
+                             [this](const Attribute::Final& now) { attribute.Download(now); });
+    }
+    if (IsDead()) ShowDeath(true);
+    hpState.changed.Listen(*this, [this](const HPNetworkData& before, const HPNetworkData& now) {
+        if ((before.hp == 0) != (now.hp == 0)) ShowDeath(now.hp == 0);
+    });
+}
+
 void Character::Update() {
-    const double now = app.loop.clock.time, passed = app.loop.clock.Delta();
-    if (turnEnds == 0 || passed == 0) return;
-    const float way = std::remainder(yawGoal - transform.Yaw(), 360.0f);
-    const double left = turnEnds - now + passed;
-    transform.SetYaw(transform.Yaw() + way * static_cast<float>(std::min(1.0, passed / left)));
-    if (now >= turnEnds) turnEnds = 0;
+    if (session.IsServer()) bonuses.Expire(app.loop.clock.time);
+    Turn();
+    if (!net.IsOwned())
+        DownloadTransform();
+    else if (session.IsTick())
+        SetServerTransform();
 }
 
 float Character::BodyRadius() const { return attribute.final.bodyRadius * transform.scale.x; }
+
+void Character::Take(std::int32_t count, NetId from) {
+    hpState.Set({std::max(hpState.Get().hp - count, 0), from});
+}
+
+void Character::Heal(std::int32_t count, NetId from) {
+    hpState.Set({std::min(hpState.Get().hp + count, attribute.final.hpMax), from});
+}
+
+// Health keeps its share of the maximum.
+void Character::RefreshAttribute() {
+    const std::int32_t before = attribute.final.hpMax, hp = hpState.Get().hp;
+    attribute.Refresh(bonuses.Sum());
+    attributeState.Set(attribute.final);
+    const std::int32_t now = attribute.final.hpMax;
+    if (before < 1 || before == now || hp < 1) return;
+    const float share = static_cast<float>(hp) / static_cast<float>(before);
+    hpState.Set({std::max(Rounded(share * static_cast<float>(now)), 1)});
+}
+
+void Character::ApplyAttribute() {
+    const float speed = attribute.final.speed, own = attribute.original.speed;
+    agent.speed = speed;
+    if (own != 0) anim.SpeedMultiplier(speed / (IsPlayer() ? playerStepSpeed : own));
+    if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
+}
+
+void Character::ShowDeath(bool isDead) {
+    anim.Death(isDead);
+    if (IsPlayer()) Freeze(ControlLoss::Death, isDead);
+}
 
 void Character::LookAt(glm::vec3 point, double seconds) {
     const glm::vec3 way = point - transform.WorldPosition();
     if (way.x == 0 && way.z == 0) return;
     yawGoal = glm::degrees(std::atan2(way.x, way.z));
     turnEnds = app.loop.clock.time + seconds;
+}
+
+void Character::Turn() {
+    const double now = app.loop.clock.time, passed = app.loop.clock.Delta();
+    if (turnEnds == 0 || passed == 0) return;
+    const float way = std::remainder(yawGoal - transform.Yaw(), 360.0f);
+    const double left = turnEnds - now + passed;
+    transform.SetYaw(transform.Yaw() + way * static_cast<float>(std::min(1.0, passed / left)));
+    if (now >= turnEnds) turnEnds = 0;
 }
 
 static void SetBit(unsigned& bits, ControlLoss why, bool on) {
@@ -48,12 +107,6 @@ void Character::Freeze(ControlLoss why, bool isFrozen) {
     LoseControl(why, isFrozen);
     SetBit(freezes, why, isFrozen);
     if (isFrozen) Walk(false);
-    anim.Speed(freezes != 0 || isDead ? 0 : 1);
-}
-
-void Character::ApplyAttribute() {
-    const float speed = attribute.final.speed, own = attribute.original.speed;
-    agent.speed = speed;
-    if (own != 0) anim.SpeedMultiplier(speed / (IsPlayer() ? playerStepSpeed : own));
-    if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
+    agent.frozen = freezes != 0;
+    anim.Speed(freezes != 0 || IsDead() ? 0 : 1);
 }

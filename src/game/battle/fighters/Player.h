@@ -1,32 +1,75 @@
 #pragma once
+#include "engine/net/NetCall.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/SlotType.h"
 #include "game/data/StructUser.h"
 
+class TransferNet;
+
 // What a player does, as its peers tell each other.
 ENUM(PlayerActionTypeClient, MOVE, STOPMOVE, ATTACK, ATTACKCOMPLETE)
+
+// What a player who drops out gets back.
+struct BattleUserState {
+    TransformNetworkData transformState;
+    HPNetworkData hpState;
+    MPNetworkData mpState;
+    Bonuses::All bonuses;
+    TreasuresNetworkData treasuresState;
+    NpcTreasuresStateNetworkData npcTreasuresState;
+    MerchantStateNetworkData merchantState;
+    std::int32_t indexPass = 0;  // the room where it stood
+};
 
 // The fighter of a user. The owner's client moves it; all other peers follow.
 class Player final : public Character {
 public:
     explicit Player(Object& object);
+    void OnSpawn() override;
+    void OnDespawn() override;
+    void Update() override;
 
-    // These two are known before it spawns.
+    NetVariable<std::int32_t> userIdCS{*this, -1};  // whose it is; set before it is spawned
     SlotType slot{};
     std::shared_ptr<const StructUser> userData;
-    void InitAttribute() override;
 
     // On the owner's client, each frame: where the stick points, in x and z; zero at rest.
     void SkillMoveOrAttack(glm::vec3 stick);
 
     // Picks the target of its next attack, and notes the nearest enemy, whom the screen points at.
-    std::uint64_t FoundEnemy();
-    std::uint64_t enemyNearest = 0;
+    NetId FoundEnemy();
+    NetId enemyNearest = 0;
 
     // What the owner's client has it do; the network tells the others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
 
+    // Puts it where the network has it in the current room, or else at its start there.
+    void EndSetPosition();
+
+    // On the server: as it leaves, and before the next one of its user spawns.
+    BattleUserState DumpUserState() const;
+    void RestoreUserState(const BattleUserState& state);
+
+    // What it has found in this run. The server changes these; its treasures are then to be sent.
+    void GainCoins(std::int32_t count);
+    TreasuresNetworkData treasures;
+    NpcTreasuresStateNetworkData npcTreasures;
+    MerchantStateNetworkData merchantGoods;
+    ClientCall<TreasuresNetworkData> TreasuresClientRpc{*this, &Player::TakeTreasures};
+
+    TransferNet& transferNet;
+
+protected:
+    void InitAttribute() override;
+    bool TakesTransform() const override;
+
 private:
     void TakeFeatures();
     void FinalAction(PlayerActionTypeClient action);
+    void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }
+    void TakeTreasures(TreasuresNetworkData found) { treasures = std::move(found); }
+
+    // What its owner has it do, for the others.
+    NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};
+    ServerCall<PlayerActionTypeClient> ActionServerRpc{*this, &Player::TakeAction};
 };

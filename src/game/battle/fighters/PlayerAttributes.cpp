@@ -132,25 +132,24 @@ static std::string TwoDecimals(float value) {
     return {digits, static_cast<std::size_t>(std::snprintf(digits, sizeof digits, "%.2f", value))};
 }
 
-std::string AttributeSheet(const Attribute::Final& of) {
+std::string AttributeSheet(const Attribute::Final& of, std::int32_t hp) {
     const auto line = [](int icon, const char* name, const std::string& value) {
         return AttributeIcon(icon) + name + "：" + value;
     };
     const auto percent = [](float share) { return PercentToDisplay(share * 100); };
     const auto hundredfold = [](float value) { return std::to_string(Rounded(value * 100)); };
-    std::string sheet =
-        line(1, "生命", std::to_string(of.hpCurrent) + "/" + std::to_string(of.hpMax)) + "\n" +
-        line(2, "攻击", std::to_string(of.attack)) + "\n" +
-        line(4, "防御",
-             std::to_string(of.defense - 100) + "（少承伤 " +
-                 std::to_string(DamageReduction(of.defense)) + "%）") +
-        "\n" + line(5, "攻速", AttackSpeedToDisplay(of.attackSpeed)) + "\n" +
-        line(6, "暴率", percent(of.critical)) + "\n" +
-        line(7, "暴伤", FloatToDisplay(of.criticalEffect * 100 + 100) + "%") + "\n" +
-        line(8, "移速", hundredfold(of.speed)) + "\n" +
-        line(9, "攻距", hundredfold(of.attackRange)) + "\n" +
-        line(2, "宠物攻击", percent(of.petAttackMultiplier)) + "\n" +
-        line(5, "宠物攻速", TwoDecimals(of.petAttackSpeed));
+    std::string sheet = line(1, "生命", std::to_string(hp) + "/" + std::to_string(of.hpMax)) +
+                        "\n" + line(2, "攻击", std::to_string(of.attack)) + "\n" +
+                        line(4, "防御",
+                             std::to_string(of.defense - 100) + "（少承伤 " +
+                                 std::to_string(DamageReduction(of.defense)) + "%）") +
+                        "\n" + line(5, "攻速", AttackSpeedToDisplay(of.attackSpeed)) + "\n" +
+                        line(6, "暴率", percent(of.critical)) + "\n" +
+                        line(7, "暴伤", FloatToDisplay(of.criticalEffect * 100 + 100) + "%") +
+                        "\n" + line(8, "移速", hundredfold(of.speed)) + "\n" +
+                        line(9, "攻距", hundredfold(of.attackRange)) + "\n" +
+                        line(2, "宠物攻击", percent(of.petAttackMultiplier)) + "\n" +
+                        line(5, "宠物攻速", TwoDecimals(of.petAttackSpeed));
     if (of.weapon > 100) sheet += "\n" + line(3, "伤害加成", PercentToDisplay(of.weapon - 100));
     return sheet;
 }

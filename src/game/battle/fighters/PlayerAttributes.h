@@ -28,4 +28,4 @@ Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUs
 void MakeDuelist(Attribute::Original& attribute);  // in the snowball duel all are alike
 
 // The list of a player's attributes as text with icons.
-std::string AttributeSheet(const Attribute::Final& attribute);
+std::string AttributeSheet(const Attribute::Final& attribute, std::int32_t hp);

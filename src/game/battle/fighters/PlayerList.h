@@ -1,18 +1,18 @@
 #pragma once
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 
 // The players of a battle, in the order in which they came. `action` takes a Player&.
 
 template <class Action>
 void EachIncludeDead(const BattleScene& scene, Action action) {
-    for (std::size_t i = 0; i < scene.listPlayer.size(); ++i) action(scene.listPlayer[i]->player);
+    for (std::size_t i = 0; i < scene.listPlayer.size(); ++i) action(*scene.listPlayer[i]);
 }
 
 template <class Action>
 void EachLive(const BattleScene& scene, Action action) {
     EachIncludeDead(scene, [&](Player& player) {
-        if (!player.isDead) action(player);
+        if (!player.IsDead()) action(player);
     });
 }
 

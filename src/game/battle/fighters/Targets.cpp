@@ -21,8 +21,8 @@ public:
 
     void Consider(const Character& candidate) {
         const float distance = glm::length(WayBetween(searcher.transform, candidate.transform));
-        if (searcher.isDead || distance >= limit + candidate.agent.radius) return;
-        found = candidate.netId;
+        if (searcher.IsDead() || distance >= limit + candidate.agent.radius) return;
+        found = candidate.net.Id();
         limit = distance;
     }
 
@@ -38,7 +38,7 @@ private:
 std::uint64_t FoundEnemy(const Character& player, float minDistance) {
     NearestSearch search(player, minDistance);
     for (const Ref<Character>& enemy : player.app.Get<BattleScene>().listEnemy)
-        if (enemy && !enemy->isDead) search.Consider(*enemy);
+        if (enemy && !enemy->IsDead()) search.Consider(*enemy);
     return search.found;
 }
 
@@ -51,11 +51,11 @@ std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance) {
 std::uint64_t FoundPlayerFarthest(const Character& enemy) {
     std::uint64_t found = 0;
     float farthest = 0;
-    if (enemy.isDead) return 0;
+    if (enemy.IsDead()) return 0;
     EachLive(enemy.app.Get<BattleScene>(), [&](const Player& player) {
         const float distance = glm::length(WayBetween(enemy.transform, player.transform));
         if (distance <= farthest) return;
-        found = player.netId;
+        found = player.net.Id();
         farthest = distance;
     });
     return found;

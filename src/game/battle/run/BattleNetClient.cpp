@@ -1,7 +1,7 @@
 #include "game/battle/run/BattleNetClient.h"
 
 #include "engine/net/ReliableTransport.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleScene.h"
@@ -136,9 +136,9 @@ void BattleNetClient::Quit() {
 }
 
 void BattleNetClient::OnOtherPlayerQuit() {
-    const PlayerNetwork* me = scene.Me();
+    const Player* me = scene.Me();
     if (!me) return;
-    if (me->character.isDead) return scene.GetResult();
+    if (me->IsDead()) return scene.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/net/NetSession.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/RunEnd.h"
 
@@ -26,7 +26,7 @@ public:
     void Update() override;
 
     // What the players' parts report.
-    void Remember(const PlayerNetwork& player);  // as it despawns
+    void Remember(const Player& player);  // as it despawns
     void ForceQuit(ClientId client);
     void TransferStart();  // one more is at the door
     void PlayerReady();    // one more is in the room
@@ -55,7 +55,7 @@ private:
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsGone(const BattleUser& user) const;
     NoticeNetworkData Notice() const;
-    PlayerNetwork* PlayerOf(const BattleUser& user) const;
+    Player* PlayerOf(const BattleUser& user) const;
     template <class Test>
     bool AllPlayers(Test test) const;  // of those who are not gone
 

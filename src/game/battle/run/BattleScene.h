@@ -14,7 +14,7 @@
 class BattleData;
 class Character;
 class Level;
-class PlayerNetwork;
+class Player;
 
 // How a peer meets the others of its battle.
 struct BattleAccess {
@@ -47,12 +47,12 @@ public:
 
     // Players come in as they spawn. `Me` is this peer's own: none on a dedicated server, nor while
     // a link is lost.
-    void Enter(PlayerNetwork& player);
-    void Leave(PlayerNetwork& player);
-    PlayerNetwork* Me() const;
-    PlayerNetwork* Friend() const;
-    PlayerNetwork *P1 = nullptr, *P2 = nullptr;
-    std::vector<PlayerNetwork*> listPlayer;  // as they came
+    void Enter(Player& player);
+    void Leave(Player& player);
+    Player* Me() const;
+    Player* Friend() const;
+    Player *P1 = nullptr, *P2 = nullptr;
+    std::vector<Player*> listPlayer;  // as they came
     std::vector<Ref<Character>> listEnemy;
     bool HasLiveEnemy() const;
     RunEnd EndOfRun() const;  // for who leaves now

@@ -1,6 +1,6 @@
 #include "game/battle/run/TransferNet.h"
 
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -9,7 +9,7 @@
 
 static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
 
-TransferNet::TransferNet(Object& object, PlayerNetwork& player) : NetPart(object), player(player) {
+TransferNet::TransferNet(Object& object, Player& player) : NetPart(object), player(player) {
     isAtDoor.changed.Listen(*this, [this](bool, bool now) {
         if (!net.IsOwned()) isGolden.Set(now);
     });
@@ -17,8 +17,8 @@ TransferNet::TransferNet(Object& object, PlayerNetwork& player) : NetPart(object
 
 void TransferNet::CheckTransferClient() {
     const Door* door = player.scene.level->door;
-    if (player.character.isDead || !door || !door->willTransfer.Get()) return;
-    const bool isInside = door->Reaches(player.character);
+    if (player.IsDead() || !door || !door->willTransfer.Get()) return;
+    const bool isInside = door->Reaches(player);
     if (isInside == isGolden.Get()) return;
     isGolden.Set(isInside);
     if (!player.scene.data.IsInLastPass())
@@ -29,8 +29,8 @@ void TransferNet::CheckTransferClient() {
 }
 
 void TransferNet::EndBattle() {
-    const PlayerNetwork* companion = player.scene.Friend();
-    if (companion && companion->character.isDead)
+    const Player* companion = player.scene.Friend();
+    if (companion && companion->IsDead())
         player.scene.told.Emit("先去救救同伴！");
     else
         player.scene.GetResult();
@@ -42,20 +42,18 @@ Task<> TransferNet::Transfer() {
     BattleScene& scene = player.scene;
     scene.readyToBattle = false;
     if (Door* door = scene.level->door) door->willTransfer.Set(false);
-    player.player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-    for (PlayerNetwork* each : scene.listPlayer)
-        each->character.LoseControl(ControlLoss::Transfer, true);
+    player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    for (Player* each : scene.listPlayer) each->LoseControl(ControlLoss::Transfer, true);
     isGolden.Set(false);
     leaves.Emit();
     co_await Seconds(app.loop, showSeconds);
 
     scene.BuildPass();
-    for (PlayerNetwork* each : scene.listPlayer) each->EndSetPosition();
+    for (Player* each : scene.listPlayer) each->EndSetPosition();
     arrives.Emit();
     co_await Seconds(app.loop, showSeconds);
 
-    for (PlayerNetwork* each : scene.listPlayer)
-        each->character.LoseControl(ControlLoss::Transfer, false);
+    for (Player* each : scene.listPlayer) each->LoseControl(ControlLoss::Transfer, false);
     MeReady();
 }
 

@@ -4,7 +4,7 @@
 #include "engine/net/NetVariable.h"
 #include "engine/records/Enum.h"
 
-class PlayerNetwork;
+class Player;
 
 // What a client says of its player: it has stepped into the open door, or out again; it stands in
 // the room.
@@ -15,7 +15,7 @@ ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 // begins.
 class TransferNet final : public NetPart {
 public:
-    TransferNet(Object& object, PlayerNetwork& player);
+    TransferNet(Object& object, Player& player);
 
     // Of the owner's client.
     void CheckTransferClient();    // every fifth frame
@@ -36,5 +36,5 @@ private:
 
     ServerCall<TransferState, std::int32_t> TransferServerRpc{*this, &TransferNet::TakeTransfer};
 
-    PlayerNetwork& player;
+    Player& player;
 };

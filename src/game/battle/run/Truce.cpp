@@ -8,7 +8,7 @@ static constexpr double seconds = 3;
 
 static void GiveUp(const BattleScene& scene) {
     for (const Ref<Character>& enemy : scene.listEnemy)
-        if (enemy) enemy->object.Find<CharacterNetwork>()->hpState.Set({0});
+        if (enemy) enemy->Take(enemy->hpState.Get().hp, 0);
 }
 
 void Truce::Start() {

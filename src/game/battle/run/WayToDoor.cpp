@@ -1,6 +1,6 @@
 #include "game/battle/run/WayToDoor.h"
 
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
@@ -9,7 +9,7 @@ static constexpr float cornerReached = 0.2f;
 static constexpr glm::vec3 behindDoor(0, 0, 0.5f);
 
 glm::vec3 WayToDoor(const BattleScene& scene) {
-    const PlayerNetwork* me = scene.Me();
+    const Player* me = scene.Me();
     const Door* door = scene.level->door;
     if (!me || !door || !door->willTransfer.Get()) return {};
     const glm::vec3 place = me->transform.WorldPosition();

@@ -17,7 +17,7 @@ void Dust::Update() {
     if (running && passed > 0) running->moment.velocity = (place - before) / passed;
     before = place;
 
-    const bool isWalking = player.anim.IsWalking() && !player.isDead;
+    const bool isWalking = player.anim.IsWalking() && !player.IsDead();
     if (isWalking == bool(running)) return;
     if (isWalking) {
         running = PlayEffect(object, trail, {});

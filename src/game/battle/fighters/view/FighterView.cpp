@@ -4,7 +4,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/enemies/Enemy.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DeathLook.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
@@ -23,13 +23,13 @@ static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 
 void FighterView::Start() {
     size = object.Find<Transform>()->scale.x;
-    auto* player = object.Find<PlayerNetwork>();
+    auto* player = object.Find<Player>();
     if (player)
         ShowPlayer(*player);
     else
         ShowEnemy();
     object.Add<DeathLook>();
-    object.Find<CharacterNetwork>()->hpState.Watch(
+    object.Find<Character>()->hpState.Watch(
         *this, [this](const HPNetworkData& now) { ShowHealth(now.hp); });
 }
 
@@ -46,18 +46,17 @@ void FighterView::ShowEnemy() {
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
 }
 
-void FighterView::ShowPlayer(PlayerNetwork& player) {
+void FighterView::ShowPlayer(Player& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
-    dressed.Dress(*player.player.userData);
+    dressed.Dress(*player.userData);
     dressed.figure.showsThrough = true;
-    player.player.anim.draws.Listen(*this,
-                                    [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
-    player.player.anim.sheathes.Listen(
-        *this, [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
+    player.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
+    player.anim.sheathes.Listen(*this,
+                                [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
     object.Add<FootStep>();
     object.Add<Dust>();
-    AddSlash(player.player);
-    player.player.mount.Watch(*this, [this](MountType type) { Ride(type); });
+    AddSlash(player);
+    player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.transferNet.isGolden.Watch(*this, [&dressed](bool isGolden) {
         dressed.figure.flash = isGolden ? golden : glm::vec4(0);
     });
@@ -94,9 +93,9 @@ void FighterView::Ride(MountType type) {
         slash->object.Find<Transform>()->position.y = mount ? bladeHeightRiding : bladeHeight;
 }
 
-void FighterView::FollowByCamera(PlayerNetwork& player) {
+void FighterView::FollowByCamera(Player& player) {
     auto& camera = app.Get<CameraManager>();
-    (player.net.IsOwned() ? camera.me : camera.companion) = player.player;
+    (player.net.IsOwned() ? camera.me : camera.companion) = player;
     camera.LookAtPlayer();
     if (!player.net.IsOwned()) return;
     camera.DirectFollow();
@@ -104,9 +103,9 @@ void FighterView::FollowByCamera(PlayerNetwork& player) {
 }
 
 // The owner's word moves all players. One sound is enough for both.
-void FighterView::WatchTransfers(PlayerNetwork& player) {
+void FighterView::WatchTransfers(Player& player) {
     const auto all = [this](void (FighterView::*action)()) {
-        for (PlayerNetwork* each : app.Get<BattleScene>().listPlayer)
+        for (Player* each : app.Get<BattleScene>().listPlayer)
             (each->object.Find<FighterView>()->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };

@@ -4,7 +4,7 @@
 
 class DeathLook;
 class Player;
-class PlayerNetwork;
+class Player;
 
 // What is seen of a fighter, and how players leave a room and arrive in the next.
 class FighterView final : public Component {
@@ -14,11 +14,11 @@ public:
 
 private:
     void ShowEnemy();
-    void ShowPlayer(PlayerNetwork& player);
+    void ShowPlayer(Player& player);
     void AddSlash(const Player& player);
     void Ride(MountType type);
-    void FollowByCamera(PlayerNetwork& player);
-    void WatchTransfers(PlayerNetwork& player);
+    void FollowByCamera(Player& player);
+    void WatchTransfers(Player& player);
     void ShowHealth(int hp);
 
     void Leave();

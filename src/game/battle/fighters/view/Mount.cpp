@@ -29,7 +29,7 @@ Mount::Mount(Object& object, Character& owner, MountType type)
       transform(*object.Find<Transform>()),
       size(transform.scale.x) {
     figure.showsThrough = owner.IsPlayer();
-    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.netId, true);
+    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.net.Id(), true);
 }
 
 Mount::~Mount() {
@@ -39,7 +39,7 @@ Mount::~Mount() {
 void Mount::Update() {
     animator.Set("isWalking", owner.anim.IsWalking());
     animator.Set("multiSpeed", owner.anim.SpeedMultiplier());
-    animator.speed = owner.InLoseControlState() && owner.isDead ? 0 : 1;
+    animator.speed = owner.InLoseControlState() && owner.IsDead() ? 0 : 1;
 }
 
 void Mount::LateUpdate() {
@@ -51,5 +51,5 @@ void Mount::Visible(bool isVisible) {
     app.loop.Stop(growing);
     growing = Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
                             [this](float now) { transform.scale = glm::vec3(now); });
-    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.netId, isVisible);
+    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.net.Id(), isVisible);
 }

@@ -121,6 +121,10 @@ void WeaponCharacter::Show(WeaponShowType shown) {
     Grow(weaponRpg->object, shown == ONLYRPG);
 }
 
+static bool IsOneOf(AttackType type, std::initializer_list<int> kinds) {
+    return std::ranges::count(kinds, static_cast<int>(type)) > 0;
+}
+
 void WeaponCharacter::ShowFor(AttackType type) {
     using enum WeaponShowType;
     if (IsOneOf(type, {1, 6, 7, 13, 15, 16, 17, 22})) Show(ONLYMAINWEAPON);

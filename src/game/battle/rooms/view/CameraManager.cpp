@@ -26,9 +26,9 @@ void CameraManager::SetOffset() {
 
 void CameraManager::LookAtPlayer() {
     const Ref<Character> before = player;
-    if (me && !me->isDead)
+    if (me && !me->IsDead())
         player = me;
-    else if (companion && !companion->isDead)
+    else if (companion && !companion->IsDead())
         player = companion;
     if (before && player.Get() != before.Get()) glidesUntil = app.loop.clock.time + 1;
 }

@@ -1,7 +1,6 @@
 #include "game/battle/run/view/BattleStatus.h"
 
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/PlayerNetwork.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/SettingsBattle.h"
 #include "game/data/RichText.h"
@@ -53,10 +52,10 @@ void BattleStatus::Start() {
 }
 
 void BattleStatus::Update() {
-    const PlayerNetwork* me = scene.Me();
+    const Player* me = scene.Me();
     if (!me) return;
     const TerrainType type = scene.data.GetCurrentPassType();
-    const Numbers now{int(me->treasures.treasureList.size()), me->player.attribute.final.coin,
+    const Numbers now{int(me->treasures.treasureList.size()), me->attribute.final.coin,
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
     if (shown != now) UpdateNumber(now);
     shown = now;

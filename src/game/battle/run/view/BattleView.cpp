@@ -5,7 +5,7 @@
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/FighterView.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
@@ -101,7 +101,7 @@ void BattleView::ShowCoin(Object& coin) {
 
 void BattleView::Walk(glm::vec3 stick) {
     if (isLed && stick == glm::vec3(0)) stick = WayToDoor(battle);
-    if (PlayerNetwork* me = battle.Me()) me->player.SkillMoveOrAttack(stick);
+    if (Player* me = battle.Me()) me->SkillMoveOrAttack(stick);
 }
 
 // Its text changes each second while the player may still come back. The veil of an attempt takes

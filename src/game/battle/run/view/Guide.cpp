@@ -3,7 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Character.h"
-#include "game/battle/fighters/PlayerNetwork.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -35,9 +35,9 @@ std::optional<glm::vec3> Guide::Target() const {
         const Door* door = scene.level->door;
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }
-    const PlayerNetwork* me = scene.Me();
+    const Player* me = scene.Me();
     for (const Ref<Character>& enemy : scene.listEnemy)
-        if (me && enemy && enemy->netId == me->player.enemyNearest)
+        if (me && enemy && enemy->net.Id() == me->enemyNearest)
             return enemy->transform.WorldPosition();
     return {};
 }
