@@ -12,7 +12,8 @@
 #include <ctime>
 #include <string>
 
-// All that the handler needs is made before: after a crash, not even memory can be asked for.
+// After a crash, not even memory can be asked for in the usual way. The library that reads the
+// symbols has its own, and reads them only then, as that takes a while.
 static backtrace_state* symbols = nullptr;
 static std::string path;
 
@@ -27,6 +28,8 @@ static int WritePlace(void* out, std::uintptr_t, const char* file, int line, con
 
 static void Report(int signal) {
     constexpr int longest = 1 << 20;  // a game that never starts must not fill the phone
+    constexpr int seconds = 10;       // then it ends without a report
+    alarm(seconds);
     int out = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     struct stat facts {};
     if (out >= 0 && fstat(out, &facts) == 0 && facts.st_size < longest) {
@@ -40,11 +43,6 @@ void ReportCrashes(const std::filesystem::path& file) {
     path = std::filesystem::absolute(file);
     if (symbols) return;
     symbols = backtrace_create_state(nullptr, false, IgnoreFault, nullptr);
-    // Reading the symbols takes a while and memory: better now than then.
-    backtrace_full(
-        symbols, 0, [](void*, std::uintptr_t, const char*, int, const char*) { return 0; },
-        IgnoreFault, nullptr);
-
     constexpr std::size_t stackSize = 1 << 18;  // of its own, as the crash may be a full stack
     static std::string stack(stackSize, 0);
     const stack_t place{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stackSize};
