@@ -1,5 +1,6 @@
 #include "engine/anim/Machine.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/core/Archive.h"
@@ -9,6 +10,11 @@ bool Condition::Holds(float now) const {
     if (compare == '<') return now < value;
     const bool isEqual = std::abs(now - value) < 1e-4f;
     return isEqual == (compare == '=');
+}
+
+const Area* Skill::Find(Area::Kind kind) const {
+    const auto found = std::ranges::find(areas, kind, &Area::kind);
+    return found == areas.end() ? nullptr : &*found;
 }
 
 template <class Named>

@@ -29,6 +29,14 @@ public:
             AddMuzzle(line);
         else if (word == "body")
             ReadBody(line);
+        else if (word == "takes")
+            AddTimes(line);
+        else if (word == "rests")
+            machine->restTime = line.Float();
+        else if (word == "flinches")
+            machine->flinches = true;
+        else if (word == "keepsHeading")
+            machine->keepsHeading = true;
         else
             throw ContentError("unknown word " + word);
         if (!line.Done()) throw ContentError("too many words after " + line.Next());
@@ -146,6 +154,49 @@ private:
             AddWay(words);
         }
         strikes = true;
+    }
+
+    // Several lines below one skill are several ways to use its clips.
+    void AddTimes(Words& line) {
+        if (!strikes) throw ContentError("only skills take their time");
+        Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
+        skill.preAttackTime = ReadLength(line);
+        skill.attackTime = ReadLength(line);
+        while (!line.Done()) AddTrait(skill, line);
+        machine->skills.push_back(skill);
+    }
+
+    static Area ReadArea(Area::Kind kind, Words& line) {
+        const float across = line.Float();
+        return {kind, line.Float(), across};
+    }
+
+    static void AddTrait(Skill& skill, Words& line) {
+        const std::string word = line.Next();
+        if (word == "reach")
+            skill.skillRange = line.Float();
+        else if (word == "goes")
+            skill.distance = line.Float();
+        else if (word == "circle")
+            skill.areas.push_back({Area::Circle, line.Float()});
+        else if (word == "box")
+            skill.areas.push_back(ReadArea(Area::Box, line));
+        else if (word == "fan")
+            skill.areas.push_back(ReadArea(Area::Fan, line));
+        else if (word == "touch")
+            skill.touch = ReadArea(Area::Box, line);
+        else if (word == "then")
+            skill.next = line.Next();
+        else if (word == "waits")
+            skill.maxInterval = static_cast<int>(line.Number());
+        else if (word == "first")
+            skill.isFirst = true;
+        else if (word == "follows")
+            skill.isChosen = false;
+        else if (word == "needsTarget")
+            skill.needsTarget = true;
+        else
+            throw ContentError("a skill knows no " + word);
     }
 
     void AddEvent(Words& line, bool isOfWindUp) {

@@ -1,5 +1,6 @@
 #include "game/battle/enemies/Enemy.h"
 
+#include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/rooms/Door.h"
@@ -9,8 +10,13 @@
 #include "game/battle/run/BattleScene.h"
 
 Enemy::Enemy(Object& object)
-    : Character(object), enemyID(std::atoi(object.name.c_str())), isBoss(IsBoss(enemyID)) {
+    : Character(object),
+      enemyID(std::atoi(object.name.c_str())),
+      isBoss(IsBoss(enemyID)),
+      brain(object.Add<Brain>(*this)) {
     agent.pushable = !isBoss;
+    object.Find<Animator>()->called.Listen(
+        *this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
 }
 
 void Enemy::OnSpawn() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/battle/enemies/Brain.h"
 #include "game/battle/fighters/Character.h"
 
 // Whoever stands in the players' way. The server or host moves it, and its object bears its id as
@@ -10,6 +11,7 @@ public:
 
     const int enemyID;
     const bool isBoss;
+    Brain& brain;
 
 protected:
     void InitAttribute() override;

@@ -1,0 +1,79 @@
+#pragma once
+#include "engine/net/NetCall.h"
+#include "engine/net/NetVariable.h"
+#include "engine/records/Enum.h"
+#include "engine/records/Record.h"
+#include "game/battle/enemies/SkillChoice.h"
+
+class Character;
+class Enemy;
+
+ENUM(SkillStates, WILLATTACK, ATTACKING, WALKORIDLE, INTERRUPT)
+
+// Where an enemy is carried by a dash or a leap, in seconds from when it is told.
+struct Course {
+    float x = 0, z = 0;
+    float after = 0, seconds = 0;
+    RECORD(Course, x, z, after, seconds)
+};
+
+// What an enemy does: it walks to the nearest player, winds up, strikes and rests. The server
+// decides all of it; the phases of an attack are timed by each peer for itself.
+class Brain final : public NetPart {
+public:
+    Brain(Object& object, Enemy& enemy);
+    void OnSpawn() override;
+    void Update() override;
+
+    // A blow stops what flinches from it until it has recovered. On each peer that shows the blow.
+    void Hurt(const Character& attacker);
+
+    // On the server.
+    bool Plan(std::string_view skill) { return choice.Plan(skill); }  // its next attack
+    // For who looks in: "walk", "rest", "windup Dash", "strike Dash", "hurt" or "stone".
+    std::string Doing() const;
+
+    SkillStates State() const { return state; }
+    const Skill* Current() const;  // the attack that it is in, or was in last
+    float Seconds(float atSpeedOne) const;
+    Character* Target() const;
+
+    // Towards its target, as far as the skill and the ground allow.
+    std::optional<glm::vec3> Goal(float distance) const;
+    void Go(const Course& course);  // on the server, which tells the others
+
+private:
+    bool MayAct() const;
+    void Decide();
+    void Follow(const Character* target);
+    void Attack();
+    void Rest();
+
+    void WindUp(std::int32_t index, NetId target);
+    void Strike();
+    void EndPhase();
+    void Complete();
+    void BreakOff(double until);
+    void ShowPhase(bool isWindingUp, bool isStriking);
+
+    void Set(Course course);
+    void Move();
+    void EndCourse();
+
+    Enemy& enemy;
+    const Machine& machine;
+    SkillChoice choice;
+
+    SkillStates state = SkillStates::WALKORIDLE;
+    int skill = SkillChoice::rest;
+    std::optional<double> phaseEnds;  // of a rest too
+
+    std::optional<Course> course;
+    glm::vec3 courseFrom{};
+    double courseStart = 0;
+
+    NetVariable<bool> isWalking{*this};
+    ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Brain::WindUp};
+    ClientCall<> StopAttackClientRpc{*this, &Brain::Complete};
+    ClientCall<Course> GoClientRpc{*this, &Brain::Set};
+};
