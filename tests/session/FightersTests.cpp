@@ -89,7 +89,7 @@ TEST_CASE("whom fighters go for") {
     first.Take(first.hpState.Get().hp, 0);
     place(1, 4);
     CHECK(FoundEnemy(me, 5) == second.net.Id());
-    first.Heal(10, 0);
+    first.hpState.Set({10});
     CHECK(FoundPlayerNearest(first, 5) == me.net.Id());
     CHECK(FoundPlayerFarthest(first) == me.net.Id());
     place(0, 0);

@@ -2,6 +2,7 @@
 
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/DropLoot.h"
@@ -36,6 +37,13 @@ void Enemy::Fall() {
     if (scene.level->door) scene.level->door->Check();
     if (!isBoss && enemyID != miniFox)
         DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);
+}
+
+// Who is hit says so itself, and gains nothing but rage.
+bool Enemy::CanHaveStruck(const Blow& blow) {
+    const bool isItsKind = enemyID == playerBoss || !TraitsOf(blow.type).piercing;
+    return blow.defender.IsPlayer() && isItsKind &&
+           blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
 }
 
 void Enemy::InitAttribute() {

@@ -8,6 +8,7 @@ class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
+    bool IsPushable() const override { return !isBoss; }
 
     const int enemyID;
     const bool isBoss;
@@ -15,6 +16,7 @@ public:
 
 protected:
     void InitAttribute() override;
+    bool CanHaveStruck(const Blow& blow) override;
 
 private:
     void Fall();

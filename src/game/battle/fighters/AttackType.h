@@ -18,6 +18,7 @@ struct AttackTraits {
     bool ignoresDefence = false;
     bool blade = false, staff = false;
     bool normal = false, critical = false;
+    float multiplier = 1;  // of a player's damage; that of pets is an attribute of their owner
 };
 
 struct AttackRow {
@@ -45,8 +46,9 @@ constexpr AttackRow attacks[] = {
     {AttackType::RANGEDEVIL3, {.staff = true}},
     {AttackType::HANNYA, {.summon = true}},
     {AttackType::BLACKHOLE, {.summon = true, .critical = true}},
-    {AttackType::TRUEUNICORN, {.pet = true, .piercing = true, .ignoresDefence = true}},
-    {AttackType::FIREWORK, {.summon = true}},
+    {AttackType::TRUEUNICORN,
+     {.pet = true, .piercing = true, .ignoresDefence = true, .multiplier = 5}},
+    {AttackType::FIREWORK, {.summon = true, .multiplier = 0.2f}},
     {AttackType::MAX, {.summon = true, .piercing = true}},
     {AttackType::PETLINNEA, {.pet = true}},
     {AttackType::DARKKNIGHTSLASH, {.summon = true}},

@@ -32,10 +32,13 @@ void BaseNetwork::DownloadTransform() {
     HeadingDamp();
 }
 
-void BaseNetwork::PositionDamp() {
+glm::vec3 BaseNetwork::PublishedPlace() const {
     const TransformNetworkData& state = transformState.Get();
-    const glm::vec3 place = transform.WorldPosition();
-    const glm::vec3 goal(state.x * 0.1f, place.y, state.z * 0.1f);
+    return {state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f};
+}
+
+void BaseNetwork::PositionDamp() {
+    const glm::vec3 place = transform.WorldPosition(), goal = PublishedPlace();
     const bool isFar = std::abs(goal.x - place.x) > jump || std::abs(goal.z - place.z) > jump;
     const auto passed = static_cast<float>(app.loop.clock.Delta());
     transform.SetWorld(isFar ? goal : SmoothDamp(place, goal, positionVelocity, smoothing, passed),
@@ -53,8 +56,7 @@ void BaseNetwork::HeadingDamp() {
 bool BaseNetwork::JumpToTransform() {
     const TransformNetworkData& state = transformState.Get();
     if (state.x == TransformNetworkData::nowhere) return false;
-    transform.SetWorld({state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f},
-                       transform.WorldRotation());
+    transform.SetWorld(PublishedPlace(), transform.WorldRotation());
     transform.SetYaw(state.yRot);
     StartAnew();
     return true;

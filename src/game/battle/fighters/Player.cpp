@@ -11,7 +11,10 @@
 static constexpr double turnSeconds = 0.2;
 static constexpr float farthestSeen = 100;
 
-Player::Player(Object& object) : Character(object), transferNet(object.Add<TransferNet>(*this)) {
+Player::Player(Object& object)
+    : Character(object),
+      transferNet(object.Add<TransferNet>(*this)),
+      attacks(object.Add<Attacks>(*this)) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
@@ -27,12 +30,16 @@ void Player::OnSpawn() {
     if (!net.IsOwned())
         return typeServer.Watch(*this,
                                 [this](PlayerActionTypeClient action) { typeClient.Set(action); });
-    typeClient.Watch(*this, [this](PlayerActionTypeClient action) { ActionServerRpc(action); });
+    typeClient.Watch(*this, [this](PlayerActionTypeClient action) {
+        if (action == PlayerActionTypeClient::MOVE || action == PlayerActionTypeClient::STOPMOVE)
+            ActionServerRpc(action);
+    });
     transferNet.MeReady();
     if (scene.level->door) scene.level->door->Check();
 }
 
 void Player::OnDespawn() {
+    if (session.IsServer()) rage.Calm();
     if (auto* manager = app.Find<BattleNetManager>()) manager->Remember(*this);
     scene.Leave(*this);
 }
@@ -65,9 +72,13 @@ void Player::Update() {
 
 void Player::SkillMoveOrAttack(glm::vec3 stick) {
     if (IsDead() || InLoseControlState() || !scene.readyToBattle) return;
-    FoundEnemy();
+    const NetId target = FoundEnemy();
     const float length = glm::length(stick);
-    if (length < 1e-5f) return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    if (length < 1e-5f) {
+        const bool waits = scene.data.IsFriendPKMode() && !willAttackInFriendPKMode;
+        if (target != 0 && !waits) return attacks.AttackClient(target);
+        return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    }
 
     // Who is second in a duel sees the board from the other side.
     if (slot == SlotType::P2 && scene.data.IsFriendPKMode()) stick = -stick;
@@ -100,10 +111,19 @@ NetId Player::FoundEnemy() {
     return targetNetId;
 }
 
+// Attacks come with their target.
 void Player::FinalAction(PlayerActionTypeClient action) {
-    if (action == PlayerActionTypeClient::ATTACK) return;  // it comes with its target
+    if (action == PlayerActionTypeClient::ATTACK ||
+        action == PlayerActionTypeClient::ATTACKCOMPLETE)
+        return;
     anim.Attack(false);
     Walk(action == PlayerActionTypeClient::MOVE);
+}
+
+void Player::BeHurt(Character&) { invincibleUntil = app.loop.clock.time + safeSeconds; }
+
+bool Player::CanHaveStruck(const Blow& blow) {
+    return !blow.defender.IsPlayer() && attacks.CanHaveStruck(blow);
 }
 
 // Not from the room before: its words may still be under way.
@@ -123,14 +143,9 @@ void Player::GainCoins(std::int32_t count) {
 }
 
 BattleUserState Player::DumpUserState() const {
-    BattleUserState state{transformState.Get(),
-                          hpState.Get(),
-                          mpState.Get(),
-                          bonuses.Get(),
-                          treasures,
-                          npcTreasures,
-                          merchantGoods,
-                          scene.data.indexPass.Get()};
+    BattleUserState state{
+        transformState.Get(), hpState.Get(), rage.mpState.Get(),        bonuses.Get(), treasures,
+        npcTreasures,         merchantGoods, scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
         TextOf(state.transformState) + "), HPState=" + std::to_string(state.hpState.hp) +
@@ -142,7 +157,7 @@ BattleUserState Player::DumpUserState() const {
 void Player::RestoreUserState(const BattleUserState& state) {
     if (state.indexPass == scene.data.indexPass.Get()) transformState.Set(state.transformState);
     hpState.Set({state.hpState.hp, 0});
-    mpState.Set(state.mpState);
+    rage.mpState.Set(state.mpState);
     bonuses.Restore(state.bonuses);
     treasures = state.treasuresState;
     npcTreasures = state.npcTreasuresState;

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/net/NetCall.h"
+#include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/SlotType.h"
 #include "game/data/StructUser.h"
@@ -42,6 +43,11 @@ public:
 
     // What the owner's client has it do; the network tells the others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
+    void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
+    bool willAttackInFriendPKMode = false;  // a duel has been counted down
+
+    static constexpr double safeSeconds = 0.3;  // after a hit
+    void BeHurt(Character& attacker) override;
 
     // Puts it where the network has it in the current room, or else at its start there.
     void EndSetPosition();
@@ -58,15 +64,16 @@ public:
     ClientCall<TreasuresNetworkData> TreasuresClientRpc{*this, &Player::TakeTreasures};
 
     TransferNet& transferNet;
+    Attacks& attacks;
 
 protected:
     void InitAttribute() override;
     bool TakesTransform() const override;
+    bool CanHaveStruck(const Blow& blow) override;
 
 private:
     void TakeFeatures();
     void FinalAction(PlayerActionTypeClient action);
-    void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }
     void TakeTreasures(TreasuresNetworkData found) { treasures = std::move(found); }
 
     // What its owner has it do, for the others.

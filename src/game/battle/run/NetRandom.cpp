@@ -56,7 +56,7 @@ NetRandom::NetRandom(std::int32_t seed, Players levels, const Tables& tables, bo
               InitPlayer(SeedOf(seed, 3, 200000), levels.levelP2)} {}
 
 NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level) const {
-    OfPlayer player{GenerateRandomSequence(seed, draws), 0, {{}, seed}};
+    OfPlayer player{GenerateRandomSequence(seed, draws), {{}, seed}};
     for (std::int32_t number : GenerateRandomSequence(seed, families)) {
         const auto family = static_cast<TreasureTag>(number);
         if (family == TreasureTag::NPC || level < OpenFrom(family)) continue;
@@ -75,8 +75,8 @@ int NetRandom::GetValueWorld() {
 
 int NetRandom::GetValuePlayer(SlotType slot) {
     OfPlayer& player = Of(slot);
-    const int value = player.random[player.index];
-    player.index = (player.index + 1) % draws;
+    const int value = player.random[player.pool.drawn];
+    player.pool.drawn = (player.pool.drawn + 1) % draws;
     return value;
 }
 
@@ -96,7 +96,7 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
 
 void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
-    auto& [treasures, seed] = Of(slot).pool;
+    auto& [treasures, seed, drawn] = Of(slot).pool;
     std::erase(treasures, id);
     const TreasureMeta& taken = tables.GetTreasure(id);
     const TreasureMeta* next = tables.GetTreasureByTag(taken.tag1, taken.tag2 + 1);

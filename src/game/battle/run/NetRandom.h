@@ -29,11 +29,13 @@ public:
     // A player has taken a treasure. The next tier of its family follows, unless it is owned.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // All treasures that are still to come to a player. One who returns to a battle is sent both.
+    // All treasures that are still to come to a player, and how far its own draws have come. One
+    // who returns to a battle is sent both players'.
     struct Pool {
         std::vector<std::int32_t> treasures;
         std::int32_t seed = 0;
-        RECORD(Pool, treasures, seed)
+        std::int32_t drawn = 0;
+        RECORD(Pool, treasures, seed, drawn)
     };
     const Pool& PoolOf(SlotType slot) const { return Of(slot).pool; }
     void Restore(SlotType slot, Pool pool) { Of(slot).pool = std::move(pool); }
@@ -43,7 +45,6 @@ public:
 private:
     struct OfPlayer {
         std::vector<std::int32_t> random;
-        std::size_t index = 0;
         Pool pool;
     };
     const OfPlayer& Of(SlotType slot) const { return players[slot == SlotType::P2]; }

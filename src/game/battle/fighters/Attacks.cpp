@@ -1,0 +1,111 @@
+#include "game/battle/fighters/Attacks.h"
+
+#include <algorithm>
+
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr double turnSeconds = 0.2;
+static constexpr double newsTakes = 2;  // seconds, to a client on a bad line
+static constexpr float leeway = 1;      // units: fighters are shown smoothly, and a little aside
+
+Attacks::Attacks(Object& object, Player& player)
+    : NetPart(object), player(player), animator(*object.Find<Animator>()) {
+    animator.called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+    player.attribute.refreshed.Listen(*this, [this] { NoteCritical(); });
+}
+
+void Attacks::AttackClient(NetId target) {
+    if (player.typeClient.Get() == PlayerActionTypeClient::ATTACK) return;
+    const int value = player.scene.netRandom.GetValuePlayer(player.slot);
+    const AttackType type = Draw(value, player.attribute.final.critical);
+    FinalAttack(target, type);
+    AttackServerRpc(target, type);
+}
+
+AttackType Attacks::Draw(int value, float chance) const {
+    const bool isCritical = static_cast<float>(value) <= chance * 100;
+    if (player.weaponType == WeaponType::STAFF)
+        return isCritical ? AttackType::RANGECRITICAL : AttackType::RANGE;
+    return isCritical ? AttackType::CRITICAL : AttackType::NORMAL;
+}
+
+void Attacks::TakeAttack(NetId target, AttackType type) {
+    player.TakeAction(PlayerActionTypeClient::ATTACK);
+    if (session.IsHost()) return;
+    const int value = player.scene.netRandom.GetValuePlayer(player.slot);
+    const bool isNews = app.loop.clock.time < criticalChangedAt + newsTakes;
+    const float chance = isNews ? std::max(critical, criticalBefore) : critical;
+    swing = {};
+    if (player.IsDead() || (type != Draw(value, chance) && type != Draw(value, 0))) return;
+    FinalAttack(target, type);
+    AttackClientRpc(target, type);
+}
+
+void Attacks::NoteCritical() {
+    const float now = player.attribute.final.critical;
+    if (now == critical) return;
+    criticalBefore = critical;
+    critical = now;
+    criticalChangedAt = app.loop.clock.time;
+}
+
+void Attacks::ShowAttack(NetId target, AttackType type) {
+    if (!net.IsOwned()) FinalAttack(target, type);
+}
+
+void Attacks::FinalAttack(NetId target, AttackType type) {
+    player.typeClient.Set(PlayerActionTypeClient::ATTACK);
+    if (const auto* defender = session.Find<Character>(target))
+        player.LookAt(defender->transform.WorldPosition(), turnSeconds);
+    player.Walk(false);
+    player.anim.AttackType(type);
+    player.anim.Attack(true);
+    swing = {type};
+}
+
+// A blow that was broken off fades, and its clip still calls.
+void Attacks::Call(const ClipEvent& event) {
+    if (!net.IsOwned() || player.typeClient.Get() != PlayerActionTypeClient::ATTACK) return;
+    if (event.handler == "Damage")
+        Damage(static_cast<AttackType>(std::atoi(event.argument.c_str())));
+    else if (event.handler == "FinishAttack")
+        player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
+}
+
+// A critical blow goes straight ahead, all others sweep round the front.
+static bool IsHit(const Player& player, const Character& enemy, AttackType type) {
+    const float range = player.attribute.final.attackRange;
+    if (type == AttackType::CRITICAL)
+        return IsInRectangle(4 * player.BodyRadius(), range, player.transform, enemy);
+    return IsInUmbrella(player.transform, enemy, 180, range * player.transform.scale.x);
+}
+
+void Attacks::Damage(AttackType type) {
+    if (type != swing.type) return;
+    swing = {};
+    for (const Ref<Character>& enemy : std::vector(player.scene.listEnemy))
+        if (enemy && !enemy->IsDead() && IsHit(player, *enemy, type))
+            player.ClientDamage(*enemy, type);
+}
+
+// From the start of the clip to its blow. Who walks on at once can begin anew after that.
+static double SecondsToBlow(const State& clip) {
+    const auto blow = std::ranges::find(clip.events, "Damage", &ClipEvent::handler);
+    return blow == clip.events.end() ? 0 : blow->at * clip.length;
+}
+
+bool Attacks::CanHaveStruck(const Blow& blow) {
+    const Character& enemy = blow.defender;
+    if (player.IsDead() || blow.type != swing.type || !TraitsOf(blow.type).blade) return false;
+    if (std::ranges::count(swing.struck, enemy.net.Id())) return false;
+    const float reach = player.attribute.final.attackRange * player.transform.scale.x +
+                        2 * player.BodyRadius() + enemy.BodyRadius() + leeway;
+    if (!enemy.trail.WasWithin(player.PublishedPlace(), reach)) return false;
+    const double seconds =
+        SecondsToBlow(animator.StateOf(animator.Now())) / player.attribute.final.attackSpeed;
+    if (swing.struck.empty() && !pace.Allows(seconds, app.loop.clock.time)) return false;
+    swing.struck.push_back(enemy.net.Id());
+    return true;
+}

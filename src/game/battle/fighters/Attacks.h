@@ -1,0 +1,44 @@
+#pragma once
+#include "engine/anim/Animator.h"
+#include "engine/net/NetCall.h"
+#include "game/battle/fighters/Fairness.h"
+#include "game/battle/fighters/Hurt.h"
+
+class Player;
+
+// How a player strikes. Its owner's client draws each blow, plays it and tests whom it hits, all at
+// once; the server repeats the draws and believes only what can have been.
+class Attacks final : public NetPart {
+public:
+    Attacks(Object& object, Player& player);
+
+    void AttackClient(NetId target);  // unless a blow is still under way
+    bool CanHaveStruck(const Blow& blow);
+
+private:
+    AttackType Draw(int value, float critical) const;
+    void TakeAttack(NetId target, AttackType type);
+    void ShowAttack(NetId target, AttackType type);
+    void FinalAttack(NetId target, AttackType type);
+    void NoteCritical();
+
+    void Call(const ClipEvent& event);
+    void Damage(AttackType type);
+
+    ServerCall<NetId, AttackType> AttackServerRpc{*this, &Attacks::TakeAttack};
+    ClientCall<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
+
+    Player& player;
+    Animator& animator;
+
+    struct Swing {
+        AttackType type{};
+        std::vector<NetId> struck{};  // on the server: each at most once
+    };
+    Swing swing;
+    Pace pace;
+
+    // The owner may not know yet that its luck has changed.
+    float critical = 0, criticalBefore = 0;
+    double criticalChangedAt = 0;
+};

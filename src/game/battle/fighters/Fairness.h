@@ -1,0 +1,42 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <glm/glm.hpp>
+
+// What the server needs to tell a blow that a slow line has held up from one that cannot have been.
+
+// Where a fighter has been in the last two seconds. Whoever strikes at it sees it where it was a
+// moment ago.
+class Trail {
+public:
+    void Note(glm::vec3 place) {  // every fifth frame
+        places[next] = {place.x, place.z};
+        next = (next + 1) % places.size();
+        count = std::min(count + 1, places.size());
+    }
+    void Clear() { next = count = 0; }  // it was put somewhere else
+
+    bool WasWithin(glm::vec3 centre, float distance) const {
+        return std::any_of(places.begin(), places.begin() + count, [&](glm::vec2 place) {
+            return glm::length(place - glm::vec2(centre.x, centre.z)) <= distance;
+        });
+    }
+
+private:
+    std::array<glm::vec2, 24> places;
+    std::size_t next = 0, count = 0;
+};
+
+// Lets something happen once in so many seconds on average. Some may come in a bunch.
+class Pace {
+public:
+    bool Allows(double seconds, double now) {
+        if (due > now + patience) return false;
+        due = std::max(due, now) + seconds;
+        return true;
+    }
+
+private:
+    static constexpr double patience = 1.5;
+    double due = 0;
+};

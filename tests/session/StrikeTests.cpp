@@ -1,0 +1,133 @@
+#include <doctest/doctest.h>
+
+#include "bench/battle/Battle.h"
+#include "game/battle/fighters/Attacks.h"
+
+namespace {
+
+// Two players before enemies that hold out for long, over a link with 200 ms of round trip that
+// loses every tenth datagram.
+struct Fight : Battle {
+    Fight() : Battle({.delay = 0.1, .loss = 0.1}) {
+        server.endsFights = false;
+        for (int userId : {1, 2}) Join(userId);
+        RunUntil([&] { return Scene(server).HasLiveEnemy() && Scene(server).readyToBattle; }, 20);
+        Run(1);
+        for (Peer& client : clients) client.walks = false;
+        for (const Ref<Character>& enemy : Scene(server).listEnemy) enemy->hpState.Set({500000000});
+        Run(1);
+    }
+
+    static BattleScene& Scene(const Peer& peer) { return peer.app.Get<BattleScene>(); }
+
+    // Walks to the nearest enemy and strikes it, but steps aside now and then.
+    static void Play(Player& me, int frame) {
+        const bool hasTarget = me.FoundEnemy() != 0;
+        const auto* enemy = me.session.Find<Character>(me.enemyNearest);
+        glm::vec3 way = enemy->transform.position - me.transform.position;
+        if (hasTarget) way = frame % 97 < 5 ? glm::vec3(way.z, 0, -way.x) : glm::vec3(0);
+        me.SkillMoveOrAttack(way);
+    }
+};
+
+using Counts = std::map<std::pair<NetId, AttackType>, int>;
+
+// Blows given and taken by players.
+void Count(const Peer& peer, Counts& counts) {
+    Fight::Scene(peer).struck.Listen(peer.app, [&](const Blow& blow) {
+        const bool isOwn = blow.attacker.net.IsOwned() || blow.defender.net.IsOwned();
+        const bool isServer = blow.attacker.session.IsServer();
+        const Character& player = blow.attacker.IsPlayer() ? blow.attacker : blow.defender;
+        if (isServer || isOwn) ++counts[{player.net.Id(), blow.type}];
+    });
+}
+
+}  // namespace
+
+TEST_CASE("every fair blow counts on a bad line, and both see it") {
+    Fight fight;
+    Counts shown, counted;
+    Count(fight.server, counted);
+    for (const Peer& client : fight.clients) Count(client, shown);
+    for (int frame = 0; frame < 60 * 60; ++frame) {
+        for (const Peer& client : fight.clients) {
+            Fight::Play(*client.Me(), frame);
+            if (frame % 30 == 0)
+                Fight::Scene(client).listEnemy[0]->ClientDamage(*client.Me(), AttackType::NONE);
+        }
+        fight.Run(Clock::step);
+        for (const Ref<Player> player : Fight::Scene(fight.server).listPlayer)
+            player->Heal(10000, 0);
+    }
+    fight.SetPace(0);
+    fight.Run(2);
+    CHECK(shown == counted);
+    for (const Peer& client : fight.clients) {
+        const NetId id = client.Me()->net.Id();
+        CHECK(counted[{id, AttackType::NORMAL}] > 30);
+        CHECK(counted[{id, AttackType::CRITICAL}] > 6);
+        CHECK(counted[{id, AttackType::NONE}] > 100);
+    }
+}
+
+TEST_CASE("blows that cannot have been cost nothing") {
+    Fight fight;
+    const Peer &peer = fight.clients[0], &other = fight.clients[1];
+    Player& me = *peer.Me();
+    while (me.FoundEnemy() == 0) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    Character& near = *me.session.Find<Character>(me.targetNetId);
+    Character& seen =
+        *Fight::Scene(fight.server).object.Find<NetSession>()->Find<Character>(near.net.Id());
+    int counted = 0;
+    Fight::Scene(fight.server).struck.Listen(fight.server.app, [&](const Blow&) { ++counted; });
+    const auto tell = [&](Character& attacker, const Character& defender, AttackType type) {
+        counted = 0;
+        attacker.ClientDamageServerRpc({defender.net.Id(), type});
+        fight.Run(1);
+        return counted;
+    };
+    const auto strike = [&] {  // until a plain blow comes
+        do {
+            me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+            fight.Run(1);
+            me.attacks.AttackClient(near.net.Id());
+        } while (me.object.Find<Animator>()->Get("variant") != 1);
+    };
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);  // without lifting a hand
+    strike();
+    CHECK(tell(me, near, AttackType::CRITICAL) == 0);
+    CHECK(tell(me, near, AttackType::MAX) == 0);
+    CHECK(tell(me, near, AttackType::RANGE) == 0);
+    CHECK(tell(me, *other.Me(), AttackType::NORMAL) == 0);
+    CHECK(tell(*Fight::Scene(peer).P2, near, AttackType::NORMAL) == 0);
+    CHECK(tell(near, *Fight::Scene(peer).P2, AttackType::NONE) == 0);
+    CHECK(tell(near, me, AttackType::MAX) == 0);
+
+    strike();
+    fight.Run(0.1);
+    seen.transform.position.x += 12;  // out of reach, for so long that the player must know
+    fight.Run(3);
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);
+    seen.transform.position.x -= 12;
+    fight.Run(1);
+
+    // As fast as calls can be made
+    counted = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+        me.attacks.AttackClient(near.net.Id());
+        me.ClientDamageServerRpc({near.net.Id(), AttackType::NORMAL});
+        fight.Run(Clock::step);
+    }
+    CHECK(counted > 20);
+    CHECK(counted < 70);
+
+    strike();
+    fight.Run(1);
+    Fight::Scene(fight.server).P1->Take(100000, 0);
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);
+    CHECK(tell(near, me, AttackType::NONE) == 0);
+}
