@@ -5,6 +5,7 @@
 
 #include "forge/balance/Balance.h"
 #include "inspect/Account.h"
+#include "inspect/BattleScript.h"
 #include "inspect/Run.h"
 
 // Prints what the rules make of the content.
@@ -18,6 +19,7 @@ static constexpr Question questions[] = {
     {"grids", "", InspectGrids},
     {"piece", "ID LEVEL [PLAYERLEVEL] [--json]", InspectPiece},
     {"account", "FILE.json [--json]", InspectAccount},
+    {"battle", "FILE", InspectBattle},
     {"check", "[--json]", InspectCheck},
     {"balance", "[--json]", InspectBalance},
 };

@@ -199,14 +199,16 @@ std::string LoadoutText(const Tables& tables, const PrintedLoadout& loadout) {
     return text + Indented(Plain(AttributeSheet(attribute.final, attribute.final.hpMax)));
 }
 
-// An answer of the game server, or the account in it.
-StructMe ReadAccount(const std::string& file) {
+}  // namespace
+
+StructMe ReadAccount(const std::filesystem::path& file) {
     const std::string text = GetFileContent(file);
     auto answer = records::FromJson<ResponseClass<StructMe>>(text);
-    return answer.data ? std::move(*answer.data) : records::FromJson<StructMe>(text);
+    StructMe account = answer.data ? std::move(*answer.data) : records::FromJson<StructMe>(text);
+    if (account.profile.user != 0) return account;
+    const std::string said = answer.message.empty() ? "" : ", only \"" + answer.message + "\"";
+    throw ContentError(file.string() + ": there is no account in it" + said);
 }
-
-}  // namespace
 
 std::string InspectPiece(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;

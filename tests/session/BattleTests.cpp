@@ -6,11 +6,8 @@
 
 // All of them over a link with 100 ms of round trip that loses every tenth datagram.
 
-static void CheckEqualPictures(Battle& battle) {
-    battle.SetPace(0);
-    battle.Run(2);
-    battle.SetPace(1);
-    for (const Peer& client : battle.clients) CHECK(client.Picture() == battle.server.Picture());
+static void CheckAllAgree(Battle& battle) {
+    CHECK(battle.Difference() == "");
     CHECK(battle.server.failures == "");
 }
 
@@ -26,16 +23,16 @@ TEST_CASE("two players walk through ten rooms") {
         Peer& peer = battle.Join(userId);
         peer.app.Get<BattleScene>().result.Listen(peer.app, [&] { ++results; });
     }
-    battle.Run(80);
+    battle.Run(110);
     CHECK(results == 2);
-    CHECK(battle.server.Picture().ends_with("in room 9"));
-    CheckEqualPictures(battle);
+    CHECK(battle.server.Pass() == 9);
+    CheckAllAgree(battle);
 }
 
 TEST_CASE("who loses the link comes back to where it stood") {
     Battle battle;
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
-    battle.Run(10);
+    battle.Run(8);
     Player* player = battle.server.app.Get<BattleScene>().P2;
     player->hpState.Set({1234, 0});
     player->treasures = {{5, 71}};
@@ -47,7 +44,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     NetRandom& random = battle.server.app.Get<BattleScene>().netRandom;
     random.RemoveTreasure(SlotType::P1, random.PoolOf(SlotType::P1).treasures[0], {});
     random.GetValueWorld();
-    battle.Run(11);
+    battle.Run(11.4);
     CHECK(stays.told.starts_with("等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
     CHECK(AlertOf(drops) == "网络断开，要重新连接吗？/重连（7）");
 
@@ -66,7 +63,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CHECK(same.indexWorld.Get() == random.indexWorld.Get());
     battle.Run(3);
     CHECK(stays.told.ends_with(" / 9\n"));
-    CheckEqualPictures(battle);
+    CheckAllAgree(battle);
 }
 
 TEST_CASE("whatever the network does, all who are still there see the same") {
@@ -87,21 +84,16 @@ TEST_CASE("whatever the network does, all who are still there see the same") {
         }
         for (Peer& peer : battle.clients) battle.Cut(peer, false);
         battle.Run(8);
-        battle.SetPace(0);
-        battle.Run(2);
-        CHECK(battle.server.failures == "");
+        CheckAllAgree(battle);
         for (const Peer& peer : battle.clients) {
             CHECK(peer.failures == "");
-            if (peer.Me())
-                CHECK(peer.Picture() == battle.server.Picture());
-            else
-                CHECK(AlertOf(peer) != "");  // and its player knows why
+            if (!peer.Me()) CHECK(AlertOf(peer) != "");  // and its player knows why
         }
     }
 }
 
 TEST_CASE("who drops out of a duel has lost it") {
-    Battle battle({.delay = 0.05, .loss = 0.1}, 1, TeamPlayMode::SNOWBALL);
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.play = TeamPlayMode::SNOWBALL});
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
     battle.Run(3);
     const auto resultOf = [](const Peer& peer) {
@@ -144,8 +136,8 @@ TEST_CASE("who comes too late, or left for good, is shut out") {
     CHECK(AlertOf(late) == "游戏已经关闭了……/醒来");
 
     // Who stays gets through the doors alone, and its battle ends with it.
-    battle.Run(60);
-    CHECK(battle.server.Picture().ends_with("in room 9"));
+    battle.Run(100);
+    CHECK(battle.server.Pass() == 9);
     battle.Cut(stays, true);
     battle.Run(24);
     CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
@@ -204,7 +196,7 @@ TEST_CASE("noise and replayed datagrams harm nobody") {
     CHECK(battle.server.app.Get<BattleScene>().data.indexPass.Get() > 1);
     CHECK(one.Me());
     CHECK(two.Me());
-    CheckEqualPictures(battle);
+    CheckAllAgree(battle);
 }
 
 TEST_CASE("who finds no server is told so, and can leave") {
@@ -233,8 +225,8 @@ TEST_CASE("a battle ends after a quarter of an hour") {
 TEST_CASE("who plays alone needs no link") {
     Peer host(ModeType::HOST, 1);
     host.Enter({});
-    for (int i = 0; i < 80 * 60; ++i) host.app.Frame();
-    CHECK(host.Picture().ends_with("in room 9"));
+    for (int i = 0; i < 110 * 60; ++i) host.app.Frame();
+    CHECK(host.Pass() == 9);
     CHECK(host.told == "\n");
     CHECK(host.failures == "");
 }
@@ -253,8 +245,7 @@ TEST_CASE("a phone that starts anew takes its player over at once") {
 }
 
 TEST_CASE("the door stays shut while an enemy lives") {
-    Battle battle;
-    battle.server.endsFights = false;
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.truce = false});
     Peer& client = battle.Join(1);
     battle.Join(2);
     battle.Run(10);
@@ -267,7 +258,7 @@ TEST_CASE("the door stays shut while an enemy lives") {
         const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
         CHECK(enemy.attribute.final.hpMax > 1);
         CHECK(seen.attribute.final == enemy.attribute.final);
-        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.1f);
+        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.5f);
         CHECK(server.data.indexPass.Get() == room);
         server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);

@@ -11,8 +11,7 @@ namespace {
 
 // Alone in a battle that begins with a fight. Nobody moves by themselves.
 struct Alone {
-    Alone() : host(ModeType::HOST, 1) {
-        host.walks = host.endsFights = false;
+    Alone() : host(ModeType::HOST, 1, {.bots = false, .truce = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
         config.levelMock = 1;
@@ -23,6 +22,7 @@ struct Alone {
                                         {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
         host.app.Get<BattleData>().Init({user});
         host.Enter({});
+        Scene().isLed = true;
         host.app.Frame();
     }
 

@@ -2,8 +2,10 @@
 
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
-#include "game/battle/rooms/Door.h"
-#include "game/battle/rooms/Level.h"
+#include "game/battle/commands/Hand.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/run/Truce.h"
+#include "game/data/UserData.h"
 
 // What all peers read, once for the process.
 struct Rules {
@@ -18,106 +20,75 @@ static const Rules& TheRules() {
     return rules;
 }
 
-struct Walker : Component {
-    Walker(Object& object, const Peer& peer) : Component(object), peer(peer) {}
+const Tables& BattleTables() { return TheRules().tables; }
+
+// A finger that never touches the stick: whoever stands strikes.
+struct RestingStick : Component {
+    explicit RestingStick(Object& scene) : Component(scene) {}
 
     void Update() override {
-        auto& player = *object.Find<Player>();
-        if (player.net.IsOwned() && peer.walks)
-            player.SkillMoveOrAttack(WayTo(Goal(player), player));
+        const auto& scene = app.Get<BattleScene>();
+        if (Player* me = scene.Me(); me && !scene.isLed) me->SkillMoveOrAttack({});
     }
-
-    glm::vec3 Goal(const Player& player) const {
-        const Level& level = *player.scene.level;
-        if (level.door && level.door->willTransfer.Get())
-            return level.door->transform.WorldPosition() - glm::vec3(0, 0, 0.5f);
-        const auto time = static_cast<float>(app.loop.clock.time);
-        return level.starts.positionP1 + 2.0f * glm::vec3(std::sin(time), 0, std::cos(time));
-    }
-
-    static glm::vec3 WayTo(glm::vec3 goal, const Player& player) {
-        const glm::vec3 place = player.transform.position;
-        for (const glm::vec3& corner : player.scene.level->ground.Path(place, goal)) {
-            const glm::vec3 way = (corner - place) * glm::vec3(1, 0, 1);
-            if (glm::length(way) > 0.2f) return way;
-        }
-        return {};
-    }
-
-    const Peer& peer;
 };
 
-// Ends every fight a moment after it has begun.
-struct Slayer : Component {
-    Slayer(Object& object, const Peer& peer) : Component(object), peer(peer) {}
-
-    void Start() override {
-        app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
-            app.loop.Delay(*this, 1, [this] {
-                if (!peer.endsFights) return;
-                for (const Ref<Character>& enemy : app.Get<BattleScene>().listEnemy)
-                    if (enemy) enemy->Take(enemy->hpState.Get().hp, 0);
-            });
-        });
-    }
-
-    const Peer& peer;
-};
-
-Peer::Peer(ModeType mode, std::int32_t userId, TeamPlayMode play) {
+Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
+    : plays(setup.bots), endsFights(setup.truce) {
     app.log.write = [this](std::string_view line) { failures += std::string(line) + "\n"; };
-    const auto user = [](std::int32_t id) {
-        auto made = std::make_shared<StructUser>();
-        made->userId = id;
-        return made;
+    const Tables& tables = BattleTables();
+    const auto made = [&](const Setup::Guest& guest) {
+        return UserDataNormalize(tables, guest.user, guest.loadout, 0);
     };
-    app.Provide<Data>(mode).me = user(userId);
-    app.Provide<MatchData>().info = {.seed = 987654321, .mode = play};
-    app.Provide<Config>();
-    app.Provide<Tables>(TheRules().tables);
+    auto& me = app.Provide<Data>(mode).me;
+    me = std::make_shared<StructUser>();
+    me->userId = userId;
+    app.Provide<MatchData>().info = {.seed = setup.seed, .mode = setup.play};
+    auto& config = app.Provide<Config>();
+    config.willMock = setup.map > 0;
+    config.levelMock = setup.map;
+    app.Provide<Tables>(tables);
     app.Provide<PassGrids>(TheRules().grids);
     app.Provide<RoomPieces>(TheRules().pieces);
     app.Provide<Machines>(TheRules().machines);
-    app.Provide<BattleData>(app).Init({user(1), mode == ModeType::HOST ? nullptr : user(2)});
+
+    BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
+    if (setup.guests.size() > 1 && mode != ModeType::HOST) room.userDataP2 = made(setup.guests[1]);
+    if (setup.boss) room.pvpBoss = made(*setup.boss);
+    auto& battle = app.Provide<BattleData>(app);
+    battle.Init(std::move(room));
+    if (setup.level > 0) battle.info.levelMap = setup.level;
 }
 
 void Peer::Enter(BattleAccess access) {
-    Object& object = app.root.AddChild("BattleScene");
-    BattleScene& scene = BattleScene::Open(object, std::move(access), [this](Object& fighter) {
-        if (fighter.tag == "Player") fighter.Add<Walker>(*this);
-    });
+    BattleScene& scene = BattleScene::Open(app.root.AddChild("BattleScene"), std::move(access));
     scene.told.Listen(app, [this](const std::string& words) { told += words + "\n"; });
     scene.toast.Watch(app, [this](const BattleToast& toast) { told += toast.text + "\n"; });
-    if (app.Get<Data>().IsServerOrHost()) scene.object.Add<Slayer>(*this);
+    const auto& data = app.Get<Data>();
+    if (data.IsServerOrHost() && endsFights) scene.object.Add<Truce>();
+    if (data.IsLocalOrRemoteServer()) return;
+    scene.object.Add<RestingStick>();
+    if (plays) Hand::Of(app).plays = true;
 }
 
-std::string Peer::Picture() const {
-    std::string picture;
-    const BattleScene& scene = app.Get<BattleScene>();
-    for (const Player* player : {scene.P1, scene.P2}) {
-        if (!player) continue;
-        const TransformNetworkData& place = player->transformState.Get();
-        picture += std::to_string(player->userIdCS.Get()) + " of " +
-                   std::to_string(player->net.Owner()) + ": " +
-                   std::to_string(player->hpState.Get().hp) + " hp at " + std::to_string(place.x) +
-                   " " + std::to_string(place.z) + " " + std::to_string(place.yRot) + ", ";
-    }
-    return picture + "in room " + std::to_string(scene.data.indexPass.Get());
-}
-
-static const std::map<std::int32_t, std::string> secrets = {{1, "first"}, {2, "second"}};
-
-Battle::Battle(const Conditions& conditions, std::uint64_t seed, TeamPlayMode play)
-    : network(std::in_place, conditions, seed),
-      play(play),
-      server(ModeType::REMOTESERVER, 0, play) {
-    server.Enter(AccessOf(server, secrets));
+Battle::Battle(const Conditions& conditions, std::uint64_t seed, Setup wanted)
+    : setup(std::move(wanted)),
+      network(std::in_place, conditions, seed),
+      server(ModeType::REMOTESERVER, 0, setup) {
+    server.Enter(AccessOf(server, Secrets()));
 }
 
 Battle::Battle(Sockets) : server(ModeType::REMOTESERVER, 0) {
     address = *Net::ParseAddress("127.0.0.1", 0);
-    server.Enter(AccessOf(server, secrets));
+    server.Enter(AccessOf(server, Secrets()));
     address.port = server.port;
+}
+
+std::map<std::int32_t, std::string> Battle::Secrets() const {
+    static constexpr const char* words[] = {"first", "second"};
+    std::map<std::int32_t, std::string> secrets;
+    for (const Setup::Guest& guest : setup.guests)
+        secrets[guest.user.profile.user] = words[secrets.size()];
+    return secrets;
 }
 
 BattleAccess Battle::AccessOf(Peer& peer, std::map<std::int32_t, std::string> known,
@@ -136,10 +107,10 @@ BattleAccess Battle::AccessOf(Peer& peer, std::map<std::int32_t, std::string> kn
     return {open, address, edition, std::move(known)};
 }
 
-Peer& Battle::Join(std::int32_t userId) { return Join(userId, secrets.at(userId)); }
+Peer& Battle::Join(std::int32_t userId) { return Join(userId, Secrets().at(userId)); }
 
 Peer& Battle::Join(std::int32_t userId, std::string secret, const Net::Edition& edition) {
-    Peer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId, play);
+    Peer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId, setup);
     client.Enter(AccessOf(client, {{userId, std::move(secret)}}, edition));
     return client;
 }
@@ -168,4 +139,26 @@ void Battle::SetPace(double pace) {
 void Battle::Cut(Peer& peer, bool isCut) {
     peer.isCut = isCut;
     network->cables[peer.port].isCut = isCut;
+}
+
+std::string Battle::Difference() {
+    SetPace(0);
+    Run(2);
+    SetPace(1);
+    const auto& session = server.app.Get<NetSession>();
+    for (const Peer& client : clients) {
+        if (!client.Me()) continue;
+        const std::string found = session.DifferenceTo(client.app.Get<NetSession>());
+        if (!found.empty()) return found;
+    }
+    return {};
+}
+
+BattlePeers Battle::Peers() {
+    BattlePeers peers{&server.app};
+    for (Peer& client : clients) {
+        const bool isFirst = client.app.Get<Data>().me->userId == setup.guests[0].user.profile.user;
+        peers.clients[isFirst ? 0 : 1] = &client.app;
+    }
+    return peers;
 }

@@ -34,6 +34,7 @@ void Enemy::OnSpawn() {
 
 // Two or three coins for each player, the same on all peers.
 void Enemy::Fall() {
+    scene.awaitsEnemy = false;
     if (scene.level->door) scene.level->door->Check();
     if (!isBoss && enemyID != miniFox)
         DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);

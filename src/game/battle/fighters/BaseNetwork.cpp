@@ -10,10 +10,14 @@ static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 3
 
 BaseNetwork::BaseNetwork(Object& object) : NetPart(object), transform(*object.Find<Transform>()) {}
 
-void BaseNetwork::SetServerTransform() {
+TransformNetworkData BaseNetwork::OwnTransform() const {
     const glm::vec3 place = transform.WorldPosition();
-    const auto heading = static_cast<std::int16_t>(Turn(transform.Yaw()));
-    const TransformNetworkData now{Rounded(place.x * 10), Rounded(place.z * 10), heading};
+    return {Rounded(place.x * 10), Rounded(place.z * 10),
+            static_cast<std::int16_t>(Turn(transform.Yaw()))};
+}
+
+void BaseNetwork::SetServerTransform() {
+    const TransformNetworkData now = OwnTransform();
     if (now == published) return;
     published = now;
     if (session.IsServer())

@@ -14,6 +14,7 @@ public:
     void SetServerTransform();
     // Of all others, each frame.
     void DownloadTransform();
+    TransformNetworkData OwnTransform() const;  // as this peer has it
     // Puts it where the network says, if that is known.
     bool JumpToTransform();
 

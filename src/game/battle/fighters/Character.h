@@ -12,7 +12,7 @@
 class BattleScene;
 
 // Who takes a fighter's control away. It is back when none is left.
-enum class ControlLoss { Transfer, Result, Death, Stone, Emote, Story };
+enum class ControlLoss { Transfer, Result, Death, Stone, Emote, Story, Command };
 
 // Whoever fights: players, enemies and the player boss, the same object on all peers. What they are
 // is told by their object's tag, "Player" or "Enemy". The server decides all but the place of a

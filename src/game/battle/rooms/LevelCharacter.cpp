@@ -18,10 +18,15 @@ void AddEnemy(BattleScene& scene) {
             scene.app.log.LogWarning("a room waits for a player's boss, and there is none");
             continue;
         }
-        Object& enemy = session.Create(std::to_string(actor.id));
-        auto& transform = *enemy.Find<Transform>();
-        transform.position = actor.place;
-        transform.SetYaw(actor.yaw);
-        session.Spawn(enemy);
+        AddEnemy(scene, actor);
     }
+}
+
+void AddEnemy(BattleScene& scene, const RoomActor& actor) {
+    auto& session = scene.app.Get<NetSession>();
+    Object& enemy = session.Create(std::to_string(actor.id));
+    auto& transform = *enemy.Find<Transform>();
+    transform.position = actor.place;
+    transform.SetYaw(actor.yaw);
+    session.Spawn(enemy);
 }

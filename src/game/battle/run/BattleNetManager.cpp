@@ -159,14 +159,17 @@ bool BattleNetManager::AllPlayers(Test test) const {
 
 void BattleNetManager::TransferStart() {
     const bool areAllThere = AllPlayers([](const auto& net) { return net.isAtDoor.Get(); });
-    if (!areAllThere || scene.data.IsInLastPass()) return;
-    scene.readyToBattle = false;
+    if (areAllThere && !scene.data.IsInLastPass()) MoveOn(scene.data.indexPass.Get() + 1);
+}
+
+void BattleNetManager::MoveOn(int indexPass) {
+    scene.readyToBattle = scene.awaitsEnemy = false;
     for (Player* player : scene.listPlayer) {
         player->transferNet.isAtDoor.Set(false);
         player->transformState.Set({});  // until its client has it in the new room
     }
     const LevelNetworkData level = bridge->levelNetworkData.Get();
-    bridge->levelNetworkData.Set({level.indexRandomWorld, level.indexPass + 1});
+    bridge->levelNetworkData.Set({level.indexRandomWorld, indexPass});
 }
 
 void BattleNetManager::PlayerReady() {

@@ -28,12 +28,14 @@ public:
     // What the players' parts report.
     void Remember(const Player& player);  // as it despawns
     void ForceQuit(ClientId client);
-    void TransferStart();  // one more is at the door
-    void PlayerReady();    // one more is in the room
+    void TransferStart();        // one more is at the door
+    void PlayerReady();          // one more is in the room
+    void MoveOn(int indexPass);  // with all who play, to a later room
 
     Event<> passStarted;  // all are there
     // How the run has ended, by user id: once, as soon as it is clear.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
+    bool IsDecided() const { return isDecided; }
     bool IsOver() const;  // and everything is said
 
 private:

@@ -88,8 +88,9 @@ Player* BattleScene::Friend() const {
 }
 
 bool BattleScene::HasLiveEnemy() const {
-    return std::ranges::any_of(listEnemy,
-                               [](const auto& enemy) { return enemy && !enemy->IsDead(); });
+    return awaitsEnemy || std::ranges::any_of(listEnemy, [](const auto& enemy) {
+               return enemy && !enemy->IsDead();
+           });
 }
 
 RunEnd BattleScene::EndOfRun() const {

@@ -55,8 +55,12 @@ public:
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // as they came
     std::vector<Ref<Character>> listEnemy;
-    bool HasLiveEnemy() const;
-    RunEnd EndOfRun() const;  // for who leaves now
+    bool HasLiveEnemy() const;  // or waits for the first one
+
+    // What developers have changed
+    bool awaitsEnemy = false;  // on the server: the room is won once somebody has fallen in it
+    bool isLed = false;        // this peer's player, by somebody else than its stick
+    RunEnd EndOfRun() const;   // for who leaves now
 
     // The rooms of the run: sets up the one where the battle is. A client that is on its way there
     // still has the one before.

@@ -12,7 +12,9 @@ static void GiveUp(const BattleScene& scene) {
 }
 
 void Truce::Start() {
-    app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
+    const auto begin = [this] {
         app.loop.Delay(*this, seconds, [this] { GiveUp(app.Get<BattleScene>()); });
-    });
+    };
+    app.Get<BattleNetManager>().passStarted.Listen(*this, begin);
+    if (app.Get<BattleScene>().readyToBattle) begin();
 }

@@ -1,0 +1,218 @@
+#include "game/battle/commands/Commands.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "game/battle/commands/Hand.h"
+#include "game/battle/commands/Order.h"
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/LevelCharacter.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/Truce.h"
+#include "game/data/EnemyKinds.h"
+
+bool HasBegun(const BattlePeers& peers, int room) {
+    return std::ranges::all_of(
+        std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
+            const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
+            return !scene || (scene->readyToBattle && scene->builtPass == room);
+        });
+}
+
+// A command takes its words from the order, and ends with End() before it does anything.
+struct Command {
+    std::string_view name, arguments, help;
+    CommandAnswer (*run)(Order& order);
+};
+
+static CommandAnswer Wait(Order& order) {
+    const float seconds = order.Number("seconds");
+    order.End();
+    const Clock& clock = order.Any().loop.clock;
+    return {{}, [&clock, until = clock.time + seconds] { return clock.time >= until - 1e-6; }};
+}
+
+// All players to a later room.
+static CommandAnswer Start(Order& order) {
+    static constexpr double patience = 15;
+    const std::int32_t room = order.Whole("a room");
+    order.End();
+    App& server = order.Server();
+    const BattleData& battle = server.Get<BattleData>();
+    if (room <= battle.indexPass.Get())
+        throw std::runtime_error("the battle is in room " + std::to_string(battle.indexPass.Get()) +
+                                 " already, and goes on only");
+    if (room >= static_cast<int>(battle.info.listPassID.size()))
+        throw std::runtime_error("the last room is " +
+                                 std::to_string(battle.info.listPassID.size() - 1));
+    server.Get<BattleNetManager>().MoveOn(room);
+    const double latest = server.loop.clock.time + patience;
+    return {{}, [peers = order.peers, &server, latest, room] {
+                if (server.loop.clock.time > latest)
+                    throw std::runtime_error("the players do not get there");
+                return HasBegun(peers, room);
+            }};
+}
+
+static CommandAnswer Clear(Order& order) {
+    order.End();
+    auto& scene = order.Server().Get<BattleScene>();
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (enemy) enemy->session.Despawn(enemy->object);
+    scene.listEnemy.clear();
+    scene.awaitsEnemy = true;
+    return {};
+}
+
+// Points are given as seen from player 1, along the room's axes.
+static glm::vec3 Place(Order& order) {
+    const float x = order.Number("a distance to the right"), z = order.Number("one ahead");
+    const BattleScene& scene = order.Any().Get<BattleScene>();
+    if (!scene.P1) throw std::runtime_error("player 1, from whom places are counted, is not there");
+    return scene.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
+}
+
+static CommandAnswer AddOneEnemy(Order& order) {
+    const std::int32_t kind = order.Whole("the number of an enemy");
+    const glm::vec3 place = Place(order);
+    order.End();
+    App& server = order.Server();
+    const auto& rows = server.Get<Tables>().GetMonsters();
+    if (std::ranges::find(rows, kind, &MonsterData::id) == rows.end())
+        throw std::runtime_error("there is no enemy " + std::to_string(kind));
+    if (kind == playerBoss && !server.Get<BattleData>().GetPlayerBoss())
+        throw std::runtime_error("nobody's equipment was given to the player boss");
+    AddEnemy(server.Get<BattleScene>(), {kind, place, 180});
+    return {};
+}
+
+static CommandAnswer Still(Order& order) {
+    const FighterName who = order.Fighter();
+    const bool isStill = !order.TakesOff();
+    order.End();
+    for (Character* fighter : order.Everywhere(who)) {
+        fighter->LoseControl(ControlLoss::Command, isStill);
+        fighter->agent.frozen = isStill;
+        if (isStill) fighter->Walk(false);
+    }
+    return {};
+}
+
+// Whoever decides where it is tells the others.
+static CommandAnswer Put(Order& order) {
+    const FighterName who = order.Fighter();
+    const glm::vec3 place = Place(order);
+    const float yaw = order.AtEnd() ? 0 : order.Number("a heading in degrees");
+    order.End();
+    const bool isPlayer = who.text[0] == 'p';
+    if (isPlayer && !order.Any().Get<BattleScene>().level->ground.Nearest(place, 0.5f))
+        throw std::runtime_error("there is no ground");
+    isPlayer ? order.ClientOf(who) : order.Server();
+    const glm::vec3 ahead =
+        glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
+    for (Character* fighter : order.Everywhere(who)) {
+        if (!fighter->net.IsOwned() && !fighter->session.IsServer()) continue;
+        fighter->transform.SetWorld(place, fighter->transform.WorldRotation());
+        fighter->transform.SetYaw(yaw);
+        fighter->LookAt(place + ahead, Clock::step);  // in place of any turn that goes on
+        fighter->SetServerTransform();
+    }
+    return {};
+}
+
+static CommandAnswer SetHealth(Order& order) {
+    const FighterName who = order.Fighter();
+    const std::int32_t hp = order.Whole("a number of health points");
+    order.End();
+    if (hp < 0) throw std::runtime_error("nobody's health is below 0");
+    Character& fighter = order.AtServer(who);
+    const std::int32_t lost = fighter.hpState.Get().hp - hp;
+    lost > 0 ? fighter.Take(lost, 0) : fighter.Heal(-lost, 0);
+    return {};
+}
+
+static CommandAnswer SetCoins(Order& order) {
+    const FighterName who = order.Player();
+    const std::int32_t coins = order.Whole("a number of coins");
+    order.End();
+    auto& player = static_cast<Player&>(order.AtServer(who));
+    player.GainCoins(coins - player.attribute.final.coin);
+    return {};
+}
+
+static CommandAnswer HoldStick(Order& order) {
+    const FighterName who = order.Player();
+    const float x = order.Number("how far right the stick is"), z = order.Number("how far up");
+    order.End();
+    Hand::Of(order.ClientOf(who)).stick = {x, 0, z};
+    return {};
+}
+
+static CommandAnswer Play(Order& order) {
+    const FighterName who = order.Player();
+    const bool plays = !order.TakesOff();
+    order.End();
+    Hand::Of(order.ClientOf(who)).plays = plays;
+    if (!order.peers.server) return {};
+    Object& scene = order.Server().Get<BattleScene>().object;
+    if (!scene.Find<Truce>()) scene.Add<Truce>();
+    return {};
+}
+
+static CommandAnswer Quit(Order& order) {
+    const FighterName who = order.Player();
+    order.End();
+    order.ClientOf(who).Get<BattleNetClient>().ForceQuit();
+    return {};
+}
+
+static CommandAnswer TellAll(Order& order) {
+    const App* peer = &order.Any();
+    const double time = peer->loop.clock.time;
+    if (!order.AtEnd()) peer = &order.ClientOf(order.Player());
+    order.End();
+    return {Tell(*peer, time), {}};
+}
+
+static CommandAnswer Help(Order& order);
+
+static constexpr Command commands[] = {
+    {"start", "ROOM", "on to that room, counted from 0, as if through the door", Start},
+    {"clear", "", "no enemies; the room is won once one that came later has fallen", Clear},
+    {"enemy", "KIND X Z", "one more, as seen from player 1", AddOneEnemy},
+    {"still", "WHO [off]", "neither moves nor attacks", Still},
+    {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
+    {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
+    {"coin", "PLAYER COUNT", "its coins", SetCoins},
+    {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
+    {"bot", "PLAYER [off]", "plays by itself", Play},
+    {"quit", "PLAYER", "leaves for good", Quit},
+    {"wait", "SECONDS", "of the battle", Wait},
+    {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", TellAll},
+    {"help", "", "all commands", Help},
+};
+
+static CommandAnswer Help(Order& order) {
+    order.End();
+    std::string text;
+    for (const Command& command : commands) {
+        std::string usage = std::string(command.name) + " " + std::string(command.arguments);
+        usage.resize(std::max<std::size_t>(usage.size(), 20), ' ');
+        text += (text.empty() ? "" : "\n") + usage + " " + std::string(command.help);
+    }
+    return {text, {}};
+}
+
+CommandAnswer Obey(const BattlePeers& peers, const std::string& line) {
+    const std::size_t blank = std::min(line.find(' '), line.size());
+    const std::string name = line.substr(0, blank);
+    const auto* command = std::ranges::find(commands, name, &Command::name);
+    if (command == std::end(commands))
+        throw std::runtime_error("there is no command \"" + name + "\"; `help` lists them");
+    Order order(peers, line.substr(blank));
+    return command->run(order);
+}

@@ -1,0 +1,122 @@
+#include "game/battle/commands/Order.h"
+
+#include <charconv>
+#include <cmath>
+#include <sstream>
+#include <stdexcept>
+
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
+
+BattlePeers BattlePeers::Of(App& client) {
+    return {client.Get<Data>().IsServerOrHost() ? &client : nullptr, {&client}};
+}
+
+Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {
+    std::istringstream all(text);
+    for (std::string word; all >> word;) words.push_back(word);
+}
+
+std::string Order::Word(const char* what) {
+    if (words.empty()) throw std::runtime_error(std::string("needs ") + what);
+    std::string word = words.front();
+    words.pop_front();
+    return word;
+}
+
+template <class T>
+static T Read(const std::string& word, const char* what) {
+    T number{};
+    const char* end = word.data() + word.size();
+    const auto [rest, error] = std::from_chars(word.data(), end, number);
+    if (error != std::errc() || rest != end || !std::isfinite(static_cast<double>(number)))
+        throw std::runtime_error("\"" + word + "\" is not " + what);
+    return number;
+}
+
+float Order::Number(const char* what) { return Read<float>(Word(what), what); }
+std::int32_t Order::Whole(const char* what) { return Read<std::int32_t>(Word(what), what); }
+
+void Order::End() const {
+    if (!AtEnd()) throw std::runtime_error("\"" + words.front() + "\" is one word too many");
+}
+
+bool Order::TakesOff() {
+    const bool isOff = !AtEnd() && words.front() == "off";
+    if (isOff) words.pop_front();
+    return isOff;
+}
+
+static bool IsName(const std::string& word) {
+    return word.size() > 1 && (word[0] == 'p' || word[0] == 'e') &&
+           word.find_first_not_of("0123456789", 1) == word.npos;
+}
+
+FighterName Order::Fighter() {
+    if (!AtEnd() && IsName(words.front())) return Named(Word(""));
+    const auto* me = peers.clients[1] ? nullptr : Any().Get<BattleScene>().Me();
+    if (!me) throw std::runtime_error("needs a fighter: p1, p2, e1, e2, ...");
+    return Named(me->slot == SlotType::P1 ? "p1" : "p2");
+}
+
+FighterName Order::Player() {
+    FighterName name = Fighter();
+    if (name.text[0] != 'p') throw std::runtime_error(name.text + " is no player");
+    return name;
+}
+
+FighterName Order::Named(const std::string& text) const {
+    const BattleScene& scene = Any().Get<BattleScene>();
+    const Character* found = nullptr;
+    if (text[0] == 'p') {
+        found = text == "p1" ? scene.P1 : text == "p2" ? scene.P2 : nullptr;
+    } else {
+        const auto number = Read<std::size_t>(text.substr(1), "an enemy");
+        if (number > 0 && number <= scene.listEnemy.size())
+            found = scene.listEnemy[number - 1].Get();
+    }
+    if (!found) throw std::runtime_error("there is no " + text);
+    return {text, found->net.Id()};
+}
+
+App& Order::Any() const {
+    for (App* peer : {peers.server, peers.clients[0], peers.clients[1]})
+        if (peer && peer->Find<BattleScene>()) return *peer;
+    throw std::runtime_error("there is no battle");
+}
+
+App& Order::Server() const {
+    if (&Any() != peers.server) throw std::runtime_error("only the battle's server can do that");
+    return *peers.server;
+}
+
+App& Order::ClientOf(const FighterName& player) const {
+    for (App* client : peers.clients) {
+        const auto* scene = client ? client->Find<BattleScene>() : nullptr;
+        const auto* me = scene ? scene->Me() : nullptr;
+        if (me && me->net.Id() == player.id) return *client;
+    }
+    throw std::runtime_error("only the client of " + player.text + " can do that");
+}
+
+Character& FighterAt(const App& peer, const FighterName& who) {
+    if (auto* found = peer.Get<NetSession>().Find<Character>(who.id)) return *found;
+    throw std::runtime_error("there is no " + who.text);
+}
+
+Character& Order::AtServer(const FighterName& who) const { return FighterAt(Server(), who); }
+
+::Player& Order::AtClient(const FighterName& player) const {
+    return *ClientOf(player).Get<BattleScene>().Me();
+}
+
+std::vector<Character*> Order::Everywhere(const FighterName& who) const {
+    std::vector<Character*> fighters;
+    for (App* peer : {peers.server, peers.clients[0], peers.clients[1]}) {
+        if (!peer || !peer->Find<BattleScene>()) continue;
+        auto* fighter = peer->Get<NetSession>().Find<Character>(who.id);
+        if (fighter && std::ranges::find(fighters, fighter) == fighters.end())
+            fighters.push_back(fighter);
+    }
+    return fighters;
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include <deque>
+#include <vector>
+
+#include "game/battle/commands/Commands.h"
+#include "game/battle/fighters/Player.h"
+
+class BattleScene;
+
+// A fighter as commands call it: p1, p2, or e1, e2, ... in the order in which the room's came.
+struct FighterName {
+    std::string text;
+    NetId id = 0;
+};
+
+// A command with what it was given. Whatever does not fit is thrown as the reason.
+class Order {
+public:
+    Order(const BattlePeers& peers, const std::string& words);
+
+    // The next word
+    std::string Word(const char* what);
+    float Number(const char* what);
+    std::int32_t Whole(const char* what);
+    FighterName Fighter();  // a client need not name its own player
+    FighterName Player();
+    bool TakesOff();  // whether it is "off"
+    bool AtEnd() const { return words.empty(); }
+    void End() const;  // there must be none
+
+    // Where it is done
+    App& Server() const;                                // that decides
+    App& ClientOf(const FighterName& player) const;     // who moves it
+    Character& AtServer(const FighterName& who) const;  // the fighter there
+    ::Player& AtClient(const FighterName& player) const;
+    std::vector<Character*> Everywhere(const FighterName& who) const;
+
+    App& Any() const;  // the server, where there is one
+
+    const BattlePeers& peers;
+
+private:
+    FighterName Named(const std::string& text) const;
+    std::deque<std::string> words;
+};
+
+Character& FighterAt(const App& peer, const FighterName& who);
+
+// What a peer has of the battle, in a line of JSON.
+std::string Tell(const App& peer, double time);
