@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "engine/core/Archive.h"
+#include "game/battle/commands/Hand.h"
 #include "game/battle/commands/Order.h"
 #include "game/data/Loadouts.h"
 #include "inspect/Account.h"
@@ -100,7 +101,8 @@ void BattleScript::Start(Order& order) {
     if (room < 0 || room > last)
         throw std::runtime_error("the rooms are 0 to " + std::to_string(last));
     if (room > 0) battle->server.app.Get<BattleNetManager>().MoveOn(room);
-    for (const Setup::Guest& guest : battle->setup.guests) battle->Join(guest.user.profile.user);
+    for (const Setup::Guest& guest : battle->setup.guests)
+        Hand::Of(battle->Join(guest.user.profile.user).app).isAlone = true;
     const double latest = battle->network->now + 10;
     Wait([&] {
         if (battle->network->now > latest) throw std::runtime_error("the players do not get there");

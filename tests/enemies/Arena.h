@@ -5,9 +5,8 @@
 
 // Two players in the first room, who stand still, and the enemies that a test brings.
 struct Arena {
-    Arena() : battle({.delay = 0.05}) {
-        battle.server.endsFights = false;
-        for (int userId : {1, 2}) battle.Join(userId).walks = false;
+    Arena() : battle({.delay = 0.05}, 1, {.bots = false, .truce = false}) {
+        for (int userId : {1, 2}) battle.Join(userId);
         battle.Run(3);
         Clear();
     }

@@ -22,7 +22,6 @@ struct Alone {
                                         {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
         host.app.Get<BattleData>().Init({user});
         host.Enter({});
-        Scene().isLed = true;
         host.app.Frame();
     }
 

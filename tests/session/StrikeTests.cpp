@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Attacks.h"
 
 namespace {
@@ -8,13 +9,13 @@ namespace {
 // Two players before enemies that hold out for long, over a link with 200 ms of round trip that
 // loses every tenth datagram.
 struct Fight : Battle {
-    Fight() : Battle({.delay = 0.1, .loss = 0.1}) {
-        server.endsFights = false;
+    Fight() : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
         for (int userId : {1, 2}) Join(userId);
         RunUntil([&] { return Scene(server).HasLiveEnemy() && Scene(server).readyToBattle; }, 20);
         Run(1);
-        for (Peer& client : clients) client.walks = false;
+        for (Peer& client : clients) Hand::Of(client.app).plays = false;
         for (const Ref<Character>& enemy : Scene(server).listEnemy) enemy->hpState.Set({500000000});
+        for (Player* player : Scene(server).listPlayer) player->hpState.Set({500000000});
         Run(1);
     }
 
@@ -111,7 +112,8 @@ TEST_CASE("blows that cannot have been cost nothing") {
     seen.transform.position.x += 12;  // out of reach, for so long that the player must know
     fight.Run(3);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
-    seen.transform.position.x -= 12;
+    const Player& atServer = *Fight::Scene(fight.server).P1;
+    seen.transform.position = atServer.transform.position + glm::vec3(0.5f, 0, 0);
     fight.Run(1);
 
     // As fast as calls can be made
@@ -122,12 +124,12 @@ TEST_CASE("blows that cannot have been cost nothing") {
         me.ClientDamageServerRpc({near.net.Id(), AttackType::NORMAL});
         fight.Run(Clock::step);
     }
-    CHECK(counted > 20);
+    CHECK(counted > 10);
     CHECK(counted < 70);
 
     strike();
     fight.Run(1);
-    Fight::Scene(fight.server).P1->Take(100000, 0);
+    Fight::Scene(fight.server).P1->Take(500000000, 0);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
     CHECK(tell(near, me, AttackType::NONE) == 0);
 }

@@ -17,9 +17,10 @@ Hand& Hand::Of(const App& client) {
 Hand::Hand(Object& scene) : Component(scene), scene(app.Get<BattleScene>()) {}
 
 void Hand::Update() {
-    scene.isLed = plays || stick != glm::vec3(0);
+    const bool isAtRest = stick == glm::vec3(0);
+    scene.isLed = isAlone || plays || !isAtRest;
     Player* me = scene.Me();
-    if (me && scene.isLed) me->SkillMoveOrAttack(stick == glm::vec3(0) ? Way(*me) : stick);
+    if (me && scene.isLed) me->SkillMoveOrAttack(plays && isAtRest ? Way(*me) : stick);
 }
 
 glm::vec3 Hand::Way(const Player& me) {

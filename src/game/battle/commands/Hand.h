@@ -15,7 +15,8 @@ public:
     explicit Hand(Object& scene);
     void Update() override;
 
-    glm::vec3 stick{0};  // held so
+    glm::vec3 stick{0};    // held so
+    bool isAlone = false;  // without a screen whose stick counts meanwhile: who stands strikes
     bool plays = false;  // by itself, while the stick is at rest: fights, and goes on through doors
 
 private:

@@ -24,14 +24,15 @@ struct ToldAttribute {
 struct ToldFighter {
     std::string who;
     std::int32_t id = 0, hp = 0, rage = 0;
-    bool dead = false;
+    bool raging = false, dead = false;
     double x = 0, z = 0;
     std::int32_t yaw = 0;
     std::optional<std::string> skill;  // of enemies
     ToldAttribute attribute;
     std::vector<std::int32_t> treasures;
     std::int32_t coin = 0;
-    RECORD(ToldFighter, who, id, hp, rage, dead, x, z, yaw, skill, attribute, treasures, coin)
+    RECORD(ToldFighter, who, id, hp, rage, raging, dead, x, z, yaw, skill, attribute, treasures,
+           coin)
 };
 
 struct ToldBattle {
@@ -51,7 +52,8 @@ ToldFighter Describe(const Character& fighter, std::string who) {
     ToldFighter told{
         .who = std::move(who),
         .hp = fighter.hpState.Get().hp,
-        .rage = fighter.mpState.Get().mp,
+        .rage = fighter.rage.mpState.Get().mp,
+        .raging = fighter.rage.raging.Get(),
         .dead = fighter.IsDead(),
         .x = at.x / 10.0,
         .z = at.z / 10.0,
@@ -65,7 +67,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.treasures = player->treasures.treasureList;
     } else {
         told.id = std::atoi(fighter.object.name.c_str());
-        told.skill = fighter.anim.IsWalking() ? "walk" : "rest";
+        told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
     }
     return told;
 }
