@@ -74,6 +74,8 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
 TEST_CASE("blows that cannot have been cost nothing") {
     Fight fight;
     const Peer &peer = fight.clients[0], &other = fight.clients[1];
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)
+        enemy->Freeze(ControlLoss::Command, true);
     Player& me = *peer.Me();
     while (me.FoundEnemy() == 0) {
         Fight::Play(me, 50);

@@ -4,7 +4,6 @@
 #include "engine/net/UdpPort.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/rooms/RoomPieces.h"
-#include "game/battle/run/Truce.h"
 #include "game/data/UserData.h"
 
 // What all peers read, once for the process.
@@ -19,6 +18,20 @@ static const Rules& TheRules() {
     static const Rules rules;
     return rules;
 }
+
+// Enemies give up soon after each room has begun.
+struct Truce : Component {
+    using Component::Component;
+
+    void Start() override {
+        app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
+            app.loop.Delay(*this, 3, [this] {
+                for (const Ref<Character>& enemy : app.Get<BattleScene>().listEnemy)
+                    if (enemy) enemy->Take(enemy->hpState.Get().hp, 0);
+            });
+        });
+    }
+};
 
 const Tables& BattleTables() { return TheRules().tables; }
 

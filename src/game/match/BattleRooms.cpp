@@ -9,7 +9,6 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/Edition.h"
-#include "game/battle/run/Truce.h"
 
 static Net::Address AddressOf(const std::string& text, std::uint16_t port) {
     if (const auto address = Net::ParseAddress(text, port)) return *address;
@@ -84,6 +83,6 @@ std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
     };
     BattleAccess access{open, address, edition, {}};
     for (const BattleGuest& guest : order.guests) access.secrets[guest.userId] = guest.secret;
-    BattleScene::Open(battle.root.AddChild("BattleScene"), std::move(access)).object.Add<Truce>();
+    BattleScene::Open(battle.root.AddChild("BattleScene"), std::move(access));
     return port;
 }

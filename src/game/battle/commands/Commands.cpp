@@ -12,7 +12,6 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/run/Truce.h"
 #include "game/data/EnemyKinds.h"
 
 bool HasBegun(const BattlePeers& peers, int room) {
@@ -135,6 +134,43 @@ static CommandAnswer SetHealth(Order& order) {
     return {};
 }
 
+static AttackType TypeOfBlow(const std::string& name) {
+    for (const records::Enumerator& type : records::enumeratorsOf<AttackType>)
+        if (type.name == name) return static_cast<AttackType>(type.value);
+    throw std::runtime_error("there is no blow " + name);
+}
+
+// Whatever reach and pace
+static CommandAnswer Hit(Order& order) {
+    const FighterName attacker = order.Fighter(), defender = order.Fighter();
+    const AttackType type = order.AtEnd() ? AttackType::NORMAL : TypeOfBlow(order.Word(""));
+    order.End();
+    order.AtServer(attacker).ServerDamage(order.AtServer(defender), type);
+    return {};
+}
+
+static CommandAnswer SetRage(Order& order) {
+    const FighterName who = order.Fighter();
+    const std::int32_t points = order.Whole("a number of rage points");
+    order.End();
+    Rage& rage = order.AtServer(who).rage;
+    rage.Calm();
+    rage.Gain(points - rage.mpState.Get().mp);
+    return {};
+}
+
+static CommandAnswer Wake(Order& order) {
+    const FighterName who = order.Player(), fallen = order.Player();
+    order.End();
+    Revival& revival = order.AtClient(who).revival;
+    const Player* companion = revival.Fallen();
+    if (!companion || companion->net.Id() != fallen.id)
+        throw std::runtime_error(who.text + " cannot wake " + fallen.text +
+                                 " now: it must have fallen close by, and no enemy be left");
+    revival.ReviveClient();
+    return {};
+}
+
 static CommandAnswer SetCoins(Order& order) {
     const FighterName who = order.Player();
     const std::int32_t coins = order.Whole("a number of coins");
@@ -157,9 +193,6 @@ static CommandAnswer Play(Order& order) {
     const bool plays = !order.TakesOff();
     order.End();
     Hand::Of(order.ClientOf(who)).plays = plays;
-    if (!order.peers.server) return {};
-    Object& scene = order.Server().Get<BattleScene>().object;
-    if (!scene.Find<Truce>()) scene.Add<Truce>();
     return {};
 }
 
@@ -187,6 +220,9 @@ static constexpr Command commands[] = {
     {"still", "WHO [off]", "neither moves nor attacks", Still},
     {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
     {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
+    {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
+    {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},
+    {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", Wake},
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},

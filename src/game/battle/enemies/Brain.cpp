@@ -49,6 +49,7 @@ void Brain::Update() {
 
 bool Brain::MayAct() const {
     const BattleScene& scene = enemy.scene;
+    if (app.loop.clock.Delta() == 0) return false;
     return scene.readyToBattle && enemy.agent.enabled && app.Get<Config>().willEnemyAttack &&
            !IsPlayerAllDead(scene) && scene.data.info.resultClient == ResultUIType::NONE;
 }

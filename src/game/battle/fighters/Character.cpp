@@ -7,6 +7,7 @@
 
 // The speed at which a player's steps look right; other fighters have one of their own.
 static constexpr float playerStepSpeed = 5.5f;
+static constexpr double slowestNews = 1;  // seconds: clients may learn of a death later
 
 Character::Character(Object& object)
     : BaseNetwork(object),
@@ -127,10 +128,23 @@ void Character::ApplyAttribute() {
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }
 
+// A fallen player stays where it is, until somebody wakes it.
 void Character::ShowDeath(bool isDead) {
     anim.Death(isDead);
-    if (IsPlayer()) Freeze(ControlLoss::Death, isDead);
+    if (session.IsServer() && isDead) rage.Calm();
+    if (IsPlayer()) return Freeze(ControlLoss::Death, isDead);
+    agent.enabled = !isDead;
+    if (session.IsServer() && isDead)
+        app.loop.Delay(*this, FallSeconds() + slowestNews, [this] { session.Despawn(object); });
 }
+
+float Character::Height() const {
+    const auto* animator = object.Find<Animator>();
+    const float riding = mount.Get() == MountType::None ? 0 : 1.5f;
+    return ((animator ? animator->machine.height : 0) + riding) * transform.scale.y;
+}
+
+double Character::FallSeconds() const { return Height() > 7 ? 0.2 * Height() : 1; }
 
 void Character::LookAt(glm::vec3 point, double seconds) {
     const glm::vec3 way = point - transform.WorldPosition();

@@ -14,7 +14,8 @@ static constexpr float farthestSeen = 100;
 Player::Player(Object& object)
     : Character(object),
       transferNet(object.Add<TransferNet>(*this)),
-      attacks(object.Add<Attacks>(*this)) {
+      attacks(object.Add<Attacks>(*this)),
+      revival(object.Add<Revival>(*this)) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }

@@ -2,6 +2,7 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Revival.h"
 #include "game/battle/run/SlotType.h"
 #include "game/data/StructUser.h"
 
@@ -65,6 +66,7 @@ public:
 
     TransferNet& transferNet;
     Attacks& attacks;
+    Revival& revival;
 
 protected:
     void InitAttribute() override;

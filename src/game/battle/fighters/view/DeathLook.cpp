@@ -13,15 +13,12 @@ void DeathLook::Fall(bool isAnimated) {
         AddStatue();
     else
         for (const auto& held : object.Children()) held->SetActive(false);
-    const Machine& machine = object.Find<Animator>()->machine;
-    const float riding = figure.lift.y > 0 ? 1.5f : 0;
-    const float height = (machine.height + riding) * object.Find<Transform>()->scale.y;
-    const double seconds = height > 7 ? 0.2 * height : 1;
+    const Character& fighter = *object.Find<Character>();
     app.loop.Stop(falling);
     if (!isAnimated) return Vanish();
     falling = Change<float>(
-        app.loop, *this, 0, height + grain, seconds, [this](float now) { figure.gone = now; },
-        [this] { Vanish(); });
+        app.loop, *this, 0, fighter.Height() + grain, fighter.FallSeconds(),
+        [this](float now) { figure.gone = now; }, [this] { Vanish(); });
 }
 
 // Its shadow too.

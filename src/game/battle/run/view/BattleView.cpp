@@ -15,7 +15,6 @@
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
-#include "game/battle/run/Truce.h"
 #include "game/battle/run/WayToDoor.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
@@ -46,7 +45,6 @@ BattleView::BattleView(Object& scene)
         Walk(stick);
     });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
-    if (app.Get<Data>().IsHostOrHostStory()) scene.Add<Truce>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow
 }

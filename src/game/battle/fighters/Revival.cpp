@@ -1,0 +1,84 @@
+#include "game/battle/fighters/Revival.h"
+
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/run/BattleData.h"
+
+static constexpr double seconds = 1.3;
+static constexpr double slowestNews = 3;  // from the server
+static constexpr float reach = 2;
+static constexpr double lookBack = 1;  // seconds until the result is shown
+
+Revival::Revival(Object& object, Player& player) : NetPart(object), player(player) {
+    player.hpState.changed.Listen(*this, [this](const HPNetworkData& before, const auto& now) {
+        if (now.hp > 0) isReviving.Set(false);
+        if (session.IsServer() && before.hp > 0 && now.hp == 0) CheckAllPlayersDead();
+    });
+    player.scene.hasQuitFriend.Watch(*this, [this](bool isAlone) {  // nobody is left to wake it
+        if (isAlone && session.IsServer() && this->player.IsDead()) CheckAllPlayersDead();
+    });
+}
+
+static Player* CompanionOf(const Player& player) {
+    return player.scene.P1 == &player ? player.scene.P2 : player.scene.P1;
+}
+
+Player* Revival::Fallen(float leeway) const {
+    Player* companion = CompanionOf(player);
+    if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
+    if (player.IsDead() || player.scene.HasLiveEnemy()) return nullptr;
+    const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
+    return InDistance(way, companion->agent.radius + reach + leeway) ? companion : nullptr;
+}
+
+void Revival::ReviveClient() {
+    Player* companion = Fallen();
+    if (!companion) return;
+    companion->revival.Revive();
+    ReviveServerRpc();
+}
+
+void Revival::TakeRevive() {
+    Player* companion = Fallen(1);
+    if (!companion) return;
+    companion->revival.Revive();
+    companion->revival.ReviveClientRpc();
+}
+
+void Revival::Revive() {
+    if (!player.IsDead() || isReviving.Get()) return;
+    isReviving.Set(true);
+    if (net.IsOwned()) player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    if (session.IsServer())
+        app.loop.Delay(*this, seconds, [this] { StandUp(); });
+    else
+        app.loop.Delay(*this, slowestNews, [this] { isReviving.Set(false); });
+}
+
+// Who was woken is weak; who gets up alone is not.
+void Revival::StandUp() {
+    const Player* companion = CompanionOf(player);
+    const std::int32_t most = player.attribute.final.hpMax;
+    player.hpState.Set({companion ? std::max(most * 3 / 10, 1) : most,
+                        companion ? companion->net.Id() : player.net.Id()});
+}
+
+void Revival::CheckAllPlayersDead() {
+    BattleScene& scene = player.scene;
+    if (!IsPlayerAllDead(scene)) return;
+    if (scene.data.InStory(1)) {  // nobody loses while learning
+        app.loop.Delay(*this, 1, [this, &scene] {
+            scene.told.Emit("还不能在这里倒下……");
+            Revive();
+        });
+        return;
+    }
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (enemy) enemy->agent.stopped = true;
+    if (!scene.data.IsFriendPKMode()) LoseClientRpc();
+}
+
+void Revival::Lose() {
+    BattleScene& scene = player.scene;
+    app.loop.Delay(scene, lookBack, [&scene] { scene.GetResult(); });
+}

@@ -1,0 +1,92 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Rounding.h"
+#include "inspect/BattleScript.h"
+
+namespace {
+
+// Two players side by side, who do nothing by themselves, and a stone that does not either.
+struct Scene {
+    Scene() : script("") {
+        Do({"battle 1 7 1", "start 1", "still p1", "still p2", "clear", "put p2 1 0",
+            "enemy 101 0 3", "still e1", "wait 0.5"});
+    }
+
+    void Do(std::initializer_list<const char*> lines) {
+        for (const char* line : lines) script.Do(line);
+    }
+    BattleScene& On(const Peer& peer) { return peer.app.Get<BattleScene>(); }
+    Battle& battle() { return *script.battle; }
+
+    BattleScript script;
+};
+
+}  // namespace
+
+TEST_CASE("blows fill a player with rage, which ends with its time or its life") {
+    Scene scene;
+    const Player& p1 = *scene.On(scene.battle().server).P1;
+    const Character& enemy = *scene.On(scene.battle().server).listEnemy[0];
+    const std::int32_t attack = p1.attribute.final.attack, hp = enemy.hpState.Get().hp;
+    scene.Do({"rage p1 79", "hit p1 e1 NORMAL", "hit p1 e1 PETDRAGON", "hit e1 p1 NONE"});
+    CHECK(p1.rage.mpState.Get().mp == 99);  // none for what a pet does
+    CHECK(enemy.rage.mpState.Get().mp == 0);
+    CHECK(enemy.hpState.Get().hp == hp - attack - static_cast<int>(attack * 0.6f));
+    CHECK(!p1.rage.raging.Get());
+
+    scene.Do({"hit p1 e1", "wait 9.9"});
+    CHECK(p1.rage.raging.Get());
+    CHECK(p1.attribute.final.attack == Rounded(1.3 * attack));
+    scene.Do({"wait 0.2"});
+    CHECK(!p1.rage.raging.Get());
+    CHECK(p1.rage.mpState.Get().mp == 0);
+    CHECK(p1.attribute.final.attack == attack);
+
+    scene.Do({"rage p1 100", "wait 5", "hp p1 0"});
+    CHECK(!p1.rage.raging.Get());
+    CHECK(p1.attribute.final.attack == attack);
+}
+
+TEST_CASE("a player is safe for a moment after a hit") {
+    Scene scene;
+    const Player& p1 = *scene.On(scene.battle().server).P1;
+    auto lost = [&, hp = p1.hpState.Get().hp]() mutable {
+        return std::exchange(hp, p1.hpState.Get().hp) - p1.hpState.Get().hp;
+    };
+    scene.Do({"hit e1 p1 NONE", "hit e1 p1 NONE"});
+    const int once = lost();
+    CHECK(once > 0);
+    scene.Do({"wait 0.2", "hit e1 p1 NONE"});
+    CHECK(lost() == 0);
+    scene.Do({"hit e1 p1 TRUESUNLIGHT"});  // nothing saves from these
+    CHECK(lost() == once);
+    scene.Do({"wait 0.35", "hit e1 p1 NONE"});
+    CHECK(lost() == once);
+}
+
+TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the last") {
+    Scene scene;
+    const Player& p2 = *scene.On(scene.battle().server).P2;
+    scene.Do({"hp p2 0", "wait 0.2"});
+    CHECK_THROWS(scene.Do({"wake p1 p2"}));
+    scene.Do({"hp e1 0", "put p1 -5 0", "wait 0.2"});
+    CHECK_THROWS(scene.Do({"wake p1 p2"}));
+    scene.Do({"put p1 5 0", "wait 0.2", "wake p1 p2", "wait 1.2"});
+    for (const Peer& client : scene.battle().clients)
+        CHECK(scene.On(client).P2->revival.isReviving.Get());
+    CHECK(p2.IsDead());
+    scene.Do({"wait 0.3"});
+    CHECK(p2.hpState.Get().hp == p2.attribute.final.hpMax * 3 / 10);
+    for (const Peer& client : scene.battle().clients) {
+        CHECK(!scene.On(client).P2->IsDead());
+        CHECK(!scene.On(client).P2->revival.isReviving.Get());
+    }
+    scene.Do({"still p2 off", "stick p2 1 0", "wait 0.5"});
+    CHECK(p2.anim.IsWalking());
+
+    scene.Do({"hp p2 0", "hp p1 0", "wait 0.8"});
+    const auto& result = scene.battle().clients[0].app.Get<BattleData>().info.resultClient;
+    CHECK(result == ResultUIType::NONE);
+    scene.Do({"wait 0.5"});
+    CHECK(result == ResultUIType::LOSE);
+}
