@@ -3,6 +3,7 @@
 
 #include "engine/core/Share.h"
 #include "engine/screen/canvas/Driver.h"
+#include "game/battle/commands/Commands.h"
 #include "game/devtools/view/KitGallery.h"
 #include "game/start/view/ClientServices.h"
 
@@ -91,7 +92,8 @@ static bool Run(App& app, [[maybe_unused]] const std::string& script) {
     const auto draw = [&canvas = app.Get<Canvas>()] { canvas.Draw(); };
     if constexpr (!FOR_PLAYERS)
         if (!script.empty()) {
-            const Driver driver(app, script);
+            Driver driver(app, script);
+            driver.obey = [&app](std::string command) { return Obey(app, std::move(command)); };
             window.Run(draw);
             return !driver.HasFailed();
         }

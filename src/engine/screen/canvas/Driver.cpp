@@ -18,7 +18,7 @@ const Driver::Word Driver::words[] = {
     {"wait", &Driver::Wait},       {"shot", &Driver::Shoot},      {"dump", &Driver::Dump},
     {"say", &Driver::Say},         {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
     {"erase", &Driver::Erase},     {"compose", &Driver::Compose}, {"hold", &Driver::Hold},
-    {"release", &Driver::Release}, {"pinch", &Driver::Pinch},
+    {"release", &Driver::Release}, {"pinch", &Driver::Pinch},     {"do", &Driver::Command},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -219,6 +219,11 @@ Task<> Driver::Say(std::string text) {
     std::printf("%s\n", text.c_str());
     std::fflush(stdout);
     co_return;
+}
+
+Task<> Driver::Command(std::string command) {
+    if (!obey) throw std::runtime_error("nothing here takes commands");
+    co_await obey(std::move(command));
 }
 
 Task<> Driver::GoBack(std::string) {

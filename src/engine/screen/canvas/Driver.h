@@ -18,6 +18,7 @@
 //     shot FILE.png
 //     dump FILE                a line of JSON for each element on the screen, in drawing order
 //     say TEXT
+//     do COMMAND               what the game obeys beside a player's fingers
 //     back
 //     quit
 //
@@ -28,6 +29,8 @@ public:
     // Starts with the app's next frame. What goes wrong is said on standard error, and the window
     // closes. Offscreen, it also closes after the last line.
     Driver(App& app, const std::filesystem::path& script);
+
+    std::function<Task<>(std::string command)> obey;  // for `do`; it throws why it cannot
 
     bool HasFailed() const { return hasFailed; }
 
@@ -49,6 +52,7 @@ private:
     Task<> Shoot(std::string file);
     Task<> Dump(std::string file);
     Task<> Say(std::string text);
+    Task<> Command(std::string command);
     Task<> GoBack(std::string);
     Task<> Quit(std::string);
 

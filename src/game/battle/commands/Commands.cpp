@@ -1,6 +1,7 @@
 #include "game/battle/commands/Commands.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 
 #include "game/battle/commands/Hand.h"
@@ -12,6 +13,7 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
 #include "game/data/EnemyKinds.h"
 
 bool HasBegun(const BattlePeers& peers, int room) {
@@ -205,10 +207,9 @@ static CommandAnswer Quit(Order& order) {
 
 static CommandAnswer TellAll(Order& order) {
     const App* peer = &order.Any();
-    const double time = peer->loop.clock.time;
     if (!order.AtEnd()) peer = &order.ClientOf(order.Player());
     order.End();
-    return {Tell(*peer, time), {}};
+    return {Tell(*peer, order.Any()), {}};
 }
 
 static CommandAnswer Help(Order& order);
@@ -251,4 +252,23 @@ CommandAnswer Obey(const BattlePeers& peers, const std::string& line) {
         throw std::runtime_error("there is no command \"" + name + "\"; `help` lists them");
     Order order(peers, line.substr(blank));
     return command->run(order);
+}
+
+Task<> Obey(App& client, std::string line) {
+    static constexpr double patience = 20;
+    const Clock& clock = client.loop.clock;
+    const auto isThere = [&client] {
+        const auto* scene = client.Find<BattleScene>();
+        return scene && scene->Me() && scene->readyToBattle;
+    };
+    const double latest = clock.real + patience;
+    while (!isThere()) {
+        if (clock.real > latest) throw std::runtime_error("there is no battle");
+        co_await NextFrame(client.loop);
+    }
+    const BattlePeers peers{client.Get<Data>().IsServerOrHost() ? &client : nullptr, {&client}};
+    const CommandAnswer answer = Obey(peers, line);
+    while (answer.isDone && !answer.isDone()) co_await NextFrame(client.loop);
+    if (!answer.text.empty()) std::printf("%s\n", answer.text.c_str());
+    std::fflush(stdout);
 }

@@ -6,11 +6,6 @@
 #include <stdexcept>
 
 #include "game/battle/run/BattleScene.h"
-#include "game/data/Data.h"
-
-BattlePeers BattlePeers::Of(App& client) {
-    return {client.Get<Data>().IsServerOrHost() ? &client : nullptr, {&client}};
-}
 
 Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {
     std::istringstream all(text);

@@ -46,5 +46,6 @@ private:
 
 Character& FighterAt(const App& peer, const FighterName& who);
 
-// What a peer has of the battle, in a line of JSON.
-std::string Tell(const App& peer, double time);
+// What a peer has of the battle, in a line of JSON. Time and the enemies' names are those of the
+// other peer.
+std::string Tell(const App& peer, const App& reference);

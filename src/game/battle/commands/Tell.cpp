@@ -67,28 +67,24 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.treasures = player->treasures.treasureList;
     } else {
         told.id = std::atoi(fighter.object.name.c_str());
-        told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
+        if (!told.dead) told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
     }
     return told;
 }
 
+// Once the last room is won, and else as soon as it is over for this peer.
 std::optional<RunEnd> ResultOf(const App& peer) {
-    if (const auto* manager = peer.Find<BattleNetManager>()) {
-        if (!manager->IsDecided()) return {};
-        return peer.Get<BattleScene>().EndOfRun();
-    }
-    switch (peer.Get<BattleData>().info.resultClient) {
-        case ResultUIType::NONE:
-            return {};
-        case ResultUIType::LOSE:
-        case ResultUIType::LOSERANK:
-        case ResultUIType::LOSEFRIENDPK:
-            return RunEnd::Lost;
-        case ResultUIType::LOSEBOSS:
-            return RunEnd::LostInLastRoom;
-        default:
-            return RunEnd::Won;
-    }
+    const auto& scene = peer.Get<BattleScene>();
+    const ResultUIType shown = scene.data.info.resultClient;
+    if (shown == ResultUIType::LOSEBOSS) return RunEnd::LostInLastRoom;
+    if (shown == ResultUIType::LOSE || shown == ResultUIType::LOSERANK ||
+        shown == ResultUIType::LOSEFRIENDPK)
+        return RunEnd::Lost;
+    if (shown != ResultUIType::NONE) return RunEnd::Won;
+    const auto* manager = peer.Find<BattleNetManager>();
+    const RunEnd end = scene.EndOfRun();
+    if (end == RunEnd::Won || (manager && manager->IsDecided())) return end;
+    return {};
 }
 
 bool IsDoorOpen(const App& peer) {
@@ -100,8 +96,9 @@ bool IsDoorOpen(const App& peer) {
 
 }  // namespace
 
-std::string Tell(const App& peer, double time) {
+std::string Tell(const App& peer, const App& reference) {
     const auto& scene = peer.Get<BattleScene>();
+    const double time = reference.loop.clock.time;
     ToldBattle told{.time = std::round(time * 1000) / 1000,
                     .pass = scene.data.indexPass.Get(),
                     .room = scene.data.GetCurrentPassID(),
@@ -109,8 +106,11 @@ std::string Tell(const App& peer, double time) {
     if (const auto result = ResultOf(peer)) told.result = records::NameOf(*result);
     if (scene.P1) told.fighters.push_back(Describe(*scene.P1, "p1"));
     if (scene.P2) told.fighters.push_back(Describe(*scene.P2, "p2"));
-    for (std::size_t i = 0; i < scene.listEnemy.size(); ++i)
-        if (scene.listEnemy[i])
-            told.fighters.push_back(Describe(*scene.listEnemy[i], "e" + std::to_string(i + 1)));
+    const auto& enemies = reference.Get<BattleScene>().listEnemy;
+    for (std::size_t i = 0; i < enemies.size(); ++i) {
+        const NetId id = enemies[i] ? enemies[i]->net.Id() : 0;
+        if (const auto* enemy = scene.object.Find<NetSession>()->Find<Character>(id))
+            told.fighters.push_back(Describe(*enemy, "e" + std::to_string(i + 1)));
+    }
     return records::ToJson(told);
 }

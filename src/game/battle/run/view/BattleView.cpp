@@ -1,6 +1,5 @@
 #include "game/battle/run/view/BattleView.h"
 
-#include "engine/core/Storage.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
@@ -15,7 +14,6 @@
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
-#include "game/battle/run/WayToDoor.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/RoomVeil.h"
@@ -36,8 +34,7 @@ BattleView::BattleView(Object& scene)
       camera(AddStage(scene)),
       canvas(scene.AddChild("canvas").Add<Rect>()),
       battle(BattleScene::Open(scene, AccessToBattle(app),
-                               [](Object& fighter) { fighter.Add<FighterView>(); })),
-      isLed(!app.Get<Data>().isProduction && app.Get<Storage>().GetInt("ConsoleWillWalk", 0)) {
+                               [](Object& fighter) { fighter.Add<FighterView>(); })) {
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
     app.ProvideIn<RoomVeil>(canvas.AddChild("veil").object);
@@ -98,8 +95,8 @@ void BattleView::ShowCoin(Object& coin) {
 }
 
 void BattleView::Walk(glm::vec3 stick) {
-    if (isLed && stick == glm::vec3(0)) stick = WayToDoor(battle);
-    if (Player* me = battle.Me()) me->SkillMoveOrAttack(stick);
+    Player* me = battle.Me();
+    if (me && !battle.isLed) me->SkillMoveOrAttack(stick);
 }
 
 // Its text changes each second while the player may still come back. The veil of an attempt takes

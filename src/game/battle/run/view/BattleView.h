@@ -22,6 +22,5 @@ private:
     CameraManager& camera;
     Rect& canvas;
     BattleScene& battle;
-    const bool isLed;  // to each door by itself, for developers
     Ref<Alert> alert;
 };

@@ -1,0 +1,144 @@
+#include <doctest/doctest.h>
+
+#include "engine/records/Json.h"
+#include "inspect/BattleScript.h"
+#include "tests/TestFolder.h"
+
+namespace {
+
+// What the tests read of `tell`.
+struct Told {
+    struct Fighter {
+        std::string who;
+        std::int32_t id = 0, hp = 0, coin = 0;
+        double x = 0, z = 0;
+        std::int32_t yaw = 0;
+        RECORD(Fighter, who, id, hp, coin, x, z, yaw)
+    };
+    std::int32_t pass = 0;
+    bool door = false;
+    std::optional<std::string> result;
+    std::vector<Fighter> fighters;
+    RECORD(Told, pass, door, result, fighters)
+
+    const Fighter& Of(std::string_view who) const {
+        const auto found = std::ranges::find(fighters, who, &Fighter::who);
+        REQUIRE(found != fighters.end());
+        return *found;
+    }
+};
+
+struct Script : TestFolder, BattleScript {
+    Script() : BattleScript(path) {
+        for (const char* user : {"11", "12"})
+            Write(
+                std::string(user) + ".json",
+                std::string(R"({"code":200,"data":{"profile":{"user":)") + user +
+                    R"(,"medal":775},"item":[{"itemId":17,"count":400,"type":3,"position":3}]}})");
+    }
+
+    void Play(std::initializer_list<const char*> lines) {
+        for (const char* line : lines) Do(line);
+    }
+    Told Tell(const std::string& line = "tell") { return records::FromJson<Told>(Do(line)); }
+};
+
+}  // namespace
+
+TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
+    for (int map = 1; map <= 5; ++map) {
+        CAPTURE(map);
+        Script script;
+        script.Do("battle " + std::to_string(map) + " 7 5");
+        script.Play({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
+        Battle& battle = *script.battle;
+        const auto compare = [&] {
+            CHECK(battle.Difference() == "");
+            const std::string told = script.Do("tell");
+            CHECK(script.Do("tell p1") == told);
+            CHECK(script.Do("tell p2") == told);
+        };
+        const auto& scene = battle.server.app.Get<BattleScene>();
+        for (int room = 0; room < 10; ++room) {
+            CAPTURE(room);
+            battle.RunUntil([&] { return HasBegun(battle.Peers(), room) && !scene.HasLiveEnemy(); },
+                            60);
+            CHECK(script.Tell().pass == room);
+            compare();
+        }
+        battle.Run(10);
+        compare();
+        CHECK(script.Tell().result == "Won");
+    }
+}
+
+TEST_CASE("commands bend a running battle") {
+    Script script;
+    script.Play({"battle 2 7 5", "start 3", "clear", "wait 0.2"});
+    CHECK(!script.Tell().door);  // somebody is to come yet
+    script.Play(
+        {"enemy 101 2 3", "still e1", "hp e1 50", "coin p1 80", "put p2 -1 0 90", "wait 1"});
+    for (const char* line : {"tell", "tell p1", "tell p2"}) {
+        const Told told = script.Tell(line);
+        const auto &one = told.Of("p1"), &two = told.Of("p2"), &enemy = told.Of("e1");
+        CHECK(told.fighters.size() == 3);
+        CHECK(one.coin == 80);
+        CHECK(two.x == doctest::Approx(one.x - 1));
+        CHECK(two.z == one.z);
+        CHECK(two.yaw == 90);
+        CHECK(enemy.id == 101);
+        CHECK(enemy.hp == 50);
+        CHECK(enemy.x == doctest::Approx(one.x + 2));
+        CHECK(!told.door);
+    }
+    const double before = script.Tell().Of("p1").z;
+    script.Play({"stick p1 0 1", "wait 0.5", "stick p1 0 0", "wait 0.5"});
+    CHECK(script.Tell().Of("p1").z > before + 2);
+    script.Play({"hp e1 0", "wait 0.2"});
+    CHECK(script.Tell("tell p2").door);
+    script.Do("start 5");
+    CHECK(script.Tell("tell p2").pass == 5);
+    script.Play({"quit p2", "wait 1"});
+    CHECK(script.Tell().Of("p1").id == 1);
+    CHECK_THROWS(script.Do("put p2 0 0"));
+}
+
+TEST_CASE("what makes no sense is named with its line") {
+    Script script;
+    script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
+    script.Write("empty.json", "");
+    const struct {
+        const char *line, *why;
+    } cases[] = {
+        {"dance", "there is no command \"dance\""},
+        {"enemy 999 1 1", "there is no enemy 999"},
+        {"enemy 101 1", "needs"},
+        {"enemy 101 1 x", "\"x\" is not"},
+        {"enemy 101 1 1 1", "\"1\" is one word too many"},
+        {"hp e9 1", "there is no e9"},
+        {"hp p1 -1", "below 0"},
+        {"stick e1 0 1", "e1 is no player"},
+        {"put p1 500 0", "there is no ground"},
+        {"start 1", "already"},
+        {"start 10", "the last room is 9"},
+        {"battle 7 1", "no map 7"},
+        {"battle 1 7\nplayer 1 refused.json", "\"NoFriend\""},
+        {"battle 1 7\nplayer 1 empty.json", "no account"},
+        {"battle 1 7\nplayer 1 11.json\nplayer 2 11.json\nstart 0", "the same account"},
+        {"battle 1 7\ntell", "no battle"},
+    };
+    for (const auto& [line, why] : cases) {
+        CAPTURE(line);
+        const auto file = script.Write(
+            "battle.txt", "battle 2 7  # map and seed\n\nstart 1\n" + std::string(line) + "\n");
+        try {
+            InspectBattle({file.string()});
+            FAIL("it was taken");
+        } catch (const std::exception& fault) {
+            const std::string said = fault.what();
+            const auto lines = 4 + std::ranges::count(std::string_view(line), '\n');
+            CHECK(said.find("battle.txt:" + std::to_string(lines) + ": ") != said.npos);
+            CHECK_MESSAGE(said.find(why) != said.npos, said);
+        }
+    }
+}
