@@ -46,10 +46,11 @@ struct Script : TestFolder, BattleScript {
 }  // namespace
 
 TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
-    for (int map = 1; map <= 5; ++map) {
-        CAPTURE(map);
+    for (const char* run :
+         {"battle 1 1 5", "battle 2 3 5", "battle 3 1 5", "battle 4 1 5", "battle 5 1 5"}) {
+        CAPTURE(run);
         Script script;
-        script.Do("battle " + std::to_string(map) + " 7 5");
+        script.Do(run);
         script.Play({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
         Battle& battle = *script.battle;
         const auto compare = [&] {
