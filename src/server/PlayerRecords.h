@@ -2,6 +2,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "game/battle/run/RunResult.h"
 #include "game/data/SeasonalRank.h"
 #include "game/data/StructMe.h"
 #include "server/SaveFile.h"
@@ -38,12 +39,6 @@ struct GuildAttack {
     RECORD(GuildAttack, token, meeting, hasResult)
 };
 
-// What the last matched run has brought, as long as the player has not come home from it.
-struct RunReward {
-    std::int32_t star = 0, medal = 0, wins = 0;
-    RECORD(RunReward, star, medal, wins)
-};
-
 // All that is kept of a player. A new field needs one line here and nothing else: records saved
 // without it read as its default.
 struct PlayerRecord {
@@ -56,7 +51,7 @@ struct PlayerRecord {
     std::int64_t warReadAt = 0;  // when the player last looked at it
     bool isGuildMuted = false;
 
-    RunReward lastRun;
+    RunResult lastRun;  // until the player has come home from it
 
     std::int32_t season = 0;  // in which the next one counts
     SeasonalRankStatus seasonalRank;

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "game/battle/run/RunEnd.h"
+#include "game/battle/run/RunResult.h"
 #include "game/data/StructUserRaw.h"
 
 class GameServer;

@@ -5,35 +5,22 @@
 #include "server/Guilds.h"
 #include "server/Rewards.h"
 
-static constexpr RunReward forWinning{.star = 12, .medal = 1, .wins = 1};
-
-// Season cards double everything.
-static RunReward Times(int times, const RunReward& reward) {
-    return {times * reward.star, times * reward.medal, times * reward.wins};
-}
-
-static int TimesOf(const PlayerRecord& player, std::int64_t now) {
-    return now < player.me.dream.card ? 2 : 1;
+static bool HasCard(const PlayerRecord& player, std::int64_t now) {
+    return now < player.me.dream.card;
 }
 
 void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now) {
-    const RunReward reward = Times(TimesOf(player, now), forWinning);
+    const RunResult reward = ForWinning(HasCard(player, now));
     room.star = reward.star;
     room.medal = reward.medal;
     room.task = reward.wins;
     room.factor = 1;
 }
 
-// After so many battles on one day, a win brings nothing but dust.
-static RunReward RewardFor(const PlayerRecord& player, RunEnd end) {
-    if (end == RunEnd::Lost) return {};
-    if (end == RunEnd::LostInLastRoom) return {.star = starForLastRoom};
-    return player.CanWinRewards() ? forWinning : RunReward{.star = forWinning.star};
-}
-
-static void Add(PlayerRecord& player, const RunReward& reward) {
+static void Add(PlayerRecord& player, const RunResult& reward) {
     player.me.profile.star += reward.star;
     player.me.profile.medal += reward.medal;
+    if (reward.wins > 0) CreditWins(player.me.dream, reward.wins, reward.points);
 }
 
 static void CountWin(PlayerRecord& player, std::int64_t now) {
@@ -48,15 +35,12 @@ static void CreditPlayer(GameServer& server, const PlayedRun& result) {
     PlayerRecord* player = server.players.Change(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
-    const int times = TimesOf(*player, now);
-    const RunReward reward = RewardFor(*player, result.end);
-    player->lastRun = times == 1 ? reward : RunReward{};
-    const RunReward all = Times(times, reward);
-    Add(*player, all);
-    if (reward.wins > 0) {
-        CreditWins(player->me.dream, all.wins, times);
-        CountWin(*player, now);
-    }
+    const bool hasCard = HasCard(*player, now);
+    const RunResult reward =
+        ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards(), hasCard);
+    player->lastRun = hasCard ? RunResult{} : reward;
+    Add(*player, reward);
+    if (reward.wins > 0) CountWin(*player, now);
     if (result.end == RunEnd::Won) Contribute(server, *player);
 }
 
@@ -68,7 +52,8 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
               {.challenger = room.P1->profile.user,
                .partner = room.P2 ? room.P2->profile.user : 0,
                .bossHasLost = hasLost});
-    if (!hasLost) Add(*boss, forWinning);
+    const RunResult forBoss = ForWinning(false);
+    if (!hasLost) Add(*boss, {.star = forBoss.star, .medal = forBoss.medal});
 }
 
 void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRun> players) {
@@ -83,8 +68,4 @@ void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRu
     });
 }
 
-void DoubleLastRun(PlayerRecord& player) {
-    const RunReward reward = std::exchange(player.lastRun, {});
-    Add(player, reward);
-    if (reward.wins > 0) CreditWins(player.me.dream, reward.wins, 1);
-}
+void DoubleLastRun(PlayerRecord& player) { Add(player, std::exchange(player.lastRun, {})); }

@@ -32,9 +32,9 @@ TEST_CASE("a battle's reward fills the bars, twice as fast with a season card") 
     };
     for (const auto& battle : battles) {
         BattleRoom room;
-        room.task = battle.wins;
+        room.brings.wins = battle.wins;
         room.factor = battle.factor;
-        const BattleReward reward = RewardOf(room, battle.hasCard);
+        const RunResult reward = RewardOf(room, battle.hasCard);
         StructDream dream = battle.before;
         CreditWins(dream, reward.wins, reward.points);
         CHECK(dream.taskCount == battle.taskCount);

@@ -260,7 +260,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
         ann.service->TeamAsync(TeamPlayMode::SNOWBALL);
     }
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
-    CHECK(ann.app.Get<BattleData>().IsFriendPKMode());
+    CHECK(ann.app.Get<BattleData>().Kind().isDuel);
     CHECK(ann.invites.friendStatus.Get() == FriendStatus::Result);
 
     ann.scenes.Load("MainScene");
@@ -274,7 +274,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
     world.server.MoveClock(10);
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
-    CHECK(!ann.app.Get<BattleData>().IsFriendPKMode());
+    CHECK(!ann.app.Get<BattleData>().Kind().isDuel);
     bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));
     ann.invites.InviteQuit();

@@ -79,18 +79,21 @@ TEST_CASE("duels, stories and developers choose their own rooms") {
     Peer duel(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
     CHECK(duel.Init(9, 9).map == 2);
     CHECK(duel.battle.info.listPassID == Rooms{42});
-    CHECK(duel.battle.IsFriendPKMode());
+    CHECK(duel.battle.Kind().isDuel);
 
     Peer story(ModeType::HOSTSTORY);
     story.config.willMock = true;
     story.config.levelMock = 5;
     CHECK(story.Init(1, 0, 1).map == 1);
     CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
-    CHECK(story.battle.InStory(1));
-    CHECK(!story.battle.IsGuildWar());
-    GoStory(story.data, story.match, {.storyId = 12});
-    CHECK(story.battle.IsGuildWar());
-    CHECK(!story.battle.IsStorySeasonRank());
+    CHECK(!story.battle.Kind().rides);
+    for (const int ranked : {2, 6}) {
+        story.Init(1, 0, ranked);
+        CHECK(story.battle.Kind().won == ResultUIType::WINRANK);
+    }
+    story.Init(1, 0, 12);
+    CHECK(story.battle.Kind().won == ResultUIType::WINGUILDWAR);
+    CHECK_THROWS(story.Init(1, 0, 7));
 
     Peer developer(ModeType::HOST);
     developer.config.willMock = true;

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/run/TransferNet.h"
 
 // All of them over a link with 100 ms of round trip that loses every tenth datagram.
 
@@ -231,17 +232,54 @@ TEST_CASE("who plays alone needs no link") {
     CHECK(host.failures == "");
 }
 
-TEST_CASE("a phone that starts anew takes its player over at once") {
+TEST_CASE("a phone that starts anew takes its player over, and no other does") {
     Battle battle;
     battle.Join(1);
     Peer& before = battle.Join(2);
     battle.Run(5);
+    Peer& other = battle.Join(2);
+    battle.Run(3);
+    CHECK(before.Me());
+    CHECK(!other.Me());
+    battle.Cut(other, true);
+
+    battle.Cut(before, true);
     Peer& now = battle.Join(2);
-    battle.Run(1);
+    battle.Run(2);
     CHECK(now.Me());
+    battle.Cut(before, false);
+    battle.Run(1);
     CHECK(!before.Me());
     CHECK(AlertOf(before) == "你的账号在别的地方登录啦。/醒来");
     CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 2);
+}
+
+TEST_CASE("who comes when the first player has dropped out is let in") {
+    Battle battle;
+    Peer& first = battle.Join(1);
+    battle.Run(2);
+    battle.Cut(first, true);
+    battle.Run(33);
+    Peer& second = battle.Join(2);
+    battle.Run(20);
+    CHECK(second.Me());
+    CHECK(battle.server.app.Get<BattleData>().indexPass.Get() > 0);  // and goes on alone
+}
+
+TEST_CASE("who waits at the door before the last enemy has fallen need not say so again") {
+    Battle battle;
+    battle.server.endsFights = false;
+    for (const int userId : {1, 2}) battle.Join(userId).walks = false;
+    battle.Run(2);
+    BattleScene& server = battle.server.app.Get<BattleScene>();
+    battle.server.app.Get<NetSession>().Spawn(
+        battle.server.app.Get<NetSession>().Create("101"));  // after the clients' doors have opened
+    for (Player* player : server.listPlayer) player->transferNet.isAtDoor.Set(true);
+    battle.Run(1);
+    CHECK(server.data.indexPass.Get() == 0);
+    server.listEnemy.back()->Take(1000000, 0);
+    battle.Run(1);
+    CHECK(server.data.indexPass.Get() == 1);
 }
 
 TEST_CASE("the door stays shut while an enemy lives") {
@@ -253,6 +291,8 @@ TEST_CASE("the door stays shut while an enemy lives") {
                       &scene = client.app.Get<BattleScene>();
     REQUIRE(!server.listEnemy.empty());  // the first room, an event, has none
     const int room = server.data.indexPass.Get();
+    int seen = 0;
+    client.app.Get<BattleScene>().dropped.Listen(client.app, [&](Object&) { ++seen; });
     CHECK(scene.listEnemy.size() == server.listEnemy.size());
     for (std::size_t i = 0; i < server.listEnemy.size(); ++i) {
         const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
@@ -262,6 +302,7 @@ TEST_CASE("the door stays shut while an enemy lives") {
         CHECK(server.data.indexPass.Get() == room);
         server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
+        CHECK(seen == server.P1->attribute.final.coin);
     }
     CHECK(server.data.indexPass.Get() == room + 1);
 }

@@ -148,9 +148,16 @@ void ReliableTransport::ReadOpen(const Address& from, std::uint64_t number, Read
     Peer peer{
         .token = token, .user = shown.user, .address = from, .state = State::Open, .since = now};
     if (const auto refusal = Refuse(shown, token, proof)) return SayFarewell(peer, *refusal);
+    const auto isOfSameUser = [&](const Peer& other) {
+        return other.user == shown.user && other.state != State::Closed;
+    };
+    // Who is still there stays, and the newcomer goes on asking.
+    for (const Peer& other : peers)
+        if (isOfSameUser(other) && other.state == State::Open &&
+            now < other.link->HeardAt() + settings.silentLink)
+            return;
     for (Peer& other : peers)
-        if (other.user == shown.user && other.state != State::Closed)
-            GiveUp(other, Reason::Replaced);
+        if (isOfSameUser(other)) GiveUp(other, Reason::Replaced);
     if (peers.size() >= settings.links) return SayFarewell(peer, Reason::Full);
 
     peer.id = ++lastId;

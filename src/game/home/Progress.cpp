@@ -13,14 +13,15 @@ int GetMyLevel(const App& app) {
 bool IsMySeasonCardValid(const Data& data, std::int64_t now) { return now < data.dream.Get().card; }
 
 // Without a season card the reward is divided as the game server says.
-BattleReward RewardOf(const BattleRoom& battle, bool hasSeasonCard) {
+RunResult RewardOf(const BattleRoom& battle, bool hasSeasonCard) {
     const auto credited = [&](int reward) {
         if (hasSeasonCard) return reward;
         return battle.factor == 0 ? 0 : reward / battle.factor;
     };
-    BattleReward reward{.star = credited(battle.star), .medal = credited(battle.medal)};
-    if (battle.task > 0) {
-        reward.wins = credited(battle.task);
+    const RunResult& brought = battle.brings;
+    RunResult reward{.star = credited(brought.star), .medal = credited(brought.medal)};
+    if (brought.wins > 0) {
+        reward.wins = credited(brought.wins);
         reward.points = hasSeasonCard ? 2 : 1;
     }
     return reward;

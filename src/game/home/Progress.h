@@ -4,6 +4,7 @@
 
 class App;
 struct BattleRoom;
+struct RunResult;
 
 int GetMyLevel(const App& app);  // of the signed-in player
 
@@ -13,13 +14,8 @@ int GetMyLevel(const App& app);  // of the signed-in player
 // A season card doubles what battles bring.
 bool IsMySeasonCardValid(const Data& data, std::int64_t now);
 
-// What a battle has brought this player.
-struct BattleReward {
-    int star = 0, medal = 0, wins = 0;
-    int points = 0;  // towards gem chests
-    bool operator==(const BattleReward&) const = default;
-};
-BattleReward RewardOf(const BattleRoom& battle, bool hasSeasonCard);
+// What a battle has brought this player, who may have got a card since.
+RunResult RewardOf(const BattleRoom& battle, bool hasSeasonCard);
 
 // The player has a level that they have not looked at yet.
 bool GetIsLevelUp(const Tables& tables, const StructUser& me);

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/requests/Answer.h"
-#include "game/battle/run/RunEnd.h"
+#include "game/battle/run/RunResult.h"
 #include "game/data/StructUserRaw.h"
 
 // What the game server and those who host its battles tell each other.

@@ -59,6 +59,7 @@ static void HostAlone(App& app) {
     if (data.IsHost()) app.Get<Config>().DebugMode(app.Get<Storage>(), data);
     BattleRoom room;
     room.userDataP1 = data.me;
+    if (data.IsHostStory()) room.bosses = match.infoStory.bosses;
     app.Get<BattleData>().Init(std::move(room), data.IsHostStory() ? match.infoStory.storyId : 0);
 }
 

@@ -32,12 +32,14 @@ void Enemy::OnSpawn() {
     });
 }
 
-// Two or three coins for each player, the same on all peers.
+// Two or three coins for each player. The server draws how many, and tells.
 void Enemy::Fall() {
     scene.awaitsEnemy = false;
     if (scene.level->door) scene.level->door->Check();
-    if (!isBoss && enemyID != miniFox)
-        DropCoins(scene, transform.WorldPosition(), scene.netRandom.GetValueWorld() % 2 + 2);
+    if (!session.IsServer() || isBoss || enemyID == miniFox) return;
+    const std::int32_t coins = scene.netRandom.GetValueWorld() % 2 + 2;
+    if (!session.IsHost()) Drop(coins);
+    DropClientRpc(coins);
 }
 
 // Who is hit says so itself, and gains nothing but rage.
@@ -47,25 +49,25 @@ bool Enemy::CanHaveStruck(const Blow& blow) {
            blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
 }
 
+void Enemy::Drop(std::int32_t coins) { DropCoins(scene, transform.WorldPosition(), coins); }
+
 void Enemy::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     const BattleData& battle = scene.data;
-    const auto& data = app.Get<Data>();
+    const Party made = battle.Kind().party;
     const bool hasQuitFriend = scene.hasQuitFriend.Get();
     if (enemyID == playerBoss) {
         const StructUser* user = battle.GetPlayerBoss();
-        const BossAgainst players = data.IsHostOrHostStory() ? BossAgainst::One
-                                    : hasQuitFriend          ? BossAgainst::Left
-                                                             : BossAgainst::Two;
+        const BossAgainst players = made != Party::Two ? BossAgainst::One
+                                    : hasQuitFriend    ? BossAgainst::Left
+                                                       : BossAgainst::Two;
         if (user) {
             attribute.original = GetPlayerBossAttributes(tables, *user, players);
             weaponType = GetWeaponType(tables, *user);
         }
     } else {
         const MonsterData& row = tables.GetMonster(enemyID);
-        const Party party = data.IsHostStory()               ? Party::Story
-                            : data.IsHost() || hasQuitFriend ? Party::One
-                                                             : Party::Two;
+        const Party party = made == Party::Two && hasQuitFriend ? Party::One : made;
         const EnemyStrength strength =
             StrengthOf(row, tables.GetGrowth(battle.info.levelMap), party);
         attribute.original = {.hpMax = strength.hpMax,

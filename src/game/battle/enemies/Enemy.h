@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/net/NetCall.h"
 #include "game/battle/enemies/Brain.h"
 #include "game/battle/fighters/Character.h"
 
@@ -20,4 +21,7 @@ protected:
 
 private:
     void Fall();
+    void Drop(std::int32_t coins);
+
+    ClientCall<std::int32_t> DropClientRpc{*this, &Enemy::Drop};
 };

@@ -49,6 +49,11 @@ void Anim::AttackType(::AttackType type) {
     draws.Emit(type);
 }
 
+void Anim::Shape(int style) {
+    constexpr int achilles = 98, fishman = 116;
+    Set("shape", style == achilles || style == fishman ? static_cast<float>(style) : 0);
+}
+
 static std::string ParameterOf(std::string_view phase, std::string_view skill, int indexAnim) {
     std::string name(phase);
     name += skill;

@@ -124,7 +124,9 @@ void Character::RefreshAttribute() {
 void Character::ApplyAttribute() {
     const float speed = attribute.final.speed, own = attribute.original.speed;
     agent.speed = speed;
-    if (own != 0) anim.SpeedMultiplier(speed / (IsPlayer() ? playerStepSpeed : own));
+    const bool isRecorded = object.name == std::to_string(playerBoss);
+    if (own != 0)
+        anim.SpeedMultiplier(speed / (IsPlayer() ? playerStepSpeed : isRecorded ? 4 : own));
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }
 

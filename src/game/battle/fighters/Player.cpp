@@ -26,7 +26,7 @@ void Player::OnSpawn() {
     slot = scene.P1 == this ? SlotType::P1 : SlotType::P2;
     userData = slot == SlotType::P1 ? battle.userDataP1 : battle.userDataP2;
     Character::OnSpawn();
-    if (scene.data.IsFriendPKMode() && slot == SlotType::P2) transform.SetYaw(180);
+    if (scene.data.Kind().isDuel && slot == SlotType::P2) transform.SetYaw(180);
     EndSetPosition();
     if (!net.IsOwned())
         return typeServer.Watch(*this,
@@ -48,17 +48,15 @@ void Player::OnDespawn() {
 void Player::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     attribute.original = GetPlayerAttributes(tables, *userData);
-    if (scene.data.IsFriendPKMode()) MakeDuelist(attribute.original);
+    if (scene.data.Kind().isDuel) MakeDuelist(attribute.original);
     weaponType = GetWeaponType(tables, *userData);
     anim.AttackWeaponType(weaponType);
     TakeFeatures();
 }
 
-// What equipment brings along. Nobody rides in the first story, nor in a duel.
+// What equipment brings along.
 void Player::TakeFeatures() {
-    const BattleData& battle = scene.data;
-    const bool isServer = app.Get<Data>().IsLocalOrRemoteServer();
-    if (isServer || battle.InStory(1) || battle.IsFriendPKMode()) return;
+    if (app.Get<Data>().IsLocalOrRemoteServer() || !scene.data.Kind().rides) return;
     for (const AttrsWrapper::Pair& feature : GetFeatures(app.Get<Tables>(), *userData)) {
         if (feature.key == 100) mount.Set(MountType::CATCLOUD);
         if (feature.key == 101) mount.Set(MountType::HORSE);
@@ -76,13 +74,13 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     const NetId target = FoundEnemy();
     const float length = glm::length(stick);
     if (length < 1e-5f) {
-        const bool waits = scene.data.IsFriendPKMode() && !willAttackInFriendPKMode;
+        const bool waits = scene.data.Kind().isDuel && !willAttackInFriendPKMode;
         if (target != 0 && !waits) return attacks.AttackClient(target);
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
 
     // Who is second in a duel sees the board from the other side.
-    if (slot == SlotType::P2 && scene.data.IsFriendPKMode()) stick = -stick;
+    if (slot == SlotType::P2 && scene.data.Kind().isDuel) stick = -stick;
     const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
     const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
     transform.SetWorld(scene.level->ground.Walk(from, to), transform.WorldRotation());
@@ -93,7 +91,7 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
 // The last enemy in the list that is nearer than all before it, and in reach. In a duel it is the
 // other player, wherever that stands.
 NetId Player::FoundEnemy() {
-    if (scene.data.IsFriendPKMode()) {
+    if (scene.data.Kind().isDuel) {
         const Player* other = slot == SlotType::P1 ? scene.P2 : scene.P1;
         return other && !other->IsDead() ? other->net.Id() : 0;
     }

@@ -1,5 +1,7 @@
 #include "game/battle/rooms/Door.h"
 
+#include <algorithm>
+
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/HitAreas.h"
@@ -7,7 +9,6 @@
 #include "game/battle/run/BattleScene.h"
 
 static constexpr float widths[] = {3, 2.8f, 4.4f, 5, 4.6f, 3.6f, 3};  // by map
-static constexpr int firstStory = 1, passOfCat = 43;
 
 Door::Door(Object& object)
     : Component(object),
@@ -26,22 +27,23 @@ void Door::ActiveDoorInnerClient() {
     scene.data.GetCurrentPassData().willDoorActive = true;
 }
 
+bool Door::IsAmong(const std::vector<int>& rooms) const {
+    return std::ranges::count(rooms, scene.data.indexPass.Get()) > 0;
+}
+
 // In rooms that have nothing to clear.
 bool Door::WillActiveDirectlyClient() const {
     const BattleData& battle = scene.data;
-    const int pass = battle.indexPass.Get();
-    if (battle.InStory(firstStory)) return pass == 1 || pass == 5;
-    if (battle.IsStorySeasonRank() || battle.IsGuildWar()) return pass == 0;
-    if (app.Get<Data>().IsHostStory()) return false;
+    if (battle.Kind().rooms == BattleKind::Rooms::Listed) return IsAmong(battle.Kind().openDoors);
     const TerrainType type = battle.GetCurrentPassType();
     return type == TerrainType::EVENT || type == TerrainType::CHEST ||
            type == TerrainType::MERCHANT;
 }
 
 void Door::Check(bool forceActive) {
-    const BattleData& battle = scene.data;
-    const bool waits = battle.IsStorySeasonRank() ||
-                       (battle.InStory(firstStory) && battle.GetCurrentPassID() == passOfCat);
+    const BattleKind& kind = scene.data.Kind();
+    const bool isLastFight = kind.clock == BattleKind::Clock::Fight && !scene.data.HasLaterBoss();
+    const bool waits = isLastFight || IsAmong(kind.waitingDoors);
     if (forceActive || (!waits && !scene.HasLiveEnemy())) ActiveDoorInnerClient();
 }
 

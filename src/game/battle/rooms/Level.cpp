@@ -5,13 +5,12 @@
 
 static RoomSite CurrentSite(const App& app) {
     const auto& data = app.Get<BattleData>();
-    return {data.info.map, data.GetCurrentPassID(), data.GetCurrentPassType(),
-            app.Get<MatchData>().info.seed, data.GetCurrentPassTerrain()};
-}
-
-static StartsFor PlayersOf(const App& app) {
-    if (app.Get<BattleData>().IsFriendPKMode()) return StartsFor::Duel;
-    return app.Get<Data>().IsHostOrHostStory() ? StartsFor::Alone : StartsFor::Two;
+    return {data.info.map,
+            data.GetCurrentPassID(),
+            data.GetCurrentPassType(),
+            app.Get<MatchData>().info.seed,
+            data.GetCurrentPassTerrain(),
+            data.Kind().hasAuroras};
 }
 
 Level::Level(Object& object)
@@ -19,7 +18,7 @@ Level::Level(Object& object)
       site(CurrentSite(app)),
       plan(PlanRoom(site)),
       ground(BoxOf(site)),
-      starts(FindStarts(site.grid, PlayersOf(app))) {
+      starts(FindStarts(site.grid, app.Get<BattleData>().Kind().starts)) {
     const auto& pieces = app.Get<RoomPieces>();
     AddGround(ground, site, plan, pieces);
     if (const auto exit = FindDoor(plan, pieces)) {

@@ -13,6 +13,7 @@ struct RoomSite {
     TerrainType type{};
     std::int32_t seed = 0;  // of the match
     PassGrid grid;
+    bool hasAuroras = true;  // on the glacier
 
     // Some rooms have a floor of tiles with walls around it, others one large piece.
     bool IsSquareMap() const;

@@ -8,7 +8,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 
-static constexpr int snowballMap = 2, snowballPass = 42;
+static constexpr int arenaMap = 2, arenaPass = 42;
 
 bool BattleDataServer::TrySetReadyAll(int passIndex) {
     if (passIndex < 0 || passIndex >= countPassMax || listPassData[passIndex].readyAll)
@@ -20,8 +20,11 @@ BattleRoom RoomOf(const Tables& tables, const StructInfos& infos, std::int64_t n
     auto user = [&](const std::optional<StructUserRaw>& raw) {
         return raw ? UserDataNormalize(tables, *raw, 1, now) : nullptr;
     };
-    return {user(infos.P1), user(infos.P2), user(infos.pvpBoss), infos.star,
-            infos.medal,    infos.task,     infos.factor};
+    return {user(infos.P1),
+            user(infos.P2),
+            {user(infos.pvpBoss)},
+            {.star = infos.star, .medal = infos.medal, .wins = infos.task},
+            infos.factor};
 }
 
 BattleData::BattleData(App& app)
@@ -35,6 +38,7 @@ BattleData::BattleData(App& app)
 void BattleData::Init(BattleRoom room, int story) {
     if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
     info = {std::move(room)};
+    info.kind = &KindOf(data, match, story);
     info.story = story;
     indexPass.Set(0);
     for (const auto& user : {info.userDataP1, info.userDataP2})
@@ -57,9 +61,9 @@ int BattleData::DetermineMapDifficultyLevel() const {
 
 // The better player's level opens the maps; the seed chooses among them.
 int BattleData::DetermineMapType() const {
-    if (data.IsHostStory()) return tables.GetStory(info.story).level;
+    if (Kind().rooms == BattleKind::Rooms::Listed) return tables.GetStory(info.story).level;
     if (config.willMock) return config.levelMock;
-    if (match.info.mode == TeamPlayMode::SNOWBALL) return snowballMap;
+    if (Kind().rooms == BattleKind::Rooms::Arena) return arenaMap;
     int level = LevelOf(*info.userDataP1);
     if (info.userDataP2) level = std::max(level, LevelOf(*info.userDataP2));
     static constexpr int opensAt[] = {2, 4, 7, 9};  // the second map and those after it
@@ -71,12 +75,12 @@ int BattleData::DetermineMapType() const {
 void BattleData::GetTerrainList() {
     TerrainMain terrain(grids, tables, info.map, match.info.seed);
     PassList run;
-    if (data.IsHostStory())
+    if (Kind().rooms == BattleKind::Rooms::Listed)
         run = terrain.GetTerrainStory(tables.GetStory(info.story));
     else if (config.willMock && !config.listMock.empty())
         run = terrain.GetTerrainOf(config.listMock);
-    else if (match.info.mode == TeamPlayMode::SNOWBALL)
-        run = terrain.GetTerrainOf({snowballPass});
+    else if (Kind().rooms == BattleKind::Rooms::Arena)
+        run = terrain.GetTerrainOf({arenaPass});
     else
         run = terrain.GetTerrain(GetPlayerBoss() != nullptr);
     if (run.ids.empty() || run.ids.size() > countPassMax)
@@ -90,9 +94,9 @@ void BattleData::Log() const {
     if (info.userDataP2) text += "\nP2：" + std::to_string(info.userDataP2->userId);
     const std::pair<const char*, int> lines[] = {{"地图等级", info.levelMap},
                                                  {"地图类型", info.map},
-                                                 {"奖励星尘", info.star},
-                                                 {"奖励奖章", info.medal},
-                                                 {"奖励任务", info.task}};
+                                                 {"奖励星尘", info.brings.star},
+                                                 {"奖励奖章", info.brings.medal},
+                                                 {"奖励任务", info.brings.wins}};
     for (const auto& [name, value] : lines)
         text += std::string("\n") + name + "： " + std::to_string(value);
     log.LogDebug(text + "\n");
@@ -106,15 +110,14 @@ TerrainType BattleData::GetCurrentPassType() const {
     return GetTerrainData(tables, info.map, GetCurrentPassID()).type;
 }
 
-bool BattleData::IsStorySeasonRank() const {
-    return data.IsHostStory() && match.infoStory.IsStorySeasonRank();
+const StructUser* BattleData::GetPlayerBoss() const {
+    if (info.bosses.empty()) return nullptr;
+    const auto pass = static_cast<std::size_t>(indexPass.Get());
+    return info.bosses[std::min(pass, info.bosses.size() - 1)].get();
 }
 
-bool BattleData::IsGuildWar() const { return data.IsHostStory() && match.infoStory.IsGuildWar(); }
-
-bool BattleData::IsFriendPKMode() const {
-    return info.map == snowballMap && !info.listPassID.empty() &&
-           info.listPassID[0] == snowballPass;
+bool BattleData::HasLaterBoss() const {
+    return indexPass.Get() + 1 < static_cast<int>(info.bosses.size());
 }
 
 bool BattleData::IsP1() const {

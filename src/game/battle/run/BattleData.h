@@ -4,27 +4,14 @@
 
 #include "engine/core/App.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/battle/run/BattleKind.h"
 #include "game/battle/run/Config.h"
 #include "game/battle/run/MatchData.h"
 #include "game/battle/run/NetworkData.h"
+#include "game/battle/run/RunResult.h"
 #include "game/data/Data.h"
 
 constexpr int countPassMax = 20;
-
-// How the battle ended for the player.
-enum class ResultUIType {
-    NONE,
-    WIN,
-    WINTIRED,
-    WINHOST,
-    WINRANK,
-    LOSE,
-    LOSEBOSS,
-    LOSERANK,
-    WINGUILDWAR,
-    WINFRIENDPK,
-    LOSEFRIENDPK,
-};
 
 // What the server remembers of the battle.
 class BattleDataServer {
@@ -56,11 +43,13 @@ struct BattleDataClient {
     std::array<PassData, countPassMax> listPassData;
 };
 
-// Who plays, and what a won battle brings.
+// Who plays, and what that brings.
 struct BattleRoom {
     std::shared_ptr<StructUser> userDataP1, userDataP2;  // the second may be missing
-    std::shared_ptr<StructUser> pvpBoss;                 // whose equipment drives the boss
-    int star = 0, medal = 0, task = 0, factor = 1;
+    // Whose equipment drives the boss, room by room; the last one's in all that follow.
+    std::vector<std::shared_ptr<StructUser>> bosses;
+    RunResult brings;  // by winning; once the battle is over, as it has ended
+    int factor = 1;    // by which that is divided without a season card
 };
 
 BattleRoom RoomOf(const Tables& tables, const StructInfos& infos,
@@ -72,6 +61,7 @@ struct BattleDataStruct : BattleRoom {
     std::vector<std::int32_t> listPassID;
     std::vector<PassGrid> listTerrain;  // the room of each pass
 
+    const BattleKind* kind = nullptr;
     int story = 0;  // 0: none
 
     bool hasMyTransferCompletedAtClient = true;  // the player has arrived in the current pass
@@ -100,18 +90,15 @@ public:
         return info.client.listPassData.at(indexPass.Get());
     }
 
-    // What kind of battle it is. The first two hold as soon as it is being prepared.
-    bool IsStorySeasonRank() const;
-    bool IsGuildWar() const;
-    bool InStory(int id) const { return data.IsHostStory() && info.story == id; }
-    bool IsFriendPKMode() const;  // the snowball duel
+    const BattleKind& Kind() const { return *info.kind; }
     bool IsMap(int map) const { return info.map == map; }
 
     bool IsP1() const;                             // the player of this client
     const StructUser* GetFriendUserData() const {  // also while the other is away
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
-    const StructUser* GetPlayerBoss() const { return info.pvpBoss.get(); }
+    const StructUser* GetPlayerBoss() const;  // of the current pass
+    bool HasLaterBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds, as all of these
     static constexpr double timeServerLife = 900;

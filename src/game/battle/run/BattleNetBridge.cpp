@@ -45,7 +45,7 @@ void BattleNetBridge::OnSpawn() {
     };
     notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
         const bool hasLeft = now.waiting == Waiting::FriendReturns && scene.Me();
-        if (hasLeft && scene.data.IsFriendPKMode()) return scene.GetResult();  // and has lost
+        if (hasLeft && scene.data.Kind().isDuel) return scene.GetResult();  // and has lost
         showToast();
     });
     scene.passBuilt.Listen(*this, showToast);

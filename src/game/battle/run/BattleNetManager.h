@@ -7,7 +7,7 @@
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleNetBridge.h"
-#include "game/battle/run/RunEnd.h"
+#include "game/battle/run/RunResult.h"
 
 // Who a user is to the battle.
 enum class Status {
@@ -45,6 +45,7 @@ private:
         double leftAt = 0;
         std::optional<BattleUserState> userState;  // once it has left
         RunEnd end{};
+        bool isGivenUp = false;  // it has not come, and nobody waits for it any more
     };
 
     void OpenServer();
@@ -56,6 +57,8 @@ private:
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsGone(const BattleUser& user) const;
+    bool IsTooLate() const;  // to come for the first time
+    bool IsTimed() const;
     NoticeNetworkData Notice() const;
     Player* PlayerOf(const BattleUser& user) const;
     template <class Test>
@@ -66,7 +69,9 @@ private:
     Ref<BattleNetBridge> bridge;
     std::vector<BattleUser> users;
     double startedAt;
-    std::optional<double> firstPlayerAt, passStartsAt, endedAt;
+    std::optional<double> joinsUntil;  // once somebody is there
+    bool hasDroppedOut = false;        // whoever was there last
+    std::optional<double> passStartsAt, endedAt;
     int startedPass = -1;
     bool isDecided = false;
 };

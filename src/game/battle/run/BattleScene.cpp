@@ -94,7 +94,7 @@ bool BattleScene::HasLiveEnemy() const {
 }
 
 RunEnd BattleScene::EndOfRun() const {
-    if (!data.IsInLastPass() || data.IsFriendPKMode()) return RunEnd::Lost;
+    if (!data.IsInLastPass() || data.Kind().isDuel) return RunEnd::Lost;
     return readyToBattle && !HasLiveEnemy() ? RunEnd::Won : RunEnd::LostInLastRoom;
 }
 
@@ -122,30 +122,22 @@ void BattleScene::GetResult() {
 }
 
 static ResultUIType TypeOf(const BattleScene& scene, bool isTired) {
-    const BattleData& battle = scene.data;
-    if (battle.IsGuildWar()) return ResultUIType::WINGUILDWAR;
-    if (battle.IsFriendPKMode())
-        return scene.Me() && scene.Me()->IsDead() ? ResultUIType::LOSEFRIENDPK
-                                                  : ResultUIType::WINFRIENDPK;
+    const BattleKind& kind = scene.data.Kind();
+    if (kind.isDuel) return scene.Me() && scene.Me()->IsDead() ? kind.lost : kind.won;
     const RunEnd end = scene.EndOfRun();
-    const bool hasWon = end == RunEnd::Won;
-    if (battle.IsStorySeasonRank()) return hasWon ? ResultUIType::WINRANK : ResultUIType::LOSERANK;
-    if (scene.app.Get<Data>().IsHostOrHostStory())
-        return hasWon ? ResultUIType::WINHOST : ResultUIType::LOSE;
-    if (hasWon) return isTired ? ResultUIType::WINTIRED : ResultUIType::WIN;
-    return end == RunEnd::LostInLastRoom ? ResultUIType::LOSEBOSS : ResultUIType::LOSE;
+    if (end == RunEnd::LostInLastRoom) return kind.lostInLastRoom;
+    if (end == RunEnd::Lost) return kind.lost;
+    return kind.won == ResultUIType::WIN && isTired ? ResultUIType::WINTIRED : kind.won;
 }
 
 void BattleScene::SetTypeClient() {
     BattleDataStruct& battle = data.info;
     if (battle.resultClient != ResultUIType::NONE) return;
     const Data& peer = app.Get<Data>();
-    battle.resultClient = TypeOf(*this, !peer.willRewardAsUnderBattleLimit);
-    if (battle.resultClient == ResultUIType::WIN) return;
-    battle.medal = battle.task = 0;
-    if (battle.resultClient == ResultUIType::WINTIRED) return;
+    const bool isTired = !peer.willRewardAsUnderBattleLimit;
+    battle.resultClient = TypeOf(*this, isTired);
     const auto* time = app.Find<WorldTime>();
     const bool hasSeasonCard = time && time->Now() < peer.dream.Get().card;
-    const int consolation = (hasSeasonCard ? 2 : 1) * starForLastRoom;
-    battle.star = battle.resultClient == ResultUIType::LOSEBOSS ? consolation : 0;
+    const RunEnd end = data.Kind().brings ? EndOfRun() : RunEnd::Lost;
+    battle.brings = ResultOf(end, battle.brings, isTired, hasSeasonCard);
 }

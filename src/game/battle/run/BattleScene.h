@@ -10,7 +10,7 @@
 #include "engine/net/ReliableTransport.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/battle/run/NetRandom.h"
-#include "game/battle/run/RunEnd.h"
+#include "game/battle/run/RunResult.h"
 
 class BattleData;
 class Character;

@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "game/data/Data.h"
 
@@ -21,11 +23,9 @@ struct MatchStruct {
 // The story that it is, if it is one. Ranked duels and attacks on guilds run as stories too.
 struct MatchStoryStruct {
     std::int32_t storyId = 0;
-    std::int32_t storyEnemyUserId = 0;  // whom a ranked duel is against
-    std::int32_t revengeRecordId = 0;   // the lost duel that it is to make good
-
-    bool IsStorySeasonRank() const { return storyId >= 2 && storyId <= 6; }
-    bool IsGuildWar() const { return storyId >= 12 && storyId <= 16; }
+    std::int32_t storyEnemyUserId = 0;                // whom a ranked duel is against
+    std::int32_t revengeRecordId = 0;                 // the lost duel that it is to make good
+    std::vector<std::shared_ptr<StructUser>> bosses;  // recorded players; see BattleRoom
 };
 
 struct MatchData {

@@ -7,7 +7,9 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 
+// Seconds
 static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
+static constexpr double goldenOnArrival = 0.1;
 
 TransferNet::TransferNet(Object& object, Player& player) : NetPart(object), player(player) {
     isAtDoor.changed.Listen(*this, [this](bool, bool now) {
@@ -44,12 +46,15 @@ Task<> TransferNet::Transfer() {
     if (Door* door = scene.level->door) door->willTransfer.Set(false);
     player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     for (Player* each : scene.listPlayer) each->LoseControl(ControlLoss::Transfer, true);
-    isGolden.Set(false);
     leaves.Emit();
     co_await Seconds(app.loop, showSeconds);
 
     scene.BuildPass();
-    for (Player* each : scene.listPlayer) each->EndSetPosition();
+    for (Player* each : scene.listPlayer) {
+        each->EndSetPosition();
+        app.loop.Delay(each->transferNet, goldenOnArrival,
+                       [each] { each->transferNet.isGolden.Set(false); });
+    }
     arrives.Emit();
     co_await Seconds(app.loop, showSeconds);
 
@@ -68,13 +73,13 @@ void TransferNet::TakeTransfer(TransferState state, std::int32_t indexPassClient
     auto& manager = app.Get<BattleNetManager>();
     switch (state) {
         case TransferState::DOORREADY:
-            if (scene.HasLiveEnemy()) return;
             isAtDoor.Set(true);
             return manager.TransferStart();
         case TransferState::DOORNOREADY:
             return isAtDoor.Set(false);
         case TransferState::PLAYERREADY:
             readyPass = indexPassClient;
+            isAtDoor.Set(false);
             return manager.PlayerReady();
     }
 }

@@ -26,8 +26,8 @@ public:
     Event<> leaves, arrives;
 
     // On the server
-    NetVariable<bool> isAtDoor{*this};
-    int readyPass = -1;  // the room in which its client has said to be
+    NetVariable<bool> isAtDoor{*this};  // until it is in the next room
+    int readyPass = -1;                 // the room in which its client has said to be
 
 private:
     void EndBattle();

@@ -62,8 +62,7 @@ void HomeTeam::ShowFriend() {
     const auto& friendUser = invites.pairedUser.Get();
     const bool isAlone = !friendUser;
     const int level = GetMyLevel(app);
-    invite.Show(isAlone);
-    inviteOS.Show(isAlone && level >= 2);
+    inviteOS.Show(level >= 2);
     inviteQuit.Show(!isAlone && !app.Get<MatchmakingService>().IsMatchmaking());
     const FriendStatus now = invites.friendStatus.Get();
     friendStatus.Show(!isAlone && (now == FriendStatus::Result || now == FriendStatus::Offline));

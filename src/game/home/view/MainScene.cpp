@@ -125,8 +125,8 @@ double MainScene::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false)) return 0;
     const bool hasCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now());
-    const BattleReward reward = RewardOf(battle->info, hasCard);
-    if (reward == BattleReward{}) return 0;
+    const RunResult reward = RewardOf(battle->info, hasCard);
+    if (reward == RunResult{}) return 0;
     canvas.AddChild("RewardVFX").Add<RewardVFX>(*this, reward);
     return RewardVFX::seconds;
 }

@@ -12,7 +12,7 @@ static constexpr double between = 0.5;  // the kinds
 static constexpr double untilArrival = 1.45, untilEnd = 2;
 static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 
-RewardVFX::RewardVFX(Object& object, MainScene& scene, const BattleReward& reward)
+RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward)
     : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), left(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/home/Progress.h"
+#include "game/battle/run/RunResult.h"
 #include "game/kit/view/UiKit.h"
 
 class MainScene;
@@ -11,7 +11,7 @@ class RewardVFX : public Component {
 public:
     static constexpr double seconds = 3;  // at most
 
-    RewardVFX(Object& object, MainScene& scene, const BattleReward& reward);
+    RewardVFX(Object& object, MainScene& scene, const RunResult& reward);
     void Start() override;
     void OnDestroy() override;
 
@@ -30,5 +30,5 @@ private:
     const UiKit& ui;
     MainScene& scene;
     Rect& rect;
-    BattleReward left;  // not credited yet
+    RunResult left;  // not credited yet
 };

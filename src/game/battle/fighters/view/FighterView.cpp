@@ -48,7 +48,12 @@ void FighterView::ShowEnemy() {
 
 void FighterView::ShowPlayer(Player& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
-    dressed.Dress(*player.userData);
+    if (!dressed.Dress(*player.userData)) {  // it wears what this version lacks
+        app.Get<BattleScene>().told.Emit("游戏版本太低啦，快去升级！");
+        StructUser plain;
+        plain.avatar = {1, 1, 1, 1, 1};
+        dressed.Dress(plain);
+    }
     dressed.figure.showsThrough = true;
     player.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
     player.anim.sheathes.Listen(*this,
@@ -79,6 +84,7 @@ void FighterView::AddSlash(const Player& player) {
     slash = trail.Add<Slash>(FromHex(weapon->slashColor));
     object.Find<Animator>()->called.Listen(*this, [this, &player](const ClipEvent& event) {
         if (event.handler != "ShowWeaponSlash" && event.handler != "DevilShowWeaponSlash") return;
+        if (object.Find<DressedFigure>()->weapons.ShowsNothung()) return;
         const Attribute::Final& final = player.attribute.final;
         slash->Show(std::atoi(event.argument.c_str()), final.attackRange, final.attackSpeed);
     });
@@ -98,6 +104,7 @@ void FighterView::FollowByCamera(Player& player) {
     (player.net.IsOwned() ? camera.me : camera.companion) = player;
     camera.LookAtPlayer();
     if (!player.net.IsOwned()) return;
+    camera.SetForFriendPKMode();
     camera.DirectFollow();
     camera.CameraOn(true);
 }

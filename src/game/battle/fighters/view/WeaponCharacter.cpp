@@ -104,6 +104,7 @@ void WeaponCharacter::ClearWeapon() {
 void WeaponCharacter::Show(WeaponShowType shown) {
     using enum WeaponShowType;
     const bool isDual = type == WeaponType::DUALSWORD, hasNothung = bool(weaponNothung);
+    showsNothung = shown == ONLYNOTHUNG && hasNothung;
     const auto set = [](const Ref<Object>& weapon, bool isShown) {
         if (weapon && weapon->IsSelfActive() != isShown) weapon->SetActive(isShown);
     };

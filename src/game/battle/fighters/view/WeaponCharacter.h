@@ -41,7 +41,8 @@ public:
     void ClearWeapon();
 
     void Show(WeaponShowType type);
-    void ShowFor(AttackType type);  // those that a player's attack needs
+    void ShowFor(AttackType type);                      // those that a player's attack needs
+    bool ShowsNothung() const { return showsNothung; }  // which leaves no trail
 
     Ref<Object> weaponBackRight, weaponBackLeft;  // on the back
     Ref<Object> weaponMainRight, weaponMainLeft;  // in the hands
@@ -56,5 +57,6 @@ private:
 
     Figure& figure;
     WeaponType type = WeaponType::SWORD;
+    bool showsNothung = false;
     std::map<const Object*, Loop::TweenId> growing;
 };

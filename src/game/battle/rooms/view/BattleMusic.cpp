@@ -11,7 +11,7 @@ static Music::Track TrackOf(int map) {
 
 void PlayForBattleScene(App& app) {
     const auto& battle = app.Get<BattleData>();
-    if (battle.IsFriendPKMode() || battle.InStory(1)) return;
+    if (battle.Kind().isDirected) return;
     app.Get<Music>().Play(TrackOf(battle.info.map));
 }
 

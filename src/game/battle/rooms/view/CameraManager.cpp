@@ -17,8 +17,8 @@ void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
     float height = 40;
-    if (battle.IsMap(3) && battle.indexPass.Get() == 0 && !app.Get<Data>().IsHostStory())
-        height = 50;
+    const bool isDrawn = battle.Kind().rooms == BattleKind::Rooms::Drawn;
+    if (battle.IsMap(3) && battle.indexPass.Get() == 0 && isDrawn) height = 50;
     if (battle.IsMap(2) && pass == 42) height = 60;
     if (battle.IsMap(1) && pass == 39) height = 30;
     offset = {0, height, -height};
@@ -63,7 +63,7 @@ void CameraManager::Shake(ShakeType type) {
         app.loop, *this, start + jolt, start, 0.5,
         [this](glm::vec3 turn) { stage.camera.turn = turn; },
         [this] {
-            if (app.Get<BattleData>().IsFriendPKMode()) return;
+            if (app.Get<BattleData>().Kind().isDuel) return;
             shaking = Change<glm::vec3>(app.loop, *this, stage.camera.turn, RestingTurn(), 2.5,
                                         [this](glm::vec3 turn) { stage.camera.turn = turn; });
         });
@@ -90,7 +90,7 @@ void CameraManager::SetOffsetAnimatedZ(float z, double duration) {
 
 void CameraManager::SetForFriendPKMode() {
     const auto& battle = app.Get<BattleData>();
-    if (!battle.IsFriendPKMode() || battle.IsP1()) return;
+    if (!battle.Kind().isDuel || battle.IsP1()) return;
     isOtherSide = true;
     stage.camera.turn = RestingTurn();
     offset = {0, 60, 60};

@@ -95,8 +95,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
 }
 
 void BattleStatus::SetEquipScore(int score) {
-    const BattleData& battle = scene.data;
-    const bool isBesideToast = battle.IsStorySeasonRank() || battle.IsGuildWar();
+    const bool isBesideToast = scene.data.Kind().clock == BattleKind::Clock::Fight;
     const std::string number = std::to_string(score);
     Rect& button = rect.AddChild("Score");
     button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));

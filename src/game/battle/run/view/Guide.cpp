@@ -9,10 +9,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
-bool Guide::IsWanted(const App& app) {
-    const auto& battle = app.Get<BattleData>();
-    return !battle.InStory(1) && !battle.IsFriendPKMode();
-}
+bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
 
 Guide::Guide(Object& object)
     : Component(object), ui(app.Get<UiKit>()), scene(app.Get<BattleScene>()), rect(RectOf(object)) {

@@ -1,0 +1,88 @@
+#include "game/battle/run/BattleKind.h"
+
+#include <algorithm>
+
+#include "engine/core/Archive.h"
+#include "game/battle/run/MatchData.h"
+
+using enum ResultUIType;
+using Rooms = BattleKind::Rooms;
+using Timed = BattleKind::Clock;
+
+static const BattleKind run{.name = "run",
+                            .rooms = Rooms::Drawn,
+                            .starts = StartsFor::Two,
+                            .party = Party::Two,
+                            .won = WIN,
+                            .lostInLastRoom = LOSEBOSS,
+                            .lost = LOSE,
+                            .clock = Timed::Battle,
+                            .brings = true};
+static const BattleKind alone{.name = "alone",
+                              .rooms = Rooms::Drawn,
+                              .starts = StartsFor::Alone,
+                              .party = Party::One,
+                              .won = WINHOST,
+                              .lostInLastRoom = LOSE,
+                              .lost = LOSE};
+static const BattleKind snowballs{.name = "snowballs",
+                                  .rooms = Rooms::Arena,
+                                  .starts = StartsFor::Duel,
+                                  .party = Party::Two,
+                                  .won = WINFRIENDPK,
+                                  .lostInLastRoom = LOSEFRIENDPK,
+                                  .lost = LOSEFRIENDPK,
+                                  .clock = Timed::Battle,
+                                  .isDuel = true,
+                                  .rides = false,
+                                  .isDirected = true,
+                                  .hasAuroras = false};
+static const BattleKind stories[] = {
+    {.name = "story",
+     .rooms = Rooms::Listed,
+     .starts = StartsFor::Alone,
+     .party = Party::Story,
+     .won = WINHOST,
+     .lostInLastRoom = LOSE,
+     .lost = LOSE,
+     .firstStory = 1,
+     .lastStory = 1,
+     .rides = false,
+     .isDirected = true,
+     .openDoors = {1, 5},
+     .waitingDoors = {4}},
+    {.name = "ranked",
+     .rooms = Rooms::Listed,
+     .starts = StartsFor::Alone,
+     .party = Party::Story,
+     .won = WINRANK,
+     .lostInLastRoom = LOSERANK,
+     .lost = LOSERANK,
+     .clock = Timed::Fight,
+     .firstStory = 2,
+     .lastStory = 6,
+     .hasAuroras = false,
+     .openDoors = {0}},
+    {.name = "guild war",
+     .rooms = Rooms::Listed,
+     .starts = StartsFor::Alone,
+     .party = Party::Story,
+     .won = WINGUILDWAR,
+     .lostInLastRoom = WINGUILDWAR,
+     .lost = WINGUILDWAR,
+     .clock = Timed::Fight,
+     .firstStory = 12,
+     .lastStory = 16,
+     .hasAuroras = false,
+     .openDoors = {0}},
+};
+
+const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story) {
+    if (data.IsHost()) return alone;
+    if (!data.IsHostStory()) return match.info.mode == TeamPlayMode::SNOWBALL ? snowballs : run;
+    const auto kind = std::ranges::find_if(stories, [=](const BattleKind& kind) {
+        return story >= kind.firstStory && story <= kind.lastStory;
+    });
+    if (kind == std::end(stories)) throw ContentError("there is no story " + std::to_string(story));
+    return *kind;
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/rooms/RoomGround.h"
+
+class Data;
+struct MatchData;
+
+// How the battle ended for the player.
+enum class ResultUIType {
+    NONE,
+    WIN,
+    WINTIRED,
+    WINHOST,
+    WINRANK,
+    LOSE,
+    LOSEBOSS,
+    LOSERANK,
+    WINGUILDWAR,
+    WINFRIENDPK,
+    LOSEFRIENDPK,
+};
+
+// All in which the kinds of battles differ: a kind is a row. Rules ask for what the row says, never
+// which kind it is.
+struct BattleKind {
+    const char* name;
+
+    // Its rooms: a run as the seed draws it, the list of its story, or the field for duels.
+    enum class Rooms { Drawn, Listed, Arena } rooms;
+    StartsFor starts;  // who starts where
+    Party party;       // whom its enemies are made for
+    ResultUIType won, lostInLastRoom, lost;
+
+    enum class Clock { None, Battle, Fight } clock{};  // what is timed
+    std::int32_t firstStory = 0, lastStory = 0;        // the stories that are of this kind
+    bool brings = false;                               // what the game server has promised
+    bool isDuel = false;      // its players fight each other, and who leaves has lost
+    bool rides = true;        // on the mounts that players wear
+    bool isDirected = false;  // it brings its own music and signs
+    bool hasAuroras = true;
+
+    // By their place in the run: doors that are open at once, and those that wait for more than the
+    // last enemy's fall, as the last recorded player's do where fights are timed. Drawn rooms are
+    // open where there is nothing to fight.
+    std::vector<int> openDoors, waitingDoors;
+};
+
+const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story);

@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/records/Enum.h"
+#include "engine/records/Record.h"
+
+// How a run has ended for one of its players. Who left it before the last room has lost, whatever
+// became of the other.
+ENUM(RunEnd, Lost, LostInLastRoom, Won)
+
+// What a run brings one of its players.
+struct RunResult {
+    std::int32_t star = 0, medal = 0, wins = 0;
+    std::int32_t points = 0;  // towards gem chests
+    RECORD(RunResult, star, medal, wins, points)
+    bool operator==(const RunResult&) const = default;
+};
+
+// Season cards double everything. Game server and client both go by these two.
+RunResult ForWinning(bool hasSeasonCard);
+// `promised` is for winning; who is tired has had all of today's but the dust.
+RunResult ResultOf(RunEnd end, const RunResult& promised, bool isTired, bool hasSeasonCard);
