@@ -291,8 +291,8 @@ TEST_CASE("the door stays shut while an enemy lives") {
                       &scene = client.app.Get<BattleScene>();
     REQUIRE(!server.listEnemy.empty());  // the first room, an event, has none
     const int room = server.data.indexPass.Get();
-    int seen = 0;
-    client.app.Get<BattleScene>().dropped.Listen(client.app, [&](Object&) { ++seen; });
+    int coins = 0;
+    client.app.Get<BattleScene>().dropped.Listen(client.app, [&](Object&) { ++coins; });
     CHECK(scene.listEnemy.size() == server.listEnemy.size());
     for (std::size_t i = 0; i < server.listEnemy.size(); ++i) {
         const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
@@ -302,7 +302,7 @@ TEST_CASE("the door stays shut while an enemy lives") {
         CHECK(server.data.indexPass.Get() == room);
         server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
-        CHECK(seen == server.P1->attribute.final.coin);
+        CHECK(coins == server.P1->attribute.final.coin);
     }
     CHECK(server.data.indexPass.Get() == room + 1);
 }

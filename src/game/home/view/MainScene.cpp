@@ -10,6 +10,7 @@
 #include "game/data/GameDay.h"
 #include "game/home/Achievements.h"
 #include "game/home/LookScores.h"
+#include "game/home/Progress.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/MoreScreen.h"
 #include "game/home/view/Notification.h"
