@@ -267,9 +267,8 @@ TEST_CASE("who comes when the first player has dropped out is let in") {
 }
 
 TEST_CASE("who waits at the door before the last enemy has fallen need not say so again") {
-    Battle battle;
-    battle.server.endsFights = false;
-    for (const int userId : {1, 2}) battle.Join(userId).walks = false;
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(2);
     BattleScene& server = battle.server.app.Get<BattleScene>();
     battle.server.app.Get<NetSession>().Spawn(

@@ -56,7 +56,7 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
 
     BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
     if (setup.guests.size() > 1 && mode != ModeType::HOST) room.userDataP2 = made(setup.guests[1]);
-    if (setup.boss) room.pvpBoss = made(*setup.boss);
+    if (setup.boss) room.bosses = {made(*setup.boss)};
     auto& battle = app.Provide<BattleData>(app);
     battle.Init(std::move(room));
     if (setup.level > 0) battle.info.levelMap = setup.level;
