@@ -290,7 +290,7 @@ TEST_CASE("the door stays shut while an enemy lives") {
                       &scene = client.app.Get<BattleScene>();
     REQUIRE(!server.listEnemy.empty());  // the first room, an event, has none
     const int room = server.data.indexPass.Get();
-    int coins = 0;
+    int coins = server.P1->attribute.final.coin;
     client.app.Get<BattleScene>().dropped.Listen(client.app, [&](Object&) { ++coins; });
     CHECK(scene.listEnemy.size() == server.listEnemy.size());
     for (std::size_t i = 0; i < server.listEnemy.size(); ++i) {
