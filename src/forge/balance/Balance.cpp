@@ -80,7 +80,7 @@ RunFigures PlayRuns(const Simulation& simulation, int map, int level, TerrainTyp
     RunFigures figures{.map = map, .level = level, .isPlayerBoss = last == TerrainType::PLAYERBOSS};
     std::vector<double> minutes, lastSeconds;
     for (int i = 0; i < rounds; ++i) {
-        const RunResult run = simulation.Run(map, level, last, chance);
+        const RunOutcome run = simulation.Run(map, level, last, chance);
         if (!run.won) continue;
         minutes.push_back(run.minutes);
         lastSeconds.push_back(run.lastSeconds);

@@ -237,14 +237,14 @@ FightResult Simulation::Fight(std::vector<Contestant*> players, const std::vecto
     return Room(*this, std::move(players), enemies, level, chance).Play();
 }
 
-RunResult Simulation::Run(int map, int level, TerrainType last, Chance& chance) const {
+RunOutcome Simulation::Run(int map, int level, TerrainType last, Chance& chance) const {
     const auto seed = static_cast<std::int32_t>(chance.Below(1'000'000));
     const PassList run =
         TerrainMain(grids, tables, map, seed).GetTerrain(last == TerrainType::PLAYERBOSS);
     Contestant players[] = {{averages[level], assumed}, {averages[level], assumed}};
     for (Contestant& player : players) player.OpenFamilies(level, chance);
 
-    RunResult result;
+    RunOutcome result;
     double seconds = 0;
     for (std::size_t i = 0; i < run.ids.size(); ++i) {
         seconds += assumed.door;

@@ -73,7 +73,7 @@ struct FightResult {
     bool won = false;
 };
 
-struct RunResult {
+struct RunOutcome {
     bool won = false;
     double minutes = 0, lastSeconds = 0, left = 0;  // health
     std::vector<double> hits;                       // by room
@@ -88,7 +88,7 @@ public:
 
     FightResult Fight(std::vector<Contestant*> players, const std::vector<int>& enemies, int level,
                       Chance& chance) const;
-    RunResult Run(int map, int level, TerrainType last, Chance& chance) const;
+    RunOutcome Run(int map, int level, TerrainType last, Chance& chance) const;
 
     Assumptions assumed;
 
