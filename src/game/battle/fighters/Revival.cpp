@@ -66,7 +66,7 @@ void Revival::StandUp() {
 void Revival::CheckAllPlayersDead() {
     BattleScene& scene = player.scene;
     if (!IsPlayerAllDead(scene)) return;
-    if (scene.data.InStory(1)) {  // nobody loses while learning
+    if (scene.data.Kind().isLesson) {
         app.loop.Delay(*this, 1, [this, &scene] {
             scene.told.Emit("还不能在这里倒下……");
             Revive();
@@ -75,7 +75,7 @@ void Revival::CheckAllPlayersDead() {
     }
     for (const Ref<Character>& enemy : scene.listEnemy)
         if (enemy) enemy->agent.stopped = true;
-    if (!scene.data.IsFriendPKMode()) LoseClientRpc();
+    if (!scene.data.Kind().isDuel) LoseClientRpc();
 }
 
 void Revival::Lose() {

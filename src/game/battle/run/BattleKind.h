@@ -38,6 +38,7 @@ struct BattleKind {
     std::int32_t firstStory = 0, lastStory = 0;        // the stories that are of this kind
     bool brings = false;                               // what the game server has promised
     bool isDuel = false;      // its players fight each other, and who leaves has lost
+    bool isLesson = false;    // nobody loses it
     bool rides = true;        // on the mounts that players wear
     bool isDirected = false;  // it brings its own music and signs
     bool hasAuroras = true;
