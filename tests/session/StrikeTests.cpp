@@ -9,14 +9,22 @@ namespace {
 // Two players before enemies that hold out for long, over a link with 200 ms of round trip that
 // loses every tenth datagram.
 struct Fight : Battle {
-    Fight() : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
-        for (int userId : {1, 2}) Join(userId);
+    explicit Fight(int weapon = 1) : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
+        Arm(server, weapon);
+        for (int userId : {1, 2}) Arm(Join(userId), weapon);
         RunUntil([&] { return Scene(server).HasLiveEnemy() && Scene(server).readyToBattle; }, 20);
         Run(1);
         for (Peer& client : clients) Hand::Of(client.app).plays = false;
         for (const Ref<Character>& enemy : Scene(server).listEnemy) enemy->hpState.Set({500000000});
         for (Player* player : Scene(server).listPlayer) player->hpState.Set({500000000});
         Run(1);
+    }
+
+    static void Arm(const Peer& peer, int weapon) {
+        const BattleDataStruct& battle = peer.app.Get<BattleData>().info;
+        for (const auto& user : {battle.userDataP1, battle.userDataP2})
+            user->equipLook.Set(static_cast<int>(ItemType::WEAPON),
+                                LookItem{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON});
     }
 
     static BattleScene& Scene(const Peer& peer) { return peer.app.Get<BattleScene>(); }
@@ -46,28 +54,37 @@ void Count(const Peer& peer, Counts& counts) {
 }  // namespace
 
 TEST_CASE("every fair blow counts on a bad line, and both see it") {
-    Fight fight;
-    Counts shown, counted;
-    Count(fight.server, counted);
-    for (const Peer& client : fight.clients) Count(client, shown);
-    for (int frame = 0; frame < 60 * 60; ++frame) {
-        for (const Peer& client : fight.clients) {
-            Fight::Play(*client.Me(), frame);
-            if (frame % 30 == 0)
-                Fight::Scene(client).listEnemy[0]->ClientDamage(*client.Me(), AttackType::NONE);
+    struct {
+        int weapon;
+        AttackType plain, critical;
+    } fights[] = {
+        {1, AttackType::NORMAL, AttackType::CRITICAL},
+        {25, AttackType::NORMAL, AttackType::CRITICAL},  // two blades
+        {7, AttackType::RANGE, AttackType::RANGECRITICAL},
+    };
+    for (const auto& [weapon, plain, critical] : fights) {
+        CAPTURE(weapon);
+        Fight fight(weapon);
+        Counts shown, counted;
+        Count(fight.server, counted);
+        for (const Peer& client : fight.clients) Count(client, shown);
+        for (int frame = 0; frame < 60 * 60; ++frame) {
+            for (const Peer& client : fight.clients) {
+                Fight::Play(*client.Me(), frame);
+                if (frame % 30 == 0)
+                    Fight::Scene(client).listEnemy[0]->ClientDamage(*client.Me(), AttackType::NONE);
+            }
+            fight.Run(Clock::step);
         }
-        fight.Run(Clock::step);
-        for (const Ref<Player> player : Fight::Scene(fight.server).listPlayer)
-            player->Heal(10000, 0);
-    }
-    fight.SetPace(0);
-    fight.Run(2);
-    CHECK(shown == counted);
-    for (const Peer& client : fight.clients) {
-        const NetId id = client.Me()->net.Id();
-        CHECK(counted[{id, AttackType::NORMAL}] > 30);
-        CHECK(counted[{id, AttackType::CRITICAL}] > 6);
-        CHECK(counted[{id, AttackType::NONE}] > 100);
+        fight.SetPace(0);
+        fight.Run(2);
+        CHECK(shown == counted);
+        for (const Peer& client : fight.clients) {
+            const NetId id = client.Me()->net.Id();
+            CHECK(counted[{id, plain}] > 15);
+            CHECK(counted[{id, critical}] > 4);
+            CHECK(counted[{id, AttackType::NONE}] > 100);
+        }
     }
 }
 

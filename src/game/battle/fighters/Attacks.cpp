@@ -4,7 +4,9 @@
 
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/Looks.h"
 
 static constexpr double turnSeconds = 0.2;
 static constexpr double newsTakes = 2;  // seconds, to a client on a bad line
@@ -25,6 +27,7 @@ void Attacks::AttackClient(NetId target) {
 }
 
 AttackType Attacks::Draw(int value, float chance) const {
+    if (player.scene.data.IsFriendPKMode()) return AttackType::THROW;
     const bool isCritical = static_cast<float>(value) <= chance * 100;
     if (player.weaponType == WeaponType::STAFF)
         return isCritical ? AttackType::RANGECRITICAL : AttackType::RANGE;
@@ -70,6 +73,8 @@ void Attacks::Call(const ClipEvent& event) {
     if (!net.IsOwned() || player.typeClient.Get() != PlayerActionTypeClient::ATTACK) return;
     if (event.handler == "Damage")
         Damage(static_cast<AttackType>(std::atoi(event.argument.c_str())));
+    else if (event.handler.starts_with("Staff"))
+        player.shots.Shoot(ShotOf(swing.type), player.FoundEnemy());
     else if (event.handler == "FinishAttack")
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
 }
@@ -90,10 +95,46 @@ void Attacks::Damage(AttackType type) {
             player.ClientDamage(*enemy, type);
 }
 
+ProjectileId Attacks::ShotOf(AttackType type) const {
+    static constexpr int linnea = 19;
+    const auto& weapon = player.userData->equipLook[static_cast<int>(ItemType::WEAPON)];
+    const bool isLinnea = weapon && weapon->id == linnea;
+    switch (type) {
+        case AttackType::RANGECRITICAL:
+            return isLinnea ? ProjectileId::ArrowLinneaCritical
+                            : ProjectileId::ArrowProphetCritical;
+        case AttackType::RANGETHUNDER:
+            return ProjectileId::ArrowThunder;
+        case AttackType::RANGEDEVIL1:
+            return ProjectileId::ArrowDevil1;
+        case AttackType::RANGEDEVIL2:
+            return ProjectileId::ArrowDevil2;
+        case AttackType::RANGEDEVIL3:
+            return ProjectileId::ArrowDevil3;
+        case AttackType::THROW:
+            return ProjectileId::ArrowSnow;
+        default:
+            return isLinnea ? ProjectileId::ArrowLinnea : ProjectileId::ArrowProphet;
+    }
+}
+
 // From the start of the clip to its blow. Who walks on at once can begin anew after that.
 static double SecondsToBlow(const State& clip) {
-    const auto blow = std::ranges::find(clip.events, "Damage", &ClipEvent::handler);
-    return blow == clip.events.end() ? 0 : blow->at * clip.length;
+    for (const ClipEvent& event : clip.events)
+        if (event.handler == "Damage" || event.handler.starts_with("Staff"))
+            return event.at * clip.length;
+    return 0;
+}
+
+bool Attacks::IsInPace() {
+    const double seconds = SecondsToBlow(animator.StateOf(animator.Now()));
+    return pace.Allows(seconds / player.attribute.final.attackSpeed, app.loop.clock.time);
+}
+
+bool Attacks::Looses(ProjectileId id) {
+    if (player.IsDead() || swing.isLoosed || swing.type == AttackType::NONE) return false;
+    if (TraitsOf(swing.type).blade || id != ShotOf(swing.type) || !IsInPace()) return false;
+    return swing.isLoosed = true;
 }
 
 bool Attacks::CanHaveStruck(const Blow& blow) {

@@ -2,7 +2,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Fairness.h"
-#include "game/battle/fighters/Hurt.h"
+#include "game/battle/fighters/Projectile.h"
 
 class Player;
 
@@ -12,8 +12,9 @@ class Attacks final : public NetPart {
 public:
     Attacks(Object& object, Player& player);
 
-    void AttackClient(NetId target);  // unless a blow is still under way
-    bool CanHaveStruck(const Blow& blow);
+    void AttackClient(NetId target);       // unless a blow is still under way
+    bool CanHaveStruck(const Blow& blow);  // on the server, with its blade
+    bool Looses(ProjectileId id);          // and whether its blow looses such a shot
 
 private:
     AttackType Draw(int value, float critical) const;
@@ -24,6 +25,8 @@ private:
 
     void Call(const ClipEvent& event);
     void Damage(AttackType type);
+    ProjectileId ShotOf(AttackType type) const;
+    bool IsInPace();
 
     ServerCall<NetId, AttackType> AttackServerRpc{*this, &Attacks::TakeAttack};
     ClientCall<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
@@ -33,7 +36,9 @@ private:
 
     struct Swing {
         AttackType type{};
-        std::vector<NetId> struck{};  // on the server: each at most once
+        // On the server: each at most once.
+        std::vector<NetId> struck{};
+        bool isLoosed = false;
     };
     Swing swing;
     Pace pace;

@@ -15,6 +15,7 @@ Player::Player(Object& object)
     : Character(object),
       transferNet(object.Add<TransferNet>(*this)),
       attacks(object.Add<Attacks>(*this)),
+      shots(object.Add<Shots>(*this)),
       revival(object.Add<Revival>(*this)) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
@@ -122,7 +123,8 @@ void Player::FinalAction(PlayerActionTypeClient action) {
 void Player::BeHurt(Character&) { invincibleUntil = app.loop.clock.time + safeSeconds; }
 
 bool Player::CanHaveStruck(const Blow& blow) {
-    return !blow.defender.IsPlayer() && attacks.CanHaveStruck(blow);
+    if (blow.defender.IsPlayer() != scene.data.IsFriendPKMode()) return false;
+    return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
 }
 
 // Not from the room before: its words may still be under way.

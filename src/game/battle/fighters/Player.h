@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Revival.h"
+#include "game/battle/fighters/Shots.h"
 #include "game/battle/run/SlotType.h"
 #include "game/data/StructUser.h"
 
@@ -66,6 +67,7 @@ public:
 
     TransferNet& transferNet;
     Attacks& attacks;
+    Shots& shots;
     Revival& revival;
 
 protected:

@@ -16,6 +16,7 @@ class BattleData;
 class Character;
 class Level;
 class Player;
+class Projectile;
 
 // How a peer meets the others of its battle.
 struct BattleAccess {
@@ -78,7 +79,8 @@ public:
     // Every blow that lands, on each peer as soon as it knows: its attacker's client, for one that
     // a player strikes, and the client of a player who is hit, at once.
     Event<const Blow&> struck;
-    Event<Object&> dropped;  // a coin, on clients, for whoever shows it
+    Event<Projectile&> shot;  // one has been loosed, on clients
+    Event<Object&> dropped;   // a coin, on clients, for whoever shows it
 
     void GetResult();      // opens the result screen, once a battle
     void SetTypeClient();  // decides once how it ends for this player, and what that brings

@@ -6,6 +6,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/FighterView.h"
+#include "game/battle/fighters/view/ShotView.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
@@ -50,6 +51,7 @@ void BattleView::Start() {
     battle.passBuilt.Listen(*this, [this] { ShowRoom(); });
     battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
     battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
+    battle.shot.Listen(*this, ShowShot);
     battle.result.Listen(*this, [this] { app.Get<BattleNetClient>().ForceQuit(); });
 
     auto& client = app.Get<BattleNetClient>();

@@ -1,0 +1,97 @@
+#include "game/battle/fighters/Projectile.h"
+
+#include <algorithm>
+
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr double fatigueTime = 1;
+static constexpr double endSeconds = 1.2;  // its looks fade
+
+using enum ProjectileId;
+
+static constexpr ProjectileData rows[] = {
+    {ArrowProphetBoss, "ArrowProphet", 7, 3, 1.6f, AttackType::ENEMYRANGE},
+    {ArrowProphetCriticalBoss, "ArrowProphet", 6, 3, 2.4f, AttackType::ENEMYRANGECRITICAL},
+    {ArrowLinneaBoss, "ArrowLinnea", 7, 3, 1.6f, AttackType::ENEMYRANGE},
+    {ArrowLinneaCriticalBoss, "ArrowLinnea", 6, 3, 2.4f, AttackType::ENEMYRANGECRITICAL},
+    {ArrowThunderBoss, "ArrowThunder", 6, 3, 2, AttackType::ENEMYRANGETHUNDER},
+    {ArrowDevil1Boss, "ArrowDevil", 6, 3, 2, AttackType::ENEMYRANGEDEVIL1},
+    {ArrowDevil2Boss, "ArrowDevil", 6, 3, 2, AttackType::ENEMYRANGEDEVIL2},
+    {ArrowDevil3Boss, "ArrowDevil", 6, 3, 2.4f, AttackType::ENEMYRANGEDEVIL3},
+    {ArrowAtroposBoss, "ArrowAtropos", 6, 3, 2.4f, AttackType::ENEMYRANGECRITICAL},
+    {ArrowDragonPet82Boss, "ArrowDragonPlayerBoss", 3, 0, 1, AttackType::ENEMYPETDRAGON},
+    {ArrowDragonPet83Boss, "ArrowDragonPlayerBoss", 6, 2, 1, AttackType::ENEMYPETDRAGON},
+    {ArrowDragonPet84Boss, "ArrowDragonPlayerBoss", 6, 2, 1.4f, AttackType::ENEMYPETDRAGON},
+    {ArrowZeroBoss, "ArrowTornadoZeroPlayerBoss", 5, 0, 2, AttackType::PETZERO, true},
+    {ArrowProphet, "ArrowProphet", 6, 4, 1, AttackType::RANGE},
+    {ArrowProphetCritical, "ArrowProphet", 4, 4, 1.6f, AttackType::RANGECRITICAL},
+    {ArrowLinnea, "ArrowLinnea", 6, 4, 1, AttackType::RANGE},
+    {ArrowLinneaCritical, "ArrowLinnea", 4, 4, 1.6f, AttackType::RANGECRITICAL},
+    {ArrowThunder, "ArrowThunder", 4, 4, 1.4f, AttackType::RANGETHUNDER},
+    {ArrowDevil1, "ArrowDevil", 4, 4, 1.4f, AttackType::RANGEDEVIL1},
+    {ArrowDevil2, "ArrowDevil", 4, 4, 1.4f, AttackType::RANGEDEVIL2},
+    {ArrowDevil3, "ArrowDevil", 4, 4, 1.6f, AttackType::RANGEDEVIL3},
+    {ArrowAtropos, "ArrowAtropos", 4, 4, 1.6f, AttackType::RANGECRITICAL},
+    {ArrowDragonPet82, "ArrowDragon", 3, 0, 0.5f, AttackType::PETDRAGON},
+    {ArrowDragonPet83, "ArrowDragon", 6, 2, 0.5f, AttackType::PETDRAGON},
+    {ArrowDragonPet84, "ArrowDragon", 6, 2, 1, AttackType::PETDRAGON},
+    {ArrowSnow, "ArrowSnowBall", 18, 3, 0.5f, AttackType::RANGE},
+    {ArrowSnowBig, "ArrowSnowBallBig", 6, 0, 4, AttackType::RANGE},
+    {ArrowRPG, "ArrowRPG", 16, 4, 0.8f, AttackType::RANGE},
+    {ArrowTornado, "ArrowTornado", 4, 4, 1, AttackType::RANGE},
+    {ArrowZero, "ArrowTornadoZero", 5, 0, 1, AttackType::PETZERO, true},
+};
+
+const ProjectileData& RowOf(ProjectileId id) {
+    return *std::ranges::find(rows, id, &ProjectileData::id);
+}
+
+Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
+    : Component(object),
+      data(RowOf(shot.id)),
+      transform(*object.Find<Transform>()),
+      attacker(attacker),
+      defender(attacker.session.Find<Character>(shot.target)),
+      endsAt(app.loop.clock.time + SecondsOf(data)) {}
+
+void Projectile::Update() {
+    if (!isFlying) return;
+    const auto passed = static_cast<float>(app.loop.clock.Delta());
+    transform.position += transform.Ahead() * glm::vec3(1, 0, 1) * (data.moveSpeed * passed);
+    if (defender) RotateToFollow(transform, defender->transform, data.turnSpeed);
+    if (attacker) Hit();
+    if (isFlying && app.loop.clock.time >= endsAt) End(false);
+}
+
+// Players shoot at enemies, in a duel at each other, and bosses at players.
+void Projectile::Hit() {
+    BattleScene& scene = attacker->scene;
+    const bool isAtPlayers = !attacker->IsPlayer() || (defender && defender->IsPlayer());
+    std::vector<Ref<Character>> targets = scene.listEnemy;
+    if (isAtPlayers) targets.assign(scene.listPlayer.begin(), scene.listPlayer.end());
+    for (const Ref<Character>& target : targets) {
+        if (!target || !MayHit(*target)) continue;
+        if (!data.goesThrough) End(true);
+        attacker->ClientDamage(*target, data.attackType);
+        if (!isFlying) return;
+    }
+}
+
+bool Projectile::MayHit(const Character& target) {
+    if (target.IsDead() || &target == attacker.Get()) return false;
+    if (!IsInCircle(transform, target, data.scale / 2)) return false;
+    if (!data.goesThrough) return true;
+    double& sparedUntil = fatigueMap[target.net.Id()];
+    if (app.loop.clock.time < sparedUntil) return false;
+    sparedUntil = app.loop.clock.time + fatigueTime;
+    return true;
+}
+
+void Projectile::End(bool isCollision) {
+    isFlying = false;
+    ended.Emit(isCollision);
+    app.loop.Delay(*this, endSeconds, [this] { object.Destroy(); });
+}

@@ -1,0 +1,58 @@
+#pragma once
+#include <map>
+
+#include "engine/records/Enum.h"
+#include "engine/records/Record.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Character.h"
+
+// What players and their like shoot; enemies' other shots stand with their machines.
+ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaBoss,
+     ArrowLinneaCriticalBoss, ArrowThunderBoss, ArrowDevil1Boss, ArrowDevil2Boss, ArrowDevil3Boss,
+     ArrowAtroposBoss, ArrowDragonPet82Boss, ArrowDragonPet83Boss, ArrowDragonPet84Boss,
+     ArrowZeroBoss, ArrowProphet, ArrowProphetCritical, ArrowLinnea, ArrowLinneaCritical,
+     ArrowThunder, ArrowDevil1, ArrowDevil2, ArrowDevil3, ArrowAtropos, ArrowDragonPet82,
+     ArrowDragonPet83, ArrowDragonPet84, ArrowSnow, ArrowSnowBig, ArrowRPG, ArrowTornado, ArrowZero)
+
+struct ProjectileData {
+    ProjectileId id{};
+    const char* path = "";  // its effect; the one of its end is called the same and "Hit"
+    float moveSpeed = 0, turnSpeed = 0;
+    float scale = 1;  // how wide it is
+    AttackType attackType{};
+    bool goesThrough = false;  // and hurts whoever stays in it once a second
+};
+const ProjectileData& RowOf(ProjectileId id);
+
+// Where one starts, and after whom it turns.
+struct Shot {
+    ProjectileId id{};
+    NetId target = 0;
+    float x = 0, z = 0, yaw = 0;
+    RECORD(Shot, id, target, x, z, yaw)
+};
+
+// A shot on its way. Each client has its own, and that of its owner tells whom it hits; on players,
+// it is theirs. Its looks are children of its object, which ends a moment after it.
+class Projectile final : public Component {
+public:
+    static constexpr float distanceMax = 25;
+    static double SecondsOf(const ProjectileData& row) { return distanceMax / row.moveSpeed; }
+
+    Projectile(Object& object, Character& attacker, const Shot& shot);  // has its Transform already
+    void Update() override;
+
+    const ProjectileData& data;
+    Transform& transform;
+    Event<bool> ended;  // whether it has hit somebody
+
+private:
+    bool MayHit(const Character& defender);
+    void Hit();
+    void End(bool isCollision);
+
+    const Ref<Character> attacker, defender;
+    const double endsAt;
+    bool isFlying = true;
+    std::map<NetId, double> fatigueMap;  // until when somebody is spared
+};
