@@ -3,6 +3,8 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Tables.h"
+#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/MeEquip.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
@@ -275,6 +277,21 @@ static void ShowPortrait(App& app) {
     card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<Portrait>().Show(user);
 }
 
+// What another player wears.
+static void ShowEquipped(App& app) {
+    Rect& card = ShowScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
+    app.Get<UiKit>().Card(card);
+    const auto user = std::make_shared<StructUser>();
+    for (int type = 0; type < slots; ++type)
+        if (type != int(ItemType::RING))
+            user->equipLook.Set(type, LookItem{.id = type < 4 ? 14 : 1,
+                                               .count = 9,
+                                               .typeItem = ItemType(type),
+                                               .slotUnlock = true,
+                                               .attachGems = {1, 0, 6}});
+    card.Add<MeEquip>().Show(user);
+}
+
 // --- ranks
 
 static void ShowRecords(App& app) {
@@ -345,6 +362,9 @@ std::span<const GalleryItem> GalleryItems() {
         {"玩家面板", ShowUsers},
         {"一万行", ShowManyUsers},
         {"人物", ShowPortrait},
+        {"别人的装备", ShowEquipped},
+        {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
+        {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
         {"首领战绩", ShowRecords},
         {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
         {"首领强化", ShowTreasures},

@@ -2,8 +2,8 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/equipment/view/EquipDex.h"
 #include "game/home/Progress.h"
-#include "game/home/view/Later.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -101,7 +101,7 @@ void LevelRewardRow::Take(bool isPaid) {
         return ToastPlayer(app, "开通进阶升级奖励来解锁吧！");
     if (GetMyLevel(app) < row.level) return ToastPlayer(app, "升级来解锁吧！");
     if (IsTaken(isPaid)) return ToastPlayer(app, "已经领过了……");
-    if (isPaid && IsLegend()) return ShowLater(app, "levelRewardPaidLegend", "自选传说");
+    if (isPaid && IsLegend()) return ShowEquipDex(app, TypeEquipDex::LEVELREWARD, row.level);
     app.loop.Run(*this, Claim(row.level, isPaid));
 }
 

@@ -8,6 +8,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/equipment/view/Me.h"
 #include "game/home/Achievements.h"
 #include "game/home/LookScores.h"
 #include "game/home/Progress.h"
@@ -36,13 +37,18 @@ static void AddMessages(Rect& page) {
     page.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 
+static void AddEquipment(Rect& page) {
+    const auto& ui = page.app.Get<UiKit>();
+    page.AddChild("column").setTransform(ui.screenWidthPad(), page.size.y, ui.xPad(), 0).Add<Me>();
+}
+
 // The tabs from the left. The isle lies below the one without a background.
 static constexpr struct {
     const char* name;
     void (*fill)(Rect& page);
 } tabs[] = {
     {"Store", [](Rect& page) { AddLater(page, "tabStoreSelected", "商店"); }},
-    {"Me", [](Rect& page) { AddLater(page, "tabMeSelected", "装备"); }},
+    {"Me", AddEquipment},
     {"Home", [](Rect& page) { page.Add<Home>(); }},
     {"Message", AddMessages},
     {"Profile", [](Rect& page) { AddLater(page, "tabProfileSelected", "个人主页"); }},
@@ -84,6 +90,7 @@ void MainScene::Start() {
     app.Get<Account>().dustChanged.Listen(*starDustNumber, [this] { UpdateStatus(); });
     // What a battle needed, now that nothing of it is shown any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
+    data.itemsDirty.Listen(*this, [this] { hasNewClothes = true; });
     FirstMain();
     FollowTeam();
     RegisterAchievements();
@@ -215,6 +222,7 @@ void MainScene::SwitchTabbar(std::string_view nameTabbar, bool playSFX) {
 
 void MainScene::Dress() {
     shown = data.me->avatar;
+    hasNewClothes = false;
     isle.player.hasDressed = false;
     isle.player.Show(*data.me);
 }
@@ -226,9 +234,9 @@ void MainScene::ShowBelow() {
         return screen && screen->State() == VCState::ACTIVE;
     });
     main.Show(!isCovered);
-    if (data.me && data.me->avatar != shown) Dress();
     background.Show(selected != middle);
     const bool showsIsle = !isCovered && selected == middle;
+    if (showsIsle && data.me && (hasNewClothes || data.me->avatar != shown)) Dress();
     isle.object.SetActive(showsIsle);
     isle.stage.isOn = showsIsle;
 }

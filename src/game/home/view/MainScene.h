@@ -60,4 +60,5 @@ private:
     Label *starDustNumber = nullptr, *moonDustNumber = nullptr;
     int selected = -1, countTapMe = 0;
     StructAvatar shown;  // on the isle
+    bool hasNewClothes = false;
 };

@@ -1,6 +1,7 @@
 #include "game/home/view/MoreScreen.h"
 
 #include "game/data/Data.h"
+#include "game/equipment/view/EquipDex.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/home/view/SettingsScreen.h"
@@ -38,7 +39,10 @@ void MoreScreen::Start() {
     AddLater(rows, "rank", "等级排行榜", "seasonRankScore");
     AddLater(rows, "rankEquip", "装备排行榜", "seasonRankScore");
     rows.EndGroup();
-    AddLater(rows, "equipDex", "装备图鉴", "homeDex");
+    rows.AddButton("equipDex", "装备图鉴", [&app = app] {
+        PlaySFX(app, "tap");
+        ShowEquipDex(app);
+    });
     rows.EndGroup();
 }
 

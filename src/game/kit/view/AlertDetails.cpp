@@ -5,14 +5,19 @@
 #include "game/kit/view/ItemLink.h"
 
 int AlertDetails::ShowColumns(const Columns& columns) {
-    if (!contentValue) contentValue = &holder.AddChild("contentValue").Add<Label>();
+    if (!contentValue) {
+        contentValue = &holder.AddChild("contentValue").Add<Label>();
+        contentChange = &holder.AddChild("contentChange").Add<Label>();
+    }
     const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
     const float height = columns.line * lines;
     content->rect.Place(columns.names, height, columns.x + columns.indent, columns.top);
     contentValue->rect.Place(columns.values, height, 43 - columns.x - columns.values, columns.top);
+    contentChange->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
     content->text = stringContent;
     contentValue->text = textContentValue;
-    for (Label* column : {content, contentValue}) {
+    contentChange->text = textContentChange;
+    for (Label* column : {content, contentValue, contentChange}) {
         column->style = ui.Font(15, UiKit::black);
         column->spacing = {ui.Dp(columns.spacing), ui.Dp(columns.spacing)};
         column->middle = 0;

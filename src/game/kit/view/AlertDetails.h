@@ -8,6 +8,7 @@ public:
     using Alert::Alert;
 
     std::string textContentValue;
+    std::string textContentChange;                         // beside the values; may be empty
     std::string textStory;                                 // "0" or nothing: none
     std::function<void(const std::string&)> OnGemCommand;  // a tap in the row of gems
 
@@ -23,5 +24,6 @@ protected:
 
 private:
     Label* contentValue = nullptr;
+    Label* contentChange = nullptr;
     Label* story = nullptr;
 };

@@ -46,6 +46,18 @@ int AlertProgress::RefreshContent() {
     return lines;
 }
 
+void AlertProgress::SetTexts(const LookFacade& lookFacade, const LookInfo& info) {
+    const auto& attributes =
+        info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
+    stringContent = attributes.keys;
+    textContentValue = attributes.values;
+    const AttrsWrapper::Span suit =
+        GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
+    if (suit.keys.empty() || suit.values.empty()) return;
+    stringContent = suit.keys + "\n" + stringContent;
+    textContentValue = suit.values + "\n" + textContentValue;
+}
+
 std::string AlertProgress::Story() const {
     const bool hasStory = !textStory.empty() && textStory != "0";
     std::string text = hasStory ? "＊" + textStory : "";
@@ -68,17 +80,7 @@ AlertProgress& AlertLookItemInfoAndProgress(App& app, const LookFacade& lookFaca
     alert.quality = lookFacade.quality;
     alert.textStory = lookFacade.story;
     alert.myself = info.myself;
-
-    const auto& attributes =
-        info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
-    alert.stringContent = attributes.keys;
-    alert.textContentValue = attributes.values;
-    const AttrsWrapper::Span suit =
-        GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
-    if (!suit.keys.empty() && !suit.values.empty()) {
-        alert.stringContent = suit.keys + "\n" + alert.stringContent;
-        alert.textContentValue = suit.values + "\n" + alert.textContentValue;
-    }
+    alert.SetTexts(lookFacade, info);
     return alert;
 }
 

@@ -5,6 +5,7 @@
 #include "game/kit/view/AlertDetails.h"
 
 // All about a piece of equipment or a gem, and how far it is to the next level or whole gem.
+struct LookInfo;
 class AlertProgress : public AlertDetails {
 public:
     using AlertDetails::AlertDetails;
@@ -13,6 +14,7 @@ public:
     LookItem lookItem;
     bool myself = false;  // it belongs to the player who looks at it
 
+    void SetTexts(const LookFacade& lookFacade, const LookInfo& info);  // of the piece
     // Shows the texts anew after they have changed; returns how many values there are.
     int RefreshContent();
 

@@ -4,22 +4,30 @@
 #include "game/data/PlayerLevel.h"
 #include "game/kit/view/AlertProgress.h"
 
-static LookItem GetItem(const StructUser& me, const LookItem& piece) {
-    for (const auto& worn : me.equipLook)
-        if (worn && worn->IsSamePiece(piece)) return *worn;
-    for (const LookItem& held : me.itemLook.Get())
-        if (held.IsSamePiece(piece)) return held;
-    return {.id = piece.id, .typeItem = piece.typeItem};
+// As the player has it, worn or not.
+static const LookItem* FindItem(const StructUser& user, const LookItem& piece) {
+    for (const auto& worn : user.equipLook)
+        if (worn && worn->IsSamePiece(piece)) return &*worn;
+    for (const LookItem& held : user.itemLook.Get())
+        if (held.IsSamePiece(piece)) return &held;
+    return nullptr;
 }
 
-void ShowLookItemInfoAlert(App& app, const LookItem& piece) {
+bool ItemHasGot(const StructUser& user, const LookItem& piece) { return FindItem(user, piece); }
+
+void ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button,
+                           std::function<void()> onClick) {
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
-    const LookItem item = WithQuality(tables, me ? GetItem(*me, piece) : piece);
+    const LookItem* owned = me ? FindItem(*me, piece) : nullptr;
+    const LookItem item =
+        WithQuality(tables, owned ? *owned : LookItem{.id = piece.id, .typeItem = piece.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
     constexpr int levelOfSuit = 7;  // for which its skill is explained
-    if (const auto facade = ToLookFacade(tables, item, true, level))
-        AlertLookItemInfoAndProgress(
-            app, *facade, item,
-            {.myself = true, .fromCell = false, .suit = {.level = levelOfSuit}});
+    const auto facade = ToLookFacade(tables, item, true, level);
+    if (!facade) return;
+    AlertLookItemInfoAndProgress(
+        app, *facade, item,
+        {.myself = true, .fromCell = false, .suit = {.level = levelOfSuit}, .buttonText = button})
+        .OnClick = std::move(onClick);
 }

@@ -1,17 +1,59 @@
 #include "game/kit/view/ItemCell.h"
 
-void ShowItemCell(Rect& cell, const std::string& picture, int quality, const std::string& tag) {
+namespace {
+
+// The parts of a cell, which stay while it shows one thing after another.
+class ItemCell : public Component {
+public:
+    explicit ItemCell(Object& object);
+
+    Rect& rect;
+    Image &frame, &picture, &tag;
+    Label& tagText;
+};
+
+ItemCell::ItemCell(Object& object)
+    : Component(object),
+      rect(RectOf(object)),
+      frame(rect.Add<Image>()),
+      picture(rect.AddChild("image").Add<Image>()),
+      tag(rect.AddChild("tag").Add<Image>()),
+      tagText(tag.rect.Add<Label>()) {
+    const float margin = rect.size.x / 14;
+    const glm::vec2 size = rect.size - 2 * margin;
+    picture.rect.setTransform(size.x, size.y, margin, margin);
+    tag.rect.takesTouch = false;
+    tagText.style = app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true);
+}
+
+ItemCell& PartsOf(Rect& cell) {
+    auto* parts = cell.object.Find<ItemCell>();
+    return parts ? *parts : cell.Add<ItemCell>();
+}
+
+}  // namespace
+
+Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const std::string& tag) {
     const auto& ui = cell.app.Get<UiKit>();
-    UiKit::QualityImage(cell.Add<Image>(), quality);
-    const float margin = cell.size.x / 14;
-    cell.AddChild("image")
-        .setTransform(cell.size.x - 2 * margin, cell.size.y - 2 * margin, margin, margin)
-        .Add<Image>(picture);
-    if (tag.empty()) return;
-    Rect& corner = cell.AddChild("tag");
-    corner.takesTouch = false;
-    auto& face = corner.Add<Image>("", UiKit::GetColorQuality(quality));
-    auto& label = corner.Add<Label>(tag, ui.Font(10, UiKit::white, Align::Centre, true));
-    corner.setTransform(label.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
-    face.radius = corner.size.y / 3;
+    ItemCell& parts = PartsOf(cell);
+    parts.frame.color = UiKit::white;
+    UiKit::QualityImage(parts.frame, quality);
+    parts.picture.picture = picture;
+    parts.picture.rect.Show(true);
+
+    Rect& corner = parts.tag.rect;
+    corner.Show(!tag.empty());
+    parts.tagText.text = tag;
+    parts.tag.color = UiKit::GetColorQuality(quality);
+    corner.setTransform(parts.tagText.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
+    parts.tag.radius = corner.size.y / 3;
+    return parts.picture;
+}
+
+void ShowEmptyCell(Rect& cell) {
+    ItemCell& parts = PartsOf(cell);
+    parts.frame.color = UiKit::white;
+    parts.frame.picture = "cornerLine";
+    parts.picture.rect.Show(false);
+    parts.tag.rect.Show(false);
 }

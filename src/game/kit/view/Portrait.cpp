@@ -1,13 +1,20 @@
 #include "game/kit/view/Portrait.h"
 
+#include "game/kit/view/UiKit.h"
+
 Portrait::Portrait(Object& object)
     : Component(object),
       stage(object.AddChild("stage").Add<PortraitStage>(glm::ivec2(RectOf(object).size))) {
     Rect& rect = RectOf(object);
     rect.Add<Image>().texture = stage.Texture();
-    rect.drags = DragWay::Horizontal;
-    rect.onDrag = [this, &rect](const TouchEvent& touch) {
-        stage.Turn(-360 * touch.moved.x / rect.size.x);
+    TurnBy(rect);
+}
+
+// Once around over the width of the screen.
+void Portrait::TurnBy(Rect& area) {
+    area.drags = DragWay::Horizontal;
+    area.onDrag = [this](const TouchEvent& touch) {
+        stage.Turn(-360 * touch.moved.x / app.Get<UiKit>().screenWidth);
     };
 }
 

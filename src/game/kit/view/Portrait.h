@@ -8,6 +8,7 @@ public:
     explicit Portrait(Object& object);
 
     void Show(const StructUser& user);  // in the looks that they wear now
+    void TurnBy(Rect& area);            // a finger anywhere in it turns the figure, too
 
 private:
     PortraitStage& stage;

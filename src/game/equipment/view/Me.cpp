@@ -1,0 +1,168 @@
+#include "game/equipment/view/Me.h"
+
+#include "game/account/Account.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/Loadouts.h"
+#include "game/equipment/Comparison.h"
+#include "game/equipment/Inventory.h"
+#include "game/equipment/view/EquipDex.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr int inRow = 5, allPieces = 84;
+
+namespace {
+
+class MeRow : public TableViewCell<std::vector<LookItem>> {
+public:
+    explicit MeRow(Object& object) : TableViewCell(object) {
+        for (int i = 0; i < inRow; ++i)
+            cells[i] = &rect.AddChild("MeItemCell" + std::to_string(i))
+                            .Place(7, 7, 4 + 8 * float(i), 0)
+                            .Add<MeCell>();
+    }
+
+    void UpdateContent(const std::vector<LookItem>& row) override {
+        const auto& better = static_cast<Me&>(*attachedTvc).better;
+        for (int i = 0; i < inRow; ++i) {
+            const bool hasItem = i < std::ssize(row);
+            RectOf(cells[i]->object).Show(hasItem);
+            if (!hasItem) continue;
+            cells[i]->Show(row[i]);
+            cells[i]->ShowBetter(!row[i].IsGem() && better[int(row[i].typeItem)] == row[i].id);
+        }
+    }
+
+private:
+    std::array<MeCell*, inRow> cells;
+};
+
+}  // namespace
+
+// The list is as wide as the column, so that its cards can throw their shadows.
+Me::Me(Object& object)
+    : TableView(object),
+      data(app.Get<Data>()),
+      tables(app.Get<Tables>()),
+      meEquip(rectScroll.content.AddChild("meEquip").Place(43, 35, 2, 1).Add<MeEquip>()),
+      titleAndCellsBackground(rectScroll.content.AddChild("titleAndCellsBackground")),
+      title(rectScroll.content.AddChild("title").Place(39, 4, 4, 39)),
+      collectTab(AddTab("collectTab", 12, 0, Collection)),
+      gemsTab(AddTab("gemsTab", 7, 13, Gems)),
+      sort(AddButton("sort", 31, [this] { Sort(); })),
+      scheme(AddButton("scheme", 35, [this] { OnScheme(); })),
+      codex(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
+      schemeName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
+      emptyTip(rectScroll.content.AddChild("emptyTip").Place(43, 6, 2, 47).Add<Label>()) {
+    const auto& ui = app.Get<UiKit>();
+    padding = {ui.Dp(45), ui.Dp(3)};
+    ui.Card(titleAndCellsBackground);
+    codex.Place(3.4f, 3.4f, 27.2f, 0.3f);
+    schemeName.style = ui.Font(10, UiKit::title, Align::Centre, true);
+    emptyTip.style = ui.Font(15, UiKit::no, Align::Centre);
+    ContentHeightChanged = [this, &ui](float rows) {
+        titleAndCellsBackground.setTransform(ui.Dp(43), std::max(ui.Dp(23), ui.Dp(9) + rows),
+                                             ui.Dp(2), ui.Dp(37));
+    };
+}
+
+Me::Cell& Me::MakeCell(Object& object) { return object.Add<MeRow>(); }
+
+Me::TabButton Me::AddTab(const char* name, float width, float left, Tab opens) {
+    Rect& rect = title.AddChild(name).Place(width, 4, left, 0);
+    auto& face = rect.Add<Image>("btnSmall");
+    face.corner = rect.size.y / 2;
+    auto& text = rect.Add<Label>("", app.Get<UiKit>().Font(15, {}, Align::Centre, true));
+    text.shrinks = true;
+    rect.onClick = [this, opens] {
+        if (tab == opens) return;
+        PlaySFX(app, "tap");
+        tab = opens;
+        Refresh();
+    };
+    return {rect, face, text};
+}
+
+Rect& Me::AddButton(const char* name, float left, TouchHandler action) {
+    Rect& button = title.AddChild(name).Place(4, 4, left, 0);
+    button.Add<Image>(name);
+    OneClickRx(button, std::move(action));
+    return button;
+}
+
+void Me::Start() {
+    data.itemsDirty.Listen(*this, [this] { isStale = true; });
+    data.itemScheme.Watch(*this, [this](const ItemScheme&) { isStale = true; });
+}
+
+void Me::LateUpdate() {
+    if (!data.me || !std::exchange(isStale, false)) return;
+    meEquip.Show(data.me);
+    better = FindBetter(tables, *data.me);
+    Refresh();
+}
+
+void Me::Refresh() {
+    ShowTabs();
+    schemeName.text = GetItemSchemeName(data.itemScheme.Get().scheme);
+    const std::vector<LookItem> items = Items();
+    emptyTip.rect.Show(items.empty());
+    emptyTip.text = tab == Gems ? "匹配来获得宝石奖励！" : "匹配来获得装备奖励！";
+    tableData.clear();
+    for (std::size_t i = 0; i < items.size(); i += inRow)
+        tableData.emplace_back(items.begin() + i,
+                               items.begin() + std::min(i + inRow, items.size()));
+    UpdateContents();
+}
+
+void Me::ShowTabs() {
+    const auto& worn = data.me->equipLook;
+    const auto owned = std::ssize(data.me->itemLook.Get()) +
+                       std::count_if(worn.begin(), worn.end(),
+                                     [](const auto& piece) { return piece.has_value(); });
+    collectTab.title.text = "装备 " + std::to_string(owned) + "/" + std::to_string(allPieces);
+    gemsTab.title.text = "宝石";
+    for (const auto& [button, opens] : {std::pair(&collectTab, Collection), {&gemsTab, Gems}}) {
+        const bool isOpen = tab == opens;
+        button->face.color = isOpen ? UiKit::no : Color(0);
+        button->title.style.color = isOpen ? UiKit::white : UiKit::no;
+    }
+    sort.Show(tab == Collection);
+}
+
+std::vector<LookItem> Me::Items() const {
+    if (tab == Gems) return FreeGems(tables, data.gemsLeft, data.itemScheme.Get().scheme, 1);
+    const GPlayerPrefs prefs(app.Get<Storage>(), data);
+    const bool byPosition = prefs.myLooksSortOrder.Get();
+    return SortPieces(tables, data.me->itemLook.Get(),
+                      byPosition ? PieceOrder::ByPosition : PieceOrder::BySuit);
+}
+
+void Me::Sort() {
+    const GPlayerPrefs prefs(app.Get<Storage>(), data);
+    const bool byPosition = !prefs.myLooksSortOrder.Get();
+    prefs.myLooksSortOrder.Set(byPosition);
+    PlaySFX(app, "tap");
+    Refresh();
+    ToastPlayer(app, byPosition ? "已按位置排序" : "已按套装排序");
+}
+
+// --- loadouts
+
+void Me::OnScheme() {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme) {
+        const bool isInUse = scheme == data.itemScheme.Get().scheme;
+        sheet.actions.push_back({"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
+                                     (isInUse ? "（当前方案）" : ""),
+                                 [this, scheme] { SwitchItemScheme(scheme); }});
+    }
+}
+
+void Me::SwitchItemScheme(int scheme) {
+    if (scheme == data.itemScheme.Get().scheme) return;
+    app.Get<Account>().UseLoadout(scheme, ItemSchemeType::Equip);
+    if (scheme == data.itemScheme.Get().scheme)
+        ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
+}

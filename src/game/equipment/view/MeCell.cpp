@@ -1,0 +1,63 @@
+#include "game/equipment/view/MeCell.h"
+
+#include "game/data/Data.h"
+#include "game/data/Gems.h"
+#include "game/data/Looks.h"
+#include "game/equipment/view/PieceDetail.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+MeCell::MeCell(Object& object) : Component(object), rect(RectOf(object)) {
+    OneClickRx(rect, [this] { ShowDetail(); });
+}
+
+void MeCell::Show(const std::optional<LookItem>& item) {
+    lookItem = item;
+    owner = nullptr;
+    Draw();
+}
+
+void MeCell::ShowOf(const StructUser& user, const std::optional<LookItem>& item) {
+    lookItem = item;
+    owner = &user;
+    Draw();
+}
+
+void MeCell::ShowBetter(bool on) {
+    if (!better && !on) return;
+    if (!better) {
+        better = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);
+        better->Add<Image>("attribute/k32");
+        better->takesTouch = false;
+    }
+    better->Show(on);
+}
+
+// What this version does not know leaves the place empty.
+void MeCell::Draw() {
+    const auto& tables = app.Get<Tables>();
+    if (lookItem && lookItem->IsGem()) {
+        const int scheme = app.Get<Data>().itemScheme.Get().scheme;
+        if (const auto gem = ToGemFacade(tables, *lookItem, scheme)) {
+            ShowItemCell(rect, gem->imageUri, gem->quality, GemCntNice(gem->leftCount));
+            return;
+        }
+    } else if (lookItem) {
+        lookItem = WithQuality(tables, *lookItem);
+        if (lookItem->quality > 0) {
+            ShowItemCell(rect, GetImageUri(*lookItem), lookItem->quality,
+                         std::to_string(GetLookLevel(*lookItem)) + " 级");
+            return;
+        }
+    }
+    lookItem.reset();
+    ShowEmptyCell(rect);
+}
+
+void MeCell::ShowDetail() {
+    if (!lookItem) return;
+    PlaySFX(app, "tap");
+    if (owner) return ShowPieceOf(app, *lookItem, *owner);
+    lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyPiece(app, *lookItem);
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <memory>
+
+#include "game/equipment/view/MeCell.h"
+#include "game/kit/view/Portrait.h"
+
+// What a player wears, the signed-in one or another: eight places around their figure, which a
+// finger turns, and the score of it all. 43 by 35 units.
+class MeEquip : public Component {
+public:
+    explicit MeEquip(Object& object);
+
+    void Show(std::shared_ptr<const StructUser> user);  // again after each change
+
+private:
+    bool IsMine() const;
+    void ShowScore();
+    void ExplainScore();
+
+    Rect& rect;
+    Rect& stage;
+    Portrait& portrait;
+    std::array<MeCell*, slots> arrLooks;
+    Rect& badge;
+    Image& face;
+    Label& scoreText;
+    std::shared_ptr<const StructUser> user;
+    int score = -1;
+};

@@ -1,0 +1,260 @@
+#include "game/equipment/view/PieceDetail.h"
+
+#include "game/account/Account.h"
+#include "game/data/GemPlaces.h"
+#include "game/data/Loadouts.h"
+#include "game/data/PlayerLevel.h"
+#include "game/equipment/Comparison.h"
+#include "game/equipment/Inventory.h"
+#include "game/kit/GetNumbers.h"
+#include "game/kit/view/AlertGem4Replace.h"
+#include "game/kit/view/AlertGemsSelector.h"
+#include "game/kit/view/AlertProgress.h"
+#include "game/match/MatchmakingService.h"
+#include "game/store/Prices.h"
+#include "game/store/view/MoonDust.h"
+
+static int Scheme(const App& app) { return app.Get<Data>().itemScheme.Get().scheme; }
+
+// By which strong pieces grow, whoever wears them.
+static int MyLevel(const App& app) {
+    const auto& me = app.Get<Data>().me;
+    return me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1;
+}
+
+// The gem of that id alone, as it is when it sits in a piece.
+static AlertGem4Replace* ShowOneGem(App& app, int id) {
+    const auto& tables = app.Get<Tables>();
+    const GemItem one{id, wholeGem, wholeGem, wholeGem, wholeGem};
+    const auto gem = ToLookItem(tables, one);
+    const auto facade = gem ? ToGemFacade(tables, *gem, ItemSchemeMin) : std::nullopt;
+    if (!facade) return nullptr;
+    auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
+    alert.stringTitle = facade->title;
+    alert.stringImage = facade->imageUri;
+    alert.quality = facade->quality;
+    alert.stringContent = facade->attributes.keys;
+    alert.textContentValue = facade->attributes.values;
+    alert.textStory = facade->story;
+    return &alert;
+}
+
+static void ShowGemDetailOnly(App& app, int id) {
+    AlertGem4Replace* alert = ShowOneGem(app, id);
+    if (!alert) return;
+    alert->detailMode = true;
+    alert->textButtonReInlay = "好";
+    alert->OnClickReInlay = [alert] { alert->Dismiss(); };
+}
+
+// What a tap in the row of gems asks for. Nothing while the player looks for a battle.
+struct GemCommand {
+    bool unlocks = false, adds = false;
+    int gem = 0, place = 0;  // of one that is there
+};
+static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
+    const std::string whyNot = WhyNotChange(app, "宝石");
+    if (!whyNot.empty()) {
+        ToastPlayer(app, whyNot);
+        return {};
+    }
+    if (link == CommandUnlock) return GemCommand{.unlocks = true};
+    if (link == CommandAddGem) return GemCommand{.adds = true};
+    const std::vector<int> numbers = GetNumbers(link);
+    if (link.starts_with(CommandGemID) && numbers.size() == 2)
+        return GemCommand{.gem = numbers[0], .place = numbers[1]};
+    app.log.LogError("Invalid LinkId: " + link);
+    return {};
+}
+
+namespace {
+
+// Sits on the alert about a piece of the player's own, and keeps its texts true.
+class MyPiece : public Component {
+public:
+    MyPiece(Object& object, const LookItem& piece);
+
+private:
+    const LookItem* Find() const;  // as it is now
+    bool IsWorn() const;
+    void SetTexts();
+    void Press();
+
+    void HearGem(const GemCommand& command);
+    void AskToUnlock();
+    Task<> UnLockLookSlot(Price price);
+    void ChooseGem(std::optional<int> place);
+    Task<> Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place);
+    void ShowGem(int gem, int place);
+    Task<> TryUnInlayGem(int place);
+
+    Data& data;
+    const Tables& tables;
+    AlertProgress& alert;
+    const int id;
+    const ItemType type;
+};
+
+MyPiece::MyPiece(Object& object, const LookItem& piece)
+    : Component(object),
+      data(app.Get<Data>()),
+      tables(app.Get<Tables>()),
+      alert(*object.Find<AlertProgress>()),
+      id(piece.id),
+      type(piece.typeItem) {
+    const bool staysOn = IsWorn() && type == ItemType::WEAPON;
+    alert.stringButton = staysOn ? "好" : IsWorn() ? "卸下" : "装备";
+    alert.OnClick = [this] { Press(); };
+    alert.OnGemCommand = [this](const std::string& link) {
+        if (const auto command = ReadGemCommand(app, link)) HearGem(*command);
+    };
+    SetTexts();
+    data.itemsDirty.Listen(*this, [this] {
+        SetTexts();
+        alert.RefreshContent();
+    });
+}
+
+bool MyPiece::IsWorn() const {
+    const std::optional<LookItem>& worn = data.me->equipLook[int(type)];
+    return worn && worn->id == id;
+}
+
+const LookItem* MyPiece::Find() const {
+    if (!data.me) return nullptr;
+    const LookItem wanted{.id = id, .typeItem = type};
+    const auto& worn = data.me->equipLook[int(type)];
+    if (worn && worn->IsSamePiece(wanted)) return &*worn;
+    const auto& held = data.me->itemLook.Get();
+    const auto found = std::ranges::find_if(
+        held, [&](const LookItem& piece) { return piece.IsSamePiece(wanted); });
+    return found == held.end() ? nullptr : &*found;
+}
+
+// One that is not worn is compared with what is.
+void MyPiece::SetTexts() {
+    const LookItem* piece = Find();
+    auto facade = piece ? ToLookFacade(tables, *piece, true, MyLevel(app)) : std::nullopt;
+    if (!facade) return;
+    alert.lookItem = *piece;
+    alert.textContentChange.clear();
+    const SuitState suit =
+        GetSuitActiveAndLevel(*piece, data.me->equipLook, &data.me->itemLook.Get());
+    if (!IsWorn()) {
+        const Comparison comparison = Compare(tables, *piece, data.me->equipLook, MyLevel(app));
+        const AttrsWrapper::Span gems = GetGemSpanDesc(*piece, true);
+        facade->attributesAndGems = {comparison.keys + "\n" + gems.keys,
+                                     comparison.values + "\n" + gems.values};
+        alert.textContentChange = (suit.level ? "\n" : "") + comparison.changes;
+    }
+    alert.SetTexts(*facade, {.attrsWithGem = true, .myself = true, .suit = suit});
+}
+
+void MyPiece::Press() {
+    auto& account = app.Get<Account>();
+    IsWorn() ? account.TakeOff(type) : account.Wear(id, type);
+}
+
+// --- its gems
+
+void MyPiece::HearGem(const GemCommand& command) {
+    if (command.unlocks) return AskToUnlock();
+    if (command.adds) return ChooseGem({});
+    ShowGem(command.gem, command.place);
+}
+
+void MyPiece::AskToUnlock() {
+    const Price price = GetGemSlotUnlockPrice(alert.lookItem.quality);
+    auto& question = ShowAlert(app, "要解锁这件装备的宝石槽吗？");
+    question.stringButton = GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
+    question.OnClick = [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); };
+}
+
+Task<> MyPiece::UnLockLookSlot(Price price) {
+    const bool isMoon = price.type == MoneyType::Moon;
+    if ((isMoon ? data.me->moon : data.me->star) < price.amount) {
+        if (isMoon)
+            Open<MoonDust>(app, "MoonDust");
+        else
+            ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
+        co_return;
+    }
+    const PlayerWaits waits(app);
+    Task<Outcome<>> asked = app.Get<Account>().UnlockGemSlots(id, type);
+    const Outcome<> unlocked = co_await asked;
+    ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
+}
+
+// Into that place, or the first that is free.
+void MyPiece::ChooseGem(std::optional<int> place) {
+    const auto& gems = alert.lookItem.attachGems;
+    const int old = place && *place < std::ssize(gems) ? gems[*place] : 0;
+    std::vector<GemFacade> choice;
+    for (const LookItem& gem : FreeGems(tables, data.gemsLeft, Scheme(app), wholeGem))
+        if (gem.id != old)
+            if (auto facade = ToGemFacade(tables, gem, Scheme(app)))
+                choice.push_back(std::move(*facade));
+    if (choice.empty()) return ToastPlayer(app, "没有可以镶嵌的宝石……");
+
+    auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
+    selector.title = old > 0 ? "重新镶嵌宝石" : "镶嵌宝石";
+    selector.gems = std::move(choice);
+    selector.OnItemClick = [this, &selector, place](const GemFacade& gem) {
+        app.loop.Run(*this, Inlay(selector, gem.id, place));
+    };
+}
+
+Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place) {
+    const PlayerWaits waits(app);
+    Task<Outcome<>> asked = app.Get<Account>().InlayGem(id, type, gem, place);
+    const Outcome<> done = co_await asked;
+    ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
+    if (done && selector) selector->Dismiss();
+}
+
+void MyPiece::ShowGem(int gem, int place) {
+    AlertGem4Replace* shown = ShowOneGem(app, gem);
+    if (!shown) return;
+    shown->textButtonUnInlay = "卸下";
+    shown->textButtonReInlay = "重新镶嵌";
+    shown->OnClickUnInlay = [this, shown, place] {
+        app.loop.Run(*this, TryUnInlayGem(place));
+        shown->Dismiss();
+    };
+    shown->OnClickReInlay = [this, shown, place] {
+        ChooseGem(place);
+        shown->Dismiss();
+    };
+}
+
+Task<> MyPiece::TryUnInlayGem(int place) {
+    const PlayerWaits waits(app);
+    Task<Outcome<>> asked = app.Get<Account>().TakeOutGem(id, type, place);
+    const Outcome<> done = co_await asked;
+    ToastPlayer(app, done ? "卸下了！" : "卸下遇到了一些问题……");
+}
+
+}  // namespace
+
+void ShowMyPiece(App& app, const LookItem& piece) {
+    if (const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, MyLevel(app)))
+        AlertLookItemInfoAndProgress(app, *facade, piece, {.myself = true})
+            .object.Add<MyPiece>(piece);
+}
+
+void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner) {
+    const auto facade = ToLookFacade(app.Get<Tables>(), piece, false, MyLevel(app));
+    if (!facade) return;
+    AlertLookItemInfoAndProgress(
+        app, *facade, piece,
+        {.attrsWithGem = true, .suit = GetSuitActiveAndLevel(piece, owner.equipLook)})
+        .OnGemCommand = [&app](const std::string& link) {
+        const auto command = ReadGemCommand(app, link);
+        if (command && command->gem > 0) ShowGemDetailOnly(app, command->gem);
+    };
+}
+
+void ShowMyGem(App& app, const LookItem& gem) {
+    if (const auto facade = ToGemFacade(app.Get<Tables>(), gem, Scheme(app)))
+        AlertProgressGem(app, *facade, gem);
+}
