@@ -6,6 +6,8 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/Record.h"
+#include "engine/screen/canvas/Image.h"
+#include "engine/screen/canvas/Label.h"
 #include "engine/screen/canvas/Markup.h"
 
 struct Driver::Word {
@@ -74,12 +76,37 @@ static std::string TextOf(const Rect& rect) {
     return all;
 }
 
+static bool Shows(const Rect& rect, std::string_view picture) {
+    return std::ranges::any_of(rect.Graphics(), [&](Graphic* graphic) {
+        const auto* image = dynamic_cast<Image*>(graphic);
+        return image && image->picture == picture;
+    });
+}
+
+// Where a finger hits the first link whose id begins so.
+static std::optional<glm::vec2> PointOfLink(const Canvas::Element& element, std::string_view id) {
+    constexpr float apart = 6;  // pixels; links are icons and words
+    for (Graphic* graphic : element.rect->Graphics()) {
+        auto* label = dynamic_cast<Label*>(graphic);
+        if (!label) continue;
+        for (float y = element.seen.max.y; y > element.seen.min.y; y -= apart)
+            for (float x = element.seen.min.x; x < element.seen.max.x; x += apart)
+                if (label->LinkAt({x, y}).starts_with(id)) return glm::vec2(x, y);
+    }
+    return {};
+}
+
 const Canvas::Element* Driver::Topmost(const std::string& name) {
     const bool isText = name.size() > 2 && name.front() == '"' && name.back() == '"';
-    const std::string text = isText ? name.substr(1, name.size() - 2) : "";
+    const auto isMeant = [&](const Canvas::Element& element) {
+        if (isText) return TextOf(*element.rect) == name.substr(1, name.size() - 2);
+        if (name.starts_with('@')) return Shows(*element.rect, name.substr(1));
+        if (name.starts_with('#')) return PointOfLink(element, name.substr(1)).has_value();
+        return IsCalled(element, name);
+    };
     elements = canvas.Elements();
     for (auto element = elements.rbegin(); element != elements.rend(); ++element)
-        if (isText ? TextOf(*element->rect) == text : IsCalled(*element, name)) return &*element;
+        if (isMeant(*element)) return &*element;
     return nullptr;
 }
 
@@ -96,8 +123,9 @@ Task<Canvas::Element> Driver::Find(std::string name, double seconds) {
 }
 
 Task<> Driver::Tap(std::string name) {
-    const Canvas::Element element = co_await Find(std::move(name), 10);
-    const glm::vec2 at = element.seen.Middle();
+    const Canvas::Element element = co_await Find(name, 10);
+    const bool isLink = name.starts_with('#');
+    const glm::vec2 at = isLink ? *PointOfLink(element, name.substr(1)) : element.seen.Middle();
     window.touched.Emit({.id = 0, .phase = Finger::Down, .at = at});
     co_await Frames(3);
     window.touched.Emit({.id = 0, .phase = Finger::Up, .at = at});

@@ -22,8 +22,9 @@
 //     back
 //     quit
 //
-// NAME is an element's name, with some of the names above it when it needs them (alert/button), or
-// its visible text in quotes. Of several, the topmost counts. Seconds are 60 frames each.
+// NAME is an element's name, with some of the names above it when it needs them (alert/button), its
+// visible text in quotes, @ and the picture that it shows, or # and how the id of a link in its
+// text begins. Of several, the topmost counts. Seconds are 60 frames each.
 class Driver : public Tracked {
 public:
     // Starts with the app's next frame. What goes wrong is said on standard error, and the window

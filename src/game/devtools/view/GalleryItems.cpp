@@ -282,9 +282,10 @@ static void ShowEquipped(App& app) {
     Rect& card = ShowScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
     app.Get<UiKit>().Card(card);
     const auto user = std::make_shared<StructUser>();
+    static constexpr int ids[] = {14, 14, 14, 14, 9, 0, 17, 14};
     for (int type = 0; type < slots; ++type)
-        if (type != int(ItemType::RING))
-            user->equipLook.Set(type, LookItem{.id = type < 4 ? 14 : 1,
+        if (ids[type] > 0)
+            user->equipLook.Set(type, LookItem{.id = ids[type],
                                                .count = 9,
                                                .typeItem = ItemType(type),
                                                .slotUnlock = true,

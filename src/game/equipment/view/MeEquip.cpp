@@ -1,7 +1,7 @@
 #include "game/equipment/view/MeEquip.h"
 
 #include "engine/core/Easing.h"
-#include "game/combat/PlayerAttributes.h"
+#include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Data.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
@@ -66,6 +66,6 @@ void MeEquip::ExplainScore() {
     }
     Attribute attribute;
     attribute.original = GetPlayerAttributes(app.Get<Tables>(), *user);
-    attribute.Init();
-    ShowAlert(app, AttributeSheet(attribute.final));
+    attribute.Refresh({});
+    ShowAlert(app, AttributeSheet(attribute.final, attribute.final.hpMax));
 }
