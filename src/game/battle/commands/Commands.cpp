@@ -95,6 +95,7 @@ static CommandAnswer Still(Order& order) {
     const FighterName who = order.Fighter();
     const bool isStill = !order.TakesOff();
     order.End();
+    order.DeciderOf(who);
     for (Character* fighter : order.Everywhere(who)) {
         fighter->LoseControl(ControlLoss::Command, isStill);
         fighter->agent.frozen = isStill;
@@ -112,7 +113,7 @@ static CommandAnswer Put(Order& order) {
     const bool isPlayer = who.text[0] == 'p';
     if (isPlayer && !order.Any().Get<BattleScene>().level->ground.Nearest(place, 0.5f))
         throw std::runtime_error("there is no ground");
-    isPlayer ? order.ClientOf(who) : order.Server();
+    order.DeciderOf(who);
     const glm::vec3 ahead =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
     for (Character* fighter : order.Everywhere(who)) {

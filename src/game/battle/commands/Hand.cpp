@@ -23,9 +23,12 @@ void Hand::Update() {
     if (me && scene.isLed) me->SkillMoveOrAttack(plays && isAtRest ? Way(*me) : stick);
 }
 
-glm::vec3 Hand::Way(const Player& me) {
+glm::vec3 Hand::Way(Player& me) {
     const glm::vec3 place = me.transform.WorldPosition();
-    if (app.loop.clock.EveryFifthFrame()) path = scene.level->ground.Path(place, Goal(me));
+    if (app.loop.clock.EveryFifthFrame()) {
+        path = scene.level->ground.Path(place, Goal(me));
+        me.revival.ReviveClient();
+    }
     for (const glm::vec3& corner : path) {
         const glm::vec3 way = (corner - place) * glm::vec3(1, 0, 1);
         if (glm::length(way) > cornerReached) return way;
@@ -33,8 +36,11 @@ glm::vec3 Hand::Way(const Player& me) {
     return {};
 }
 
-// Into the door once it is open, and until then to where its blows reach somebody.
+// To where its blows reach somebody; then to a companion who has fallen, and into the open door.
 glm::vec3 Hand::Goal(const Player& me) const {
+    const Player* companion = scene.Friend();
+    if (companion && companion->IsDead() && !scene.HasLiveEnemy())
+        return companion->transform.WorldPosition();
     const Door* door = scene.level->door;
     if (door && door->willTransfer.Get()) return door->transform.WorldPosition() - behindDoor;
     const auto* enemy = me.session.Find<Character>(me.enemyNearest);

@@ -17,10 +17,11 @@ public:
 
     glm::vec3 stick{0};    // held so
     bool isAlone = false;  // without a screen whose stick counts meanwhile: who stands strikes
-    bool plays = false;  // by itself, while the stick is at rest: fights, and goes on through doors
+    bool plays =
+        false;  // by itself, while the stick is at rest: fights, wakes, goes on through doors
 
 private:
-    glm::vec3 Way(const Player& me);
+    glm::vec3 Way(Player& me);
     glm::vec3 Goal(const Player& me) const;
 
     BattleScene& scene;

@@ -94,6 +94,10 @@ App& Order::ClientOf(const FighterName& player) const {
     throw std::runtime_error("only the client of " + player.text + " can do that");
 }
 
+App& Order::DeciderOf(const FighterName& who) const {
+    return who.text[0] == 'p' ? ClientOf(who) : Server();
+}
+
 Character& FighterAt(const App& peer, const FighterName& who) {
     if (auto* found = peer.Get<NetSession>().Find<Character>(who.id)) return *found;
     throw std::runtime_error("there is no " + who.text);

@@ -29,8 +29,9 @@ public:
     void End() const;  // there must be none
 
     // Where it is done
-    App& Server() const;                                // that decides
-    App& ClientOf(const FighterName& player) const;     // who moves it
+    App& Server() const;  // that decides
+    App& ClientOf(const FighterName& player) const;
+    App& DeciderOf(const FighterName& who) const;       // where it is: its client, or the server
     Character& AtServer(const FighterName& who) const;  // the fighter there
     ::Player& AtClient(const FighterName& player) const;
     std::vector<Character*> Everywhere(const FighterName& who) const;
