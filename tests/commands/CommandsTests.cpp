@@ -47,7 +47,7 @@ struct Script : TestFolder, BattleScript {
 
 TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
     for (const char* run :
-         {"battle 1 1 5", "battle 2 3 5", "battle 3 1 5", "battle 4 1 5", "battle 5 1 5"}) {
+         {"battle 1 1 1", "battle 2 3 1", "battle 3 1 1", "battle 4 1 1", "battle 5 1 1"}) {
         CAPTURE(run);
         Script script;
         script.Do(run);
@@ -75,7 +75,7 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
 
 TEST_CASE("commands bend a running battle") {
     Script script;
-    script.Play({"battle 2 7 5", "start 3", "clear", "wait 0.2"});
+    script.Play({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
     CHECK(!script.Tell().door);  // somebody is to come yet
     script.Play(
         {"enemy 101 2 3", "still e1", "hp e1 50", "coin p1 80", "put p2 -1 0 90", "wait 1"});

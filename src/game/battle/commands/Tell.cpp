@@ -3,6 +3,7 @@
 #include "engine/records/Json.h"
 #include "game/battle/commands/Order.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/PlayerList.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -82,8 +83,10 @@ std::optional<RunEnd> ResultOf(const App& peer) {
         return RunEnd::Lost;
     if (shown != ResultUIType::NONE) return RunEnd::Won;
     const auto* manager = peer.Find<BattleNetManager>();
+    const bool isOver = (manager && manager->IsDecided()) ||
+                        (!scene.listPlayer.empty() && IsPlayerAllDead(scene));
     const RunEnd end = scene.EndOfRun();
-    if (end == RunEnd::Won || (manager && manager->IsDecided())) return end;
+    if (isOver || end == RunEnd::Won) return end;
     return {};
 }
 
