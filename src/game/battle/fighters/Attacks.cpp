@@ -27,7 +27,7 @@ void Attacks::AttackClient(NetId target) {
 }
 
 AttackType Attacks::Draw(int value, float chance) const {
-    if (player.scene.data.IsFriendPKMode()) return AttackType::THROW;
+    if (player.scene.data.Kind().isDuel) return AttackType::THROW;
     const bool isCritical = static_cast<float>(value) <= chance * 100;
     if (player.weaponType == WeaponType::STAFF)
         return isCritical ? AttackType::RANGECRITICAL : AttackType::RANGE;

@@ -123,7 +123,7 @@ void Player::FinalAction(PlayerActionTypeClient action) {
 void Player::BeHurt(Character&) { invincibleUntil = app.loop.clock.time + safeSeconds; }
 
 bool Player::CanHaveStruck(const Blow& blow) {
-    if (blow.defender.IsPlayer() != scene.data.IsFriendPKMode()) return false;
+    if (blow.defender.IsPlayer() != scene.data.Kind().isDuel) return false;
     return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
 }
 
