@@ -37,6 +37,19 @@ struct Fight : Battle {
         if (hasTarget) way = frame % 97 < 5 ? glm::vec3(way.z, 0, -way.x) : glm::vec3(0);
         me.SkillMoveOrAttack(way);
     }
+
+    // Both players strike, and are struck twice a second.
+    void Play(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
+            for (const Peer& client : clients) {
+                Player& me = *client.Me();
+                Play(me, frame);
+                if (frame % 30 == 0)
+                    me.session.Find<Character>(me.enemyNearest)->ClientDamage(me, AttackType::NONE);
+            }
+            Run(Clock::step);
+        }
+    }
 };
 
 using Counts = std::map<std::pair<NetId, AttackType>, int>;
@@ -68,14 +81,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
         Counts shown, counted;
         Count(fight.server, counted);
         for (const Peer& client : fight.clients) Count(client, shown);
-        for (int frame = 0; frame < 60 * 60; ++frame) {
-            for (const Peer& client : fight.clients) {
-                Fight::Play(*client.Me(), frame);
-                if (frame % 30 == 0)
-                    Fight::Scene(client).listEnemy[0]->ClientDamage(*client.Me(), AttackType::NONE);
-            }
-            fight.Run(Clock::step);
-        }
+        fight.Play(60);
         fight.SetPace(0);
         fight.Run(2);
         CHECK(shown == counted);
@@ -86,6 +92,36 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
             CHECK(counted[{id, AttackType::NONE}] > 100);
         }
     }
+}
+
+TEST_CASE("who comes back to a fight goes on as it left") {
+    Fight fight;
+    Peer& drops = fight.clients[1];
+    fight.Play(7);
+    fight.Cut(drops, true);
+    fight.Run(1);
+    Player& left = *Fight::Scene(fight.server).P2;
+    left.rage.Calm();
+    left.rage.mpState.Set({40});
+    left.bonuses.Set({Source::Treasure, 1}, {.attack = 0.5f});
+    const std::int32_t attack = left.attribute.final.attack;
+    fight.Run(12);
+    fight.Cut(drops, false);
+    drops.Client().PressAlert();
+    fight.RunUntil([&] { return drops.Me(); }, 5);
+    REQUIRE(drops.Me());
+    fight.Run(1);
+    CHECK(drops.Me()->rage.mpState.Get().mp == 40);
+    CHECK(drops.Me()->attribute.final.attack == attack);
+
+    Counts shown, counted;
+    Count(fight.server, counted);
+    for (const Peer& client : fight.clients) Count(client, shown);
+    fight.Play(30);
+    fight.SetPace(0);
+    fight.Run(2);
+    CHECK(shown == counted);
+    CHECK(counted[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
 }
 
 TEST_CASE("blows that cannot have been cost nothing") {
