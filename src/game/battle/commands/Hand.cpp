@@ -1,5 +1,6 @@
 #include "game/battle/commands/Hand.h"
 
+#include "game/battle/enemies/Brain.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
@@ -23,14 +24,48 @@ void Hand::Update() {
     if (me && scene.isLed) me->SkillMoveOrAttack(plays && isAtRest ? Way(*me) : stick);
 }
 
+static glm::vec3 Flat(glm::vec3 way) { return way * glm::vec3(1, 0, 1); }
+
+// Out of the reach of an enemy that winds up or strikes; zero when it is out already.
+static glm::vec3 WayOut(const Player& me, const Character& enemy) {
+    static constexpr float margin = 0.6f;
+    const auto* brain = enemy.object.Find<Brain>();
+    const bool isStriking =
+        brain && brain->Current() && !enemy.IsDead() &&
+        (brain->State() == SkillStates::WILLATTACK || brain->State() == SkillStates::ATTACKING);
+    if (!isStriking) return {};
+    const Skill& skill = *brain->Current();
+    const glm::vec3 way = Flat(me.transform.WorldPosition() - enemy.transform.WorldPosition());
+    const glm::vec3 ahead = enemy.transform.Ahead(), aside(ahead.z, 0, -ahead.x);
+    const float forward = glm::dot(way, ahead), side = glm::dot(way, aside);
+    const float safe = me.BodyRadius() + margin;
+    const auto isInLane = [&](const Area& area, float length) {
+        return forward > -safe && forward < length + safe &&
+               std::abs(side) < area.across / 2 + safe;
+    };
+    const glm::vec3 toSide = side < 0 ? -aside : aside;
+    if (skill.touch && isInLane(*skill.touch, skill.distance + skill.touch->size)) return toSide;
+    for (const Area& area : skill.areas) {
+        if (area.kind == Area::Box && isInLane(area, area.size)) return toSide;
+        if (area.kind != Area::Box && glm::length(way) < area.size + safe)
+            return glm::length(way) > 0.01f ? glm::normalize(way) : ahead;
+    }
+    return {};
+}
+
 glm::vec3 Hand::Way(Player& me) {
+    glm::vec3 out{0};
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (enemy) out += WayOut(me, *enemy);
+    if (glm::length(out) > 0.1f) return out;
+
     const glm::vec3 place = me.transform.WorldPosition();
     if (app.loop.clock.EveryFifthFrame()) {
         path = scene.level->ground.Path(place, Goal(me));
         me.revival.ReviveClient();
     }
     for (const glm::vec3& corner : path) {
-        const glm::vec3 way = (corner - place) * glm::vec3(1, 0, 1);
+        const glm::vec3 way = Flat(corner - place);
         if (glm::length(way) > cornerReached) return way;
     }
     return {};
