@@ -158,6 +158,7 @@ Task<> PayService::AskForOpenOrders() {
     for (const OpenOrder& order : OpenOrdersOf(storage, storage.GetString("userId"))) {
         auto confirming = Confirm(order);
         const Confirmation confirmation = co_await confirming;
+        if (!confirmation.isAnswered) co_return;  // nor would the next be, and the player waits
         if (confirmation.content)
             found.push_back(
                 {*GetIapProductById(order.product), order.channel, *confirmation.content});
