@@ -8,6 +8,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/data/HeldRecords.h"
 #include "game/equipment/view/Me.h"
 #include "game/home/Achievements.h"
 #include "game/home/LookScores.h"
@@ -218,6 +219,7 @@ void MainScene::SwitchTabbar(std::string_view nameTabbar, bool playSFX) {
     selected = index;
     ShowBelow();
     EasterEgg(index);
+    if (nameTabbar == "Profile") app.loop.Run(*this, ReadNews());
 }
 
 void MainScene::Dress() {
@@ -343,6 +345,14 @@ void MainScene::CountNews() {
     });
     data.me->achievementItems.Watch(*this, [count](const auto&) { count(); });
     fights.RefreshPvpRecordsUnreadCountAsync();
+}
+
+// Whoever looks there has seen them. The game server counts fights anew once it has told them.
+Task<> MainScene::ReadNews() {
+    app.Get<AchievementService>().ReadAll();
+    Task<std::vector<PvpRecord>> asked = app.Get<Api>().GetPvpRecordsLatest10();
+    co_await asked;
+    app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
 }
 
 void MainScene::RegisterAchievements() {
