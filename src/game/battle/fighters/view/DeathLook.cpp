@@ -4,6 +4,7 @@
 #include "game/battle/fighters/Character.h"
 
 static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
+static constexpr glm::vec4 golden(1, 0.86f, 0.45f, 0.8f);
 static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged as this
 
 DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
@@ -25,6 +26,10 @@ void DeathLook::Fall(bool isAnimated) {
 void DeathLook::Vanish() {
     body = figure.GetShape();
     figure.SetShape(nullptr);
+}
+
+void DeathLook::Wake() {
+    if (statue) statue->Find<Figure>()->flash = golden;
 }
 
 void DeathLook::Rise() {

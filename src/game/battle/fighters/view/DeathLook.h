@@ -9,6 +9,7 @@ public:
     explicit DeathLook(Object& object);  // which has its Figure already
 
     void Fall(bool isAnimated);
+    void Wake();  // the statue shines; soon it rises
     void Rise();
 
 private:

@@ -2,10 +2,8 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Palette.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/view/DeathLook.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/Dust.h"
@@ -18,19 +16,16 @@
 #include "game/data/EnemyKinds.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
-static constexpr double fallSeconds = 1;
-static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
+static constexpr double barComes = 0.2;  // after a player
 
 void FighterView::Start() {
     size = object.Find<Transform>()->scale.x;
     auto* player = object.Find<Player>();
-    if (player)
-        ShowPlayer(*player);
-    else
-        ShowEnemy();
-    object.Add<DeathLook>();
-    object.Find<Character>()->hpState.Watch(
-        *this, [this](const HPNetworkData& now) { ShowHealth(now.hp); });
+    player ? Dress(*player) : ShowEnemy();
+    object.Add<Shine>();
+    object.Add<HealthView>();
+    object.Find<Character>()->rage.raging.Watch(*this, [this](bool now) { ShowRage(now); });
+    if (player) ShowPlayer(*player);
 }
 
 // Bosses are seen from farther off.
@@ -46,7 +41,7 @@ void FighterView::ShowEnemy() {
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
 }
 
-void FighterView::ShowPlayer(Player& player) {
+void FighterView::Dress(Player& player) {
     DressedFigure& dressed = object.Add<DressedFigure>();
     if (!dressed.Dress(*player.userData)) {  // it wears what this version lacks
         app.Get<BattleScene>().told.Emit("游戏版本太低啦，快去升级！");
@@ -58,12 +53,15 @@ void FighterView::ShowPlayer(Player& player) {
     player.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
     player.anim.sheathes.Listen(*this,
                                 [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
+}
+
+void FighterView::ShowPlayer(Player& player) {
     object.Add<FootStep>();
     object.Add<Dust>();
-    AddSlash(player);
+    object.Add<AttackView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
-    player.transferNet.isGolden.Watch(*this, [&dressed](bool isGolden) {
-        dressed.figure.flash = isGolden ? golden : glm::vec4(0);
+    player.transferNet.isGolden.Watch(*this, [this](bool isGolden) {
+        object.Find<Shine>()->glow = isGolden ? golden : glm::vec4(0);
     });
     if (player.net.IsOwned()) {
         WatchTransfers(player);
@@ -73,30 +71,12 @@ void FighterView::ShowPlayer(Player& player) {
     Arrive();
 }
 
-// In the colour of the weapon. The clips of attacks say when.
-void FighterView::AddSlash(const Player& player) {
-    const auto worn = WornBy(*player.userData, app.Get<Tables>());
-    const LookMeta* weapon =
-        worn ? app.Get<Tables>().GetLook(worn->weapon, ItemType::WEAPON) : nullptr;
-    if (!weapon) return;
-    Object& trail = object.AddChild("Slash");
-    trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
-    slash = trail.Add<Slash>(FromHex(weapon->slashColor));
-    object.Find<Animator>()->called.Listen(*this, [this, &player](const ClipEvent& event) {
-        if (event.handler != "ShowWeaponSlash" && event.handler != "DevilShowWeaponSlash") return;
-        if (object.Find<DressedFigure>()->weapons.ShowsNothung()) return;
-        const Attribute::Final& final = player.attribute.final;
-        slash->Show(std::atoi(event.argument.c_str()), final.attackRange, final.attackSpeed);
-    });
-}
-
 void FighterView::Ride(MountType type) {
     if (mount) mount->object.Destroy();
     mount = {};
     if (type != MountType::None)
         mount = object.AddChild("mount").Add<Mount>(*object.Find<Player>(), type);
-    if (slash)
-        slash->object.Find<Transform>()->position.y = mount ? bladeHeightRiding : bladeHeight;
+    object.Find<AttackView>()->RaiseSlash(type != MountType::None);
 }
 
 void FighterView::FollowByCamera(Player& player) {
@@ -126,15 +106,13 @@ void FighterView::WatchTransfers(Player& player) {
     });
 }
 
-// Who comes back to a battle finds the fallen as they lie.
-void FighterView::ShowHealth(int hp) {
-    if (hp < 0 || isFallen == (hp == 0)) return;
-    isFallen = hp == 0;
-    auto& look = *object.Find<DeathLook>();
-    isFallen ? look.Fall(app.Get<BattleScene>().readyToBattle) : look.Rise();
-    if (object.tag == "Player")
-        app.loop.Delay(*this, isFallen ? fallSeconds : 0,
-                       [this] { app.Get<CameraManager>().LookAtPlayer(); });
+// It burns as long as the rage does.
+void FighterView::ShowRage(bool isRaging) {
+    if (rage) rage->Stop();
+    rage = {};
+    if (!isRaging) return;
+    PlayEffect(object, "RageFlare", {});
+    rage = PlayEffect(object, "RageTrail", {});
 }
 
 void FighterView::Scale(float from, float to, double seconds) {
@@ -146,11 +124,15 @@ void FighterView::Scale(float from, float to, double seconds) {
 void FighterView::Leave() {
     PlayEffect(app.Get<BattleScene>().object, "Transfer",
                object.Find<Transform>()->WorldPosition());
+    object.Find<HealthView>()->statusBar->Hide(false);
     Scale(1, 0, 0.2);
 }
 
 void FighterView::Arrive() {
     PlayEffect(app.Get<BattleScene>().object, "TransferEnd",
                object.Find<Transform>()->WorldPosition());
+    app.loop.Delay(*this, barComes, [this] {
+        if (!object.Find<Character>()->IsDead()) object.Find<HealthView>()->statusBar->Show(true);
+    });
     Scale(0, 1, 0.4);
 }

@@ -1,10 +1,8 @@
 #pragma once
+#include "game/battle/fighters/view/AttackView.h"
+#include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Mount.h"
-#include "game/battle/fighters/view/Slash.h"
-
-class DeathLook;
-class Player;
-class Player;
+#include "game/battle/fighters/view/Shine.h"
 
 // What is seen of a fighter, and how players leave a room and arrive in the next.
 class FighterView final : public Component {
@@ -14,19 +12,18 @@ public:
 
 private:
     void ShowEnemy();
+    void Dress(Player& player);
     void ShowPlayer(Player& player);
-    void AddSlash(const Player& player);
     void Ride(MountType type);
     void FollowByCamera(Player& player);
     void WatchTransfers(Player& player);
-    void ShowHealth(int hp);
+    void ShowRage(bool isRaging);
 
     void Leave();
     void Arrive();
     void Scale(float from, float to, double seconds);
 
     float size = 1;
-    bool isFallen = false;
     Ref<Mount> mount;
-    Ref<Slash> slash;
+    Ref<RunningEffect> rage;
 };

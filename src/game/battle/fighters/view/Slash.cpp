@@ -1,17 +1,29 @@
 #include "game/battle/fighters/view/Slash.h"
 
-Slash::Slash(Object& object, glm::vec3 colour) : Component(object), colour(colour) {}
+#include <algorithm>
+
+Weight WeightOf(int weapon) {
+    static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
+    if (std::ranges::count(light, weapon)) return Weight::Light;
+    return std::ranges::count(heavy, weapon) ? Weight::Heavy : Weight::Middling;
+}
+
+Slash::Slash(Object& object, glm::vec3 colour, Weight weight)
+    : Component(object), colour(colour), weight(weight) {}
 
 void Slash::Show(int stroke, float reach, float attackSpeed) {
     static constexpr const char* strokes[] = {"Slash", "SlashDown", "SlashBack"};
+    static constexpr const char* weights[] = {"Light", "", "Heavy"};
     if (stroke < 0 || stroke > 5) stroke = 0;
-    RunningEffect* effect = PlayEffect(object, strokes[stroke % 3], {}, 0, reach);
+    RunningEffect* effect = PlayEffect(
+        object, std::string(strokes[stroke % 3]) + weights[int(weight)], {}, 0, reach);
     if (!effect) return;
     effect->moment.tint = colour;
     effect->pace = attackSpeed;
     running = *effect;
 }
 
+// The first of several hits decides for how long.
 void Slash::Freeze(double seconds) {
     if (!running || running->pace == 0) return;
     const float pace = std::exchange(running->pace, 0.0f);

@@ -1,11 +1,15 @@
 #pragma once
 #include "engine/screen/stage/RunningEffect.h"
 
+// How a weapon feels in the hand.
+enum class Weight { Light, Middling, Heavy };
+Weight WeightOf(int weapon);  // by its id
+
 // The trail of a fighter's weapon. It stands on an object below the fighter's own, at the height of
 // the blade, and is played anew for each stroke.
 class Slash final : public Component {
 public:
-    Slash(Object& object, glm::vec3 colour);
+    Slash(Object& object, glm::vec3 colour, Weight weight = Weight::Middling);
 
     // The strokes: 0 from side to side, 1 from above, 2 back again; 3 to 5 are the same. It is as
     // large as the weapon's reach, and as quick as the attack.
@@ -14,5 +18,6 @@ public:
 
 private:
     const glm::vec3 colour;
+    const Weight weight;
     Ref<RunningEffect> running;
 };

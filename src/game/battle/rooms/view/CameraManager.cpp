@@ -33,6 +33,10 @@ void CameraManager::LookAtPlayer() {
     if (before && player.Get() != before.Get()) glidesUntil = app.loop.clock.time + 1;
 }
 
+bool CameraManager::Follows(const Character& fighter) const {
+    return player.Get() == &fighter && app.loop.clock.time >= glidesUntil;
+}
+
 void CameraManager::LateUpdate() {
     if (!player) return;
     const bool isGliding = app.loop.clock.time < glidesUntil;

@@ -15,6 +15,7 @@ public:
 
     void LookAtPlayer();  // after each death, revival and arrival of one of the two
     void DirectFollow();  // without the usual glide
+    bool Follows(const Character& fighter) const;  // and is not just gliding to it
     Ref<Character> me, companion;
 
     enum class ShakeType { Weak, Strong, VeryStrong };

@@ -5,6 +5,7 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/BlowView.h"
 #include "game/battle/fighters/view/FighterView.h"
 #include "game/battle/fighters/view/ShotView.h"
 #include "game/battle/rooms/DropLoot.h"
@@ -38,11 +39,13 @@ BattleView::BattleView(Object& scene)
                                [](Object& fighter) { fighter.Add<FighterView>(); })) {
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
+    app.ProvideIn<FighterLabels>(canvas.AddChild("labels").object);
     app.ProvideIn<RoomVeil>(canvas.AddChild("veil").object);
     canvas.AddChild("joystick").Add<Joystick>().onKey.Listen(*this, [this](glm::vec3 stick) {
         Walk(stick);
     });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    scene.Add<BlowView>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow
 }

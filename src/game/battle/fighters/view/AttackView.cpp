@@ -1,0 +1,78 @@
+#include "game/battle/fighters/view/AttackView.h"
+
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Palette.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Tables.h"
+
+static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
+static constexpr int swordSounds = 5, staffSounds = 3;
+
+static const LookMeta* WeaponOf(const Player& player) {
+    const auto& tables = player.app.Get<Tables>();
+    const auto worn = WornBy(*player.userData, tables);
+    return worn ? tables.GetLook(worn->weapon, ItemType::WEAPON) : nullptr;
+}
+
+AttackView::AttackView(Object& object)
+    : Component(object), player(*object.Find<Player>()), weapon(WeaponOf(player)) {
+    if (weapon) {
+        Object& trail = object.AddChild("Slash");
+        trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
+        slash = trail.Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
+    }
+    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+}
+
+void AttackView::RaiseSlash(bool isRiding) {
+    if (slash)
+        slash->object.Find<Transform>()->position.y = isRiding ? bladeHeightRiding : bladeHeight;
+}
+
+// An attack that was broken off fades, and its clip still calls.
+void AttackView::Call(const ClipEvent& event) {
+    if (player.IsDead() || player.anim.IsInterruptedTransition()) return;
+    const int number = std::atoi(event.argument.c_str());
+    if (event.handler == "ShowWeaponSlash" || event.handler == "DevilShowWeaponSlash")
+        ShowSlash(number);
+    else if (event.handler == "AnimAudioPlay")
+        AnimAudioPlay(number == 1);
+    else if (event.handler == "AnimAudioPlayStaff")
+        AnimAudioPlayStaff(number == 1);
+    else if (event.handler == "ComboDevil")
+        ComboDevil(number);
+    else if (event.handler == "Weapon")
+        object.Find<WeaponCharacter>()->Show(static_cast<WeaponShowType>(number));
+    else if (event.handler == "SFXShort")
+        app.Get<Audio>().PlayShort(event.argument, group);
+}
+
+void AttackView::ShowSlash(int stroke) {
+    if (!slash || object.Find<WeaponCharacter>()->ShowsNothung()) return;
+    const Attribute::Final& final = player.attribute.final;
+    slash->Show(stroke, final.attackRange, final.attackSpeed);
+}
+
+void AttackView::AnimAudioPlay(bool isCritical) {
+    auto& audio = app.Get<Audio>();
+    if (isCritical) return audio.PlayMedium("Impact", false, group);
+    static constexpr const char* swords[] = {"lightSword", "sword", "heavySword"};
+    const Weight weight = weapon ? WeightOf(weapon->id) : Weight::Middling;
+    audio.PlayShort(swords[int(weight)] + std::to_string(swordCount), group);
+    swordCount = swordCount % swordSounds + 1;
+}
+
+void AttackView::AnimAudioPlayStaff(bool isCritical) {
+    auto& audio = app.Get<Audio>();
+    if (isCritical) return audio.PlayMedium("staffImpact", false, group);
+    audio.PlayShort("staff" + std::to_string(staffCount), group);
+    staffCount = staffCount % staffSounds + 1;
+}
+
+void AttackView::ComboDevil(int step) {
+    static constexpr const char* effects[] = {"DevilMe1", "DevilMe2", "DevilMe3"};
+    PlayEffect(player.scene.level->object, effects[step == 1 || step == 2 ? step : 0],
+               player.transform.WorldPosition());
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/Slash.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
+
+// What is seen and heard of a player's attacks, as their clips call for it. Each weapon swings with
+// a weight of its own.
+class AttackView final : public Component {
+public:
+    explicit AttackView(Object& object);  // which has its Player and its weapons already
+
+    void RaiseSlash(bool isRiding);
+
+private:
+    void Call(const ClipEvent& event);
+    void ShowSlash(int stroke);
+    void AnimAudioPlay(bool isCritical);
+    void AnimAudioPlayStaff(bool isCritical);
+    void ComboDevil(int step);
+
+    const Player& player;
+    const LookMeta* const weapon;
+    Ref<Slash> slash;  // in the weapon's colour
+    int swordCount = 1, staffCount = 1;
+};

@@ -1,0 +1,66 @@
+#include "game/battle/fighters/view/BlowView.h"
+
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/view/Shine.h"
+#include "game/battle/fighters/view/Slash.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/CameraManager.h"
+
+static constexpr double sparkDelay = 0.2;
+static constexpr float sparkHeight = 0.88f, sparkReach = 0.8f;
+static constexpr glm::vec3 foeFlash(1, 1, 0.94f), playerFlash(1, 0.25f, 0.3f);
+
+BlowView::BlowView(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
+    scene.struck.Listen(*this, [this](const Blow& blow) { Show(blow); });
+}
+
+void BlowView::Show(const Blow& blow) {
+    const auto& [attacker, defender, type] = blow;
+    ShowLightAndBlood(blow);
+    if (!attacker.IsPlayer()) return;
+    const AttackTraits traits = TraitsOf(type);
+    if (!traits.pet && !traits.summon && attacker.net.IsOwned())
+        app.Get<CameraManager>().Shake(traits.critical ? CameraManager::ShakeType::VeryStrong
+                                                       : CameraManager::ShakeType::Strong);
+    if (!traits.blade) return;
+    ShowFreezeFrame(blow);
+    app.loop.Delay(defender, sparkDelay, [this, player = Ref(attacker), foe = Ref(defender)] {
+        if (player) ShowSpark(*player, *foe);
+    });
+}
+
+static float YawBetween(const Character& from, const Character& to) {
+    const glm::vec3 way = to.transform.WorldPosition() - from.transform.WorldPosition();
+    return glm::degrees(std::atan2(way.x, way.z));
+}
+
+void BlowView::ShowLightAndBlood(const Blow& blow) {
+    const auto& [attacker, defender, type] = blow;
+    if (auto* shine = defender.object.Find<Shine>())
+        shine->Flash(defender.IsPlayer() ? playerFlash : foeFlash);
+    PlayEffect(scene.level->object, "Blood", defender.transform.WorldPosition(),
+               YawBetween(attacker, defender));
+    if (defender.IsPlayer()) app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
+}
+
+// The rules stop the attacker's blade; its trail stops with it.
+void BlowView::ShowFreezeFrame(const Blow& blow) {
+    const bool isCritical = blow.type == AttackType::CRITICAL;
+    const double seconds = isCritical ? 0.3 : 0.2;
+    auto* shine = blow.defender.object.Find<Shine>();
+    if (shine && blow.attacker.net.IsOwned()) shine->Jolt(isCritical ? 0.2f : 0.1f, seconds);
+    if (const Object* trail = blow.attacker.object.Child("Slash"))
+        trail->Find<Slash>()->Freeze(seconds);
+}
+
+void BlowView::ShowSpark(const Character& player, const Character& defender) {
+    const glm::vec3 from = player.transform.WorldPosition();
+    glm::vec3 place = defender.transform.WorldPosition();
+    const float reach = sparkReach * player.attribute.final.attackRange;
+    if (!InDistance(place - from, reach)) place = GetPoint(from, place, reach);
+    PlayEffect(scene.level->object, "SparkParticle", place + glm::vec3(0, sparkHeight, 0),
+               YawBetween(defender, player));
+}

@@ -1,0 +1,38 @@
+#include "game/battle/fighters/view/Shine.h"
+
+static constexpr double longAgo = -100;
+static constexpr double flashSeconds = 0.3;
+static constexpr float brightest = 0.85f;
+
+Shine::Shine(Object& object)
+    : Component(object), figure(*object.Find<Figure>()), flashedAt(longAgo), joltedAt(longAgo) {}
+
+void Shine::Flash(glm::vec3 colour) {
+    flash = colour;
+    flashedAt = app.loop.clock.time;
+}
+
+void Shine::Jolt(float distance, double seconds) {
+    joltDistance = distance;
+    joltSeconds = seconds;
+    joltedAt = app.loop.clock.time;
+}
+
+void Shine::Update() {
+    const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
+    const float strength = brightest * (1 - passed * passed);
+    figure.flash = strength > glow.a ? glm::vec4(flash, strength) : glow;
+
+    const glm::vec3 now = JoltNow();
+    figure.lift += now - jolt;
+    jolt = now;
+}
+
+// To the right of the screen, to the left, and home.
+glm::vec3 Shine::JoltNow() const {
+    const double passed = app.loop.clock.time - joltedAt;
+    if (passed >= 0.8 * joltSeconds) return glm::vec3(0);
+    const float aside = passed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;
+    const Transform& transform = *object.Find<Transform>();
+    return inverse(transform.WorldRotation()) * glm::vec3(aside, 0, 0) / transform.scale.x;
+}

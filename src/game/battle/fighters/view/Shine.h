@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/screen/stage/Figure.h"
+
+// The light on a fighter's body: a flash as a blow lands, and what lies on it for longer.
+class Shine final : public Component {
+public:
+    explicit Shine(Object& object);  // which has its Figure already
+    void Update() override;
+
+    void Flash(glm::vec3 colour);
+    // The body jumps aside and back while the blade that has hit it stands still.
+    void Jolt(float distance, double seconds);
+
+    glm::vec4 glow{0};  // colour and strength
+
+private:
+    glm::vec3 JoltNow() const;
+
+    Figure& figure;
+    glm::vec3 flash{1};
+    double flashedAt, joltedAt;
+    float joltDistance = 0;
+    double joltSeconds = 0;
+    glm::vec3 jolt{0};  // as it is now
+};

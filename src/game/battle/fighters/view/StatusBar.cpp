@@ -1,0 +1,191 @@
+#include "game/battle/fighters/view/StatusBar.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Music.h"
+#include "game/battle/run/BattleData.h"
+#include "game/data/EnemyKinds.h"
+#include "game/data/Tables.h"
+
+static constexpr double catchUpAfter = 0.3, catchUpSeconds = 0.3;
+static constexpr float aboveHead = 2.4f;  // units
+static constexpr Color nameEdge{0.2f, 0.18f, 0.3f, 1};
+
+namespace {
+
+// Some bosses come together, and share the top of the screen.
+struct BossPlace {
+    int enemyID, index, all;
+};
+constexpr BossPlace bossPlaces[] = {{136, 1, 4}, {137, 2, 4}, {135, 3, 4}, {138, 4, 4}, {139, 2, 2}};
+
+BossPlace PlaceOf(int enemyID) {
+    const auto* place = std::ranges::find(bossPlaces, enemyID, &BossPlace::enemyID);
+    return place == std::end(bossPlaces) ? BossPlace{enemyID, 1, 1} : *place;
+}
+
+}  // namespace
+
+StatusBar::StatusBar(Object& object, Character& character)
+    : Component(object),
+      labels(app.Get<FighterLabels>()),
+      ui(app.Get<UiKit>()),
+      character(character),
+      enemyID(character.IsPlayer() ? 0 : std::atoi(character.object.name.c_str())),
+      isBoss(IsBoss(enemyID)),
+      rect(RectOf(object)) {
+    static constexpr const char* names[] = {"HPBack", "HPDelta", "HPCurrent", "MPBack",
+                                            "MPCurrent"};
+    for (int part = 0; part < partCount; ++part) {
+        parts[part] = &rect.AddChild(names[part]).Add<Image>(names[part]);
+        parts[part]->filled = Image::Filled::FromLeft;
+    }
+    if (enemyID != 0) parts[HPCurrent]->picture += "Enemy";
+    isBoss ? LayOutBoss() : LayOutFloating();
+    if (enemyID == 0) AddTreasure();
+
+    character.hpState.changed.Listen(
+        *this, [this](const HPNetworkData& before, const HPNetworkData&) {
+            before.hp < 0 ? RefreshHPWithoutAnim() : UpdateHPClient();
+        });
+    character.attribute.refreshed.Listen(*this, [this] {
+        if (this->character->attribute.final.hpMax != hpMax) RefreshHPWithoutAnim();
+    });
+    character.rage.mpState.Watch(*this, [this](const MPNetworkData& rage) {
+        parts[MPCurrent]->amount = static_cast<float>(rage.mp) / 100;
+    });
+    RefreshHPWithoutAnim();
+}
+
+void StatusBar::PlaceRow(Part first, Part last, float width, float height, float y) {
+    for (int part = first; part <= last; ++part)
+        parts[part]->rect.setTransform(ui.Dp(width), ui.Dp(height), 0, ui.Dp(y));
+}
+
+void StatusBar::LayOutFloating() {
+    rect.setTransform(ui.Dp(8), ui.Dp(4), 0, 0);
+    PlaceRow(HPBack, HPCurrent, 8, 1.5f, 1.75f);
+    PlaceRow(MPBack, MPCurrent, 8, 0.5f, 3.5f);
+    for (int part = MPBack; part <= MPCurrent; ++part) parts[part]->rect.Show(enemyID == 0);
+    Follow(false);
+}
+
+void StatusBar::LayOutBoss() {
+    const BossPlace place = PlaceOf(enemyID);
+    if (place.index == 1) app.Get<Music>().Play(Music::Track::BOSS1);
+    const float width = place.all == 4 ? 21 : 43;
+    const bool isOnRight = place.all == 4 && place.index % 2 == 0;
+    const bool isBelow = place.all == 4 ? place.index > 2 : place.index == 2;
+    rect.setTransform(ui.Dp(width), ui.Dp(6), ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
+                      ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
+
+    for (Image* part : parts) part->picture += "Boss";
+    if (place.all == 4)
+        for (int part = HPBack; part <= HPCurrent; ++part) parts[part]->picture += "4";
+    PlaceRow(HPBack, HPCurrent, width, 2, 6);
+    PlaceRow(MPBack, MPCurrent, width, 1, 8.5f);
+    for (int part = MPBack; part <= MPCurrent; ++part)
+        parts[part]->rect.Show(enemyID == playerBoss);
+    if (place.index == 1) AddName();
+}
+
+// Beside the score of a player's equipment, and what tells the time of a ranked fight.
+void StatusBar::AddName() {
+    const auto& battle = app.Get<BattleData>();
+    const bool isTimed = battle.Kind().clock == BattleKind::Clock::Fight;
+    const float aside = enemyID != playerBoss ? 0 : isTimed ? 17 : 9;
+    const StructUser* recorded = enemyID == playerBoss ? battle.GetPlayerBoss() : nullptr;
+    Label& name = rect.AddChild("Name")
+                      .setTransform(ui.Dp(32 - aside), ui.Dp(4), ui.Dp(aside) - ui.xPad(), ui.Dp(1))
+                      .Add<Label>(recorded ? recorded->profile.name
+                                           : app.Get<Tables>().GetMonster(enemyID).chinese,
+                                  ui.Font(15, UiKit::white, Align::Left, true));
+    name.outline = ui.Dp(0.18f);
+    name.outlineColor = nameEdge;
+    name.shrinks = true;
+}
+
+void StatusBar::AddTreasure() {
+    const float side = ui.Dp(2.25f);
+    treasureHolder = &rect.AddChild("treasureHolder");
+    treasureHolder->setTransform(side, side, ui.Dp(-2.75f), ui.Dp(1.75f)).Add<Image>();
+    treasureHolder->AddChild("treasureImage").setTransform(side, side, 0, 0).Add<Image>();
+    treasureHolder->Show(false);
+}
+
+void StatusBar::ShowTreasure(int treasureId, bool isHongbao) {
+    if (!treasureHolder) return;
+    const TreasureMeta* treasure = isHongbao ? nullptr : &app.Get<Tables>().GetTreasure(treasureId);
+    UiKit::QualityImage(*treasureHolder->object.Find<Image>(), treasure ? treasure->tag2 : 4, true);
+    treasureHolder->object.Child("treasureImage")->Find<Image>()->picture =
+        treasure ? treasure->icon : "Hongbao" + std::to_string(treasureId);
+
+    app.loop.Stop(tweenTreasure);
+    const auto scaleTo = [this](float from, float to, std::function<void()> then) {
+        tweenTreasure = Change<float>(
+            app.loop, *this, from, to, 0.3,
+            [this](float now) { treasureHolder->scale = glm::vec2(now); }, std::move(then));
+    };
+    treasureHolder->scale = {0, 0};
+    treasureHolder->Show(true);
+    scaleTo(0, 1, [this, scaleTo] {
+        tweenTreasure = app.loop.Delay(*this, 2, [this, scaleTo] {
+            scaleTo(1, 0, [this] { treasureHolder->Show(false); });
+        });
+    });
+}
+
+void StatusBar::LateUpdate() {
+    if (!character) return object.Destroy();
+    if (!isBoss) Follow(true);
+}
+
+void StatusBar::Follow(bool glides) {
+    labels.Place(rect, *character, character->Height(), {0, aboveHead}, glides);
+}
+
+float StatusBar::Health() const {
+    const float most = static_cast<float>(character->attribute.final.hpMax);
+    return most > 0 ? static_cast<float>(std::max(character->hpState.Get().hp, 0)) / most : 0;
+}
+
+// What was lost stays to be seen for a moment.
+void StatusBar::UpdateHPClient() {
+    app.loop.Stop(tween);
+    const float health = Health();
+    parts[HPCurrent]->amount = health;
+    tween = app.loop.Delay(*this, catchUpAfter, [this, health] {
+        Image& trailing = *parts[HPDelta];
+        tween = Change<float>(app.loop, *this, trailing.amount, health, catchUpSeconds,
+                              [&trailing](float now) { trailing.amount = now; });
+    });
+}
+
+void StatusBar::RefreshHPWithoutAnim() {
+    app.loop.Stop(tween);
+    hpMax = character->attribute.final.hpMax;
+    parts[HPCurrent]->amount = parts[HPDelta]->amount = Health();
+}
+
+void StatusBar::ScaleTo(Rect& scaled, float from, float to, double seconds) {
+    Loop::TweenId& running = scaling[&scaled];
+    app.loop.Stop(running);
+    scaled.scale.x = from;
+    running = Change<float>(app.loop, *this, from, to, seconds,
+                            [&scaled](float now) { scaled.scale.x = now; });
+}
+
+void StatusBar::Hide(bool isAnimated) {
+    ScaleTo(rect, isAnimated ? rect.scale.x : 0, 0, isAnimated ? 0.2 : 0);
+}
+
+void StatusBar::Show(bool isAnimated) {
+    if (isBoss) {
+        ScaleTo(rect, 1, 1, 0);
+        if (isAnimated)
+            for (Image* part : parts) ScaleTo(part->rect, 0, 1, 0.5);
+        return;
+    }
+    Follow(false);
+    if (isAnimated && rect.scale.x > 0.999f) return;
+    ScaleTo(rect, isAnimated ? 0 : 1, 1, isAnimated ? 0.2 : 0);
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "game/battle/fighters/view/FighterLabels.h"
+
+// What is left of a fighter's health, and how much rage it has. It floats over the fighter; those
+// of bosses stay at the top of the screen, with their name.
+class StatusBar final : public Component {
+public:
+    StatusBar(Object& object, Character& character);
+    void LateUpdate() override;
+
+    void Show(bool isAnimated);
+    void Hide(bool isAnimated);
+    // What a player has found pops up beside its bar.
+    void ShowTreasure(int treasureId, bool isHongbao);
+
+private:
+    enum Part { HPBack, HPDelta, HPCurrent, MPBack, MPCurrent, partCount };
+
+    void LayOutFloating();
+    void LayOutBoss();
+    void AddName();
+    void PlaceRow(Part first, Part last, float width, float height, float y);
+    void AddTreasure();
+    void Follow(bool glides);
+    void UpdateHPClient();
+    void RefreshHPWithoutAnim();
+    float Health() const;
+    void ScaleTo(Rect& scaled, float from, float to, double seconds);
+
+    const FighterLabels& labels;
+    const UiKit& ui;
+    const Ref<Character> character;
+    const int enemyID;  // 0 for players
+    const bool isBoss;
+    Rect& rect;
+    Image* parts[partCount];
+    std::int32_t hpMax = 0;  // as shown
+    Rect* treasureHolder = nullptr;
+    Loop::TweenId tween = 0, tweenTreasure = 0;
+    std::map<const Rect*, Loop::TweenId> scaling;
+};
