@@ -41,12 +41,13 @@ static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, c
     SaveFile& file = server.file;
     if (page < 0) return Refusal{"NoValidPage"};
     const std::int64_t offset = std::int64_t(page) * rankRows;
-    const auto ids =
-        province ? file.Rows<std::int32_t>(board.rowsOfProvince, *province, rankRows, offset)
-                 : file.Rows<std::int32_t>(board.rows, rankRows, offset);
+    const auto players =
+        province ? server.players.Select(board.rowsOfProvince, *province, rankRows, offset)
+                 : server.players.Select(board.rows, rankRows, offset);
     pantheonsData answer;
-    for (const auto& [id] : ids) {
-        const StructMe& other = server.players.Find(id)->me;
+    for (const PlayerRecord* player : players) {
+        const StructMe& other = player->me;
+        const std::int32_t id = player->Id();
         const RelationshipType relation = RelationshipOf(file, me.Id(), id);
         const bool isLiked =
             relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
@@ -81,12 +82,12 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
     std::int64_t number = 0;
     std::from_chars(ask.keyword.data(), ask.keyword.data() + ask.keyword.size(), number);
     Users found;
-    for (const auto& [id] : server.file.Rows<std::int32_t>(
-             "SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "
-             "ORDER BY id LIMIT ? OFFSET ?",
-             ask.keyword, number - 10'000, searchRows, ask.page * searchRows)) {
-        const StructMe& other = server.players.Find(id)->me;
-        found.users.push_back({id, other.profile.name, other.profile.image1, other.dream.card});
+    for (const PlayerRecord* player :
+         server.players.Select("SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "
+                               "ORDER BY id LIMIT ? OFFSET ?",
+                               ask.keyword, number - 10'000, searchRows, ask.page * searchRows)) {
+        const StructProfile& profile = player->me.profile;
+        found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }
     return found;
 }

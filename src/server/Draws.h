@@ -1,9 +1,9 @@
 #pragma once
 #include <array>
-#include <random>
 
 #include "game/data/HeldRecords.h"
 #include "game/data/Tables.h"
+#include "server/Chance.h"
 #include "server/PlayerRecords.h"
 
 // The pieces that chests can hold, by quality.
@@ -16,14 +16,13 @@ public:
     };
     explicit ChestPieces(const Tables& tables);
 
-    const Piece& Pick(int quality, std::mt19937& chance) const;
+    const Piece& Pick(int quality, Chance& chance) const;
 
 private:
     std::array<std::vector<Piece>, 5> byQuality;
 };
 
 bool IsFullyGrown(const StructItem& item, int quality);
-int Below(int end, std::mt19937& chance);  // 0 to end - 1
 
 class GameServer;
 

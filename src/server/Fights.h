@@ -13,5 +13,20 @@ struct Fight {
     bool isRevenge = false, isRevengeable = false;
 };
 
+// Fights that one player fights alone are reported by the client. One that is never reported counts
+// as lost: at the player's next start of its kind, or after a while. Until then a late report
+// counts.
+enum class SoloFight { GuildAttack, RankedDuel };
+void BeginFight(GameServer& server, std::int32_t player, SoloFight kind);
+void EndFight(GameServer& server, std::int32_t player, SoloFight kind);
+void ForfeitSilentFights(GameServer& server);
+
+// Nobody gets through the rooms and beats a boss sooner.
+constexpr int secondsToWin = 5;
+
+// What losing means. Nothing when the result is known.
+void LoseDuel(GameServer& server, PlayerRecord& player);
+void LoseAttack(GameServer& server, PlayerRecord& player);
+
 // The boss's player will read of it.
 void KeepFight(GameServer& server, PlayerRecord& boss, const Fight& fight);

@@ -1,6 +1,7 @@
 // The gifts of the day, of a guild and of a player's first week.
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/data/Gain.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/store/Chests.h"
@@ -81,7 +82,7 @@ static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, PlayerRecord& me,
     const int rewards = me.guild.rewardProgress / whole;
     if (rewards < 1) return Refusal{"NoEnoughRewardProgress"};
     me.guild.rewardProgress %= whole;
-    me.me.profile.moon += rewards * moonForWhole;
+    Gain(me.me.profile.moon, rewards * moonForWhole);
     return BasicClass{std::to_string(rewards * moonForWhole)};
 }
 

@@ -6,6 +6,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
 #include "server/Areas.h"
+#include "server/Fights.h"
 #include "server/GuildMeetings.h"
 #include "server/Guilds.h"
 #include "server/Season.h"
@@ -81,7 +82,7 @@ static std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t gu
     const auto chosen =
         server.file.Find<std::string>("SELECT defenders FROM guild WHERE id = ?", guild);
     auto line = records::FromJson<std::vector<std::int32_t>>(chosen.value_or("[]"));
-    std::vector<std::int32_t> members = MembersOf(server.file, guild);
+    std::vector<std::int32_t> members = MembersOf(server, guild);
     std::erase_if(line, [&](std::int32_t id) { return std::ranges::count(members, id) == 0; });
     std::ranges::sort(members, std::ranges::greater{},
                       [&](std::int32_t id) { return server.players.Find(id)->me.profile.score; });
@@ -94,7 +95,7 @@ static std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t gu
 static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRecord& me,
                                              const GuildPkDefenceGetRequest&) {
     if (me.guild.guildId < 1) return noGuild;
-    const std::vector<std::int32_t> members = MembersOf(server.file, me.guild.guildId);
+    const std::vector<std::int32_t> members = MembersOf(server, me.guild.guildId);
     if (std::ssize(members) < warDefenders) return Refusal{"NoEnoughMembers"};
     const std::vector<std::int32_t> line = DefendersOf(server, me.guild.guildId);
     GuildPkDefenceResponse answer;
@@ -110,7 +111,7 @@ static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
                           const GuildPkDefenceSetRequest& ask) {
     const auto guild = GuildOf(server, me);
     if (!guild || guild->user != me.Id()) return Refusal{"NotGuildLeader"};
-    const std::vector<std::int32_t> members = MembersOf(server.file, guild->id);
+    const std::vector<std::int32_t> members = MembersOf(server, guild->id);
     std::set<std::int32_t> chosen;
     for (const std::int32_t id : ask.members)
         if (std::ranges::count(members, id) > 0) chosen.insert(id);
@@ -180,7 +181,8 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
     side.attackSince = server.clock.Now();
     Keep(server, *meeting);
     me.day.hasAttackedGuild = true;
-    me.attack = {.token = RandomText(), .meeting = meeting->id};
+    me.attack = {.token = RandomText(), .meeting = meeting->id, .startedAt = server.clock.Now()};
+    BeginFight(server, me.Id(), SoloFight::GuildAttack);
 
     GuildPkBattle battle{
         .token = me.attack.token, .attackScore = side.attackScore, .buff = side.buff};
@@ -223,6 +225,40 @@ static void KeepReport(GameServer& server, const PlayerRecord& me, const GuildMe
     }
 }
 
+struct AttackResult {
+    int attackScore, defenseScore;
+    std::string buff, details;
+};
+
+static void EndAttack(GameServer& server, PlayerRecord& me, GuildMeeting& meeting,
+                      const AttackResult& result) {
+    MeetingSide& side = meeting.Of(me.guild.guildId);
+    MeetingSide& other = meeting.Against(me.guild.guildId);
+    const int before = side.attackScore, after = before + result.attackScore;
+    side.attackScore = after;
+    side.buff = result.buff;
+    if (side.attacker == me.Id()) side.attacker = 0;
+    other.defenseScore += result.defenseScore;
+    me.attack.hasResult = true;
+    EndFight(server, me.Id(), SoloFight::GuildAttack);
+    KeepReport(server, me, meeting, other, before, after, result.details);
+    if (side.IsDone() && other.IsDone())
+        End(server, meeting);
+    else
+        Keep(server, meeting);
+}
+
+// The defender who stands first has kept the attacker out.
+void LoseAttack(GameServer& server, PlayerRecord& player) {
+    BeginWarDay(server);
+    auto meeting = MeetingToday(server, player.guild.guildId);
+    const bool isOpen = !player.attack.token.empty() && !player.attack.hasResult && meeting &&
+                        meeting->id == player.attack.meeting && meeting->result == 0;
+    if (!isOpen) return;
+    const std::string buff = meeting->Of(player.guild.guildId).buff;
+    EndAttack(server, player, *meeting, {0, defenderPoints, buff, std::to_string(defenderPoints)});
+}
+
 static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
                             const GuildPkBattleResultRequest& ask) {
     constexpr std::size_t longestBuff = 500;
@@ -235,24 +271,16 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
     if (!meeting || meeting->id != me.attack.meeting) return Refusal{"NotInSeason"};
     if (me.attack.hasResult || meeting->result > 0) return Refusal{"AlreadyHasResult"};
 
-    MeetingSide& side = meeting->Of(me.guild.guildId);
-    MeetingSide& other = meeting->Against(me.guild.guildId);
-    const int before = side.attackScore, open = warDefenders * defenderPoints - before;
+    const int open = warDefenders * defenderPoints - meeting->Of(me.guild.guildId).attackScore;
     const bool isPossible = ask.attackScore >= 0 && ask.attackScore <= open &&
                             ask.defenseScore >= 0 && ask.defenseScore <= defenderPoints &&
                             ask.buff.size() <= longestBuff;
     if (!isPossible) return Refusal{"NoValidScore"};
-    const int after = before + ask.attackScore;
-    side.attackScore = after;
-    side.buff = ask.buff;
-    side.attacker = 0;
-    other.defenseScore += ask.defenseScore;
-    me.attack.hasResult = true;
-    KeepReport(server, me, *meeting, other, before, after, ask.defenseScoreDetail);
-    if (side.IsDone() && other.IsDone())
-        End(server, *meeting);
-    else
-        Keep(server, *meeting);
+    if (ask.attackScore >= defenderPoints &&
+        server.clock.Now() < me.attack.startedAt + secondsToWin)
+        return Refusal{"NoValidTime"};
+    EndAttack(server, me, *meeting,
+              {ask.attackScore, ask.defenseScore, ask.buff, ask.defenseScoreDetail});
     return Done{};
 }
 

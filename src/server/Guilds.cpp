@@ -33,11 +33,11 @@ std::optional<Guild> GuildOf(GameServer& server, const PlayerRecord& player) {
     return player.guild.guildId > 0 ? FindGuild(server.file, player.guild.guildId) : std::nullopt;
 }
 
-std::vector<std::int32_t> MembersOf(SaveFile& file, std::int32_t guild) {
+std::vector<std::int32_t> MembersOf(GameServer& server, std::int32_t guild) {
     std::vector<std::int32_t> members;
-    for (const auto& [id] :
-         file.Rows<std::int32_t>("SELECT id FROM player WHERE guild = ? ORDER BY id", guild))
-        members.push_back(id);
+    for (const PlayerRecord* member :
+         server.players.Select("SELECT id FROM player WHERE guild = ? ORDER BY id", guild))
+        members.push_back(member->Id());
     return members;
 }
 
@@ -55,7 +55,7 @@ GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::
 }
 
 void Reward(GameServer& server, std::int32_t guild, int progress) {
-    for (const std::int32_t member : MembersOf(server.file, guild))
+    for (const std::int32_t member : MembersOf(server, guild))
         server.players.Change(member)->guild.rewardProgress += progress;
 }
 
@@ -76,7 +76,7 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
 }
 
 static void EndGuild(GameServer& server, std::int32_t guild) {
-    for (const std::int32_t member : MembersOf(server.file, guild))
+    for (const std::int32_t member : MembersOf(server, guild))
         server.players.Change(member)->guild = {};
     server.file.Do("UPDATE player SET guild = 0 WHERE guild = ?", guild);
     server.file.Do("DELETE FROM guildApply WHERE guild = ?", guild);
@@ -91,7 +91,7 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     server.file.Do("UPDATE player SET guild = 0 WHERE id = ?", player.Id());
     if (guild->user != player.Id()) return;
     const PlayerRecord* heir = nullptr;
-    for (const std::int32_t member : MembersOf(server.file, guild->id)) {
+    for (const std::int32_t member : MembersOf(server, guild->id)) {
         const PlayerRecord* next = server.players.Find(member);
         if (!heir || next->guild.contribution > heir->guild.contribution) heir = next;
     }
@@ -125,9 +125,10 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
 static Reply<GuildResponse> Exit(GameServer& server, PlayerRecord& me,
                                  const GuildExitRequest& ask) {
     if (ask.guildId < 1 || me.guild.guildId != ask.guildId) return Refusal{"UserNotInThisGuild"};
-    const Guild guild = *GuildOf(server, me);
+    const auto guild = GuildOf(server, me);
+    if (!guild) return Refusal{"GuildNotFound"};
     LeaveGuild(server, me);
-    return GuildResponse{guild};
+    return GuildResponse{*guild};
 }
 
 // The guild that the player leads, if it is this one.
@@ -189,7 +190,7 @@ static Reply<GuildDetail> Detail(GameServer& server, const PlayerRecord& me,
     GuildDetail detail{.guild = *guild, .rank = WarRankOf(server, guild->id)};
     if (me.guild.guildId == guild->id) detail.stats = me.guild;
     if (ask.slimMode) return detail;
-    for (const std::int32_t member : MembersOf(server.file, guild->id))
+    for (const std::int32_t member : MembersOf(server, guild->id))
         detail.members.push_back(DescribeMember(server, *server.players.Find(member), me.Id()));
     return detail;
 }
@@ -262,8 +263,8 @@ static Reply<GuildAppliesResponse> Applications(GameServer& server, const Player
              "ORDER BY id DESC LIMIT ?",
              ask.guildId, ask.lastApplyId, ask.lastApplyId, page)) {
         const GuildApply application = *FindApplication(server.file, id);
-        const PlayerRecord& player = *server.players.Find(application.user);
-        list.guildApplyList.push_back({application, DescribeMember(server, player, me.Id())});
+        if (const PlayerRecord* player = server.players.Find(application.user))
+            list.guildApplyList.push_back({application, DescribeMember(server, *player, me.Id())});
     }
     return list;
 }
@@ -275,7 +276,9 @@ static Reply<GuildApplyResponse> Approve(GameServer& server, const PlayerRecord&
     if (!guild || application->status != GuildApplyStatus::Pending)
         return Refusal{"GuildApplyNotFound"};
     if (guild->members >= mostGuildMembers) return Refusal{"GuildFull"};
-    JoinGuild(server, *server.players.Change(application->user), guild->id);
+    PlayerRecord* player = server.players.Change(application->user);
+    if (!player) return Refusal{"GuildApplyNotFound"};
+    JoinGuild(server, *player, guild->id);
     server.file.Do("UPDATE guildApply SET status = ?, updatedAt = ? WHERE id = ?",
                    static_cast<int>(GuildApplyStatus::Approved), server.clock.Now(), ask.applyId);
     return GuildApplyResponse{*FindApplication(server.file, ask.applyId)};

@@ -5,7 +5,7 @@ constexpr int mostGuildMembers = 10;
 
 std::optional<Guild> FindGuild(SaveFile& file, std::int32_t id);
 std::optional<Guild> GuildOf(GameServer& server, const PlayerRecord& player);
-std::vector<std::int32_t> MembersOf(SaveFile& file, std::int32_t guild);
+std::vector<std::int32_t> MembersOf(GameServer& server, std::int32_t guild);
 GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::int32_t viewer);
 
 // A matched win or a ranked duel helps the whole guild, ten times a day.

@@ -40,15 +40,19 @@ static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const Inv
 static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRecord& me,
                                              const InviteCreateRequest& ask) {
     LeaveTeam(server, me.Id());
-    server.file.Do("INSERT INTO invite (player1, version, time) VALUES (?, ?, ?)", me.Id(),
-                   ask.version, server.clock.Now());
-    const auto id = static_cast<std::int32_t>(server.file.LastId());
+    std::int32_t id = 0;  // that nobody guesses
+    do id = static_cast<std::int32_t>(server.chance() >> 1 | 1);
+    while (!server.file.Do(
+        "INSERT OR IGNORE INTO invite (id, player1, version, time) VALUES (?, ?, ?, ?)", id,
+        me.Id(), ask.version, server.clock.Now()));
     return InviteCreateModel{id, std::to_string(id)};
 }
 
-static InviteAcceptModel Partner(GameServer& server, std::int32_t id, const Invite& invite) {
-    const StructUserRaw partner = Describe(server, *server.players.Find(id), ItemSchemeType::Equip);
-    return {partner.profile, partner.item, invite.id};
+static Reply<InviteAcceptModel> Partner(GameServer& server, std::int32_t id, const Invite& invite) {
+    const PlayerRecord* player = server.players.Find(id);
+    if (!player) return Refusal{"InviteExpired"};
+    const StructUserRaw partner = Describe(server, *player, ItemSchemeType::Equip);
+    return InviteAcceptModel{partner.profile, partner.item, invite.id};
 }
 
 static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRecord& me,

@@ -17,7 +17,7 @@ void Leave(GameServer& server, PlayerRecord& player) {
 
 void Return(GameServer& server, std::int32_t player) {
     if (server.file.Do("DELETE FROM leaving WHERE player = ?", player) == 0) return;
-    server.players.Change(player)->isLeaving = false;
+    if (PlayerRecord* record = server.players.Change(player)) record->isLeaving = false;
 }
 
 void EndLeftAccounts(GameServer& server) {

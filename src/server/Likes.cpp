@@ -76,12 +76,15 @@ static Reply<BasicClass> LikeMeTime(GameServer& server, const PlayerRecord& me,
     return BasicClass{std::to_string(time.value_or(0))};
 }
 
-static FriendData RowOf(GameServer& server, const PlayerRecord& other) {
-    const StructMe& them = other.me;
+// Without a name for a player whose record is broken: a shorter page would end the list.
+static FriendData RowOf(GameServer& server, std::int32_t id) {
+    const PlayerRecord* other = server.players.Find(id);
+    if (!other) return {};
+    const StructMe& them = other->me;
     return {.nickname = them.profile.name,
             .head = them.profile.image1,
             .card = them.dream.card,
-            .online = them.onlineVisible && server.IsOnline(other.Id())};
+            .online = them.onlineVisible && server.IsOnline(id)};
 }
 
 static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me,
@@ -94,7 +97,7 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me
              "ORDER BY mine.starred DESC, max(mine.time, theirs.time) DESC, mine.toPlayer "
              "LIMIT ? OFFSET ?",
              me.Id(), page, ask.offset)) {
-        FriendData row = RowOf(server, *server.players.Find(id));
+        FriendData row = RowOf(server, id);
         row.toUser = id;
         row.isFriend = 1;
         row.star = starred;
@@ -110,7 +113,7 @@ static Reply<FriendsListData> LikeMe(GameServer& server, const PlayerRecord& me,
          server.file.Rows<std::int32_t>("SELECT fromPlayer FROM likes WHERE toPlayer = ? "
                                         "ORDER BY time DESC, fromPlayer LIMIT ? OFFSET ?",
                                         me.Id(), page, ask.offset)) {
-        FriendData row = RowOf(server, *server.players.Find(id));
+        FriendData row = RowOf(server, id);
         row.fromUser = id;
         row.isFriend = Likes(server.file, me.Id(), id);
         list.users.push_back(row);
@@ -125,7 +128,7 @@ static Reply<FriendsListData> MeLike(GameServer& server, const PlayerRecord& me,
          server.file.Rows<std::int32_t>("SELECT toPlayer FROM likes WHERE fromPlayer = ? "
                                         "ORDER BY time DESC, toPlayer LIMIT ? OFFSET ?",
                                         me.Id(), page, ask.offset)) {
-        FriendData row = RowOf(server, *server.players.Find(id));
+        FriendData row = RowOf(server, id);
         row.toUser = id;
         row.isFriend = Likes(server.file, id, me.Id());
         list.users.push_back(row);

@@ -28,6 +28,7 @@ public:
         std::string address;  // of the battle's host
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
+        bool mayMove = false;    // to another host, should this one keep silent
     };
 
     MatchTicket Wait(Waiting comer);
@@ -43,8 +44,11 @@ public:
     // A battle server on another machine has nothing to do: the next battle is its own. Without
     // one, battles are played in this process. `take` gets nothing when it has waited too long.
     using TakeOrder = std::function<void(const BattleOrder*)>;
-    void Offer(std::string address, std::uint16_t port, TakeOrder take);
+    void Offer(
+        std::string address, std::uint16_t port, TakeOrder take,
+        std::function<bool()> isAwaited = [] { return true; });
     void Hear(const BattleReport& report);
+    void Credit(const BattleReport& report);  // once
     bool HasHost() { return FindHost(0) != hosts.end(); }
     // For a player alone, on the server of their own machine that has just this port. Nothing when
     // none is free.
@@ -55,13 +59,17 @@ private:
         std::string address;
         std::uint16_t port = 0;  // of one for clients on its own machine
         TakeOrder take;
+        std::function<bool()> isAwaited;  // false once it is dead
         std::int64_t since = 0;
     };
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
     void Owe(const BattleOrder& order);
-    void Credit(const BattleReport& report);  // once
-    void FindMatch(Waiting& comer);
+    void Pair();
+    bool MayOpen(const Waiting& ticket) const;
+    void Place(BattleOrder order, std::uint16_t localPort = 0);
+    void PlaceAnew(const std::string& id);
+    void Withdraw(std::int32_t player);
     std::vector<Host>::iterator FindHost(std::uint16_t port);
     std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode,
                      std::uint16_t localPort = 0);
@@ -74,6 +82,7 @@ private:
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
     std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
+    std::map<std::int32_t, std::int64_t> openedAt;    // each player's latest battle
     std::int32_t lastNumber = 0;
     std::unique_ptr<BattleThread> battles;  // from the first match on
 };

@@ -63,6 +63,7 @@ static bool IsBattleServer(const GameServer& server, const std::string& key) {
 static Reply<> BattleReported(GameServer& server, const BattleReportRequest& ask) {
     if (!IsBattleServer(server, ask.key)) return Refusal{"NoValidKey", 403};
     server.matches.Hear(ask.report);
+    server.matches.Credit(ask.report);
     return Done{};
 }
 
@@ -74,9 +75,12 @@ void HoldForBattle(GameServer& server, const HttpRequest& request,
     try {
         const auto ask = ReadRequest<BattleOrderRequest>(request.body);
         if (!IsBattleServer(server, ask.key)) return say(Refusal{"NoValidKey", 403});
-        server.matches.Offer(ask.address, ask.port, [say](const BattleOrder* order) {
-            say(order ? Reply<BattleOrder>(*order) : Refusal{"NoBattle"});
-        });
+        server.matches.Offer(
+            ask.address, ask.port,
+            [say](const BattleOrder* order) {
+                say(order ? Reply<BattleOrder>(*order) : Refusal{"NoBattle"});
+            },
+            request.isAwaited);
     } catch (const FormError&) {
         say(Refusal{"NoValidForm"});
     }

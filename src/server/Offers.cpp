@@ -7,7 +7,7 @@ std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
                                      const ChestPieces& pieces) {
     constexpr int qualities[] = {3, 3, 4}, secondsADay = 86400;
     const auto number = static_cast<std::int32_t>(day / secondsADay);
-    std::mt19937 chance(static_cast<std::uint32_t>(player) * 65537 + number);
+    Chance chance(static_cast<std::uint32_t>(player) * 65537 + number);
     std::vector<StructPromo> offers;
     while (offers.size() < std::size(qualities)) {
         const auto index = static_cast<std::int32_t>(offers.size());

@@ -3,6 +3,7 @@
 #include "engine/codes/Codes.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/data/Gain.h"
 #include "game/data/GameDay.h"
 #include "game/store/Prices.h"
 #include "game/store/Products.h"
@@ -47,7 +48,7 @@ static std::string GrantMoon(PlayerRecord& me, std::int32_t index) {
     const bool isFirst = !me.me.dream.HasPurchaseDouble(index);
     const int moon = isFirst ? listMoonDustDouble[index] : listMoonDust[index];
     me.me.dream.SetPurchaseDouble(index);
-    me.me.profile.moon += moon;
+    Gain(me.me.profile.moon, moon);
     return std::to_string(moon);
 }
 
@@ -56,12 +57,12 @@ static std::string GrantSeasonCard(PlayerRecord& me, std::int64_t now) {
     std::int64_t& card = me.me.dream.card;
     card = std::max(card, now) + seconds;
     DoubleLastRun(me);
-    me.me.profile.moon += seasonCardMoon;
+    Gain(me.me.profile.moon, seasonCardMoon);
     return std::to_string(card);
 }
 
 static std::string GrantTickets(PlayerRecord& me, int tickets) {
-    me.me.dream.moonChest0 += tickets;
+    Gain(me.me.dream.moonChest0, tickets);
     return std::to_string(tickets);
 }
 
@@ -76,7 +77,7 @@ static std::string GrantFestivalPack(PlayerRecord& me) {
 static std::string GrantGuildCard(GameServer& server, PlayerRecord& me) {
     constexpr int seconds = 30 * 86400;
     const std::int64_t now = server.clock.Now();
-    me.me.profile.moon += guildCardMoon;
+    Gain(me.me.profile.moon, guildCardMoon);
     const auto guild = GuildOf(server, me);
     if (!guild) return "";
     const std::int64_t end =
@@ -90,7 +91,7 @@ static std::string GrantGuildCard(GameServer& server, PlayerRecord& me) {
 }
 
 static std::string Grant(GameServer& server, PlayerRecord& me, const IapProduct& product) {
-    me.me.recharge.total += product.amount;
+    Gain(me.me.recharge.total, product.amount);
     if (product.id == idSeasonCard) return GrantSeasonCard(me, server.clock.Now());
     switch (product.packId) {
         case 0:
@@ -114,33 +115,92 @@ static std::string Grant(GameServer& server, PlayerRecord& me, const IapProduct&
     }
 }
 
-// An order's number, or nothing when this cannot be bought.
-static std::optional<std::string> Open(GameServer& server, const PlayerRecord& me,
-                                       const IapProduct* product, std::string number = {}) {
-    constexpr std::size_t longest = 64;
-    const bool isPack = product && product->packId > 0 && product->id != idSeasonCard;
-    if (!product || (isPack && !CanBuy(server, me, product->packId)) || number.size() > longest)
-        return {};
-    if (number.empty()) number = RandomText();
-    if (!server.file.Do("INSERT OR IGNORE INTO payOrder (number, player, product) VALUES (?, ?, ?)",
-                        number, me.Id(), product->id))
-        return {};
-    return number;
-}
+// How an order stands, as the save file has it.
+enum OrderState {
+    Ordered,
+    Granted,
+    Owed,  // paid, but could no longer be bought: the money goes back
+};
 
-// Grants an order's goods, once.
-static std::optional<std::string> Confirm(GameServer& server, PlayerRecord& me,
-                                          const std::string& number) {
-    if (server.isProduction) return {};
-    const auto product = server.file.Find<std::int32_t>(
-        "SELECT product FROM payOrder WHERE number = ? AND player = ? AND NOT isGranted", number,
-        me.Id());
-    if (!product) return {};
-    server.file.Do("UPDATE payOrder SET isGranted = 1 WHERE number = ?", number);
-    return Grant(server, me, *GetIapProductById(*product));
+// Each check confirms orders of its own kind: their answers mean different things.
+enum Kind { Moon = 1, Card = 2, AnyPack = 4, AnyKind = Moon | Card | AnyPack };
+
+static Kind KindOf(const IapProduct& product) {
+    return product.id == idSeasonCard ? Card : product.packId == 0 ? Moon : AnyPack;
 }
 
 static constexpr Refusal cannotBuy{"HasBought"}, notPaid{"NoValidOrder"};
+
+static bool IsOnSale(GameServer& server, const PlayerRecord& me, const IapProduct& product) {
+    return KindOf(product) != AnyPack || CanBuy(server, me, product.packId);
+}
+
+// Who opens orders over and over without paying keeps the latest.
+static void ForgetUnpaid(SaveFile& file, std::int32_t player) {
+    constexpr int latest = 100;
+    file.Do(
+        "DELETE FROM payOrder WHERE player = ? AND isGranted = 0 AND rowid NOT IN (SELECT rowid "
+        "FROM payOrder WHERE player = ? AND isGranted = 0 ORDER BY rowid DESC LIMIT ?)",
+        player, player, latest);
+}
+
+static void Keep(GameServer& server, const PlayerRecord& me, const IapProduct& product,
+                 const std::string& number) {
+    server.file.Do("INSERT OR IGNORE INTO payOrder (number, player, product) VALUES (?, ?, ?)",
+                   number, me.Id(), product.id);
+    ForgetUnpaid(server.file, me.Id());
+}
+
+// An order's number, or nothing when this cannot be bought.
+static std::optional<std::string> Open(GameServer& server, const PlayerRecord& me,
+                                       const IapProduct* product) {
+    if (!product || !IsOnSale(server, me, *product)) return {};
+    const std::string number = RandomText();
+    Keep(server, me, *product, number);
+    return number;
+}
+
+struct Confirmation {
+    std::string content;
+    std::optional<Refusal> refusal{};
+};
+
+// Grants an order's goods, once. The phone may not have heard of it: however often it asks, it gets
+// the same answer.
+static Confirmation Confirm(GameServer& server, PlayerRecord& me, const std::string& number,
+                            int kinds) {
+    const auto rows = server.file.Rows<std::int32_t, std::int32_t>(
+        "SELECT product, isGranted FROM payOrder WHERE number = ? AND player = ?", number, me.Id());
+    if (server.isProduction || rows.empty()) return {"", notPaid};
+    const auto& [id, state] = rows.front();
+    const IapProduct* product = GetIapProductById(id);
+    if (!product || !(KindOf(*product) & kinds)) return {"", notPaid};
+    if (state == Granted)
+        return {
+            server.file.Find<std::string>("SELECT content FROM payAnswer WHERE number = ?", number)
+                .value_or("")};
+    // Several orders may be open for what can be bought once.
+    if (state == Owed || !IsOnSale(server, me, *product)) {
+        server.Afterwards([&server, number, player = me.Id(), product = id] {
+            server.file.Do("INSERT OR REPLACE INTO payOrder VALUES (?, ?, ?, ?)", number, player,
+                           product, int{Owed});
+        });
+        return {"", cannotBuy};
+    }
+    const std::string content = Grant(server, me, *product);
+    server.file.Do("UPDATE payOrder SET isGranted = ? WHERE number = ?", int{Granted}, number);
+    server.file.Do("INSERT INTO payAnswer VALUES (?, ?)", number, content);
+    return {content};
+}
+
+template <class Data>
+static Reply<Data> Tell(const Confirmation& confirmation) {
+    if (confirmation.refusal) return *confirmation.refusal;
+    if constexpr (std::is_same_v<Data, MoonData>)
+        return MoonData{std::atoi(confirmation.content.c_str())};
+    else
+        return Data{confirmation.content};
+}
 
 static Reply<WechatPayData> OpenWechat(GameServer& server, const PlayerRecord& me,
                                        const IapProduct* product) {
@@ -158,20 +218,6 @@ static Reply<AlipayData> OpenAlipay(GameServer& server, const PlayerRecord& me,
     const auto number = Open(server, me, product);
     if (!number) return cannotBuy;
     return AlipayData{*number, "simulated=1&out_trade_no=" + *number};
-}
-
-static Reply<MoonData> ConfirmMoon(GameServer& server, PlayerRecord& me,
-                                   const std::string& number) {
-    const auto moon = Confirm(server, me, number);
-    if (!moon) return notPaid;
-    return MoonData{std::atoi(moon->c_str())};
-}
-
-static Reply<BasicClass> ConfirmOther(GameServer& server, PlayerRecord& me,
-                                      const std::string& number) {
-    const auto content = Confirm(server, me, number);
-    if (!content) return notPaid;
-    return BasicClass{*content};
 }
 
 static Reply<WechatPayData> WechatPrepay(GameServer& server, const PlayerRecord& me,
@@ -204,14 +250,10 @@ static Reply<AlipayData> AlipayPackPrepay(GameServer& server, const PlayerRecord
     return OpenAlipay(server, me, GetIapProductByPackId(ask.pack));
 }
 
-template <class Request>
-static Reply<MoonData> CheckMoon(GameServer& server, PlayerRecord& me, const Request& ask) {
-    return ConfirmMoon(server, me, ask.outTradeNo);
-}
-
-template <class Request>
-static Reply<BasicClass> CheckOther(GameServer& server, PlayerRecord& me, const Request& ask) {
-    return ConfirmOther(server, me, ask.outTradeNo);
+template <class Request, int kinds>
+static Reply<typename Request::Data> Check(GameServer& server, PlayerRecord& me,
+                                           const Request& ask) {
+    return Tell<typename Request::Data>(Confirm(server, me, ask.outTradeNo, kinds));
 }
 
 static Reply<> PackIsNotExisted(GameServer& server, const PlayerRecord& me,
@@ -236,27 +278,58 @@ static const IapProduct* MiniProduct(std::int32_t type, std::int32_t index) {
     }
 }
 
+// So nobody can take another's number first. Empty when there is none.
+static std::string OwnNumber(const PlayerRecord& me, const std::string& number) {
+    constexpr std::size_t longest = 64;
+    const bool isNumber = !number.empty() && number.size() <= longest;
+    return isNumber ? std::to_string(me.Id()) + ":" + number : "";
+}
+
 static std::string SessionOf(const GameServer& server, const std::string& number) {
     return PlatformToken("session", number, server.settings.Text("SignInKey"));
 }
 
+// An order may be opened again, as the answer may be lost; its number stays with its product.
+template <class Request>
+static std::optional<Refusal> OpenMini(GameServer& server, const PlayerRecord& me,
+                                       const Request& ask) {
+    const IapProduct* product = MiniProduct(ask.type, ask.index);
+    const std::string number = OwnNumber(me, ask.outTradeNo);
+    if (number.empty()) return notPaid;
+    if (!product || !IsOnSale(server, me, *product)) return cannotBuy;
+    Keep(server, me, *product, number);
+    const bool isOpen = server.file
+                            .Find<int>(
+                                "SELECT 1 FROM payOrder WHERE number = ? AND product = ? AND "
+                                "isGranted = 0",
+                                number, product->id)
+                            .has_value();
+    return isOpen ? std::nullopt : std::optional(notPaid);
+}
+
 static Reply<MiniPrepayClass> MiniPrePay(GameServer& server, const PlayerRecord& me,
                                          const MiniPrePayRequest& ask) {
-    const auto number = Open(server, me, MiniProduct(ask.type, ask.index), ask.outTradeNo);
-    if (!number) return cannotBuy;
-    return MiniPrepayClass{RandomText(), RandomText(), SessionOf(server, *number)};
+    if (const auto refusal = OpenMini(server, me, ask)) return *refusal;
+    return MiniPrepayClass{RandomText(), RandomText(),
+                           SessionOf(server, OwnNumber(me, ask.outTradeNo))};
 }
 
 static Reply<> MiniPrePayDouyin(GameServer& server, const PlayerRecord& me,
                                 const MiniPrePayDouyinRequest& ask) {
-    if (!Open(server, me, MiniProduct(ask.type, ask.index), ask.outTradeNo)) return cannotBuy;
+    if (const auto refusal = OpenMini(server, me, ask)) return *refusal;
     return Done{};
 }
 
 static Reply<BasicClass> CheckPaymentMini(GameServer& server, PlayerRecord& me,
                                           const CheckPaymentMiniRequest& ask) {
-    if (ask.sessionKey != SessionOf(server, ask.outTradeNo)) return notPaid;
-    return ConfirmOther(server, me, ask.outTradeNo);
+    const std::string number = OwnNumber(me, ask.outTradeNo);
+    if (ask.sessionKey != SessionOf(server, number)) return notPaid;
+    return Tell<BasicClass>(Confirm(server, me, number, AnyKind));
+}
+
+static Reply<BasicClass> CheckPaymentMiniDouyin(GameServer& server, PlayerRecord& me,
+                                                const CheckPaymentMiniDouyinRequest& ask) {
+    return Tell<BasicClass>(Confirm(server, me, OwnNumber(me, ask.outTradeNo), AnyKind));
 }
 
 static Reply<DouyinPrepayRet> DouyinPrepay(GameServer& server, const PlayerRecord& me,
@@ -274,27 +347,21 @@ static Reply<DouyinPrepayRet> DouyinPrepay(GameServer& server, const PlayerRecor
 
 // Purchases in a phone's own store come with a receipt instead of an order. A simulated one is the
 // product, ":", any text that makes it unique, ":" and the proof of both.
-static std::optional<std::string> OpenByReceipt(GameServer& server, const PlayerRecord& me,
-                                                const std::string& receipt) {
+template <class Request, int kinds>
+static Reply<typename Request::Data> CheckReceipt(GameServer& server, PlayerRecord& me,
+                                                  const Request& ask) {
+    const std::string& receipt = ask.receipt;
     const std::size_t first = receipt.find(':'), last = receipt.rfind(':');
-    if (last == first || !server.settings.Has("SignInKey")) return {};
+    if (last == first || !server.settings.Has("SignInKey")) return notPaid;
     const std::string bought = receipt.substr(0, last);
     if (receipt.substr(last + 1) !=
         PlatformToken("receipt", bought, server.settings.Text("SignInKey")))
-        return {};
-    return Open(server, me, GetIapProductByProductId(bought.substr(0, first)), SHA256(bought));
-}
-
-static Reply<MoonData> AppleCheckPay(GameServer& server, PlayerRecord& me,
-                                     const AppleCheckPayRequest& ask) {
-    const auto number = OpenByReceipt(server, me, ask.receipt);
-    return number ? ConfirmMoon(server, me, *number) : Reply<MoonData>(notPaid);
-}
-
-template <class Request>
-static Reply<BasicClass> CheckReceipt(GameServer& server, PlayerRecord& me, const Request& ask) {
-    const auto number = OpenByReceipt(server, me, ask.receipt);
-    return number ? ConfirmOther(server, me, *number) : Reply<BasicClass>(notPaid);
+        return notPaid;
+    const IapProduct* product = GetIapProductByProductId(bought.substr(0, first));
+    if (!product) return notPaid;
+    const std::string number = SHA256(bought);
+    Keep(server, me, *product, number);
+    return Tell<typename Request::Data>(Confirm(server, me, number, kinds));
 }
 
 // Receipts of purchases that were made in a customer-service chat; there is none here.
@@ -306,26 +373,26 @@ static Reply<JSReceiptClass> GetJSReceipt(GameServer&, const PlayerRecord&,
 static constexpr Endpoint endpoints[] = {
     on<PackIsNotExisted>,
     on<WechatPrepay>,
-    on<CheckMoon<WechatCheckPayRequest>>,
+    on<Check<WechatCheckPayRequest, Moon>>,
     on<WechatCardPrepay>,
-    on<CheckOther<WechatCardCheckPayRequest>>,
+    on<Check<WechatCardCheckPayRequest, Card>>,
     on<WechatPackPrepay>,
-    on<CheckOther<WechatPackCheckPayRequest>>,
+    on<Check<WechatPackCheckPayRequest, AnyPack>>,
     on<AlipayPrepay>,
-    on<CheckMoon<AlipayCheckPayRequest>>,
+    on<Check<AlipayCheckPayRequest, Moon>>,
     on<AlipayCardPrepay>,
-    on<CheckOther<AlipayCardCheckPayRequest>>,
+    on<Check<AlipayCardCheckPayRequest, Card>>,
     on<AlipayPackPrepay>,
-    on<CheckOther<AlipayPackCheckPayRequest>>,
-    on<AppleCheckPay>,
-    on<CheckReceipt<AppleCardCheckPayRequest>>,
-    on<CheckReceipt<ApplePackCheckPayRequest>>,
+    on<Check<AlipayPackCheckPayRequest, AnyPack>>,
+    on<CheckReceipt<AppleCheckPayRequest, Moon>>,
+    on<CheckReceipt<AppleCardCheckPayRequest, Card>>,
+    on<CheckReceipt<ApplePackCheckPayRequest, AnyPack>>,
     on<MiniPrePay>,
     on<CheckPaymentMini>,
     on<MiniPrePayDouyin>,
-    on<CheckOther<CheckPaymentMiniDouyinRequest>>,
+    on<CheckPaymentMiniDouyin>,
     on<DouyinPrepay>,
-    on<CheckMoon<DouyinCheckPayRequest>>,
+    on<Check<DouyinCheckPayRequest, Moon>>,
     on<GetJSReceipt>,
 };
 

@@ -1,6 +1,7 @@
 // What players earn on their way: by level, by ranked battles, by money spent, and at festivals.
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/data/Gain.h"
 #include "game/data/Loadouts.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Suits.h"
@@ -45,7 +46,7 @@ static std::optional<BasicClass> ClaimMoon(PlayerRecord& me, const std::vector<R
     if (!isRow || claim.to > claim.reached || claimed >= claim.to) return {};
     const int moon = MoonUpTo(rows, opens, claimed, claim.to, claim.track);
     claimed = claim.to;
-    me.me.profile.moon += moon;
+    Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }
 

@@ -18,8 +18,7 @@ struct PlayedRun {
 
 // Credits both players, and whoever's boss they met. The clients add the same to their own pictures
 // of the accounts once they are home, so call it as soon as the run is decided, once for each run.
-// It counts even if the request that brought the news is refused.
-void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRun> players);
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
 // For a season card that is bought on the way home from a run.
 void DoubleLastRun(PlayerRecord& player);

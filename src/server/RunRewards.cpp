@@ -1,3 +1,4 @@
+#include "game/data/Gain.h"
 #include "game/data/StructMe.h"
 #include "game/home/Progress.h"
 #include "server/Fights.h"
@@ -18,7 +19,7 @@ void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t 
 }
 
 static void Add(PlayerRecord& player, const RunResult& reward) {
-    player.me.profile.star += reward.star;
+    Gain(player.me.profile.star, reward.star);
     player.me.profile.medal += reward.medal;
     if (reward.wins > 0) CreditWins(player.me.dream, reward.wins, reward.points);
 }
@@ -56,16 +57,13 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
     if (!hasLost) Add(*boss, {.star = forBoss.star, .medal = forBoss.medal});
 }
 
-void CreditRun(GameServer& server, const StructInfos& room, std::vector<PlayedRun> players) {
-    server.Afterwards([&server, boss = room, players = std::move(players)] {
-        for (const PlayedRun& result : players) CreditPlayer(server, result);
-        const auto ended = [&](RunEnd end) {
-            return std::ranges::count(players, end, &PlayedRun::end) > 0;
-        };
-        const bool hasWon = ended(RunEnd::Won);
-        if (boss.pvpBoss && (hasWon || ended(RunEnd::LostInLastRoom)))
-            CreditBoss(server, boss, hasWon);
-    });
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players) {
+    for (const PlayedRun& result : players) CreditPlayer(server, result);
+    const auto ended = [&](RunEnd end) {
+        return std::ranges::count(players, end, &PlayedRun::end) > 0;
+    };
+    const bool hasWon = ended(RunEnd::Won);
+    if (room.pvpBoss && (hasWon || ended(RunEnd::LostInLastRoom))) CreditBoss(server, room, hasWon);
 }
 
 void DoubleLastRun(PlayerRecord& player) { Add(player, std::exchange(player.lastRun, {})); }

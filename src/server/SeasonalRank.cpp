@@ -1,6 +1,7 @@
 // Ranked duels against other players' recorded builds, and the records of fights.
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/Gain.h"
 #include "game/ranks/Duels.h"
 #include "server/Areas.h"
 #include "server/Fights.h"
@@ -25,14 +26,13 @@ static int PlaceOf(SaveFile& file, const PlayerRecord& player) {
 static std::vector<SeasonalRankInfo> RowsAfter(GameServer& server, int place) {
     const std::int64_t now = server.clock.Now();
     std::vector<SeasonalRankInfo> rows;
-    for (const auto& [id] : server.file.Rows<std::int32_t>(
+    for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id "
              "LIMIT ? OFFSET ?",
              SeasonAt(now).id, page, place)) {
-        const PlayerRecord& player = *server.players.Find(id);
-        const StructProfile& profile = player.me.profile;
-        rows.push_back({id, ++place, profile.name, profile.image1, player.seasonalRank.myScore,
-                        now < player.me.dream.card});
+        const StructProfile& profile = player->me.profile;
+        rows.push_back({player->Id(), ++place, profile.name, profile.image1,
+                        player->seasonalRank.myScore, now < player->me.dream.card});
     }
     return rows;
 }
@@ -77,11 +77,9 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& m
 // Those nearest in equipment among some drawn by lot. They stay until one of them was fought.
 static void FindEnemies(GameServer& server, PlayerRecord& me) {
     constexpr int drawn = 30;
-    std::vector<const PlayerRecord*> found;
-    for (const auto& [id] : server.file.Rows<std::int32_t>(
-             "SELECT id FROM player WHERE isListed AND id != ? ORDER BY random() LIMIT ?", me.Id(),
-             drawn))
-        found.push_back(server.players.Find(id));
+    std::vector<const PlayerRecord*> found = server.players.Select(
+        "SELECT id FROM player WHERE isListed AND id != ? ORDER BY random() LIMIT ?", me.Id(),
+        drawn);
     const auto distance = [&](const PlayerRecord* player) {
         return std::abs(player->me.profile.score - me.me.profile.score);
     };
@@ -128,13 +126,16 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
     }
     if (me.me.profile.star < price) return Refusal{"NoEnoughStar"};
 
+    LoseDuel(server, me);  // the one before, unless it was reported
     me.me.profile.star -= price;
     ++season.battle;
     me.day.enemies.clear();
     me.duel = {.token = RandomText(),
                .enemy = ask.enemy,
                .season = me.season,
-               .isRevenge = ask.revengeRecordId > 0};
+               .isRevenge = ask.revengeRecordId > 0,
+               .startedAt = server.clock.Now()};
+    BeginFight(server, me.Id(), SoloFight::RankedDuel);
     return SeasonalRankBossRsp{me.duel.token, me.me.profile.star, season.myScore,
                                Describe(server, *enemy, ItemSchemeType::SeasonRank)};
 }
@@ -143,10 +144,40 @@ static void ChangeScore(PlayerRecord& player, int change) {
     player.seasonalRank.myScore = std::max(player.seasonalRank.myScore + change, 0);
 }
 
+// Returns what it changed in the player's score.
+static int EndDuel(GameServer& server, PlayerRecord& me, PlayerRecord& enemy, bool hasWon) {
+    constexpr int wins = 3;  // of the day's task
+    me.duel.hasResult = true;
+    me.duel.hasWon = hasWon;
+    EndFight(server, me.Id(), SoloFight::RankedDuel);
+    const SeasonalRankEnemy stakes = DescribeEnemy(server, me, enemy);
+    const int change = hasWon ? stakes.scoreWin : stakes.scoreLose;
+    ++me.seasonalRank.battleTotal;
+    me.seasonalRank.task = std::min(me.seasonalRank.task + hasWon, wins);
+    PlayerRecord& winner = hasWon ? me : enemy;
+    ++winner.me.profile.medal;
+    KeepFight(server, enemy,
+              {.challenger = me.Id(),
+               .bossHasLost = hasWon,
+               .score = -change,
+               .isRevenge = me.duel.isRevenge,
+               .isRevengeable = hasWon && !me.duel.isRevenge});
+    ChangeScore(me, change);
+    ChangeScore(enemy, -change);
+    Contribute(server, me);
+    return change;
+}
+
+void LoseDuel(GameServer& server, PlayerRecord& player) {
+    const RankedDuel& duel = player.duel;
+    if (duel.token.empty() || duel.hasResult || duel.season != player.season) return;
+    if (PlayerRecord* enemy = server.players.Change(duel.enemy))
+        EndDuel(server, player, *enemy, false);
+}
+
 static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord& me,
                                                const ResultSeasonalRankBattleRequest& ask) {
-    constexpr int wins = 3;  // of the day's task
-    RankedDuel& duel = me.duel;
+    const RankedDuel& duel = me.duel;
     if (duel.token.empty() || ask.token != duel.token || ask.enemy != duel.enemy)
         return Refusal{"NoValidToken"};
     if (duel.hasResult)
@@ -158,24 +189,10 @@ static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord&
     PlayerRecord* enemy = server.players.Change(ask.enemy);
     if (!enemy) return Refusal{"NoValidEnemy"};
 
-    duel.hasResult = true;
-    duel.hasWon = ask.result == 1;
-    const SeasonalRankEnemy stakes = DescribeEnemy(server, me, *enemy);
-    const int change = duel.hasWon ? stakes.scoreWin : stakes.scoreLose;
-    ++me.seasonalRank.battleTotal;
-    me.seasonalRank.task = std::min(me.seasonalRank.task + duel.hasWon, wins);
-    PlayerRecord& winner = duel.hasWon ? me : *enemy;
-    ++winner.me.profile.medal;
-    KeepFight(server, *enemy,
-              {.challenger = me.Id(),
-               .bossHasLost = duel.hasWon,
-               .score = -change,
-               .isRevenge = duel.isRevenge,
-               .isRevengeable = duel.hasWon && !duel.isRevenge});
-    ChangeScore(me, change);
-    ChangeScore(*enemy, -change);
-    Contribute(server, me);
-    return SeasonalRankResultRsp{duel.hasWon, me.me.profile.medal, change};
+    const bool hasWon = ask.result == 1;
+    if (hasWon && server.clock.Now() < duel.startedAt + secondsToWin) return Refusal{"NoValidTime"};
+    const int change = EndDuel(server, me, *enemy, hasWon);
+    return SeasonalRankResultRsp{hasWon, me.me.profile.medal, change};
 }
 
 // For three wins on one day.
@@ -185,7 +202,7 @@ static Reply<BasicClass> TakeTaskReward(GameServer&, PlayerRecord& me,
     if (me.seasonalRank.task < wins) return Refusal{"NoEnoughTask"};
     if (me.day.hasDuelReward) return Refusal{"HasReceived"};
     me.day.hasDuelReward = true;
-    me.me.profile.moon += moon;
+    Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }
 

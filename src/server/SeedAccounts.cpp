@@ -12,6 +12,7 @@
 #include "game/data/Suits.h"
 #include "server/Endpoint.h"
 #include "server/Equipment.h"
+#include "server/Fights.h"
 #include "server/Photos.h"
 #include "server/SeedPictures.h"
 #include "server/SignIn.h"
@@ -84,17 +85,14 @@ private:
     void Likes();
     void Finish();
 
-    void Save() {
-        server.players.Save();
-        server.file.Commit();
-    }
+    void Save() { server.Keep(); }
 
     GameServer& server;
-    std::mt19937 chance{1};
+    Chance chance{1};
     std::vector<Person> people;  // those of the stories first
 };
 
-static const char* Any(std::span<const char* const> words, std::mt19937& chance) {
+static const char* Any(std::span<const char* const> words, Chance& chance) {
     return words[Below(static_cast<int>(words.size()), chance)];
 }
 
@@ -227,9 +225,11 @@ void Seeding::Duel(const Person& challenger, std::int32_t enemy) {
     if (!battle) return;
     const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
     const int result = Below(5, chance) < 3;
+    server.clock.ahead += secondsToWin;
     const std::string sign = BattleSign(battle->token, state, server.settings.Text("BattleSalt"),
                                         challenger.id, {result});
     Ask(challenger, ResultSeasonalRankBattleRequest{enemy, result, battle->token, state, sign});
+    server.clock.ahead -= secondsToWin;
 }
 
 void Seeding::Duels() {
@@ -255,6 +255,7 @@ void Seeding::War() {
         if (Below(2, chance) == 0) continue;
         const auto battle = Ask(person, GuildPkBattleStartRequest{});
         if (!battle) continue;
+        server.clock.ahead += secondsToWin;
         const int most = 5000 - battle->attackScore;
         const int attack = std::min(most, 500 + Below(2000, chance)), defence = Below(1000, chance);
         const std::string state = R"({"attribute":"","treasure":"","time":"40","boss":"9"})";
@@ -262,6 +263,7 @@ void Seeding::War() {
             battle->token, state, server.settings.Text("BattleSalt"), person.id, {attack, defence});
         Ask(person, GuildPkBattleResultRequest{attack, defence, battle->token, state, sign, "",
                                                std::to_string(defence)});
+        server.clock.ahead -= secondsToWin;
     }
 }
 

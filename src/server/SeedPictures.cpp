@@ -15,7 +15,7 @@ static vec3 Pastel(float hue) {
     return 0.72f + 0.28f * glm::cos(6.283f * phase);
 }
 
-std::string PaintPhoto(std::mt19937& chance) {
+std::string PaintPhoto(Chance& chance) {
     const auto share = [&] { return static_cast<float>(Below(1000, chance)) / 1000; };
     const float hue = share(), phase = share() * 6.283f, waves = 1 + 2 * share();
     const vec3 glow = Pastel(hue);

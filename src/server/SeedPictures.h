@@ -1,6 +1,7 @@
 #pragma once
-#include <random>
 #include <string>
 
+#include "server/Chance.h"
+
 // A night landscape as JPEG, for the profiles of people who are made up.
-std::string PaintPhoto(std::mt19937& chance);
+std::string PaintPhoto(Chance& chance);

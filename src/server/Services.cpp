@@ -1,14 +1,17 @@
 // What needs no area of its own.
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/Gain.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
 #include "server/Texts.h"
 
-static Reply<> Report(GameServer& server, const PlayerRecord& me, const ReportRequest& ask) {
+static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
     constexpr std::size_t longest = 2000;
+    constexpr int mostADay = 20;
     if (!server.players.Find(ask.userIdReport)) return Refusal{"NoUserExisted"};
     if (ask.content.size() > longest) return Refusal{"NoValidContent"};
+    if (++me.day.reports > mostADay) return Refusal{"ExceedTheLimit"};
     server.file.Do(
         "INSERT INTO report (fromPlayer, aboutPlayer, type, content, time) "
         "VALUES (?, ?, ?, ?, ?)",
@@ -28,8 +31,10 @@ static Reply<> PushToGuild(GameServer&, const PlayerRecord& me, const PushToGuil
     return Done{};
 }
 
-static Reply<> LogServer(GameServer& server, const PlayerRecord& me, const LogServerRequest& ask) {
+static Reply<> LogServer(GameServer& server, PlayerRecord& me, const LogServerRequest& ask) {
     constexpr std::size_t longest = 2000;
+    constexpr int mostADay = 200;
+    if (++me.day.logLines > mostADay) return Refusal{"ExceedTheLimit"};
     std::string line = ask.content.substr(0, longest);
     std::ranges::replace_if(
         line, [](unsigned char c) { return c < ' '; }, ' ');
@@ -60,8 +65,8 @@ static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseI
     if (host->playersBrought >= mostBrought) return Refusal{"AlreadyMax"};
     me.diffusedBy = host->Id();
     ++host->playersBrought;
-    me.me.profile.moon += reward;
-    host->me.profile.moon += reward;
+    Gain(me.me.profile.moon, reward);
+    Gain(host->me.profile.moon, reward);
     return Done{};
 }
 
@@ -75,7 +80,7 @@ static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetAct
     constexpr int reward = 2, winsADay = 5;
     const int moon = me.day.snowballWins < winsADay ? reward : 0;
     ++me.day.snowballWins;
-    me.me.profile.moon += moon;
+    Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }
 

@@ -1,5 +1,6 @@
 // What players buy with the two kinds of dust.
 #include "game/account/requests/StoreRequests.h"
+#include "game/data/Gain.h"
 #include "game/data/GameDay.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
@@ -77,7 +78,7 @@ static Reply<StructUserRaw> BuyStar(GameServer&, PlayerRecord& me, const BuyStar
     const int price = StoreCost(ask.starType, TypeStore::STAR);
     if (profile.moon < price) return Refusal{"NoEnoughMoon"};
     profile.moon -= price;
-    profile.star += StoreGain(ask.starType);
+    Gain(profile.star, StoreGain(ask.starType));
     return StructUserRaw{.profile = profile};
 }
 

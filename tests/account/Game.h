@@ -20,8 +20,7 @@ struct PhonePlayer : Phone {
     template <class Change>
     void Grant(Change change) {
         change(world.server.players.Change(data.me->userId)->me);
-        world.server.players.Save();
-        world.server.file.Commit();
+        world.server.Keep();
         REQUIRE(Await(api.InfoMe()));
     }
 

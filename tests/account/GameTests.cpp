@@ -190,6 +190,7 @@ private:
         PromiseRewards(room, *server.players.Find(me), now);
         if (!server.players.Find(me)->CanWinRewards()) room.medal = room.task = 0;
         CreditRun(server, {}, {{me, RunEnd::Won}});
+        server.Keep();
         const RunResult reward =
             RewardOf(RoomOf(player.tables, room, now), IsMySeasonCardValid(data, now));
         account.AddDust(reward.star, 0);

@@ -198,8 +198,9 @@ TEST_CASE("a run is credited though the game server starts anew meanwhile") {
         player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
     const int had = ann.Me().profile.star;
 
-    GameServer again({.folder = world.folder.path / "data", .port = 0}, ShippedTables(),
-                     world.settings);
+    const TestFolder later;  // as a crash leaves it
+    std::filesystem::copy(world.folder.path / "data", later.path);
+    GameServer again({.folder = later.path, .port = 0}, ShippedTables(), world.settings);
     const BattleReportRequest report{
         "hosts", {.matchRoomId = order.matchRoomId, .ends = {{ann.id, RunEnd::Won}}}};
     const std::string form = records::ToForm(report);

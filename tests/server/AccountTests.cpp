@@ -7,6 +7,11 @@ TEST_CASE("a new player is welcomed in four steps and finds them kept") {
     World world;
     TestPlayer ann(world, "ann");
     CHECK(ann.Me().profile.welcome == 0);
+    for (int i = 0; i < 2; ++i) {  // nobody gets around the first
+        CHECK(ann.Refusal(WelcomeImageRequest{}) == "NoValidStep");
+        CHECK(ann.Refusal(WelcomeAvatarRequest{3, 4, 5, 6, 7}) == "NoValidStep");
+        CHECK(ann.Refusal(WelcomeNameRequest{"安"}) == "NoValidStep");
+    }
     CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "11010119900101123X"}) == "NoValidID");
     CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "110101202001011231"}) == "IsMinor");
     CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "110101199001011237"}) == "");
@@ -85,6 +90,7 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
 TEST_CASE("names are of letters that phones can show, and hide nothing") {
     World world;
     TestPlayer ann(world, "ann");
+    ann.Edit([](PlayerRecord& record) { record.me.profile.welcome = 1; });
     const std::pair<const char*, bool> names[] = {
         {"䶮㛃", true},      {"별이", true},      {"小👨‍👩‍👧", true},
         {"ดาว", false},      {"نجمة", false},     {"安\n系统", false},

@@ -47,7 +47,8 @@ static std::string Pay(TestPlayer& player, std::int32_t pack) {
     const auto order = player.Ask(WechatPackPrepayRequest{pack});
     if (!order.data) return order.message;
     const auto paid = player.Ask(WechatPackCheckPayRequest{order.data->outTradeNo});
-    CHECK(player.Refusal(WechatPackCheckPayRequest{order.data->outTradeNo}) == "NoValidOrder");
+    const auto again = player.Ask(WechatPackCheckPayRequest{order.data->outTradeNo});
+    CHECK(records::ToJson(again) == records::ToJson(paid));
     return paid.data ? paid.data->content : paid.message;
 }
 

@@ -103,6 +103,8 @@ struct WarGuild {
         report.defenseScoreDetail = std::move(details);
         CHECK(player.Refusal(report) == "NoValidSign");
         report.sign = BattleSign(report.token, state, "abcdef", player.id, {points, defended});
+        if (points == 1600) CHECK(player.Refusal(report) == "NoValidTime");  // it has just begun
+        player.world.server.MoveClock(60);
         const std::string refusal = player.Refusal(report);
         if (refusal.empty()) CHECK(player.Refusal(report) == "AlreadyHasResult");
         return refusal;
@@ -144,4 +146,18 @@ TEST_CASE("two guilds meet for a day, and each attack goes on where the last one
 
     CHECK(star.members[1]->Refusal(GuildExitRequest{star.id}) == "");
     CHECK(star.members[0]->Refusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
+}
+
+TEST_CASE("an attack that is never reported is lost") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    moon.members[0]->Get(GuildPkBattleStartRequest{});
+    const auto defended = [&] {
+        const GuildPkStatus status = star.members[0]->Get(GuildPkSeasonInfoGetRequest{}).status;
+        return status.guildA == star.id ? status.defenseScoreA : status.defenseScoreB;
+    };
+    CHECK(defended() == 0);
+    world.server.MoveClock(600);
+    CHECK(defended() == 1000);
 }

@@ -1,4 +1,5 @@
 #include <arpa/inet.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/time.h>
 #include <sys/wait.h>
@@ -130,6 +131,25 @@ TEST_CASE("what is no request gets an answer too, and the next player is served"
     Connection phone(server.port);
     const auto ann = DataOf<LoginData>(phone.Post(Ann()));
     CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
+    CHECK(server.End() == 0);
+}
+
+TEST_CASE("a crowd of silent connections keeps no player out") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    rlimit usual{};
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{128, usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    ServerProcess server(folder.path, settings);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    std::vector<std::unique_ptr<Connection>> silent;
+    while (silent.size() < 200) silent.push_back(std::make_unique<Connection>(server.port));
+    std::string answer;
+    for (int tries = 0; tries < 5 && answer.empty(); ++tries)
+        answer = Connection(server.port).Post(Ann());
+    REQUIRE(!answer.empty());
+    CHECK(!DataOf<LoginData>(answer).token.empty());
     CHECK(server.End() == 0);
 }
 

@@ -15,6 +15,7 @@ struct Match : World {
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
         CreditRun(server, room, {{ann.id, first}, {bob.id, second}});
+        server.Keep();
     }
 };
 

@@ -96,6 +96,8 @@ static std::string Fight(TestPlayer& player, std::int32_t enemy, int revenge, in
     ResultSeasonalRankBattleRequest report{enemy, result, battle.data->token, state};
     CHECK(player.Refusal(report) == "NoValidSign");
     report.sign = BattleSign(report.token, state, "abcdef", player.id, {result});
+    if (result == 1) CHECK(player.Refusal(report) == "NoValidTime");  // it has just begun
+    player.world.server.MoveClock(60);
     const std::string refusal = player.Refusal(report);
     CHECK(player.Refusal(report).starts_with("AlreadyHasResult"));
     return refusal;
@@ -177,4 +179,36 @@ TEST_CASE("photos are taken from whom the server has signed an address, and made
     CHECK(storage.Send("PUT", address, photo) == 403);
     CHECK(ann.Get(DeleteImageRequest{name}).imageList.at(0).empty());
     CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 404);
+}
+
+TEST_CASE("a ranked duel that goes badly costs as much when it is never reported") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto start = [&] {
+        ann.Get(LoadSeasonalRanksMatchedRequest{});
+        return ann.Get(StartSeasonalRankMatchRequest{bob.id, false, 0, 10000}).token;
+    };
+    const auto report = [&](const std::string& token, int result) {
+        const std::string state = "{}";
+        return ann.Refusal(ResultSeasonalRankBattleRequest{
+            bob.id, result, token, state, BattleSign(token, state, "abcdef", ann.id, {result})});
+    };
+    const auto score = [&] { return ann.Get(LoadMySeasonalRankRequest{}).status.myScore; };
+
+    std::string token = start();
+    world.server.MoveClock(599);
+    CHECK(report(token, 1) == "");  // late, but it counts
+    const int won = score();
+    CHECK(won > 1000);
+
+    token = start();
+    world.server.MoveClock(600);
+    const int lost = score();
+    CHECK(lost < won);
+    CHECK(report(token, 1) == "AlreadyHasResultLose");
+
+    start();
+    start();  // another, before the first is told of
+    CHECK(score() < lost);
+    CHECK(ann.Get(LoadMySeasonalRankRequest{}).status.battleTotal == 3);
 }

@@ -42,7 +42,7 @@ struct Reckoning {
     }
 };
 
-static void BuyAnything(TestPlayer& player, Reckoning& reckoned, std::mt19937& chance) {
+static void BuyAnything(TestPlayer& player, Reckoning& reckoned, Chance& chance) {
     StructMe& me = reckoned.me;
     const auto pick = [&](int end) { return Below(end, chance); };
     const int kind = pick(5), index = pick(7);
@@ -86,7 +86,7 @@ static void BuyAnything(TestPlayer& player, Reckoning& reckoned, std::mt19937& c
     }
 }
 
-static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, std::mt19937& chance) {
+static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, Chance& chance) {
     StructMe& me = reckoned.me;
     const auto pick = [&](std::size_t end) { return Below(static_cast<int>(end), chance); };
     StructItem& item = me.item[pick(me.item.size())];
@@ -128,7 +128,7 @@ TEST_CASE("after any purchases and changes, the account is as the client reckons
     TestPlayer ann(world, "ann");
     MakeRich(ann);
     Reckoning reckoned{ann.Me()};
-    std::mt19937 chance(1);
+    Chance chance(1);
     for (int step = 0; step < 500; ++step) {
         BuyAnything(ann, reckoned, chance);
         ChangeEquipment(ann, reckoned, chance);

@@ -18,7 +18,7 @@ struct World {
     World() {
         std::tm noon{.tm_hour = 12, .tm_mday = 10, .tm_mon = 5, .tm_year = 126, .tm_isdst = -1};
         server.MoveClock(std::mktime(&noon) - server.clock.Now());
-        server.chance.seed(1);
+        server.chance = Chance(1);
     }
 
     TestFolder folder;
@@ -76,8 +76,7 @@ struct TestPlayer {
     template <class Change>
     void Edit(Change change) {
         change(*world.server.players.Change(id));
-        world.server.players.Save();
-        world.server.file.Commit();
+        world.server.Keep();
     }
 
     World& world;

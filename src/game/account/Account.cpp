@@ -1,5 +1,6 @@
 #include "game/account/Account.h"
 
+#include "game/data/Gain.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/Loadouts.h"
@@ -15,8 +16,8 @@ StructItem* Account::Find(int id, ItemType type) {
 }
 
 void Account::AddDust(int star, int moon) {
-    data.me->star += star;
-    data.me->moon += moon;
+    Gain(data.me->star, star);
+    Gain(data.me->moon, moon);
     dustChanged.Emit();
 }
 
@@ -29,7 +30,7 @@ LookItem Account::Add(int id, ItemType type, int count) {
     StructItem* item = Find(id, type);
     if (!item) item = &data.items.emplace_back(StructItem{.itemId = id, .type = type});
     const ItemRaw before{.itemId = id, .count = item->count, .type = type};
-    item->count += count;
+    Gain(item->count, count);
     return Convert2LookItem(tables, before);
 }
 

@@ -41,7 +41,8 @@ Task<> BattleOutpost::Tell(BattleReport report) {
     const BattleReportRequest ask{place.key, std::move(report)};
     while (true) {
         const Outcome<> heard = co_await reports.PostAsync(ask, Sender::Nobody);
-        if (heard || heard.ending == Ending::Refused) co_return;
+        const bool isRefused = heard.ending == Ending::Refused && heard.code < 500;
+        if (heard || isRefused) co_return;
         co_await Seconds(app.loop, rest);
     }
 }

@@ -1,0 +1,37 @@
+#pragma once
+#include <cctype>
+#include <cstdlib>
+#include <random>
+#include <string>
+
+// Random changes of what comes from outside. Best run with SANITIZE, and for minutes: the variable
+// FUZZ in the environment multiplies the rounds.
+inline int Rounds(int usual) {
+    const char* times = std::getenv("FUZZ");
+    return usual * (times ? std::atoi(times) : 1);
+}
+
+// Numbers at the ends of their ranges, changed letters, parts doubled and left out.
+inline std::string Mutated(std::string text, std::mt19937& random) {
+    constexpr const char* numbers[] = {"0",           "-1",          "1",
+                                       "2147483647",  "-2147483648", "2147483648",
+                                       "9e99",        "99",          "9223372036854775807",
+                                       "-9999999999", "1000000",     "\"7\""};
+    for (auto changes = 1 + random() % 4; changes > 0 && !text.empty(); --changes) {
+        const std::size_t place = random() % text.size();
+        const std::size_t digit = text.find_first_of("0123456789", place);
+        const auto kind = random() % 10;
+        if (kind < 6 && digit != text.npos) {
+            std::size_t end = digit;
+            while (end < text.size() && std::isdigit(static_cast<unsigned char>(text[end]))) ++end;
+            text.replace(digit, end - digit, numbers[random() % std::size(numbers)]);
+        } else if (kind < 7) {
+            text[place] = static_cast<char>(random());
+        } else if (kind < 8) {
+            text.insert(place, text.substr(random() % text.size(), random() % 200));
+        } else {
+            text.erase(place, random() % (kind == 8 ? 20 : 200));
+        }
+    }
+    return text;
+}
