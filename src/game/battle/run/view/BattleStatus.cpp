@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/SettingsBattle.h"
+#include "game/battle/run/view/WakeButton.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
@@ -31,6 +32,7 @@ BattleStatus::BattleStatus(Object& object)
     settings.onClick = [this] { OnSettings(); };
     coinDream.icon.onClick = [this] { OnCoinDream(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
+    rect.AddChild("talkButton").Add<WakeButton>();
 }
 
 BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {

@@ -1,0 +1,30 @@
+#include "game/battle/run/view/WakeButton.h"
+
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+
+WakeButton::WakeButton(Object& object)
+    : Component(object), ui(app.Get<UiKit>()), scene(app.Get<BattleScene>()), rect(RectOf(object)) {
+    rect.setTransform(ui.Dp(13), ui.Dp(5), 0, 0);
+    ui.Button(rect, "唤醒", ButtonType::Green, 18);
+    rect.onClick = [this] {
+        if (Player* me = scene.Me()) me->revival.ReviveClient();
+    };
+}
+
+void WakeButton::Update() {
+    const Player* me = scene.Me();
+    const bool isOffered = me && me->revival.Fallen();
+    rect.alpha = isOffered;
+    rect.takesTouch = isOffered;
+    if (isOffered) PlaceOver(me->transform.WorldPosition() + glm::vec3(0, me->Height() + 0.5f, 0));
+}
+
+void WakeButton::PlaceOver(glm::vec3 point) {
+    const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
+    const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(point, screen));
+    const Box area = RectOf(*object.parent).OnScreen();
+    rect.setTransform(rect.size.x, rect.size.y, foot.x - rect.size.x / 2 - area.min.x,
+                      area.max.y - foot.y - rect.size.y);
+}

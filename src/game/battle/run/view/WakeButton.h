@@ -1,0 +1,18 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+class BattleScene;
+
+// Offers to wake the companion, over the player who stands beside it.
+class WakeButton final : public Component {
+public:
+    explicit WakeButton(Object& object);
+    void Update() override;
+
+private:
+    void PlaceOver(glm::vec3 point);
+
+    UiKit& ui;
+    const BattleScene& scene;
+    Rect& rect;
+};
