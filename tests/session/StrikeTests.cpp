@@ -52,16 +52,35 @@ struct Fight : Battle {
     }
 };
 
-using Counts = std::map<std::pair<NetId, AttackType>, int>;
+// Blows given and taken by players, as the server counts them and as their own clients show them.
+struct Tally : Tracked {
+    using Counts = std::map<std::pair<NetId, AttackType>, int>;
 
-// Blows given and taken by players.
-void Count(const Peer& peer, Counts& counts) {
-    Fight::Scene(peer).struck.Listen(peer.app, [&](const Blow& blow) {
-        const bool isOwn = blow.attacker.net.IsOwned() || blow.defender.net.IsOwned();
-        const bool isServer = blow.attacker.session.IsServer();
-        const Character& player = blow.attacker.IsPlayer() ? blow.attacker : blow.defender;
-        if (isServer || isOwn) ++counts[{player.net.Id(), blow.type}];
-    });
+    explicit Tally(const Fight& fight) {
+        Listen(fight.server, counted);
+        for (const Peer& client : fight.clients) Listen(client, shown);
+    }
+
+    void Listen(const Peer& peer, Counts& counts) {
+        Fight::Scene(peer).struck.Listen(*this, [&](const Blow& blow) {
+            const bool isOwn = blow.attacker.net.IsOwned() || blow.defender.net.IsOwned();
+            const bool isServer = blow.attacker.session.IsServer();
+            const Character& player = blow.attacker.IsPlayer() ? blow.attacker : blow.defender;
+            if (isServer || isOwn) ++counts[{player.net.Id(), blow.type}];
+        });
+    }
+
+    Counts counted, shown;
+};
+
+// Both see the same.
+Tally::Counts PlayAndCompare(Fight& fight, double seconds) {
+    Tally tally(fight);
+    fight.Play(seconds);
+    fight.SetPace(0);
+    fight.Run(2);
+    CHECK(tally.shown == tally.counted);
+    return tally.counted;
 }
 
 }  // namespace
@@ -78,13 +97,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     for (const auto& [weapon, plain, critical] : fights) {
         CAPTURE(weapon);
         Fight fight(weapon);
-        Counts shown, counted;
-        Count(fight.server, counted);
-        for (const Peer& client : fight.clients) Count(client, shown);
-        fight.Play(60);
-        fight.SetPace(0);
-        fight.Run(2);
-        CHECK(shown == counted);
+        Tally::Counts counted = PlayAndCompare(fight, 60);
         for (const Peer& client : fight.clients) {
             const NetId id = client.Me()->net.Id();
             CHECK(counted[{id, plain}] > 15);
@@ -114,14 +127,7 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     CHECK(drops.Me()->rage.mpState.Get().mp == 40);
     CHECK(drops.Me()->attribute.final.attack == attack);
 
-    Counts shown, counted;
-    Count(fight.server, counted);
-    for (const Peer& client : fight.clients) Count(client, shown);
-    fight.Play(30);
-    fight.SetPace(0);
-    fight.Run(2);
-    CHECK(shown == counted);
-    CHECK(counted[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
+    CHECK(PlayAndCompare(fight, 30)[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
 }
 
 TEST_CASE("blows that cannot have been cost nothing") {
