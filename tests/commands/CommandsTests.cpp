@@ -46,7 +46,7 @@ struct Script : TestFolder, BattleScript {
 }  // namespace
 
 TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
-    for (const char* run :
+    for (const std::string run :
          {"battle 1 1 1", "battle 2 3 1", "battle 3 1 1", "battle 4 1 1", "battle 5 1 1"}) {
         CAPTURE(run);
         Script script;

@@ -57,9 +57,12 @@ glm::vec3 Hand::Way(Player& me) {
     glm::vec3 out{0};
     for (const Ref<Character>& enemy : scene.listEnemy)
         if (enemy) out += WayOut(me, *enemy);
-    if (glm::length(out) > 0.1f) return out;
-
     const glm::vec3 place = me.transform.WorldPosition();
+    if (glm::length(out) > 0.1f) {  // unless a wall is in the way: then it fights on
+        const glm::vec3 step = scene.level->ground.Walk(place, place + 0.5f * glm::normalize(out));
+        if (glm::length(Flat(step - place)) > 0.3f) return out;
+    }
+
     if (app.loop.clock.EveryFifthFrame()) {
         path = scene.level->ground.Path(place, Goal(me));
         me.revival.ReviveClient();
