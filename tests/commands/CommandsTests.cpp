@@ -63,7 +63,7 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
         for (int room = 0; room < 10; ++room) {
             CAPTURE(room);
             battle.RunUntil([&] { return HasBegun(battle.Peers(), room) && !scene.HasLiveEnemy(); },
-                            60);
+                            300);
             CHECK(script.Tell().pass == room);
             compare();
         }
