@@ -182,6 +182,42 @@ TEST_CASE("every end has its reason") {
              return pair.Try(TicketOf(2)).size() == 1 &&
                     EndsWith(pair.Try(TicketOf(3)), Reason::Full);
          }},
+        {"a user who joins over and over keeps nobody out",
+         [](Pair& pair) {
+             pair.settings.links = 16;
+             ReliableTransport server(pair.network.Open(9), guests, pair.network.now,
+                                      pair.settings);
+             const auto join = [&](std::uint64_t user) {
+                 ReliableTransport client(pair.network.Open(3), SimNetwork::At(9), TicketOf(user),
+                                          pair.network.now);
+                 bool isIn = false;
+                 for (int i = 0; i < 60; ++i, pair.network.now += frame) {
+                     server.Receive(pair.network.now);
+                     for (const News& news : client.Receive(pair.network.now))
+                         isIn = isIn || news.kind == News::Kind::Connected;
+                     client.Transmit(pair.network.now);
+                     server.Transmit(pair.network.now);
+                 }
+                 return isIn;
+             };
+             for (int i = 0; i < 17; ++i) join(1);
+             return join(2);
+         }},
+        {"a datagram caught and kept ends no link, however much later it is sent again",
+         [](Pair& pair) {
+             Bytes caught;  // the client's, which speaks last
+             pair.network.onSend = [&](ByteView datagram) {
+                 caught.assign(datagram.begin(), datagram.end());
+             };
+             const auto thief = pair.network.Open(4);
+             for (int i = 0; i < 70'000; ++i) {  // the low half of its number comes round
+                 pair.client.Send(0, Bytes(1));
+                 pair.Run(frame);
+                 pair.network.onSend = {};
+                 if (i % 50 == 0) thief->Send(SimNetwork::At(serverPort), caught);
+             }
+             return pair.atClient.size() == 1;
+         }},
         {"a user who is there stays, whoever else comes with its ticket",
          [](Pair& pair) {
              return pair.Try(TicketOf(1)).empty() && pair.atClient.size() == 1 &&

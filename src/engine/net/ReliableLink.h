@@ -38,6 +38,9 @@ public:
     bool IsOverfull() const { return written.Size() > settings.queuedBytes; }
     double HeardAt() const { return heardAt; }
     std::int64_t NewestHeard() const { return newestHeard; }  // of the other side's datagrams
+    std::int64_t NewestSent() const { return lastDatagram; }
+    // The whole number of a datagram, of which its body has the low half.
+    static std::int64_t NumberOf(ByteView body, std::int64_t newestHeard);
     double RoundTrip() const { return roundTrip; }
 
 private:

@@ -3,7 +3,9 @@
 
 // A prepay opens an order with a payment platform. Once the player has paid there, the check with
 // the order's number confirms it and grants the goods: moon dust (index 0 to 5), the season card or
-// a pack.
+// a pack. A check may be asked again at any time, and answers the same; the goods are granted once,
+// so whoever has not heard the first answer loads the account anew. "HasBought" means that the
+// money goes back, a code of 500 or more that the server could not answer yet.
 
 struct WechatPayData {
     std::string nonceStr, prepayId, sign, timestamp, outTradeNo;
