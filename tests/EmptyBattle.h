@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/BattleServices.h"
 
 // The least that fighters need around them: a battle in which nothing happens.
 class EmptyBattle {
@@ -10,15 +11,15 @@ public:
     // In rooms of one's choice, or as drawn
     EmptyBattle(App& app, int map = 1, std::vector<std::int32_t> rooms = {5})
         : scene(app.root.AddChild("scene")) {
-        if (!app.Find<Tables>()) app.Provide<Tables>(SHARE);
+        static const Tables tables(SHARE);
+        static const BattleContent content(tables, SHARE);
         app.Provide<Data>(ModeType::REMOTECLIENT);
-        app.Provide<MatchData>();
-        auto& config = app.Provide<Config>();
+        BattleData& battle = ProvideBattles(app, content);
+        auto& config = app.Get<Config>();
         config.willMock = true;
         config.levelMock = map;
         config.listMock = std::move(rooms);
-        app.Provide<PassGrids>(SHARE "/PassGrids.txt");
-        app.Provide<BattleData>(app).Init({std::make_shared<StructUser>()});
+        battle.Init({std::make_shared<StructUser>()});
         app.ProvideIn<NetSession>(scene).StartAs(NetRole::Host);
         app.ProvideIn<BattleScene>(scene, BattleAccess{});
     }

@@ -68,6 +68,7 @@ int main(int count, char** words) try {
     const Settings settings;
     UseTimeZone(settings);
     GameServer server(asked.server, tables, settings);
+    server.matches.HostBattles();
     server.EndBySignal();
     server.log.logLevel = LogLevel::Warning;  // clients send theirs
     if (asked.clock) server.MoveClock(*asked.clock - server.clock.Now());

@@ -1,5 +1,6 @@
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <stdexcept>
 
 #include "bench/Areas.h"
@@ -26,4 +27,20 @@ void BenchBuild(Bars& bars) {
             "ctest --test-dir build-bench -R '^data$'");
     });
     bars.AtMost("building and testing a change in one rule", change / 1000, 10, "s");
+
+    const double battle = BestTime([] {
+        Run("touch src/game/battle/fighters/Attribute.cpp && "
+            "cmake --build build-bench --target combat-tests && "
+            "ctest --test-dir build-bench -R '^combat$'");
+    });
+    bars.AtMost("the same in battle/fighters/Attribute.cpp, tested by combat", battle / 1000, 10,
+                "s");
+
+    // Its edition is made by one of these steps.
+    Run("touch src/game/account/*.cpp src/game/account/*.h && "
+        "cmake --build build-bench --target session-tests -- -n");
+    std::ifstream log(SOURCES "/build-bench/log");
+    int steps = 0;
+    for (std::string line; std::getline(log, line);) steps += line.starts_with("[");
+    bars.AtMost("what a change in all of account rebuilds of the battle", steps, 0, "steps");
 }

@@ -6,7 +6,7 @@
 #include "game/match/BattleOrder.h"
 #include "server/HttpPort.h"
 
-class BattleThread;
+class BattleRooms;
 class GameServer;
 
 // Who waits for a match, and the battles of those who found one. All of it ends with the process,
@@ -41,8 +41,12 @@ public:
     // One of a team looks for its battle. False when the friend has just begun to.
     bool StartTeam(std::int32_t player, std::int32_t friendOf);
 
-    // A battle server on another machine has nothing to do: the next battle is its own. Without
-    // one, battles are played in this process. `take` gets nothing when it has waited too long.
+    // Makes ready to play battles in this process, as those are for which no other host is free.
+    // Throws when their content is missing or broken.
+    BattleRooms& HostBattles();
+
+    // A battle server on another machine has nothing to do: the next battle is its own. `take` gets
+    // nothing when it has waited too long.
     using TakeOrder = std::function<void(const BattleOrder*)>;
     void Offer(
         std::string address, std::uint16_t port, TakeOrder take,
@@ -84,7 +88,7 @@ private:
     std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
     std::map<std::int32_t, std::int64_t> openedAt;    // each player's latest battle
     std::int32_t lastNumber = 0;
-    std::unique_ptr<BattleThread> battles;  // from the first match on
+    std::unique_ptr<BattleRooms> battles;  // once there are any
 };
 
 // A battle server asks for its next battle, and waits until there is one.

@@ -3,7 +3,6 @@
 #include "engine/net/NetSession.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleServices.h"
@@ -19,8 +18,8 @@
 struct Visitor : PhonePlayer {
     Visitor(World& world, const std::string& name) : PhonePlayer(world, name) {
         app.Provide<Settings>(world.settings);
-        app.Provide<RoomPieces>(std::filesystem::path(SHARE) / "RoomPieces.txt");
-        ProvideBattles(app);
+        static const BattleContent content(AllTables(), SHARE);
+        ProvideBattles(app, content);
         scenes.Register("LoadScene", [this](Object&) {
             scenes.isLoading = false;
             scenes.Load("BattleScene");
@@ -130,8 +129,7 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     BattleOutpost outpost(app, AllTables(), {server, "hosts", "127.0.0.2"});
     ann.besides = [&] {
         world.server.Poll();
-        const auto now = std::chrono::steady_clock::now().time_since_epoch();
-        outpost.Play(std::chrono::duration<double>(now).count());
+        outpost.Frame();
     };
     REQUIRE(PlayUntil({&ann}, [&] { return world.server.matches.HasHost(); }));
 

@@ -2,19 +2,24 @@
 
 #include "engine/core/App.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleServices.h"
 #include "tests/TestFolder.h"
 
 namespace {
+
+const BattleContent& Content() {
+    static const Tables tables(SHARE);
+    static const BattleContent content(tables, SHARE);
+    return content;
+}
 
 // A peer of a battle between players of these levels; 0 for nobody.
 struct Peer {
     explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
         : data(app.Provide<Data>(mode)),
-          match(app.Provide<MatchData>()),
-          config(app.Provide<Config>()),
-          tables(app.Provide<Tables>(SHARE)),
-          grids(app.Provide<PassGrids>(SHARE "/PassGrids.txt")),
-          battle(app.Provide<BattleData>(app)) {
+          battle(ProvideBattles(app, Content())),
+          match(app.Get<MatchData>()),
+          config(app.Get<Config>()) {
         this->match.info = match;
     }
 
@@ -27,17 +32,15 @@ struct Peer {
         if (level == 0) return nullptr;
         auto user = std::make_shared<StructUser>();
         user->userId = id;
-        user->medal.Set(tables.GetMedalByLevel(level).second->medal);
+        user->medal.Set(Content().tables.GetMedalByLevel(level).second->medal);
         return user;
     }
 
     App app;
     Data& data;
+    BattleData& battle;
     MatchData& match;
     Config& config;
-    Tables& tables;
-    PassGrids& grids;
-    BattleData& battle;
 };
 
 }  // namespace

@@ -17,9 +17,9 @@ struct Fighter {
     float Height() { return figure.Slot("head").Find<Transform>()->position.y; }
 
     Theatre theatre;
-    Machines& machines = theatre.app.Provide<Machines>(SHARE "/Machines.txt");
     BattleSubjects& subjects = theatre.app.Provide<BattleSubjects>();
     EmptyBattle battle{theatre.app};
+    Machines& machines = theatre.app.Get<Machines>();
     Stage& stage = battle.scene.Add<Stage>();
     Character& character = battle.Add("Player", {}, &machines.Get("player"));
     Object& object = character.object;

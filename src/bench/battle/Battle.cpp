@@ -3,20 +3,13 @@
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
 #include "game/battle/commands/Hand.h"
-#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/run/BattleServices.h"
 #include "game/data/UserData.h"
 
-// What all peers read, once for the process.
-struct Rules {
-    const Tables tables{ShareFolder(), true};
-    const PassGrids grids{ShareFolder() / "PassGrids.txt"};
-    const RoomPieces pieces{ShareFolder() / "RoomPieces.txt"};
-    const Machines machines{ShareFolder() / "Machines.txt"};
-};
-
-static const Rules& TheRules() {
-    static const Rules rules;
-    return rules;
+static const BattleContent& TheContent() {
+    static const Tables tables(ShareFolder(), true);
+    static const BattleContent content(tables, ShareFolder());
+    return content;
 }
 
 // Enemies give up soon after each room has begun.
@@ -33,7 +26,7 @@ struct Truce : Component {
     }
 };
 
-const Tables& BattleTables() { return TheRules().tables; }
+const Tables& BattleTables() { return TheContent().tables; }
 
 Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     : plays(setup.bots), endsFights(setup.truce) {
@@ -45,19 +38,15 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     auto& me = app.Provide<Data>(mode).me;
     me = std::make_shared<StructUser>();
     me->userId = userId;
-    app.Provide<MatchData>().info = {.seed = setup.seed, .mode = setup.play};
-    auto& config = app.Provide<Config>();
+    BattleData& battle = ProvideBattles(app, TheContent());
+    app.Get<MatchData>().info = {.seed = setup.seed, .mode = setup.play};
+    auto& config = app.Get<Config>();
     config.willMock = setup.map > 0;
     config.levelMock = setup.map;
-    app.Provide<Tables>(tables);
-    app.Provide<PassGrids>(TheRules().grids);
-    app.Provide<RoomPieces>(TheRules().pieces);
-    app.Provide<Machines>(TheRules().machines);
 
     BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
     if (setup.guests.size() > 1 && mode != ModeType::HOST) room.userDataP2 = made(setup.guests[1]);
     if (setup.boss) room.bosses = {made(*setup.boss)};
-    auto& battle = app.Provide<BattleData>(app);
     battle.Init(std::move(room));
     if (setup.level > 0) battle.info.levelMap = setup.level;
 }
@@ -78,7 +67,8 @@ Battle::Battle(const Conditions& conditions, std::uint64_t seed, Setup wanted)
     server.Enter(AccessOf(server, Secrets()));
 }
 
-Battle::Battle(Sockets) : server(ModeType::REMOTESERVER, 0) {
+Battle::Battle(Sockets, Setup wanted)
+    : setup(std::move(wanted)), server(ModeType::REMOTESERVER, 0, setup) {
     address = *Net::ParseAddress("127.0.0.1", 0);
     server.Enter(AccessOf(server, Secrets()));
     address.port = server.port;

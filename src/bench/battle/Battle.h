@@ -57,7 +57,7 @@ struct Battle {
     explicit Battle(const Conditions& conditions = {.delay = 0.05, .loss = 0.1},
                     std::uint64_t seed = 1, Setup setup = {});
     struct Sockets {};
-    explicit Battle(Sockets);  // of this machine, in place of a simulated network
+    explicit Battle(Sockets, Setup setup = {});  // of this machine, in place of a simulated network
 
     Peer& Join(std::int32_t userId);
     Peer& Join(std::int32_t userId, std::string secret, const Net::Edition& edition = {});

@@ -14,15 +14,9 @@ BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
     app.loop.Run(*this, TakeOrders());
 }
 
-double BattleOutpost::Play(double now) {
-    const double due = rooms.Play(now);
-    for (BattleReport& report : std::exchange(rooms.reports, {}))
-        app.loop.Run(*this, Tell(std::move(report)));
-    if (now >= nextFrame) {
-        app.Frame();
-        nextFrame = now + Clock::step;
-    }
-    return std::min(due, nextFrame);
+void BattleOutpost::Frame() {
+    for (BattleReport& report : rooms.TakeReports()) app.loop.Run(*this, Tell(std::move(report)));
+    app.Frame();
 }
 
 Task<> BattleOutpost::TakeOrders() {

@@ -14,7 +14,8 @@ public:
     };
     BattleOutpost(App& app, const Tables& tables, Place place);
 
-    double Play(double now);  // when to call again
+    // To be called 60 times a second. The battles don't wait for it.
+    void Frame();
 
 private:
     Task<> TakeOrders();
@@ -24,5 +25,4 @@ private:
     const Place place;
     Api orders, reports;
     BattleRooms rooms;
-    double nextFrame = 0;
 };

@@ -1,36 +1,35 @@
 #pragma once
+#include <mutex>
 #include <string>
 
-#include "engine/anim/Machine.h"
 #include "engine/net/ReliableTransport.h"
-#include "game/battle/rooms/PassGrids.h"
-#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/run/BattleHost.h"
-#include "game/data/Tables.h"
+#include "game/battle/run/BattleServices.h"
 #include "game/match/BattleOrder.h"
 
-// Opens the battles that are ordered, plays them, and reports when players may come and how each
-// has ended. It has no thread of its own.
+// Opens the battles that are ordered, plays them on threads of its own, and reports when players
+// may come and how each has ended.
 class BattleRooms {
 public:
     // Players reach the battles at this address of the machine. With a port, they come from the
-    // same machine, one battle after another.
+    // same machine, one battle after another. Throws when the content for battles is missing or
+    // broken.
     BattleRooms(const Tables& tables, const std::string& address, std::uint16_t port = 0);
 
-    void Open(const BattleOrder& order);
-    double Play(double now) { return host.Play(now); }  // see BattleHost
+    void Open(BattleOrder order);
+    std::vector<BattleReport> TakeReports();  // the new ones
     std::size_t Count() const { return host.Count(); }
-
-    std::vector<BattleReport> reports;  // new ones, for the caller to take
+    double TakeLateness() { return host.TakeLateness(); }  // see BattleHost
 
 private:
+    std::unique_ptr<App> Make(const BattleOrder& order, std::vector<PlayerEnd>& ends);
     std::uint16_t Start(App& battle, const BattleOrder& order) const;
+    void Report(BattleReport report);
 
-    const Tables& tables;
-    const PassGrids grids;
-    const RoomPieces pieces;
-    const Machines machines;
+    const BattleContent content;
     const Net::Edition edition;
     const Net::Address address;
+    std::mutex mutex;  // guards the reports
+    std::vector<BattleReport> reports;
     BattleHost host;
 };

@@ -151,7 +151,8 @@ BattleUserState Player::DumpUserState() const {
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
         TextOf(state.transformState) + "), HPState=" + std::to_string(state.hpState.hp) +
         ", MPState=" + std::to_string(state.mpState.mp) +
-        ", AttributeState=" + TextOf(attribute.final) + ", Bonuses=" + TextOf(bonuses.Sum()));
+        ", AttributeState=" + TextOf(attribute.final) + ", TreasuresState=" + TextOf(treasures) +
+        "), Bonuses=" + TextOf(bonuses.Sum()));
     return state;
 }
 

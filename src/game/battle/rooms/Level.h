@@ -4,15 +4,28 @@
 
 class Door;
 
-// The room where the battle is, as the rules see it. It stands on the object of all that goes with
-// the room.
-class Level final : public Component {
-public:
-    explicit Level(Object& object);
+// What takes long to build of a room. It needs no app, so that another thread can do it.
+struct RoomSpace {
+    // Who stands around is in the way, on clients.
+    RoomSpace(RoomSite site, const RoomPieces& pieces, bool hasPeople);
 
     const RoomSite site;
     const std::vector<StandingPiece> plan;
     NavMesh ground;
+};
+
+// The room where the battle is, as the rules see it. It stands on the object of all that goes with
+// the room.
+class Level final : public Component {
+public:
+    Level(Object& object, std::unique_ptr<RoomSpace> space);
+
+private:
+    const std::unique_ptr<RoomSpace> space;
+
+public:
+    const RoomSite& site;
+    NavMesh& ground;
     const RoomStarts starts;
     Door* door = nullptr;          // some rooms have none
     std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids

@@ -110,6 +110,16 @@ TerrainType BattleData::GetCurrentPassType() const {
     return GetTerrainData(tables, info.map, GetCurrentPassID()).type;
 }
 
+RoomSite BattleData::SiteOf(int pass) const {
+    const std::int32_t id = info.listPassID.at(pass);
+    return {info.map,
+            id,
+            GetTerrainData(tables, info.map, id).type,
+            match.info.seed,
+            info.listTerrain.at(pass),
+            Kind().hasAuroras};
+}
+
 const StructUser* BattleData::GetPlayerBoss() const {
     if (info.bosses.empty()) return nullptr;
     const auto pass = static_cast<std::size_t>(indexPass.Get());

@@ -86,6 +86,7 @@ public:
     const PassGrid& GetCurrentPassTerrain() const { return info.listTerrain.at(indexPass.Get()); }
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
     TerrainType GetCurrentPassType() const;
+    RoomSite SiteOf(int pass) const;
     BattleDataClient::PassData& GetCurrentPassData() {
         return info.client.listPassData.at(indexPass.Get());
     }

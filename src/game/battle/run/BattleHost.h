@@ -1,28 +1,32 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "engine/core/App.h"
 
-// Plays many battles in one process, each an App of its own, 60 frames a second. It has no thread
-// and no clock: whoever runs it calls Play whenever that is due.
+// Plays many battles in one process, each an App of its own, 60 frames a second and on as many
+// threads as there are cores. A battle stays on its thread. It is made beside it, and has its rooms
+// built so, so that none holds up another.
 class BattleHost {
 public:
-    // The battle goes once it is over; `whenOver` is called before.
-    void Add(std::unique_ptr<App> battle, std::function<void(const App&)> whenOver);
+    explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
+    ~BattleHost();  // with all that are still played
 
-    // Plays the frame that is due of every battle. `now` counts real seconds; the answer is when to
-    // call again.
-    double Play(double now);
+    // Both are called by the host's threads. `make` may give nothing; the battle goes once it is
+    // over, and `whenOver` is called before.
+    using Make = std::function<std::unique_ptr<App>()>;
+    using WhenOver = std::function<void(const App&)>;
+    void Add(Make make, WhenOver whenOver);
 
-    std::size_t Count() const { return battles.size(); }
+    std::size_t Count() const;  // those that are being made, too
+
+    // By how many seconds frames have begun later than they were due, at the worst since the last
+    // call.
+    double TakeLateness();
 
 private:
-    struct Battle {
-        std::unique_ptr<App> app;
-        std::function<void(const App&)> whenOver;
-    };
-    std::vector<Battle> battles;
-    double playedAt = 0, due = 0;
+    class Core;
+    std::vector<std::unique_ptr<Core>> cores;
 };

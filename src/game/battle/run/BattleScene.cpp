@@ -98,11 +98,24 @@ RunEnd BattleScene::EndOfRun() const {
     return readyToBattle && !HasLiveEnemy() ? RunEnd::Won : RunEnd::LostInLastRoom;
 }
 
+std::unique_ptr<RoomSpace> BattleScene::BuildSpace(int pass) const {
+    const bool hasPeople = !app.Get<Data>().IsLocalOrRemoteServer();
+    return std::make_unique<RoomSpace>(data.SiteOf(pass), app.Get<RoomPieces>(), hasPeople);
+}
+
 void BattleScene::BuildPass() {
     if (level) level->object.Destroy();
     std::erase_if(listEnemy, [](const auto& enemy) { return !enemy; });
-    level = &object.AddChild("level").Add<Level>();
-    builtPass = data.indexPass.Get();
+    const int pass = data.indexPass.Get();
+    auto space = next.valid() && pass == builtPass + 1 ? next.get() : BuildSpace(pass);
+    level = &object.AddChild("level").Add<Level>(std::move(space));
+    builtPass = pass;
+    // Servers have the next room built beside their battles: these would wait for it.
+    if (app.Get<Data>().IsLocalOrRemoteServer() && !data.IsInLastPass())
+        next = std::async(std::launch::async,
+                          [site = data.SiteOf(pass + 1), &pieces = app.Get<RoomPieces>()] {
+                              return std::make_unique<RoomSpace>(site, pieces, false);
+                          });
     passBuilt.Emit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <string>
@@ -17,6 +18,7 @@ class Character;
 class Level;
 class Player;
 class Projectile;
+struct RoomSpace;
 
 // How a peer meets the others of its battle.
 struct BattleAccess {
@@ -89,4 +91,8 @@ public:
     BattleData& data;
     NetRandom netRandom;
     const BattleAccess access;
+
+private:
+    std::unique_ptr<RoomSpace> BuildSpace(int pass) const;
+    std::future<std::unique_ptr<RoomSpace>> next;  // on servers
 };

@@ -1,6 +1,25 @@
 #pragma once
+#include <filesystem>
+
+#include "engine/anim/Machine.h"
+#include "engine/net/ReliableTransport.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/data/Tables.h"
 
 class App;
+class BattleData;
 
-// What clients need to enter battles. The app has its Data, Tables and Scenes by then.
-void ProvideBattles(App& app);
+// What battles go by. It is read once for all battles of a process, and none of them changes it.
+struct BattleContent {
+    // Throws ContentError for what is missing or broken.
+    BattleContent(const Tables& tables, const std::filesystem::path& share);
+
+    const Tables& tables;
+    const PassGrids grids;
+    const RoomPieces pieces;
+    const Machines machines;
+};
+
+// Gives a peer all that it needs for battles. The app has its Data by then.
+BattleData& ProvideBattles(App& app, const BattleContent& content);

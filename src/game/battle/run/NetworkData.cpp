@@ -9,6 +9,24 @@ static std::string NameOf(std::string_view field) {
     return name;
 }
 
+static void Append(std::string& list, const std::string& item) {
+    list += (list.empty() ? "" : ", ") + item;
+}
+
+std::string TextOf(const BuffNetworkData& data) {
+    std::string text;
+    for (auto buff = data.buffs.rbegin(); buff != data.buffs.rend(); ++buff)
+        Append(text, "ID: " + std::to_string(buff->id) + ", Count: " + std::to_string(buff->count) +
+                         ", Caster: " + std::to_string(buff->caster));
+    return text.empty() ? "No Buffs" : text;
+}
+
+std::string TextOf(const TreasuresNetworkData& treasures) {
+    std::string text;
+    for (const std::int32_t id : treasures.treasureList) Append(text, std::to_string(id));
+    return text.empty() ? "No Treasures" : text;
+}
+
 std::string TextOf(const records::Type& record, const void* value) {
     std::string text;
     for (const records::Field& field : record.fields()) {
@@ -20,7 +38,7 @@ std::string TextOf(const records::Type& record, const void* value) {
             std::snprintf(number, sizeof number, "%d", *static_cast<const std::int16_t*>(place));
         else
             std::snprintf(number, sizeof number, "%d", *static_cast<const std::int32_t*>(place));
-        text += (text.empty() ? "" : ", ") + NameOf(field.name) + ": " + number;
+        Append(text, NameOf(field.name) + ": " + number);
     }
     return text;
 }

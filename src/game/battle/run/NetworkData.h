@@ -71,7 +71,9 @@ struct NpcTreasuresStateNetworkData {
     RECORD(NpcTreasuresStateNetworkData, npcTreasureStateList)
 };
 
-// A record of numbers in one line, for the log: "HPMax: 12, Attack: 3".
+// Records in one line, for the log: "HPMax: 12, Attack: 3", "71, 5".
+std::string TextOf(const BuffNetworkData& buffs);  // the newest first
+std::string TextOf(const TreasuresNetworkData& treasures);
 std::string TextOf(const records::Type& type, const void* record);
 template <class T>
 std::string TextOf(const T& record) {

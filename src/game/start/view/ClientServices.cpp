@@ -48,7 +48,7 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<AppleSignIn>();
     app.Provide<Platform>(app);
     app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
-    ProvideBattles(app);
+    ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
     app.Get<Config>().mode = options.mode;
     app.Provide<NoticeListener>(app);
     app.Provide<InviteService>(app);
