@@ -31,10 +31,6 @@ const ChestPieces::Piece& ChestPieces::Pick(int quality, Chance& chance) const {
     return pieces.at(Below(static_cast<int>(pieces.size()), chance));
 }
 
-bool IsFullyGrown(const StructItem& item, int quality) {
-    return item.count >= CountOfQuality(quality).back();
-}
-
 void Draw::StarChest(int pieces) {
     const int epic = EpicPercent(GetLevel(server.tables, player.me.profile.medal).level);
     for (int i = 0; i < pieces; ++i) {
@@ -50,13 +46,6 @@ static const Suit* WishOf(const StructDream& dream) {
     return wish == suits.end() ? nullptr : &*wish;
 }
 
-// A chest holds one piece, epic or better. In all, 6.8 % are legendary, as players are told.
-static bool IsLegendary(int chestsSinceLast, Chance& chance) {
-    constexpr int patience = 15;
-    const int perMille = chestsSinceLast < patience ? 50 : 87;
-    return chestsSinceLast >= legendGuarantee - 1 || Below(1000, chance) < perMille;
-}
-
 void Draw::MoonChest() {
     StructDream& dream = player.me.dream;
     const Suit* wish = WishOf(dream);
@@ -66,7 +55,7 @@ void Draw::MoonChest() {
         dream.legendCount = dream.wishCount = 0;
         return Give({piece.id, piece.typeItem, Legendary});
     }
-    const bool isLegendary = IsLegendary(dream.legendCount, server.chance);
+    const bool isLegendary = Below(1000, server.chance) < LegendPerMille(dream.legendCount);
     const ChestPieces::Piece& piece =
         server.chestPieces.Pick(isLegendary ? Legendary : Epic, server.chance);
     dream.legendCount = isLegendary ? 0 : dream.legendCount + 1;
@@ -85,7 +74,7 @@ void Draw::Give(const ChestPieces::Piece& piece) {
     StructMe& me = player.me;
     StructItem* owned = GetItemFromRawData(me.item, piece.id, piece.type);
     if (!owned) owned = &me.item.emplace_back(StructItem{.itemId = piece.id, .type = piece.type});
-    const Dust refund = IsFullyGrown(*owned, piece.quality) ? refunds[piece.quality] : Dust{};
+    const Dust refund = IsFullyGrown(owned->count, piece.quality) ? refunds[piece.quality] : Dust{};
     Gain(owned->count, 1);
     Gain(me.profile.star, refund.star);
     Gain(me.profile.moon, refund.moon);

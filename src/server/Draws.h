@@ -22,8 +22,6 @@ private:
     std::array<std::vector<Piece>, 5> byQuality;
 };
 
-bool IsFullyGrown(const StructItem& item, int quality);
-
 class GameServer;
 
 // Opens chests for a player: what is drawn is theirs at once, and `result` is what the client gets.

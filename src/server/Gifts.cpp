@@ -5,6 +5,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/store/Chests.h"
+#include "game/store/SevenDays.h"
 #include "server/Areas.h"
 #include "server/Draws.h"
 #include "server/Guilds.h"
@@ -26,11 +27,10 @@ static StoreDex OpenMoonChest(GameServer& server, PlayerRecord& me) {
 }
 
 static Reply<StoreDex> GiftFree(GameServer& server, PlayerRecord& me, const GiftFreeRequest&) {
-    constexpr int tuesday = 2;
     const std::int64_t now = server.clock.Now();
     if (!IsGiftNotClaimed(me.me.dream.giftStar, now)) return Refusal{"HasReceived"};
     me.me.dream.giftStar = now;
-    return OpenFreeGift(server, me, tuesday);
+    return OpenFreeGift(server, me, dayOfMoonGift);
 }
 
 static Reply<StoreDex> GiftPaid(GameServer& server, PlayerRecord& me, const GiftPaidRequest&) {
@@ -52,14 +52,13 @@ static std::optional<Refusal> GuildRefuses(GameServer& server, const PlayerRecor
 
 static Reply<StoreDex> GuildGiftFree(GameServer& server, PlayerRecord& me,
                                      const GuildGiftFreeRequest& ask) {
-    constexpr int friday = 5;
     const std::int64_t now = server.clock.Now();
     if (const auto refusal = GuildRefuses(server, me, ask.guildId, me.guild.freeAt))
         return *refusal;
     if (!IsFreeGiftAvailable({.stats = me.guild}, now))
         return Refusal{"GuildGiftNotAvailableForNewMembers"};
     me.guild.freeAt = now;
-    return OpenFreeGift(server, me, friday);
+    return OpenFreeGift(server, me, dayOfGuildMoonGift);
 }
 
 static Reply<StoreDex> GuildGiftPaid(GameServer& server, PlayerRecord& me,
@@ -99,13 +98,11 @@ struct SevenDaysRequest {
 
 static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, PlayerRecord& me,
                                             const SevenDaysRequest&) {
-    constexpr int winsNeeded = 7;
-    constexpr int moonChests[] = {0, 1, 0, 1, 0, 0, 20};  // by day; without, a star chest
     StructSevenDays& gifts = me.me.sevenDays;
     if (!gifts.ongoing || gifts.hasReceived) return Refusal{"HasReceived"};
-    if (gifts.battleCount < winsNeeded) return Refusal{"NoEnoughWins"};
+    if (gifts.battleCount < winsForGift) return Refusal{"NoEnoughWins"};
     gifts.hasReceived = true;
-    const int chests = moonChests[gifts.days - 1];
+    const int chests = moonChestsOfGift[gifts.days - 1];
     me.me.dream.moonChest0 += chests;
     Draw draw(server, me);
     if (chests == 0) draw.StarChest(piecesInGifts);

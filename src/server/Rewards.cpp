@@ -5,6 +5,7 @@
 #include "game/data/Loadouts.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Suits.h"
+#include "game/store/Chests.h"
 #include "game/store/Recharge.h"
 #include "server/Areas.h"
 #include "server/Draws.h"
@@ -83,8 +84,7 @@ static std::string_view GiveLegend(GameServer& server, PlayerRecord& me, std::in
     });
     if (!isOffered) return "NoValidItem";
     const LookMeta& row = *server.tables.GetLook(id, piece.typeItem);
-    const StructItem* owned = GetItemFromRawData(me.me.item, id, piece.typeItem);
-    if (owned && IsFullyGrown(*owned, row.quality)) return "AlreadyMax";
+    if (HasFullyGrown(server.tables, me.me.item, id, piece.typeItem)) return "AlreadyMax";
     Draw(server, me).Give({id, piece.typeItem, row.quality});
     return "";
 }

@@ -153,7 +153,9 @@ TEST_CASE("moon chests keep what players are told of them") {
     CHECK(ann.Refusal(UpdateWishSuitIdRequest{3}) == "");
     const Suit& wish = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
+    StructDream told{.wishSuitId = 3};  // as the store counts on
     for (int i = 0; i < moonChestsEachDay; ++i) {
+        const int toLegend = ChestsToLegend(told), toWish = ChestsToWish(told);
         const StoreDex draw = ann.Get(GachaMoonChestRequest{});
         const ItemRaw& piece = draw.item.at(0);
         const int quality = ShippedTables().GetLook(piece.itemId, piece.type)->quality;
@@ -164,12 +166,28 @@ TEST_CASE("moon chests keep what players are told of them") {
         sinceWish = wish.Has({.id = piece.itemId, .typeItem = piece.type}) ? 0 : sinceWish + 1;
         REQUIRE(draw.legendCount == sinceLegend);
         REQUIRE(draw.wishCount == sinceWish);
-        REQUIRE(sinceLegend < legendGuarantee);
-        REQUIRE(sinceWish < wishGuarantee);
+        REQUIRE((toLegend > 1 || quality == 4));
+        REQUIRE((toWish > 1 || sinceWish == 0));
+        told.legendCount = draw.legendCount;
+        told.wishCount = draw.wishCount;
     }
-    CHECK(legendary > 0.06 * moonChestsEachDay);
-    CHECK(legendary < 0.08 * moonChestsEachDay);
+    CHECK(100.0 * legendary / moonChestsEachDay == doctest::Approx(LegendPercent()).epsilon(0.15));
     CHECK(ann.Refusal(GachaMoonChestRequest{}) == "ExceedTheLimit");
+}
+
+TEST_CASE("ten thousand pieces of star chests are as rare as players are told") {
+    World world;
+    TestPlayer ann(world, "ann");
+    PlayerRecord& player = *world.server.players.Change(ann.id);
+    constexpr int pieces = 10'000;
+    Draw draw(world.server, player);
+    draw.StarChest(pieces);
+    int drawn[5] = {};
+    for (const ItemRaw& piece : draw.Result().item)
+        drawn[ShippedTables().GetLook(piece.itemId, piece.type)->quality] += piece.count;
+    CHECK(drawn[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
+    CHECK(drawn[3] == pieces * EpicPercent(1) / 100);
+    CHECK(drawn[4] == 0);
 }
 
 TEST_CASE("a refusal changes nothing") {

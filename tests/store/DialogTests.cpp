@@ -1,5 +1,6 @@
 #include <ranges>
 
+#include "engine/anim/Machine.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
@@ -8,10 +9,13 @@
 #include "game/account/Account.h"
 #include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/battle/rooms/view/StageServices.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/NetImage.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/store/view/Alert4SevenDays.h"
+#include "game/store/view/CumulativeRecharge.h"
+#include "game/store/view/Store.h"
 #include "tests/kit/GamePhone.h"
 #include "tests/server/World.h"
 
@@ -20,6 +24,8 @@ namespace {
 // A phone with its screen, and the game server on which it plays.
 struct Shop : GamePhone {
     Shop() {
+        app.Get<AssetGroups>().InitDependence();
+        ProvideStage(app);
         storage.SetString("token", ann.token);
         storage.SetString("userId", std::to_string(ann.id));
         Enter();
@@ -60,6 +66,7 @@ struct Shop : GamePhone {
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:" + std::to_string(world.server.Port()));
     Account& account = app.Provide<Account>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
+    Machines& machines = app.Provide<Machines>(SHARE "/Machines.txt");
 };
 
 }  // namespace
@@ -119,6 +126,116 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(2);
     WaitFor([&] { return Says("领取失败，网络连接坏了……"); });
     CHECK(!data.sevenDaysGift.Get().hasReceived);
+}
+
+TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer once a day") {
+    ann.Edit([](PlayerRecord& record) {
+        record.me.profile.star = 40;
+        record.me.profile.moon = 60;
+        record.me.profile.medal = 1;
+    });
+    Enter();
+    Rect& page = root.AddChild("Store").setTransform(1080, 1600, 0, 0);
+    auto& store = page.Add<Store>();
+    const auto cell = [&](int section, int index) -> const Rect& {
+        const Object& holder = *page.object.Find<ScrollView>()->content.object.Children()[section];
+        int i = 0;
+        for (const auto& child : holder.Children())
+            if (child->name == "StoreCell" && i++ == index) return *child->Find<Rect>();
+        FAIL("no such cell");
+        return page;
+    };
+    const auto picture = [&](const Rect& cell) {
+        return cell.object.Child("top")->Find<Image>()->picture;
+    };
+    const auto confirm = [&](const char* dialog) {
+        Play(20);
+        Tap(Part(dialog, "holder/button"));
+    };
+    const auto drawn = [&](const std::function<bool()>& isDone) {
+        WaitFor(isDone);
+        root.object.Child("Gacha")->Destroy();
+        Play(30);
+    };
+    enum { Promo, StarDream, MoonDream, Moon, Star, Gem };
+
+    // The free chest asks nothing, and opens once.
+    store.ScrollToStarChests();
+    Play(2);
+    CHECK(picture(cell(StarDream, 0)) == "StarDream");
+    Tap(cell(StarDream, 0));
+    drawn([&] { return picture(cell(StarDream, 0)) == "StarDreamDone"; });
+    Tap(cell(StarDream, 0));
+    CHECK(Says("已经买过了……"));
+    Tap(cell(StarDream, 2));
+    confirm("Alert");
+    drawn([&] { return picture(cell(StarDream, 2)) == "StarDreamDone"; });
+    CHECK(data.me->star == ann.Me().profile.star);
+    Tap(cell(StarDream, 5));
+    confirm("Alert");
+    CHECK(Says("<sprite name=\"star\">星尘不够……"));
+
+    store.ScrollToTop();
+    Play(30);
+    Tap(cell(Promo, 0));
+    confirm("AlertProgress");
+    drawn([&] { return picture(cell(Promo, 0)) == "StarDreamDone"; });
+    CHECK(data.me->moon == 10);
+    CHECK(ann.Me().profile.moon == 10);
+
+    // Without moon dust, a tap leads to where it can be had.
+    store.ScrollToBottom();
+    Play(30);
+    Tap(cell(Star, 0));
+    confirm("Alert");
+    Play(1);
+    CHECK(root.object.Child("MoonDust"));
+    CHECK(ann.Me().profile.moon == 10);
+
+    // Another phone has spent what this one still shows.
+    ann.Edit([](PlayerRecord& record) { record.me.profile.star = 3; });
+    root.object.Child("MoonDust")->Destroy();
+    data.me->star = 500;
+    store.ScrollToStarChests();
+    Play(30);
+    Tap(cell(StarDream, 5));
+    confirm("Alert");
+    WaitFor([&] { return Says("<sprite name=\"star\">星尘不够……"); });
+    WaitFor([&] { return data.me->star == 3; });
+
+    // The next day all of it is new.
+    world.server.MoveClock(day);
+    auto begun = account.BeginDay();
+    WaitFor([&] { return begun.Done(); });
+    CHECK(picture(cell(StarDream, 0)) == "StarDream");
+    CHECK(picture(cell(Promo, 0)) == "promoPurple");
+}
+
+TEST_CASE_FIXTURE(Shop, "rewards for money are taken in their order") {
+    ann.Edit(
+        [](PlayerRecord& record) { record.me.recharge = {.total = 100000, .received = 20000}; });
+    Enter();
+    ShowCumulativeRecharge(app);
+    Play(20);
+    const auto& list = *Part("CumulativeRecharge", "holder/list").object.Find<TableViewBase>();
+    const auto button = [&](int row) -> const Rect& {
+        for (const TableViewCellBase* cell : list.cells)
+            if (cell->dataIndex == row)
+                return *cell->object.Child("holder")->Child("textButton")->Find<Rect>();
+        FAIL("no such row on the screen");
+        return root;
+    };
+    const auto text = [&](int row) { return button(row).object.Find<Label>()->text; };
+    CHECK(list.cells.size() <= 5);
+    CHECK(text(0) == "已领取");
+    CHECK(text(1) == "领取");
+    CHECK(text(2) == "领取");
+    Tap(button(0));
+    CHECK(Says("已经领过啦"));
+    const_cast<TableViewBase&>(list).rectScroll.SetOffset(600);
+    Play(30);
+    Tap(button(2));
+    CHECK(Says("先领取上方的奖励！"));
 }
 
 TEST_CASE_FIXTURE(Shop, "seven treasures go to the game server, for each boss a set of its own") {

@@ -1,7 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "game/store/Chests.h"
+#include "game/store/ChestRules.h"
 #include "game/store/Prices.h"
+#include "game/store/Recharge.h"
 #include "game/store/SevenDays.h"
 
 TEST_CASE("what the store asks, whatever the index") {
@@ -47,12 +48,56 @@ TEST_CASE("epic pieces come with the player's level") {
     for (const auto& [level, percent] : cases) CHECK(EpicPercent(level) == percent);
 }
 
-TEST_CASE("the first days' epic pieces get likelier by level") {
-    const std::pair<int, const char*> chances[] = {{4, "（当前为 0%）"},
-                                                   {5, "（当前为 1%）"},
-                                                   {19, "（当前为 3%）"},
-                                                   {29, "（当前为 4%）"},
-                                                   {30, "（当前为 5%）"}};
-    for (const auto& [level, text] : chances)
-        CHECK(SevenDaysRules(level).find(text) != std::string::npos);
+TEST_CASE("players are told the odds by which chests are drawn") {
+    CHECK(StarChestRules(12) ==
+          "<sprite name=\"star\">星尘宝箱分别可开出\n2 / 4 / 6 / 8 / 10 / 12 个装备\n"
+          "其中 <color=#6CC5EE>稀有</color> 概率 16%\n\n"
+          "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 2%）");
+    CHECK(MoonChestRules() ==
+          "开启 1 次\n<color=#FFA867>传说</color> 装备含保底概率 6.8%\n（基础概率 5%）\n"
+          "必定包含 1 <color=#AC91FF>史诗</color> 及以上装备\n\n"
+          "开启 10 次\n每个宝箱有 6.8% 概率开出 <color=#FFA867>传说</color> 装备\n"
+          "必定包含 10 <color=#AC91FF>史诗</color> 及以上装备\n\n每天最多开启 5000 次");
+    CHECK(GemCaseRules() ==
+          "<sprite name=\"star\"> 100 宝石宝箱有\n"
+          "25 ~ 40 <color=#AC91FF>史诗</color> 宝石碎片\n\n"
+          "<sprite name=\"moon\"> 100 宝石宝箱有\n"
+          "75 ~ 90 <color=#FFA867>传说</color> 宝石碎片\n\n"
+          "<sprite name=\"moon\"> 800 宝石宝箱有\n"
+          "750 ~ 900 <color=#FFA867>传说</color> 宝石碎片\n");
+    CHECK(WinChestRules(30) ==
+          "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"
+          "可开出 7 个装备，其中 <color=#6CC5EE>稀有</color> 概率 16%\n"
+          "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 5%）\n\n宝石宝箱\n"
+          "95% 概率 2 ~ 5 <color=#AC91FF>史诗</color> 宝石碎片\n"
+          "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片");
+}
+
+TEST_CASE("how far it is to the certain pieces of moon chests") {
+    const std::string blue = "<link=\"addWish\"><color=#6CC5EE>", end = "</color></link>";
+    const struct {
+        int legendCount, wishSuitId, wishCount;
+        std::string promise;
+    } cases[] = {
+        {0, 0, 0, "30 次内必出传说（还剩 30 次）\n未添加心愿，" + blue + "去添加" + end},
+        {29, 0, 70, "30 次内必出传说（本次必出）\n未添加心愿，" + blue + "去添加" + end},
+        {10, 2, 85,
+         "30 次内必出传说（还剩 5 次）\n90 次内必出心愿（还剩 5 次）" + blue + "查看" + end},
+        {3, 2, 89,
+         "30 次内必出传说（本次必出）\n90 次内必出心愿（本次必出）" + blue + "查看" + end},
+    };
+    for (const auto& [legendCount, wishSuitId, wishCount, promise] : cases)
+        CHECK(MoonChestPromise(
+                  {.legendCount = legendCount, .wishSuitId = wishSuitId, .wishCount = wishCount}) ==
+              promise);
+}
+
+TEST_CASE("which rewards for money a player sees, and which is next") {
+    CHECK(RechargesInReach(0) == std::vector{20000, 50000, 90000, 140000, 200000});
+    CHECK(RechargesInReach(100000).back() == 320000);
+    CHECK(RechargesInReach(20'000'000).size() == 170);
+    CHECK(NextRecharge(0) == 20000);
+    CHECK(NextRecharge(140000) == 200000);
+    CHECK(NextRecharge(12345) == 20000);
+    CHECK(NextRecharge(10100000) == 0);
 }

@@ -31,6 +31,8 @@ public:
                                           int guildId = 0);
     Task<Outcome<StructUserRaw>> BuyStar(int type);
     Task<Outcome<>> WishFor(int suitId);
+    // Takes over what a new game day has brought: offers, gifts, and chests that open again.
+    Task<Outcome<StructMe>> BeginDay();
     // What a purchase for money has brought, by the words that confirmed it.
     void Credit(const IapProduct& product, const std::string& content);
 
@@ -89,6 +91,7 @@ private:
     bool MayChange(std::string_view what) const;
     LookItem Add(int id, ItemType type, int count);  // gives the piece as it was before
     void AddTickets(int tickets);
+    Task<> CatchUp();
     void CreditGuildCard(const std::string& content);
     void ItemsChanged();
 

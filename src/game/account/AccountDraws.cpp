@@ -10,14 +10,23 @@
 
 static constexpr auto notBought = "购买失败，网络连接坏了……";
 static constexpr auto notClaimed = "领取失败，网络连接坏了……";
+static constexpr auto noStar = "<sprite name=\"star\">星尘不够……";
+static constexpr auto noMoon = "<sprite name=\"moon\">月尘不够……";
+static const std::string mostGemCases = "每天最多开启 " + std::to_string(gemCasesEachDay) + " 次……";
+static const std::string mostMoonChests = "每天最多只能买 " + std::to_string(moonChestsEachDay) +
+                                          " 次……\n<sprite name=\"moon\">月尘已返还啦。";
 
 template <class T, class Take>
 Account::Draws Account::Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take) {
     const std::weak_ptr<StructUser> player = data.me;
     const Outcome<T> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
-    if (outcome) co_return take(outcome.data);
+    if (outcome) {
+        GachaResult result = take(outcome.data);
+        if (!result.listDelta.empty()) co_return result;
+    }
 
+    if (outcome.ending == Ending::Refused) app.loop.Run(*this, CatchUp());
     const auto matching = std::ranges::find(words, outcome.message, &Words::refusal);
     const Words& chosen = matching == words.end() ? words.back() : *matching;
     auto* screen = app.Find<PlayerScreen>();
@@ -53,15 +62,12 @@ Account::Draws Account::Choose(GachaType type, int index, bool allOpen, int guil
 
 // Home's chests for wins and the store's, each of which opens once a day.
 Account::Draws Account::OpenStarChest(int index, bool allOpen) {
-    constexpr std::int64_t StructDream::*openedAt[] = {&StructDream::dream0, &StructDream::dream1,
-                                                       &StructDream::dream2, &StructDream::dream3,
-                                                       &StructDream::dream4, &StructDream::dream5};
     return Drawn(api.Buy(int(GachaType::STARCHEST), index, allOpen),
-                 {{"HasPaid", "已经买过了……"}, {"", notBought}}, [=, this](const StoreDex& drawn) {
+                 {{"HasPaid", "已经买过了……"}, {"NoEnoughStar", noStar}, {"", notBought}},
+                 [=, this](const StoreDex& drawn) {
                      data.dream.Change([&](StructDream& dream) {
-                         if (index < std::ssize(openedAt))
-                             dream.*openedAt[index] =
-                                 std::max(app.Get<WorldTime>().Now(), dream.timeStamp + 1);
+                         if (index < std::ssize(starChests))
+                             MarkOpened(dream, starChests[index], app.Get<WorldTime>().Now());
                          else
                              dream.taskCount -=
                                  ChestsForWins(dream.taskCount, allOpen) * winsForChest;
@@ -81,28 +87,29 @@ Account::Draws Account::OpenStarGift() {
 }
 
 Account::Draws Account::OpenMoonChest(bool isOneTime) {
-    return Drawn(
-        api.GachaMoonChest(isOneTime),
-        {{"ExceedTheLimit", "每天最多只能买五十次……\n<sprite name=\"moon\">月尘已返还啦。", true},
-         {"HasPaid", "已经买过了……"},
-         {"", notBought}},
-        [=, this](const StoreDex& drawn) {
-            const MoonChestPrice price = GetMoonChestPrice(isOneTime, data.dream.Get().moonChest0);
-            data.dream.Change([&](StructDream& dream) {
-                dream.moonChest0 -= price.tickets;
-                dream.dreamMoon = app.Get<WorldTime>().Now();
-                dream.dreamMoonCount += isOneTime ? 1 : 10;
-            });
-            AddDust(0, -price.moon);
-            return TakeDraw(drawn);
-        });
+    return Drawn(api.GachaMoonChest(isOneTime),
+                 {{"ExceedTheLimit", mostMoonChests, true},
+                  {"HasPaid", "已经买过了……"},
+                  {"NoEnoughMoon", noMoon},
+                  {"", notBought}},
+                 [=, this](const StoreDex& drawn) {
+                     const MoonChestPrice price =
+                         GetMoonChestPrice(isOneTime, data.dream.Get().moonChest0);
+                     data.dream.Change([&](StructDream& dream) {
+                         dream.moonChest0 -= price.tickets;
+                         dream.dreamMoon = app.Get<WorldTime>().Now();
+                         dream.dreamMoonCount += isOneTime ? 1 : 10;
+                     });
+                     AddDust(0, -price.moon);
+                     return TakeDraw(drawn);
+                 });
 }
 
 Account::Draws Account::OpenPromo(int index) {
     const StructPromo offer = data.promo.Get().at(index);
     return Drawn(api.BuyPromo(index),
                  {{"NoValidIDReceipt", "限时促销结束了……"},
-                  {"NoValidMoon", "<sprite name=\"moon\">月尘不够……"},
+                  {"NoValidMoon", noMoon},
                   {"HasBought", "已经买过了……"},
                   {"AlreadyMax", "已经满级啦！"},
                   {"", notBought}},
@@ -146,16 +153,21 @@ Account::Draws Account::OpenGuildGift(int index, int guildId) {
 
 Account::Draws Account::OpenGemCase(int index, bool allOpen) {
     constexpr int chestOfHome = 3;
-    return Drawn(
-        api.BuyGemCase(index, allOpen), {{"", notBought}}, [=, this](const GemsData& drawn) {
-            const int price = StoreCost(index, TypeStore::GEMCASE);
-            if (index >= chestOfHome)
-                data.dream.Change(
-                    [=](StructDream& dream) { dream.gemChest = allOpen ? 0 : dream.gemChest - 1; });
-            else
-                AddDust(index == 0 ? -price : 0, index == 0 ? 0 : -price);
-            return TakeGems(drawn.gems);
-        });
+    return Drawn(api.BuyGemCase(index, allOpen),
+                 {{"ExceedTheLimit", mostGemCases},
+                  {"NoEnoughStar", noStar},
+                  {"NoEnoughMoon", noMoon},
+                  {"", notBought}},
+                 [=, this](const GemsData& drawn) {
+                     const int price = StoreCost(index, TypeStore::GEMCASE);
+                     if (index >= chestOfHome)
+                         data.dream.Change([=](StructDream& dream) {
+                             dream.gemChest = allOpen ? 0 : dream.gemChest - 1;
+                         });
+                     else
+                         AddDust(index == 0 ? -price : 0, index == 0 ? 0 : -price);
+                     return TakeGems(drawn.gems);
+                 });
 }
 
 GachaResult Account::TakeDraw(const StoreDex& drawn) {

@@ -2,7 +2,9 @@
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
 #include "game/account/Account.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/PaymentRequests.h"
+#include "game/data/AppVersion.h"
 #include "game/data/GameDay.h"
 #include "game/store/Products.h"
 
@@ -16,6 +18,35 @@ Task<Outcome<>> Account::WishFor(int suitId) {
     return Then(api.UpdateWishSuitIdAsync(suitId), [=, this](Nothing) {
         data.dream.Change([=](StructDream& dream) { dream.wishSuitId = suitId; });
     });
+}
+
+// All else stays as it is: an answer may be on its way that counts already in this one.
+Task<Outcome<StructMe>> Account::BeginDay() {
+    const auto ask = [](Api& api) -> Task<Outcome<StructMe>> {
+        const InfoMeRequest request{5, GetVersion()};
+        auto asked = api.PostAsync(request);
+        co_return co_await asked;
+    };
+    return Then(ask(api), [this](const StructMe& me) {
+        data.dream.Change([&](StructDream& dream) {
+            dream.timeStamp = me.timestamp;
+            dream.dreamMoonCount = me.dream.dreamMoonCount;
+        });
+        data.sevenDaysGift.Set(me.sevenDays);
+        data.promo.Set(me.promoList);
+        data.promotionActivity.Set(me.promotionActivity);
+    });
+}
+
+// After a refusal: another phone may have spent what this one still shows.
+Task<> Account::CatchUp() {
+    Task<Outcome<StructMe>> asked = BeginDay();
+    const Outcome<StructMe> told = co_await asked;
+    if (!told || !data.me || data.me->userId != told.data.profile.user) co_return;
+    StructDream dream = told.data.dream;
+    dream.timeStamp = told.data.timestamp;
+    data.dream.Set(std::move(dream));
+    AddDust(told.data.profile.star - data.me->star, told.data.profile.moon - data.me->moon);
 }
 
 void Account::AddTickets(int tickets) {

@@ -2,11 +2,60 @@
 
 #include <algorithm>
 
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
 #include "game/store/Prices.h"
 
 int EpicPercent(int playerLevel) {
     if (playerLevel >= 30) return 5;
     return std::min(playerLevel / 5, 4);
+}
+
+bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
+    return dream.*chest.openedAt > dream.timeStamp;
+}
+
+// Opened means later than the start of the day, be it by a second.
+void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
+    dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
+}
+
+int ChestsForWins(int wins, bool allOpen) {
+    const int chests = wins / winsForChest;
+    return allOpen ? chests : std::min(chests, 1);
+}
+
+int LegendPerMille(int chestsSinceLast) {
+    constexpr int patience = 15;
+    if (chestsSinceLast >= legendGuarantee - 1) return 1000;
+    return chestsSinceLast < patience ? 50 : 87;
+}
+
+double LegendPercent() {
+    double chestsToLegend = 0, isStillWaiting = 1;
+    for (int since = 0; since < legendGuarantee; ++since) {
+        chestsToLegend += isStillWaiting;
+        isStillWaiting *= 1 - LegendPerMille(since) / 1000.0;
+    }
+    return 100 / chestsToLegend;
+}
+
+bool IsFullyGrown(int count, int quality) {
+    const std::span<const int> counts = CountOfQuality(quality);
+    return !counts.empty() && count >= counts.back();
+}
+
+bool HasFullyGrown(const Tables& tables, std::vector<StructItem>& items, int id, ItemType type) {
+    const StructItem* held = GetItemFromRawData(items, id, type);
+    const LookMeta* row = tables.GetLook(id, type);
+    return held && row && IsFullyGrown(held->count, row->quality);
+}
+
+int ChestsToWish(const StructDream& dream) { return wishGuarantee - dream.wishCount; }
+
+int ChestsToLegend(const StructDream& dream) {
+    const int chests = legendGuarantee - dream.legendCount;
+    return dream.wishSuitId == 0 ? chests : std::min(chests, ChestsToWish(dream));
 }
 
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
@@ -16,9 +65,4 @@ MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
                                : MoonChestPrice{StoreCost(0, TypeStore::MOONDREAM), 0};
     const int tickets = std::clamp(ticketsHeld, 0, ten);
     return {StoreCost(3, TypeStore::MOONDREAM) - perTicket * tickets, tickets};
-}
-
-int ChestsForWins(int wins, bool allOpen) {
-    const int chests = wins / winsForChest;
-    return allOpen ? chests : std::min(chests, 1);
 }

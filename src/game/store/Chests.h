@@ -1,16 +1,45 @@
 #pragma once
+#include <string>
 
-// What players are told of chests, and what the game server keeps to.
+#include "game/data/StructMe.h"
 
-constexpr int legendGuarantee = 30;  // moon chests to a legendary piece, at the latest
-constexpr int wishGuarantee = 90;    // and to one of the suit that was wished for
-constexpr int moonChestsEachDay = 5000;
-constexpr int gemCasesEachDay = 300;
-constexpr int winsForChest = 3;
-constexpr int piecesInGifts = 7;  // of chests that are won or given
+class Tables;
+
+// What chests hold, cost and allow. The game server draws by these numbers, and players are told
+// them.
+
+constexpr int piecesInGifts = 7;                          // of chests that are won or given
+constexpr int dayOfMoonGift = 2, dayOfGuildMoonGift = 5;  // of the week: free gifts are moon chests
 
 constexpr int rarePercent = 16;    // of the pieces in star chests
 int EpicPercent(int playerLevel);  // likewise
+
+// The star chests of the store open once a game day each; the first is free.
+struct StarChest {
+    int pieces;
+    std::int64_t StructDream::*openedAt;
+};
+inline constexpr StarChest starChests[] = {
+    {2, &StructDream::dream0}, {4, &StructDream::dream1},  {6, &StructDream::dream2},
+    {8, &StructDream::dream3}, {10, &StructDream::dream4}, {12, &StructDream::dream5},
+};
+bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
+void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
+
+// Home's chests, for wins.
+constexpr int winsForChest = 3;
+int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
+
+// A moon chest holds one piece, epic or better.
+constexpr int legendGuarantee = 30;  // chests to a legendary piece, at the latest
+constexpr int wishGuarantee = 90;    // and to one of the suit that was wished for
+constexpr int moonChestsEachDay = 5000;
+int LegendPerMille(int chestsSinceLast);  // of the next chest
+double LegendPercent();                   // in the long run, with the guarantee
+
+// The chests to the next piece that is certain: 1 is the next one.
+int ChestsToLegend(const StructDream& dream);
+int ChestsToWish(const StructDream& dream);
 
 // What moon chests cost, one or ten, for who holds some tickets: each pays for one.
 struct MoonChestPrice {
@@ -19,5 +48,19 @@ struct MoonChestPrice {
 };
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
 
-// How many chests the wins are good for, opening one or all.
-int ChestsForWins(int wins, bool allOpen);
+// Copies beyond a piece's highest level are paid back in dust, and nobody sells them.
+bool IsFullyGrown(int count, int quality);
+bool HasFullyGrown(const Tables& tables, std::vector<StructItem>& items, int id, ItemType type);
+
+// Hundredths of gems of one quality. Several draws may bring several gems.
+struct GemDraw {
+    int quality, least, most;
+};
+struct GemCase {
+    int draws;
+    GemDraw draw;
+};
+inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
+constexpr int gemCasesEachDay = 300;
+constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};  // of home's gem chests
+constexpr int luckyGemsPercent = 5;

@@ -45,6 +45,10 @@ std::string GetRichTextByMoneyType(MoneyType type) {
     return type == MoneyType::Star ? RichTextStar : RichTextMoon;
 }
 
+std::string RichTextOf(const Price& price) {
+    return GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
+}
+
 std::string ShowPrice(int amountCNY) { return "￥" + std::to_string(amountCNY); }
 
 std::string SetTextSparkle(const std::string& content) {

@@ -35,5 +35,6 @@ constexpr auto RichTextDefense = R"(<sprite="attribute" name="k36">)";
 constexpr auto SignMultiplication = "×";
 
 std::string GetRichTextByMoneyType(MoneyType type);
+std::string RichTextOf(const Price& price);
 std::string ShowPrice(int amountCNY);
 std::string SetTextSparkle(const std::string& content);

@@ -9,6 +9,13 @@ std::vector<int> CumulativeRechargeList() {
     return sums;
 }
 
+std::vector<int> RechargesInReach(int total) {
+    constexpr int reach = 240000;
+    std::vector<int> sums = CumulativeRechargeList();
+    std::erase_if(sums, [total](int sum) { return sum - reach >= total; });
+    return sums;
+}
+
 int NextRecharge(int received) {
     const std::vector<int> sums = CumulativeRechargeList();
     const auto last = std::ranges::find(sums, received);

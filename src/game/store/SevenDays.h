@@ -1,6 +1,5 @@
 #pragma once
 #include <array>
-#include <string>
 
 #include "game/data/StructMe.h"
 
@@ -23,7 +22,5 @@ struct SevenGiftItem {
 };
 
 constexpr int winsForGift = 7;
+constexpr int moonChestsOfGift[] = {0, 1, 0, 1, 0, 0, 20};  // by day; without, a star chest
 std::array<SevenGiftItem, 7> SevenGifts(const StructSevenDays& gifts);
-
-// What the gifts hold. Epic pieces get likelier as the player levels up.
-std::string SevenDaysRules(int playerLevel);

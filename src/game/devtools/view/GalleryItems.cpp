@@ -24,6 +24,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
 
 static constexpr const char* longText =

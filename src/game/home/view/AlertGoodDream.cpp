@@ -3,24 +3,27 @@
 #include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/store/Chests.h"
+#include "game/store/ChestRules.h"
 #include "game/store/view/Gacha.h"
+#include "game/store/view/Store.h"
 
 struct AlertGoodDream::Chest {
     const char *name, *picture;
     GachaType type;
     int index;
     const char* more;
+    void (Store::*showMore)();
     int (*ready)(const StructDream& dream);
     int (*steps)(const StructDream& dream);
 };
 const AlertGoodDream::Chest AlertGoodDream::chests[] = {
     {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, 6, "获取更多装备",
-     [](const StructDream& dream) { return dream.taskCount / winsForChest; },
+     &Store::ScrollToTop, [](const StructDream& dream) { return dream.taskCount / winsForChest; },
      [](const StructDream& dream) { return dream.taskCount % winsForChest; }},
-    {"gemChest", "goodDreamGemChest", GachaType::GEM, 3, "获取更多宝石",
+    {"gemChest", "goodDreamGemChest", GachaType::GEM, 3, "获取更多宝石", &Store::ScrollToBottom,
      [](const StructDream& dream) { return dream.gemChest; },
      [](const StructDream& dream) { return dream.gemCount % winsForChest; }},
 };
@@ -44,8 +47,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
     Rect& picture = half.AddChild("image").Place(17, 11, 0, 0);
     picture.Add<Image>(chest.picture);
     Rect& badge = half.AddChild("badge").Place(4, 2.5f, 13.5f, -0.5f);
-    badge.Add<Image>("", UiKit::red).radius = badge.size.y / 2;
-    auto& count = badge.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+    auto& count = AddNote(badge);
 
     Rect& bar = half.AddChild("progressHolder").Place(15, 2, 1, 12.25f);
     bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
@@ -80,20 +82,10 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
 void AlertGoodDream::AddMore(const Chest& chest, float left) {
     Rect& more = holder.AddChild("more").Place(17, 5, left, 26);
     ui.Button(more, chest.more, ButtonType::BlueLight).style.color = UiKit::blue;
-    OneClickRx(more, [this] {
-        app.Get<MainScene>().SwitchTabbar("Store", true);
+    OneClickRx(more, [this, &chest] {
+        (app.Get<MainScene>().GoToStore().*chest.showMore)();
         Dismiss();
     });
 }
 
-void AlertGoodDream::ShowRules() {
-    const int level = GetMyLevel(app);
-    ShowAlert(app,
-              "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"
-              "可开出 7 个装备，其中 <color=#6CC5EE>稀有</color> 概率 16%\n"
-              "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 " +
-                  std::to_string(EpicPercent(level)) +
-                  "%）\n\n宝石宝箱\n95% 概率 2 ~ 5 <color=#AC91FF>史诗</color> 宝石碎片\n"
-                  "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片",
-              "胜场奖励");
-}
+void AlertGoodDream::ShowRules() { ShowAlert(app, WinChestRules(GetMyLevel(app)), "胜场奖励"); }

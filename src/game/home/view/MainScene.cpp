@@ -12,6 +12,7 @@
 #include "game/equipment/view/Me.h"
 #include "game/home/Achievements.h"
 #include "game/home/LookScores.h"
+#include "game/home/NewDay.h"
 #include "game/home/Progress.h"
 #include "game/home/view/Later.h"
 #include "game/home/view/MoreScreen.h"
@@ -30,8 +31,8 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/store/PayService.h"
-#include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
+#include "game/store/view/Store.h"
 
 static void AddMessages(Rect& page) {
     AddLater(page, "tabMessageSelected", "消息");
@@ -48,7 +49,7 @@ static constexpr struct {
     const char* name;
     void (*fill)(Rect& page);
 } tabs[] = {
-    {"Store", [](Rect& page) { AddLater(page, "tabStoreSelected", "商店"); }},
+    {"Store", [](Rect& page) { page.Add<Store>(); }},
     {"Me", AddEquipment},
     {"Home", [](Rect& page) { page.Add<Home>(); }},
     {"Message", AddMessages},
@@ -97,6 +98,7 @@ void MainScene::Start() {
     RegisterAchievements();
     CountNews();
     app.ProvideIn<LookScoreService>(object);
+    object.Add<NewDay>();
     app.loop.Run(*this, MainSceneToVC());
 }
 
@@ -222,6 +224,11 @@ void MainScene::SwitchTabbar(std::string_view nameTabbar, bool playSFX) {
     if (nameTabbar == "Profile") app.loop.Run(*this, ReadNews());
 }
 
+Store& MainScene::GoToStore() {
+    SwitchTabbar("Store", true);
+    return *pages[0]->object.Find<Store>();
+}
+
 void MainScene::Dress() {
     shown = data.me->avatar;
     hasNewClothes = false;
@@ -232,15 +239,20 @@ void MainScene::Dress() {
 // Nothing is drawn that nobody sees.
 void MainScene::ShowBelow() {
     const auto& open = app.Get<Screens>().ActiveVcRefs;
-    const bool isCovered = std::ranges::any_of(open, [](const Ref<Screen>& screen) {
-        return screen && screen->State() == VCState::ACTIVE;
-    });
+    const bool isCovered = isHidden || std::ranges::any_of(open, [](const Ref<Screen>& screen) {
+                               return screen && screen->State() == VCState::ACTIVE;
+                           });
     main.Show(!isCovered);
     background.Show(selected != middle);
     const bool showsIsle = !isCovered && selected == middle;
     if (showsIsle && data.me && (hasNewClothes || data.me->avatar != shown)) Dress();
     isle.object.SetActive(showsIsle);
     isle.stage.isOn = showsIsle;
+}
+
+void MainScene::Cover(bool on) {
+    isHidden = on;
+    ShowBelow();
 }
 
 void MainScene::EasterEgg(int index) {
@@ -313,8 +325,10 @@ void MainScene::SetStarAndMoon() {
 }
 
 void MainScene::AlertStar() {
-    ShowChestAlert(app, "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。", {}).stringTitle =
-        "<sprite name=\"star\">星尘";
+    auto& alert =
+        ShowAlert(app, "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。", "<sprite name=\"star\">星尘");
+    alert.stringButton = "去开启";
+    alert.OnClick = [this] { GoToStore().ScrollToStarChests(); };
 }
 
 void MainScene::AlertMoon() {

@@ -6,6 +6,8 @@
 #include "game/home/view/HomeIsle.h"
 #include "game/kit/view/Badge.h"
 
+class Store;
+
 // What a signed-in player sees between battles: five pages side by side, with their tabs below and
 // the player's dust above. A service of its scene.
 class MainScene : public Component {
@@ -17,6 +19,9 @@ public:
     // "Store", "Me", "Home", "Message" or "Profile". Any other name shows no page at all.
     void SwitchTabbar(std::string_view nameTabbar, bool playSFX);
     void GoToHome() { SwitchTabbar("Home", false); }
+    Store& GoToStore();  // for the caller to scroll to what it is about
+
+    void Cover(bool on);  // by what hides it all, such as an opening chest: then it is not drawn
 
     void UpdateStatus();             // after the player's dust has changed
     void SetStarNumber(int number);  // while it counts up
@@ -60,6 +65,7 @@ private:
     std::array<Badge*, 3> badges{};
     Label *starDustNumber = nullptr, *moonDustNumber = nullptr;
     int selected = -1, countTapMe = 0;
+    bool isHidden = false;
     StructAvatar shown;  // on the isle
     bool hasNewClothes = false;
 };

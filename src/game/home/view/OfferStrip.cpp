@@ -7,16 +7,17 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 #include "game/home/Progress.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/LevelRewards.h"
 #include "game/home/view/Promotions.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
+#include "game/store/view/CumulativeRecharge.h"
 
 OfferStrip::OfferStrip(Object& object)
     : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(RectOf(object)) {
@@ -161,7 +162,8 @@ void AlertPack(App& app, bool isNewPlayer, bool isAble) {
     alert.stringTitle = product.title;
     alert.stringImage = pack.picture;
     alert.stringContent = "立即获得 " + chests + " 个月尘宝箱\n必定包含 " + chests +
-                          " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 6.8% 概率开出 "
+                          " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 " + LegendOdds() +
+                          " 概率开出 "
                           "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
     alert.priceBefore = pack.priceBefore;
     alert.value = pack.value;
@@ -197,7 +199,7 @@ void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
             ::Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
             return;
         case PopupType::CUMULATIVE:
-            return ShowLater(app, "commercializeTotal", "累计充值");
+            return ShowCumulativeRecharge(app);
         case PopupType::FESTIVAL:
             return ShowPromotions(app);
         default:

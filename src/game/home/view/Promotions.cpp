@@ -10,6 +10,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
@@ -79,7 +80,6 @@ private:
     void Take(const PromotionItem& item);
     Task<> Claim(PromotionItem item);
     void Tell(const PromotionItem& item, const PromotionItemReward& reward);
-    bool IsFullyGrown(const PromotionItem& item) const;
 };
 
 void PromotionsList::Start() {
@@ -107,7 +107,8 @@ void PromotionsList::Take(const PromotionItem& item) {
             Open<MoonDust>(app, "MoonDust");
             return;
         case PromotionType::PromotionSpecifiedLookItem:
-            if (IsFullyGrown(item)) return ToastPlayer(app, "已经满级了……");
+            if (HasFullyGrown(app.Get<Tables>(), app.Get<Data>().items, item.itemId, item.itemType))
+                return ToastPlayer(app, "已经满级了……");
             break;
         case PromotionType::PromotionLimitedChallenge:
             return;
@@ -115,12 +116,6 @@ void PromotionsList::Take(const PromotionItem& item) {
             break;
     }
     app.loop.Run(*this, Claim(item));
-}
-
-bool PromotionsList::IsFullyGrown(const PromotionItem& item) const {
-    const StructItem* held = GetItemFromRawData(app.Get<Data>().items, item.itemId, item.itemType);
-    const LookMeta* row = app.Get<Tables>().GetLook(item.itemId, item.itemType);
-    return held && row && CountToLevel(held->count, row->quality).level >= LookMaxLevel;
 }
 
 Task<> PromotionsList::Claim(PromotionItem item) {

@@ -5,10 +5,10 @@
 #include "game/kit/view/LegendWishList.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/Chests.h"
 
-static std::string DrawsLeft(int wishCount) {
-    static constexpr int guaranteed = 90;
-    const int left = guaranteed - wishCount;
+static std::string DrawsLeft(const StructDream& dream) {
+    const int left = ChestsToWish(dream);
     return left == 1 ? "本次" : std::to_string(left) + " 次内";
 }
 
@@ -28,7 +28,7 @@ void AlertLegendWishSelector::Start() {
                             .Place(43, 6, 0, 7)
                             .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
     app.Get<Data>().dream.Watch(description, [&description](const StructDream& dream) {
-        description.text = "选择你的心愿套装\n" + DrawsLeft(dream.wishCount) + "必出套装内一件装备";
+        description.text = "选择你的心愿套装\n" + DrawsLeft(dream) + "必出套装内一件装备";
     });
     OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, Confirm()); });
 }

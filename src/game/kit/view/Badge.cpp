@@ -2,10 +2,11 @@
 
 #include "engine/core/Easing.h"
 #include "game/data/Data.h"
+#include "game/store/Chests.h"
 
 static int FreeChests(const Data& data, const StructDream& dream) {
     const bool hasStarChest =
-        data.me && data.me->medal.Get() >= 1 && dream.timeStamp >= dream.dream0;
+        data.me && data.me->medal.Get() >= 1 && !IsOpenedToday(dream, starChests[0]);
     return hasStarChest + dream.moonChest0;
 }
 

@@ -6,6 +6,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/ChestRules.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/Gacha.h"
 
@@ -90,8 +91,8 @@ static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
         Rect& subtitle = cell.AddChild("subtitle");
         isLocked ? subtitle.Place(22, 5, 15.25f, 5.25f) : subtitle.Place(7, 2, 22, 7);
         subtitle
-            .Add<Label>(isLocked ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 6.8% "
-                                   "概率开出 <color=#FFA867>传说</color> 装备"
+            .Add<Label>(isLocked ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 " +
+                                       LegendOdds() + " 概率开出 <color=#FFA867>传说</color> 装备"
                                  : WordsOf(gift),
                         ui.Font(13, UiKit::black, align))
             .wraps = false;

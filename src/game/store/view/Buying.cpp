@@ -1,7 +1,10 @@
 #include "game/store/view/Buying.h"
 
+#include "game/account/PlayerScreen.h"
+#include "game/data/Data.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/store/PayService.h"
+#include "game/store/view/MoonDust.h"
 
 void Buy(App& app, const IapProduct& product, int guildId) {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
@@ -16,6 +19,26 @@ void Buy(App& app, const IapProduct& product, int guildId) {
     alert.stringButtonVice = "支付宝支付";
     alert.OnClickVice = by(PaymentChannel::Alipay);
     alert.showCloseButton = true;
+}
+
+void AskToBuy(App& app, const std::string& question, const Price& price,
+              std::function<void()> buy) {
+    auto& alert = ShowAlert(app, question);
+    alert.stringButton = RichTextOf(price);
+    alert.OnClick = [&app, price, buy = std::move(buy)] {
+        if (CanPay(app, price)) buy();
+    };
+}
+
+bool CanPay(App& app, const Price& price) {
+    const StructUser& me = *app.Get<Data>().me;
+    const bool isStar = price.type == MoneyType::Star;
+    if ((isStar ? me.star : me.moon) >= price.amount) return true;
+    if (isStar)
+        ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
+    else
+        Open<MoonDust>(app, "MoonDust");
+    return false;
 }
 
 void AddDiscount(Rect& button, const std::string& priceBefore) {

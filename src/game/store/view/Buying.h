@@ -1,6 +1,8 @@
 #pragma once
+#include <functional>
 #include <string>
 
+#include "game/store/Prices.h"
 #include "game/store/Products.h"
 
 class App;
@@ -8,6 +10,10 @@ class Rect;
 
 // Asks the player how to pay, and sells. Closing the question buys nothing.
 void Buy(App& app, const IapProduct& product, int guildId = 0);
+
+// Buys for dust after a question. Without enough moon dust, the player sees where to get it.
+void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
+bool CanPay(App& app, const Price& price);
 
 // The price before, struck through, on a button that leaves room for it: "      ￥68".
 void AddDiscount(Rect& button, const std::string& priceBefore);

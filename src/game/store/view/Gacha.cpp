@@ -1,17 +1,22 @@
 #include "game/store/view/Gacha.h"
 
 #include "engine/core/Easing.h"
+#include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/data/GameDay.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/home/Progress.h"
+#include "game/home/view/MainScene.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/Chests.h"
 #include "game/store/view/GachaCard.h"
+#include "game/store/view/GachaChest.h"
 
 namespace {
 
@@ -30,9 +35,12 @@ public:
 
 private:
     Task<> Open();
+    void Fade(float to, std::function<void()> then);
+    void CoverHome(bool on);
     Task<> ShowCards();
     void Tap();
     void AddSkip();
+    void ShowRays(int quality);
     void ShowOverview();
     void AddItems(Rect& list);
     void AddItem(Rect& content, const LookItem& item);
@@ -43,26 +51,56 @@ private:
     const UiKit& ui;
     const ChestToOpen chest;
     Rect &rect, &sky;
+    GachaChest& box;
+    Rect& rays;  // behind what is rare
     TouchLayer layer{app};
     GachaResult result;
     Ref<GachaCard> card;
     Rect* skip = nullptr;
     bool isTapped = false, isSkipped = false;
+    Loop::TweenId fading = 0;
     float speed = 30;  // of the sky, in degrees a second
 };
+
+const char* ModelOf(const App& app, const ChestToOpen& chest) {
+    constexpr auto star = "DrawChestStar", moon = "DrawChestMoon";
+    const int weekday = GetGameWeekday(app.Get<WorldTime>().Now());
+    switch (chest.type) {
+        case GachaType::GEM:
+            return "DrawChestGem";
+        case GachaType::STARCHEST:
+            return star;
+        case GachaType::DAILYGIFT:
+            return chest.index == 1 && weekday != dayOfMoonGift ? star : moon;
+        case GachaType::GUILD_DAILY:
+            return chest.index == 1 && weekday != dayOfGuildMoonGift ? star : moon;
+        default:
+            return moon;
+    }
+}
+
+Rect& WholeOf(Rect& rect, const char* name) {
+    return rect.AddChild(name).setTransform(rect.size.x, rect.size.y, 0, 0);
+}
 
 Gacha::Gacha(Object& object, const ChestToOpen& chest)
     : Component(object),
       ui(app.Get<UiKit>()),
       chest(chest),
-      rect(RectOf(object)),
-      sky(rect.AddChild("sky")) {
-    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+      rect(RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
+      sky(rect.AddChild("sky")),
+      box(WholeOf(rect, "chest").Add<GachaChest>(ModelOf(app, chest))),
+      rays(rect.AddChild("rays")) {
     rect.alpha = 0;
     rect.onClick = [this] { Tap(); };
     const float side = glm::length(rect.size) * 1.02f;  // covers the screen however it is turned
     sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
     sky.Add<Image>("gachaSky");
+    const float wide = ui.Dp(74);
+    rays.setTransform(wide, wide, (rect.size.x - wide) / 2, (rect.size.y - wide) / 2);
+    rays.Add<Image>("gachaRays");
+    rays.takesTouch = false;
+    rays.alpha = 0;
     layer.Take([this] { Tap(); }, false);
     app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
 }
@@ -71,34 +109,58 @@ void Gacha::Update() {
     constexpr float calm = 6;
     speed += (calm - speed) * 0.03f;
     sky.rotation += speed * float(app.loop.clock.Delta());
+    rays.rotation -= 2 * speed * float(app.loop.clock.Delta());
 }
 
 Task<> Gacha::Open() {
-    Change<float>(app.loop, *this, 0, 1, 0.4, [this](float alpha) { rect.alpha = alpha; });
+    const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
+    Fade(1, [this] { CoverHome(true); });
     auto drawing = app.Get<Account>().Draw(chest.type, chest.index, chest.allOpen, chest.guildId);
     auto drawn = co_await drawing;
     if (drawn && !drawn->listDelta.empty()) {
         result = std::move(*drawn);
+        co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
+        auto opening = box.Open(std::ranges::max(result.listDelta, {}, &LookItem::quality).quality);
+        co_await opening;
         co_await ShowCards();
         ShowOverview();
         isTapped = false;
         co_await Until(app.loop, [this] { return isTapped; });
     }
-    Change<float>(
-        app.loop, *this, 1, 0, 0.4, [this](float alpha) { rect.alpha = alpha; },
-        [this] { object.Destroy(); });
+    CoverHome(false);
+    Fade(0, [this] { object.Destroy(); });
+}
+
+void Gacha::Fade(float to, std::function<void()> then) {
+    app.loop.Stop(fading);
+    fading = Change<float>(
+        app.loop, *this, rect.alpha, to, 0.4, [this](float alpha) { rect.alpha = alpha; },
+        std::move(then));
+}
+
+void Gacha::CoverHome(bool on) {
+    if (auto* home = app.Find<MainScene>()) home->Cover(on);
 }
 
 Task<> Gacha::ShowCards() {
     AddSkip();
     for (std::size_t i = 0; i < result.listDelta.size() && !isSkipped; ++i) {
         card = rect.AddChild("card").Add<GachaCard>(
-            GachaCard::Drawn{result.listDelta[i], result.fromItems[i], result.toItems[i]});
+            GachaCard::Drawn{result.listDelta[i], result.fromItems[i], result.toItems[i]}, box);
+        ShowRays(result.listDelta[i].quality);
         isTapped = false;
         co_await Until(app.loop, [this] { return isSkipped || (isTapped && card->IsDone()); });
         card->object.Destroy();
     }
     skip->object.Destroy();
+    ShowRays(0);
+}
+
+void Gacha::ShowRays(int quality) {
+    constexpr int epic = 3;
+    const float from = rays.alpha, to = quality > epic ? 0.9f : quality == epic ? 0.5f : 0;
+    if (to > 0) rays.object.Find<Image>()->color = UiKit::GetColorQuality(quality);
+    Change<float>(app.loop, *this, from, to, 0.6, [this](float alpha) { rays.alpha = alpha; });
 }
 
 void Gacha::Tap() {

@@ -6,6 +6,7 @@
 #include "game/data/Looks.h"
 #include "game/home/Progress.h"
 #include "game/store/Prices.h"
+#include "game/store/view/GachaChest.h"
 
 // What both kinds of things have in common.
 struct DrawnThing {
@@ -14,23 +15,26 @@ struct DrawnThing {
     AttrsWrapper::Span attributes;
 };
 
+// The game server may know more pieces than this version does.
+static const DrawnThing unknown{"神秘装备", "empty", 1, {}};
+
 static DrawnThing Describe(const App& app, const LookItem& item) {
     const Tables& tables = app.Get<Tables>();
     const Data& data = app.Get<Data>();
     if (item.IsGem()) {
         const auto gem = ToGemFacade(tables, item, data.itemScheme.Get().scheme);
-        return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}}
-                   : DrawnThing{};
+        return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}} : unknown;
     }
     const auto piece = ToLookFacade(tables, item, true, GetMyLevel(app));
     return piece ? DrawnThing{piece->title, piece->imageUri, piece->quality, piece->attributes}
-                 : DrawnThing{};
+                 : unknown;
 }
 
-GachaCard::GachaCard(Object& object, const Drawn& drawn)
+GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
     : Component(object),
       ui(app.Get<UiKit>()),
       drawn(drawn),
+      chest(chest),
       old(LevelOf(drawn.before)),
       next(LevelOf(drawn.after)),
       hasLevelUp(old.level != next.level),
@@ -132,10 +136,7 @@ Task<> GachaCard::Show() {
     for (Rect* hidden : {&title, &bar, &result->rect}) hidden->alpha = 0;
     for (Rect* panel : levels) panel->alpha = 0;
     FadeFace(0);
-    co_await Animate(0.5, [this](float share) {
-        quality.alpha = share;
-        quality.scale = glm::vec2(0.4f + 0.6f * float(EaseBack(share)));
-    });
+    co_await Spring();
     co_await Animate(0.3, [=, this](float share) {
         FadeFace(share);
         quality.position = glm::mix(middle, above, float(EaseOut(share)));
@@ -151,6 +152,20 @@ Task<> GachaCard::Show() {
             co_await Animate(0.5, [panel](float share) { panel->alpha = share; });
     }
     isDone = true;
+}
+
+// Out of the chest and up to the middle, a little too high at first.
+Task<> GachaCard::Spring() {
+    const glm::vec2 middle = quality.position;
+    const glm::vec2 way = chest.Mouth() - quality.OnScreen().Middle();
+    chest.Throw(drawn.delta.quality);
+    co_await Animate(0.45, [=, this](float share) {
+        const auto arrived = float(EaseBack(share));
+        quality.position = middle + way * (1 - arrived);
+        quality.scale = glm::vec2(0.2f + 0.8f * arrived);
+        quality.rotation = 200 * (1 - float(EaseOut(share)));
+    });
+    chest.Land(drawn.delta.quality);
 }
 
 void GachaCard::FadeFace(float alpha) {
@@ -173,6 +188,7 @@ std::string GachaCard::Outcome() const {
     const bool isGem = drawn.delta.IsGem();
     const std::string left = std::to_string(next.most - next.count);
     const std::string level = std::to_string(next.level), after = std::to_string(old.level + 1);
+    if (drawn.delta.quality < 1) return "更新游戏后就能看到它了";
     if (old.most == 0)
         return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
                                           std::to_string(drawn.delta.moon) + " 月尘"

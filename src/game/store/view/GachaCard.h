@@ -2,14 +2,16 @@
 #include "game/data/StructUser.h"
 #include "game/kit/view/UiKit.h"
 
-// One piece or gem that came out of a chest: what it is, how many, and what they do to the one that
-// the player had before.
+class GachaChest;
+
+// One piece or gem that springs out of the chest: what it is, how many, and what they do to the one
+// that the player had before.
 class GachaCard : public Component {
 public:
     struct Drawn {
         LookItem delta, before, after;
     };
-    GachaCard(Object& object, const Drawn& drawn);
+    GachaCard(Object& object, const Drawn& drawn, GachaChest& chest);
     void Start() override;
 
     bool IsDone() const { return isDone; }
@@ -28,6 +30,7 @@ private:
     void AddColumns(const LookItem& item, int level, float left);
 
     Task<> Show();
+    Task<> Spring();
     void FadeFace(float alpha);
     Task<> FillBar();
     Task<> Animate(double seconds, std::function<void(float)> step);
@@ -39,6 +42,7 @@ private:
 
     const UiKit& ui;
     const Drawn drawn;
+    GachaChest& chest;
     const Level old, next;
     const bool hasLevelUp;
     Rect &holder, &quality, &title, &bar;

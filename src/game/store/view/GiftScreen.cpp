@@ -10,6 +10,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/Chests.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
@@ -138,8 +139,7 @@ void GiftScreen::AddDay(Rect& content, int day) {
 }
 
 static const char* FreePicture(const std::tm& date) {
-    constexpr int tuesday = 2;
-    return date.tm_wday == tuesday ? "giftMoon" : "giftStar";
+    return date.tm_wday == dayOfMoonGift ? "giftMoon" : "giftStar";
 }
 
 GiftScreen::Gift GiftScreen::AddGift(Rect& content, int day, bool isFree) {

@@ -1,0 +1,22 @@
+#include "game/home/NewDay.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/data/GameDay.h"
+
+void NewDay::Update() {
+    if (isAsking || !app.loop.clock.EverySecond()) return;
+    const std::int64_t day = app.Get<Data>().dream.Get().timeStamp;
+    if (app.Get<WorldTime>().Now() >= TimeStampToEndOfDay(day)) app.loop.Run(*this, Ask());
+}
+
+// The phone's clock may be ahead of the server's, and the network may be gone: then again later.
+Task<> NewDay::Ask() {
+    constexpr double pause = 60;
+    isAsking = true;
+    Task<Outcome<StructMe>> asked = app.Get<Account>().BeginDay();
+    const Outcome<StructMe> told = co_await asked;
+    if (!told) app.log.LogWarning("新的一天还没有加载好");
+    co_await Seconds(app.loop, pause);
+    isAsking = false;
+}

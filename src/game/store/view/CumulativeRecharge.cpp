@@ -1,0 +1,124 @@
+#include "game/store/view/CumulativeRecharge.h"
+
+#include <algorithm>
+
+#include "engine/core/Rounding.h"
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/Data.h"
+#include "game/equipment/view/EquipDex.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/store/Recharge.h"
+#include "game/store/view/MoonDust.h"
+
+// In whole yuan, halves to the even one.
+static std::string Yuan(int fen) { return std::to_string(Rounded(fen / 100.0)); }
+
+namespace {
+
+class RechargeRow : public TableViewCell<int> {
+public:
+    explicit RechargeRow(Object& object);
+    void UpdateContent(const int& sum) override;
+
+private:
+    void Take();
+
+    const UiKit& ui;
+    const Property<StructRecharge>& recharge;
+    Rect& holder;
+    Label *title, *progress, *content, *buttonText;
+    Image* bar;
+    UiButton* button;
+    int sum = 0;  // fen
+};
+
+RechargeRow::RechargeRow(Object& object)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      recharge(app.Get<Data>().recharge),
+      holder(rect.AddChild("holder").Place(39, 26, 2, 0)) {
+    ui.Card(holder);
+    title = &holder.AddChild("title")
+                 .Place(39, 3, 0, 4)
+                 .Add<Label>("", ui.Font(18, UiKit::title, Align::Centre, true));
+    Rect& track = holder.AddChild("progressHolder").Place(20, 2, 9.5f, 9);
+    track.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
+    bar = &track.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
+    bar->radius = ui.Dp(1);
+    bar->filled = Image::Filled::FromLeft;
+    progress = &track.AddChild("progressText")
+                    .Place(20, 2, 0, 0)
+                    .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
+    content = &holder.AddChild("content")
+                   .Place(39, 3, 0, 13)
+                   .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
+    Rect& action = holder.AddChild("textButton").Place(15, 5, 12, 18);
+    buttonText = &ui.Button(action, "");
+    button = action.object.Find<UiButton>();
+    OneClickRx(action, [this] { Take(); });
+}
+
+void RechargeRow::UpdateContent(const int& next) {
+    sum = next;
+    const auto [total, received] = recharge.Get();
+    const bool isReached = total >= sum, isTaken = isReached && received >= sum;
+    const int paid = std::min(total, sum);
+    title->text = "累充 ￥" + Yuan(sum);
+    bar->amount = float(paid) / float(sum);
+    progress->text = Yuan(paid) + "/" + Yuan(sum);
+    content->text = isReached ? "已解锁 <color=#FFA867>自选传说</color>"
+                              : "还差 ￥" + Yuan(sum - total) +
+                                    " 可选 <color=#FFA867>任意传说（含武器）</color>";
+    buttonText->text = !isReached ? "充值" : isTaken ? "已领取" : "领取";
+    button->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
+}
+
+void RechargeRow::Take() {
+    const auto [total, received] = recharge.Get();
+    PlaySFX(app, "tap");
+    if (total < sum) {
+        Open<MoonDust>(app, "MoonDust");
+        return;
+    }
+    if (received >= sum) return ToastPlayer(app, "已经领过啦");
+    if (sum != NextRecharge(received)) return ToastPlayer(app, "先领取上方的奖励！");
+    ShowEquipDex(app, TypeEquipDex::CUMULATIVE);
+}
+
+class RechargeList : public TableView<int> {
+public:
+    explicit RechargeList(Object& object);
+    void Start() override;
+
+private:
+    Cell& MakeCell(Object& object) override { return object.Add<RechargeRow>(); }
+    float CellHeightAtIndex(int) const override { return ui.Dp(27); }
+
+    const UiKit& ui;
+};
+
+RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
+    padding = glm::vec2(ui.Dp(2));
+    app.Get<Data>().recharge.Watch(*this, [this](const StructRecharge& recharge) {
+        tableData = RechargesInReach(recharge.total);
+        UpdateContents();
+    });
+}
+
+// The last one that was taken stands at the top.
+void RechargeList::Start() {
+    const auto last = std::ranges::find(tableData, app.Get<Data>().recharge.Get().received);
+    if (last == tableData.end()) return;
+    rectScroll.SetOffset(
+        std::min(CellHeightAtIndex(0) * float(last - tableData.begin()), rectScroll.Range()));
+}
+
+}  // namespace
+
+void ShowCumulativeRecharge(App& app) {
+    constexpr float height = 60;
+    Open<PanelDialog<RechargeList>>(app, "CumulativeRecharge", height);
+}

@@ -1,0 +1,101 @@
+#include "game/store/view/GachaChest.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Image.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/RunningEffect.h"
+
+static constexpr float halfWidth = 1.95f;  // of what is seen
+static constexpr float mouth = 0.8f;       // above its foot
+static constexpr int legendary = 4;
+
+// Effects and sounds have one for each quality.
+static std::string For(const char* name, int quality) {
+    return name + std::to_string(std::clamp(quality, 1, legendary));
+}
+
+static Object& AddChest(Stage& stage, const std::string& model) {
+    Object& chest = stage.object.AddChild("chest");
+    chest.Add<Transform>(glm::vec3(0, -0.5f, 0)).SetYaw(200);
+    chest.Add<Animator>(stage.app.Get<Machines>().Get("drawChest"));
+    chest.Add<Figure>(stage.app.Get<Models>().Get(Models::Look, model));
+    return chest;
+}
+
+GachaChest::GachaChest(Object& object, const std::string& model)
+    : Component(object),
+      stage(object.AddChild("stage").Add<Stage>()),
+      surface(RectOf(object).size, stage.renderer.isSoftware ? 1 : 4),
+      chest(AddChest(stage, model)),
+      place(*chest.Find<Transform>()),
+      animator(*chest.Find<Animator>()) {
+    stage.mood.hasSky = false;
+    stage.mood.fogDepth = 100;
+    stage.mood.light = {1.12f, 1.08f, 1.02f};
+    stage.mood.shade = {0.7f, 0.68f, 0.9f};
+    auto& image = RectOf(object).Add<Image>();
+    image.texture = surface.texture;
+    image.takesTouch = false;
+    PlayEffect(chest, "PortraitShade", {}, 0, 1.5f);
+    LookAtChest();
+    Appear();
+    app.Get<Canvas>().below.Listen(*this, [this](glm::ivec2) {
+        if (this->object.IsActive()) stage.Draw(surface);
+    });
+}
+
+void GachaChest::LookAtChest() {
+    constexpr float away = 26, down = 20;
+    const float pitch = glm::radians(down);
+    const float halfHeight = halfWidth * float(surface.size.y) / float(surface.size.x);
+    stage.camera.turn = {down, 0, 0};
+    stage.camera.eye = away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
+    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
+}
+
+void GachaChest::Appear() {
+    Change<float>(
+        app.loop, *this, 0, 1, 0.35, [this](float size) { place.scale = glm::vec3(size); }, {},
+        EaseBack);
+    Sound("chestShake");
+}
+
+void GachaChest::Sound(const std::string& name) {
+    if (auto* audio = app.Find<Audio>()) audio->PlayMedium(name, false, AssetGroups::UIType::ALL);
+}
+
+Task<> GachaChest::Open(int quality) {
+    const double waiting = quality == legendary ? 1.1 : 0.55;
+    animator.Set("eager", quality == legendary ? 2.4f : 1.8f);
+    RunningEffect* light = PlayEffect(chest, For("ChestLight", quality), {});
+    Sound("chestShake");
+    co_await Seconds(app.loop, waiting);
+    if (light) light->Stop();
+    animator.Set("open", 1);
+    co_await Seconds(app.loop, 0.14);  // the lid is up
+    Sound("chestOpen");
+    PlayEffect(chest, For("ChestBurst", quality), {});
+    co_await Seconds(app.loop, 0.3);
+
+    // The cards take the middle.
+    const glm::vec3 from = place.position;
+    const float halfHeight = halfWidth * float(surface.size.y) / float(surface.size.x);
+    Change<glm::vec3>(
+        app.loop, *this, from, {0, -0.82f * halfHeight, 0}, 0.35,
+        [this](glm::vec3 now) { place.position = now; }, {}, EaseInOut);
+    co_await Seconds(app.loop, 0.25);
+}
+
+void GachaChest::Throw(int quality) {
+    animator.Set("next", 1);
+    PlayEffect(chest, For("PieceSparks", quality), {0, mouth, 0});
+    Sound(For("piece", quality));
+}
+
+void GachaChest::Land(int quality) { PlayEffect(stage.object, For("PieceLanding", quality), {}); }
+
+glm::vec2 GachaChest::Mouth() const {
+    return stage.camera.PointOnScreen(place.position + glm::vec3(0, mouth, 0), surface.size);
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/anim/Animator.h"
+#include "engine/screen/Surface.h"
+#include "engine/screen/canvas/Rect.h"
+#include "engine/screen/stage/Stage.h"
+
+// The chest from which drawn pieces spring, with its sparks. It lies over the whole rectangle and
+// is clear elsewhere. It rattles from the start, as something is in it.
+class GachaChest : public Component {
+public:
+    // By the name of a model.
+    GachaChest(Object& object, const std::string& model);
+
+    // Flies open, in the colour of the best that is in it, and makes room for the pieces.
+    Task<> Open(int quality);
+    void Throw(int quality);  // one of them leaves
+    void Land(int quality);   // and reaches the middle
+    glm::vec2 Mouth() const;  // where they come from, on the screen
+
+private:
+    void Appear();
+    void LookAtChest();
+    void Sound(const std::string& name);
+
+    Stage& stage;
+    Surface surface;
+    Object& chest;
+    Transform& place;
+    Animator& animator;
+};

@@ -1,0 +1,204 @@
+#include "game/store/view/StoreCell.h"
+
+#include <cstdio>
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/account/PlayerScreen.h"
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
+#include "game/kit/view/ItemAlert.h"
+#include "game/kit/view/Note.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/store/Chests.h"
+#include "game/store/view/Buying.h"
+#include "game/store/view/Gacha.h"
+
+static constexpr Color pink{1, 0.6f, 0.733f, 1};  // of what is doubled
+
+static MoneyType MoneyOf(TypeStore type, int index) {
+    const bool isStar = type == TypeStore::STARDREAM || (type == TypeStore::GEMCASE && index == 0);
+    return isStar ? MoneyType::Star : MoneyType::Moon;
+}
+
+// What it brings, where a word can tell.
+static std::string AmountOf(TypeStore type, int index) {
+    if (type == TypeStore::STARDREAM) return std::to_string(starChests[index].pieces) + " 个装备";
+    if (type == TypeStore::STAR) return std::to_string(StoreGain(index));
+    if (type != TypeStore::GEMCASE) return "";
+    const auto& [draws, draw] = gemCases[index];
+    return std::to_string(draws * draw.least) + " ~ " + std::to_string(draws * draw.most);
+}
+
+StoreCell::StoreCell(Object& object, TypeStore type, int index)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      type(type),
+      index(index),
+      price{MoneyOf(type, index), StoreCost(index, type)},
+      cell(RectOf(object)) {
+    ui.Card(cell);
+    cell.Add<UiButton>(ButtonType::None);
+    top = &cell.AddChild("top").Place(12.25f, 11, 0, 0).Add<Image>();
+    amount =
+        &cell.AddChild("amount")
+             .Place(12.25f, 2.2f, 0, 8.6f)
+             .Add<Label>(AmountOf(type, index), ui.Font(13, UiKit::title, Align::Centre, true));
+    amount->outline = ui.Dp(0.25f);  // it may lie on the picture
+    amount->outlineColor = UiKit::white;
+    bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
+    bottom->corner = ui.Dp(1);
+    bottom->rect.AddChild("price")
+        .Place(12.25f, 3.6f, 0, 0)
+        .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : RichTextOf(price),
+                    ui.Font(15, UiKit::white, Align::Centre, true));
+    if (type == TypeStore::PROMO) AddOffer();
+    textNote = &AddNote(cell.AddChild("note"));
+    auto& data = app.Get<Data>();
+    data.dream.Watch(*this, [this](const StructDream&) { Refresh(); });
+    data.promo.Watch(*this, [this](const auto&) { Refresh(); });
+    OneClickRx(cell, [this] {
+        PlaySFX(app, "tap");
+        Tap();
+    });
+}
+
+// The piece on offer, and what it cost before.
+void StoreCell::AddOffer() {
+    imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
+    Rect& before = cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f);
+    before.Add<Label>(std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)),
+                      ui.Font(10, UiKit::title, Align::Centre));
+    before.AddChild("priceLine").Place(3.4f, 0.2f, 0.8f, 0.95f).Add<Image>("", UiKit::redDeep);
+}
+
+// --- what there is to buy
+
+void StoreCell::Refresh() {
+    bottom->color = price.type == MoneyType::Star ? UiKit::orange : UiKit::purple;
+    textNote->rect.Show(false);
+    amount->rect.Show(true);
+    switch (type) {
+        case TypeStore::PROMO:
+            return RefreshOffer();
+        case TypeStore::STARDREAM:
+            return RefreshStarChest();
+        case TypeStore::MOON:
+            return RefreshPack();
+        case TypeStore::STAR:
+            top->picture = "Star" + std::to_string(index);
+            return;
+        default:
+            top->picture = "GemCase" + std::to_string(index);
+    }
+}
+
+void StoreCell::ShowDone() {
+    amount->rect.Show(false);
+    top->picture = "StarDreamDone";
+    bottom->color = UiKit::no;
+}
+
+void StoreCell::ShowNote(const std::string& text, float width) {
+    textNote->text = text;
+    textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).Show(true);
+}
+
+// The hours and minutes until the offers change.
+static std::string TimeLeft(std::int64_t seconds) {
+    const auto minutes = int(std::max<std::int64_t>(seconds, 0) / 60);
+    char text[16];
+    std::snprintf(text, sizeof text, "%02d:%02d", minutes / 60, minutes % 60);
+    return text;
+}
+
+void StoreCell::RefreshOffer() {
+    constexpr int secondsADay = 86400;
+    const auto& data = app.Get<Data>();
+    const auto& offers = data.promo.Get();
+    cell.Show(index < std::ssize(offers));
+    if (index >= std::ssize(offers)) return;
+    const StructPromo& offer = offers[index];
+    imageEquip->rect.Show(!offer.hasPurchased);
+    if (offer.hasPurchased) return ShowDone();
+    top->picture = index == 2 ? "promoOrange" : "promoPurple";
+    imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
+    ShowNote(TimeLeft(data.dream.Get().timeStamp + secondsADay - app.Get<WorldTime>().Now()), 6);
+}
+
+void StoreCell::Update() {
+    if (type == TypeStore::PROMO && app.loop.clock.EverySecond()) RefreshOffer();
+}
+
+void StoreCell::RefreshStarChest() {
+    const auto& data = app.Get<Data>();
+    const bool isOpened = IsOpenedToday(data.dream.Get(), starChests[index]);
+    if (isOpened) return ShowDone();
+    top->picture = "StarDream";
+    if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowNote("1", 3);
+}
+
+void StoreCell::RefreshPack() {
+    const StructDream& dream = app.Get<Data>().dream.Get();
+    const bool isDouble = !dream.HasPurchaseDouble(index);
+    top->picture = "Moon" + std::to_string(index) + (isDouble ? "Double" : "");
+    amount->text = std::to_string((isDouble ? listMoonDustDouble : listMoonDust)[index]);
+    if (isDouble) {
+        bottom->color = pink;
+        return ShowNote("双倍", 6);
+    }
+    if (!dream.HasAllPurchaseDouble()) return;
+    if (index == 2) ShowNote("畅销", 6);
+    if (index == 5) ShowNote("最超值", 7);
+}
+
+// --- buying
+
+void StoreCell::Tap() {
+    switch (type) {
+        case TypeStore::PROMO:
+            return TapOffer();
+        case TypeStore::STARDREAM:
+            return TapStarChest();
+        case TypeStore::MOON:
+            return Buy(app, *GetMoonDustIapProductByIndex(index));
+        case TypeStore::STAR:
+            return AskToBuy(
+                app,
+                "确定购买 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘吗？",
+                price, [this] { app.loop.Run(*this, BuyStar()); });
+        default:
+            return AskToBuy(app, "确定购买宝石宝箱吗？", price,
+                            [this] { ShowGacha(app, GachaType::GEM, index); });
+    }
+}
+
+void StoreCell::TapOffer() {
+    auto& data = app.Get<Data>();
+    const StructPromo offer = data.promo.Get().at(index);
+    if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
+    if (HasFullyGrown(app.Get<Tables>(), data.items, offer.itemId, offer.type))
+        return ToastPlayer(app, "已经满级啦！");
+    ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type}, RichTextOf(price),
+                          [this] {
+                              if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, index);
+                          });
+}
+
+void StoreCell::TapStarChest() {
+    const auto open = [this] { ShowGacha(app, GachaType::STARCHEST, index); };
+    if (IsOpenedToday(app.Get<Data>().dream.Get(), starChests[index]))
+        return ToastPlayer(app, "已经买过了……");
+    if (price.amount == 0) return open();
+    AskToBuy(app, "确定购买星尘宝箱吗？", price, open);
+}
+
+Task<> StoreCell::BuyStar() {
+    const PlayerWaits waits(app);
+    auto asked = app.Get<Account>().BuyStar(index);
+    const Outcome<StructUserRaw> bought = co_await asked;
+    if (bought)
+        ToastPlayer(app,
+                    "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！");
+}

@@ -1,0 +1,59 @@
+#include "game/store/view/StoreCellMoonDream.h"
+
+#include "game/data/Data.h"
+#include "game/kit/view/Note.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/store/Chests.h"
+#include "game/store/view/Buying.h"
+#include "game/store/view/Gacha.h"
+
+static Price PriceFor(const StructDream& dream, bool isOneTime) {
+    return {MoneyType::Moon, GetMoonChestPrice(isOneTime, dream.moonChest0).moon};
+}
+
+StoreCellMoonDream::StoreCellMoonDream(Object& object)
+    : Component(object), ui(app.Get<UiKit>()), cell(RectOf(object)) {
+    cell.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
+    cell.AddChild("image").Place(39, 12, 0, 0).Add<Image>("moonChest");
+    AddButton(true, 2);
+    AddButton(false, 20);
+    AddTickets();
+}
+
+void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
+    Rect& button = cell.AddChild(isOneTime ? "Text1" : "Text10").Place(17, 7, left, 12);
+    auto& text = ui.Button(button, "", ButtonType::None);
+    for (Graphic* face : button.Graphics())
+        if (auto* image = dynamic_cast<Image*>(face); image && image->takesTouch)
+            image->color = isOneTime ? UiKit::purple : UiKit::orange;
+    text.shrinks = false;
+    text.spacing = {ui.Dp(0.3f), ui.Dp(0.3f)};
+    app.Get<Data>().dream.Watch(text, [&text, isOneTime](const StructDream& dream) {
+        text.text = std::string("<size=92%>开启 ") + (isOneTime ? "1" : "10") + " 次</size><br>" +
+                    RichTextOf(PriceFor(dream, isOneTime));
+    });
+    OneClickRx(button, [this, isOneTime] {
+        PlaySFX(app, "tap");
+        Buy(isOneTime);
+    });
+}
+
+void StoreCellMoonDream::AddTickets() {
+    Label& tickets = AddNote(cell.AddChild("note"));
+    app.Get<Data>().dream.Watch(tickets, [&tickets](const StructDream& dream) {
+        const int held = dream.moonChest0;
+        tickets.rect.Place(held < 100 ? 3 : 4, 2.5f, 21.5f, 2).Show(held > 0);
+        tickets.text = std::to_string(held);
+    });
+}
+
+void StoreCellMoonDream::Buy(bool isOneTime) {
+    constexpr int one = 0, ten = 3;
+    const auto open = [this, isOneTime] {
+        ShowGacha(app, GachaType::MOONCHEST, isOneTime ? one : ten);
+    };
+    const Price price = PriceFor(app.Get<Data>().dream.Get(), isOneTime);
+    if (price.amount == 0) return open();
+    AskToBuy(app, "确定购买月尘宝箱吗？", price, open);
+}
