@@ -15,4 +15,5 @@ void DrawSheet(const Arguments& arguments);      // PICTURE SOUND...: what sound
 void CriticiseTune(const Arguments& arguments);  // TEXT [PICTURE]: a trained ear's remarks
 void BakeTables(const Arguments& arguments);     // SOURCES GRIDS SHARE BAKED
 void BakeDialogues(const Arguments& arguments);  // SOURCES SHARE BAKED
+void CheckMachines(const Arguments& arguments);  // MACHINES EFFECTS BAKED
 void TakePhotos(const Arguments& arguments);     // PALETTE LIST HANDMADE MODELS... FOLDER

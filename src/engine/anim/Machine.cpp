@@ -32,3 +32,9 @@ const Machine& Machines::Get(const std::string& name) const {
     if (found == machines.end()) throw ContentError("no machine " + name);
     return found->second;
 }
+
+const Hazard& Machines::GetHazard(const std::string& name) const {
+    auto found = hazards.find(name);
+    if (found == hazards.end()) throw ContentError("no hazard " + name);
+    return found->second;
+}

@@ -12,7 +12,7 @@
 
 struct ClipEvent {
     float at = 0;                   // share of the clip, 0 to 1
-    std::string handler, argument;  // argument: nothing, a number or a text
+    std::string handler, argument;  // argument: what else stands in its line
 };
 
 struct Condition {
@@ -52,6 +52,27 @@ struct Area {
     Kind kind = Circle;
     float size = 0;    // radius of a circle or fan, length of a box that lies ahead
     float across = 0;  // width of a box, degrees of a fan
+    float x = 0, z = 0, turn = 0;
+};
+
+// What hurts by itself once it was cast: where it starts, where, when and how often it hurts.
+struct Hazard {
+    enum Place { Caster, Target, Cells, World };
+
+    std::string name;
+    Place place = Caster;
+    std::string muzzle;   // of the caster, with which it goes along
+    bool isHeld = false;  // ends with the attack that cast it
+    bool isCut = false;   // by whatever stands in its way
+    float ahead = 0;      // of the caster
+    std::vector<Area> areas;
+    float first = 0, every = 0, until = 0;  // seconds of its blows; every 0: each frame
+    float distance = 0, seconds = 0;        // it runs ahead so far in that time
+    float back = 0;                         // when it starts to come back, if it does
+    std::string looks, leaves;              // effects; it looks like its name, if not otherwise
+    bool isShot = false;                    // ends on whom or what it meets
+    float homing = 0;                       // of a shot: turns after the target
+    int range = 0, count = 1;               // cells around the target, and how many of them
 };
 
 // One way to attack: a wind-up and a strike, whose clips share its name.
@@ -61,12 +82,14 @@ struct Skill {
     std::optional<float> skillRange;          // its target must be as near; none: it need not
     float distance = 0;                       // of a dash or a leap
     std::vector<Area> areas;
-    std::optional<Area> touch;  // whom a dash runs over
-    std::string next;           // the skill that always comes after it
-    int maxInterval = 1;        // how many choices it sits out
-    bool isFirst = false;       // of a fight
-    bool isChosen = true;       // else it only comes after another
-    bool needsTarget = false;   // is only chosen with its target in its area
+    std::optional<Area> touch;       // whom a dash runs over
+    std::vector<std::string> casts;  // hazards, of which it draws one
+    float speedRotate = 0;           // turns after its target while it strikes
+    std::string next;                // the skill that always comes after it
+    int maxInterval = 1;             // how many choices it sits out
+    bool isFirst = false;            // of a fight
+    bool isChosen = true;            // else it only comes after another
+    bool needsTarget = false;        // is only chosen with its target in its area
 
     const Area* Find(Area::Kind kind) const;
 };
@@ -99,7 +122,10 @@ public:
 
     const Machine& Get(const std::string& name) const;  // throws ContentError
     const std::map<std::string, Machine>& All() const { return machines; }
+    const Hazard& GetHazard(const std::string& name) const;  // throws ContentError
+    const std::map<std::string, Hazard>& Hazards() const { return hazards; }
 
 private:
     std::map<std::string, Machine> machines;
+    std::map<std::string, Hazard> hazards;
 };

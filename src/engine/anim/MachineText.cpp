@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "engine/anim/Machine.h"
+#include "engine/anim/HazardText.h"
 #include "engine/core/Archive.h"
 #include "engine/core/Words.h"
 
@@ -14,6 +14,8 @@ public:
     void Read(Words& line) {
         const std::string word = line.Next();
         if (word == "machine") return Begin(line);
+        if (word == "hazard") return AddHazard(line);
+        if (hazard) return ReadHazardTrait(*hazard, word, line);
         if (!machine) throw ContentError("a line before the first machine");
         if (word == "bool" || word == "int" || word == "float" || word == "trigger")
             AddParameters(line, word == "trigger");
@@ -43,9 +45,17 @@ public:
     }
 
     std::map<std::string, Machine> machines;
+    std::map<std::string, Hazard> hazards;
 
 private:
+    void AddHazard(Words& line) {
+        const Hazard read = ReadHazard(line);
+        if (hazards.contains(read.name)) throw ContentError("a second hazard " + read.name);
+        hazard = &(hazards[read.name] = read);
+    }
+
     void Begin(Words& line) {
+        hazard = nullptr;
         const std::string name = line.Next();
         if (machines.contains(name)) throw ContentError("a second machine " + name);
         Machine start;
@@ -166,25 +176,19 @@ private:
         machine->skills.push_back(skill);
     }
 
-    static Area ReadArea(Area::Kind kind, Words& line) {
-        const float across = line.Float();
-        return {kind, line.Float(), across};
-    }
-
     static void AddTrait(Skill& skill, Words& line) {
+        if (const std::optional<Area> area = TakeArea(line)) return skill.areas.push_back(*area);
         const std::string word = line.Next();
         if (word == "reach")
             skill.skillRange = line.Float();
         else if (word == "goes")
             skill.distance = line.Float();
-        else if (word == "circle")
-            skill.areas.push_back({Area::Circle, line.Float()});
-        else if (word == "box")
-            skill.areas.push_back(ReadArea(Area::Box, line));
-        else if (word == "fan")
-            skill.areas.push_back(ReadArea(Area::Fan, line));
         else if (word == "touch")
-            skill.touch = ReadArea(Area::Box, line);
+            skill.touch = TakeArea(line);
+        else if (word == "casts")
+            skill.casts.push_back(line.Next());
+        else if (word == "turns")
+            skill.speedRotate = line.Float();
         else if (word == "then")
             skill.next = line.Next();
         else if (word == "waits")
@@ -208,7 +212,7 @@ private:
         event.at = line.Float();
         if (event.at < 0 || event.at >= 1) throw ContentError("a share lies between 0 and 1");
         event.handler = line.Next();
-        if (!line.Done()) event.argument = line.Next();
+        while (!line.Done()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);
         std::ranges::stable_sort(events, {}, &ClipEvent::at);
     }
@@ -234,6 +238,7 @@ private:
     }
 
     Machine* machine = nullptr;  // being read
+    Hazard* hazard = nullptr;    // likewise, if it came after
     bool strikes = false;        // its last two states are those of a skill
 };
 
@@ -243,4 +248,5 @@ Machines::Machines(const std::filesystem::path& file) {
     MachineReader reader;
     ReadLines(file, [&](Words& line) { reader.Read(line); });
     machines = std::move(reader.machines);
+    hazards = std::move(reader.hazards);
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 constexpr int miniFox = 114;     // follows the fox that brings it
+constexpr int shieldBear = 127;  // behind its shield but for its blows
 constexpr int playerBoss = 141;  // fights with a player's equipment
 
 // The enemies that have a room to themselves.

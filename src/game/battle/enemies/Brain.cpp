@@ -1,7 +1,9 @@
 #include "game/battle/enemies/Brain.h"
 
+#include <algorithm>
+
 #include "game/battle/enemies/Enemy.h"
-#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/PlayerList.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
@@ -28,6 +30,11 @@ float Brain::Seconds(float atSpeedOne) const {
     return atSpeedOne / enemy.attribute.final.attackSpeed;
 }
 
+float Brain::Elapsed() const {
+    const double passed = app.loop.clock.time - attackStart;
+    return static_cast<float>(passed) * enemy.attribute.final.attackSpeed;
+}
+
 Character* Brain::Target() const { return session.Find<Character>(enemy.targetNetId); }
 
 std::string Brain::Doing() const {
@@ -43,8 +50,15 @@ void Brain::Update() {
     if (enemy.IsDead()) return EndCourse();
     if (enemy.InLoseControlState()) return BreakOff(now);
     Move();
+    if (state == SkillStates::ATTACKING) Aim();
     if (phaseEnds && now >= *phaseEnds) EndPhase();
     if (session.IsServer() && app.loop.clock.EveryFifthFrame() && MayAct()) Decide();
+}
+
+bool Brain::Plan(std::string_view name) {
+    if (std::ranges::find(machine.skills, name, &Skill::name) == machine.skills.end()) return false;
+    planned = name;
+    return true;
 }
 
 bool Brain::MayAct() const {
@@ -56,7 +70,8 @@ bool Brain::MayAct() const {
 
 void Brain::Decide() {
     enemy.targetNetId = FoundPlayerNearest(enemy, farthestSeen);
-    if (state != SkillStates::WALKORIDLE || phaseEnds) return;
+    if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
+    if (!planned.empty()) choice.Take(std::exchange(planned, {}));
     if (choice.current == SkillChoice::rest) return Rest();
     const std::optional<float> reach = machine.skills[choice.current].skillRange;
     const Character* target = Target();
@@ -93,6 +108,7 @@ void Brain::WindUp(std::int32_t index, NetId target) {
     skill = index;
     enemy.targetNetId = target;
     enemy.Walk(false);
+    attackStart = app.loop.clock.time;
     state = SkillStates::WILLATTACK;
     enemy.anim.AttackEnemyPreMultiplier(Current()->preAttackTime);
     ShowPhase(true, false);
@@ -101,9 +117,20 @@ void Brain::WindUp(std::int32_t index, NetId target) {
 
 void Brain::Strike() {
     state = SkillStates::ATTACKING;
+    hasTouched = false;
     enemy.anim.AttackEnemyIngMultiplier(Current()->attackTime);
     ShowPhase(false, true);
     phaseEnds = app.loop.clock.time + Seconds(Current()->attackTime);
+}
+
+// Some turn after their target as they strike, some run it over: each client tests its own player.
+void Brain::Aim() {
+    if (const Character* target = Target(); target && session.IsServer())
+        RotateToFollow(enemy.transform, target->transform, Current()->speedRotate);
+    Player* me = enemy.scene.Me();
+    if (!me || hasTouched || !Current()->touch) return;
+    hasTouched = Reaches(*Current()->touch, enemy.transform, *me);
+    if (hasTouched) enemy.ClientDamage(*me, AttackType::NONE);
 }
 
 void Brain::EndPhase() {
@@ -171,7 +198,6 @@ std::optional<glm::vec3> Brain::Goal(float distance) const {
 }
 
 void Brain::Go(const Course& way) {
-    enemy.LookAt({way.x, 0, way.z}, turnSeconds);
     if (!session.IsHost()) Set(way);
     GoClientRpc(way);
 }
@@ -181,6 +207,7 @@ void Brain::Set(Course way) {
     EndCourse();
     course = way;
     courseStart = app.loop.clock.time + way.after;
+    courseFrom = enemy.transform.WorldPosition();
     ++enemy.willDownPositionCount;
 }
 

@@ -29,13 +29,15 @@ public:
     void Hurt(const Character& attacker);
 
     // On the server.
-    bool Plan(std::string_view skill) { return choice.Plan(skill); }  // its next attack
+    bool Plan(std::string_view skill);  // its next attack; false when it has none of that name
     // For who looks in: "walk", "rest", "windup Dash", "strike Dash", "hurt" or "stone".
     std::string Doing() const;
 
     SkillStates State() const { return state; }
     const Skill* Current() const;  // the attack that it is in, or was in last
     float Seconds(float atSpeedOne) const;
+    float Elapsed() const;  // since its wind-up began, in seconds at speed one
+    const std::optional<Course>& Way() const { return course; }
     Character* Target() const;
 
     // Towards its target, as far as the skill and the ground allow.
@@ -51,6 +53,7 @@ private:
 
     void WindUp(std::int32_t index, NetId target);
     void Strike();
+    void Aim();
     void EndPhase();
     void Complete();
     void BreakOff(double until);
@@ -64,9 +67,13 @@ private:
     const Machine& machine;
     SkillChoice choice;
 
+    std::string planned;
+
     SkillStates state = SkillStates::WALKORIDLE;
     int skill = SkillChoice::rest;
     std::optional<double> phaseEnds;  // of a rest too
+    double attackStart = 0;
+    bool hasTouched = false;  // this client's player, in this dash
 
     std::optional<Course> course;
     glm::vec3 courseFrom{};

@@ -2,47 +2,107 @@
 
 #include <map>
 
-#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/Muzzles.h"
+#include "game/battle/enemies/OddCalls.h"
+#include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
 
-namespace {
+static constexpr double turnSeconds = 0.2;
 
-struct Moment {
-    Enemy& enemy;
-    const Skill& skill;
-    const std::string& argument;
-};
+bool IsMeant(const Area& area, std::string_view shape) {
+    static constexpr std::string_view shapes[] = {"circle", "box", "fan"};
+    return shape.empty() || shape == shapes[area.kind];
+}
 
-// It runs off once the wind-up is over, and takes the whole strike for its full distance.
-void DashServer(const Moment& now) {
+static void Damage(const Moment& now) {
+    Player* me = now.enemy.scene.Me();
+    const std::string shape = now.words.Done() ? "" : now.words.Next();
+    if (!me) return;
+    for (const Area& area : now.skill.areas)
+        if (IsMeant(area, shape) && Reaches(area, now.enemy.transform, *me))
+            return now.enemy.ClientDamage(*me, AttackType::NONE);
+}
+
+// A dash runs off once the wind-up is over, and takes its whole strike, or a share of it, for its
+// full distance. A leap lands as the wind-up ends.
+static void Dash(const Moment& now) {
     Brain& brain = now.enemy.brain;
     const std::optional<glm::vec3> goal = brain.Goal(now.skill.distance);
     if (!goal) return;
-    const float share =
-        glm::length(*goal - now.enemy.transform.WorldPosition()) / now.skill.distance;
+    now.enemy.LookAt(*goal, turnSeconds);
+    const float way = glm::length(*goal - now.enemy.transform.WorldPosition());
+    const float share = now.words.Done() ? 1 : now.words.Float();
     brain.Go({goal->x, goal->z, brain.Seconds(now.skill.preAttackTime),
-              brain.Seconds(now.skill.attackTime) * share});
+              brain.Seconds(now.skill.attackTime) * share * way / now.skill.distance});
 }
 
+static void Leap(const Moment& now) {
+    Brain& brain = now.enemy.brain;
+    const std::optional<glm::vec3> goal = brain.Goal(now.skill.distance);
+    if (!goal) return;
+    now.enemy.LookAt(*goal, turnSeconds);
+    brain.Go({goal->x, goal->z, 0, brain.Seconds(now.skill.preAttackTime)});
+}
+
+static void Cast(const Moment& now) {
+    const std::vector<std::string>& casts = now.skill.casts;
+    if (!now.words.Done()) return now.enemy.casts.Cast(now.words.Next());
+    const std::size_t chance = casts.size() > 1 ? now.enemy.scene.netRandom.GetValueWorld() : 0;
+    now.enemy.casts.Cast(casts[chance % casts.size()]);
+}
+
+// NAME [from MUZZLE] [at X Z] [turn DEGREES]: a shot from each muzzle of that name, along its yaw.
+static void CreateArrow(const Moment& now) {
+    static constexpr float height = 1;
+    Words& words = now.words;
+    const std::string name = words.Next();
+    const std::string muzzle = words.Take("from") ? words.Next() : "projectilePoint";
+    std::vector<Spot> spots = MuzzlesOf(now.enemy, muzzle);
+    if (!now.enemy.brain.Target()) return;
+    const bool isElsewhere = words.Take("at");
+    const float x = isElsewhere ? words.Float() : 0, z = isElsewhere ? words.Float() : 0;
+    const float turn = words.Take("turn") ? words.Float() : 0;
+    for (Spot& spot : spots) {
+        if (isElsewhere) spot.place = {x, 0, z};
+        spot.place.y = height;
+        spot.ahead = glm::angleAxis(glm::radians(turn), glm::vec3(0, 1, 0)) * spot.ahead;
+    }
+    now.enemy.casts.Cast(name, spots);
+}
+
+namespace {
+
 struct ClipCall {
-    enum Side { Server, Client, Everywhere };
+    enum Side { Server, Client };
 
     Side side;
     void (*run)(const Moment&);
 };
 
-const std::map<std::string_view, ClipCall> calls = {
-    {"DashServer", {ClipCall::Server, DashServer}},
-};
-
 }  // namespace
+
+static const std::map<std::string_view, ClipCall> calls = {
+    {"Damage", {ClipCall::Client, Damage}},
+    {"DashServer", {ClipCall::Server, Dash}},
+    {"LeapServer", {ClipCall::Server, Leap}},
+    {"Cast", {ClipCall::Server, Cast}},
+    {"CreateArrow", {ClipCall::Server, CreateArrow}},
+    {"Forward", {ClipCall::Server, Forward}},
+    {"Guard", {ClipCall::Server, Guard}},
+    {"Explode", {ClipCall::Server, Explode}},
+    {"SpawnMini", {ClipCall::Server, SpawnMini}},
+    {"ThrowSword", {ClipCall::Server, ThrowSword}},
+    {"ShadowTo", {ClipCall::Server, ShadowTo}},
+};
 
 void RunClipCall(Enemy& enemy, const ClipEvent& event) {
     const auto found = calls.find(event.handler);
     const Skill* skill = enemy.brain.Current();
     if (found == calls.end() || !skill || enemy.IsDead() || enemy.anim.IsInterruptedTransition())
         return;
-    const ClipCall& call = found->second;
-    if (call.side == ClipCall::Server && !enemy.session.IsServer()) return;
-    if (call.side == ClipCall::Client && !enemy.session.IsClient()) return;
-    call.run({enemy, *skill, event.argument});
+    const bool isServers = found->second.side == ClipCall::Server;
+    if (isServers ? !enemy.session.IsServer() : !enemy.session.IsClient()) return;
+    Words words(event.argument);
+    found->second.run({enemy, *skill, words});
 }

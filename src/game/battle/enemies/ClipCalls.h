@@ -1,8 +1,18 @@
 #pragma once
-struct ClipEvent;
-class Enemy;
+#include "engine/core/Words.h"
+#include "game/battle/enemies/Enemy.h"
 
 // Does what a clip of an enemy calls, at the moments that the text of its machine gives. Servers
-// play the clips too: they move the enemies and send their shots, while each client tests the blows
-// against its own player.
+// play the clips too: they move the enemies and tell what is cast and shot, while each client tests
+// the blows against its own player. What is only seen or heard, EnemyView does.
 void RunClipCall(Enemy& enemy, const ClipEvent& event);
+
+// Whether "Damage SHAPE" means this ground; without a shape it means all of the skill's.
+bool IsMeant(const Area& area, std::string_view shape);
+
+// What a call knows.
+struct Moment {
+    Enemy& enemy;
+    const Skill& skill;
+    Words& words;  // its arguments
+};

@@ -2,6 +2,7 @@
 
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/rooms/Door.h"
@@ -14,14 +15,17 @@ Enemy::Enemy(Object& object)
     : Character(object),
       enemyID(std::atoi(object.name.c_str())),
       isBoss(IsBoss(enemyID)),
-      brain(object.Add<Brain>(*this)) {
+      brain(object.Add<Brain>(*this)),
+      casts(object.Add<Casts>(*this)) {
     agent.pushable = !isBoss;
+    isGuarding = enemyID == shieldBear;
     object.Find<Animator>()->called.Listen(
         *this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
 }
 
 void Enemy::OnSpawn() {
     scene.listEnemy.push_back(*this);
+    home = transform.WorldPosition();
     if (session.IsServer())
         SetServerTransform();
     else
@@ -50,6 +54,13 @@ bool Enemy::CanHaveStruck(const Blow& blow) {
 }
 
 void Enemy::Drop(std::int32_t coins) { DropCoins(scene, transform.WorldPosition(), coins); }
+
+// A raised shield stops what comes from the front.
+bool Enemy::Blocks(const Blow& blow) const {
+    const AttackTraits traits = TraitsOf(blow.type);
+    return isGuarding && traits.blade && !traits.piercing &&
+           !IsInUmbrellaBack180(blow.attacker, *this);
+}
 
 void Enemy::InitAttribute() {
     const auto& tables = app.Get<Tables>();

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/net/NetCall.h"
 #include "game/battle/enemies/Brain.h"
+#include "game/battle/enemies/Casts.h"
 #include "game/battle/fighters/Character.h"
 
 // Whoever stands in the players' way. The server or host moves it, and its object bears its id as
@@ -9,11 +10,19 @@ class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
-    bool IsPushable() const override { return !isBoss; }
+    void BeHurt(Character& attacker) override { brain.Hurt(attacker); }
+    bool IsPushable() const override { return !isBoss && !brain.Way(); }
+    bool Blocks(const Blow& blow) const override;
 
     const int enemyID;
     const bool isBoss;
     Brain& brain;
+    Casts& casts;
+
+    // Of the server, for the kinds that need it.
+    bool isGuarding = false;  // behind its shield
+    bool jumpsFar = false;    // the next time
+    glm::vec3 home{};         // where it came to be
 
 protected:
     void InitAttribute() override;

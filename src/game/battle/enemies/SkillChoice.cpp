@@ -14,15 +14,15 @@ int SkillChoice::Find(std::string_view name) const {
     return found == machine.skills.end() ? rest : static_cast<int>(found - machine.skills.begin());
 }
 
-bool SkillChoice::Plan(std::string_view name) {
-    planned = Find(name);
-    return planned != rest;
+bool SkillChoice::Take(std::string_view name) {
+    const int skill = Find(name);
+    if (skill != rest) Take(skill);
+    return skill != rest;
 }
 
 void SkillChoice::Next(int chance, const Test& isTargetInArea) {
     if (current == rest) {
-        const int next = planned != rest ? planned : Choose(chance, isTargetInArea);
-        planned = rest;
+        const int next = Choose(chance, isTargetInArea);
         if (next != rest) Take(next);
     } else if (const std::string& next = machine.skills[current].next; !next.empty()) {
         Take(Find(next));

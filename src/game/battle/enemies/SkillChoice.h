@@ -18,8 +18,8 @@ public:
     using Test = std::function<bool(const Skill&)>;
     void Next(int chance, const Test& isTargetInArea);
 
-    // Whatever would come, this is the next attack. False when there is none of that name.
-    bool Plan(std::string_view name);
+    // Whatever would come, this is next. False when there is none of that name.
+    bool Take(std::string_view name);
 
 private:
     int Find(std::string_view name) const;
@@ -28,5 +28,4 @@ private:
 
     const Machine& machine;
     std::vector<int> intervals;  // choices that each still sits out
-    int planned = rest;
 };

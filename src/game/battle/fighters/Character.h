@@ -45,6 +45,7 @@ public:
     // What blows do to it, on each peer. Who was hit is safe for a moment, if it is a player.
     virtual void BeHurt([[maybe_unused]] Character& attacker) {}
     virtual bool IsPushable() const { return true; }
+    virtual bool Blocks([[maybe_unused]] const Blow& blow) const { return false; }  // all but 1
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     void HitPause(double seconds);             // its blow stops where it is
     void Slide(glm::vec3 to, double seconds);  // whatever the network says meanwhile

@@ -28,6 +28,7 @@ static float MultiplierOf(const Blow& blow) {
 // In single precision and in this order, so that tables and game come to the same number.
 std::int32_t CalDamageNumber(const Blow& blow) {
     if (blow.type == AttackType::MAX) return largest;
+    if (blow.defender.Blocks(blow)) return 1;
     const AttackTraits traits = TraitsOf(blow.type);
     const Attribute::Final& attacker = blow.attacker.attribute.final;
     const std::int32_t defense =

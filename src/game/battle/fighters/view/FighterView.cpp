@@ -2,7 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
-#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
@@ -36,6 +36,7 @@ void FighterView::ShowEnemy() {
         object.Add<DressedFigure>(Models::Character, object.name).Dress(*recorded);
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+    object.Add<EnemyView>();
     if (!enemy.isBoss) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);

@@ -1,0 +1,85 @@
+#include <algorithm>
+#include <set>
+
+#include "engine/anim/Machine.h"
+#include "engine/core/Archive.h"
+#include "engine/core/Words.h"
+#include "forge/Commands.h"
+#include "game/data/ClipNames.h"
+
+namespace {
+
+// Finds what the text of the machines names and nobody has. What it throws gets the line's place.
+class MachineCheck {
+public:
+    MachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
+        : machines(text) {
+        ReadLines(effectText, [&](Words& line) {
+            if (line.Take("effect")) effects.insert(line.Next());
+        });
+    }
+
+    void Read(Words& line) {
+        const std::string word = line.Next();
+        if (word == "machine") machine = &machines.Get(line.Next());
+        if (word == "hazard") CheckHazard(line);
+        if (word == "leaves") WantEffect(line.Next());
+        if (word == "takes") CheckSkill(line);
+        if (word == "at" || word == "pre") CheckCall(line);
+    }
+
+private:
+    void CheckHazard(Words& line) const {
+        WantEffect(machines.GetHazard(line.Next()).looks);
+        while (!line.Done())
+            if (line.Next() == "from") WantMuzzle(line.Next());
+    }
+
+    void CheckSkill(Words& line) const {
+        while (!line.Done()) {
+            const std::string word = line.Next();
+            if (word == "casts") machines.GetHazard(line.Next());
+            if (word == "then") WantSkill(line.Next());
+        }
+    }
+
+    void CheckCall(Words& line) const {
+        line.Next();  // when
+        const std::string handler = line.Next();
+        if (std::ranges::find(clipNames, handler) == std::end(clipNames))
+            throw ContentError("clips cannot call " + handler);
+        if (handler == "VFX") WantEffect(line.Next());
+        if (handler == "CreateArrow" || (handler == "Cast" && !line.Done()))
+            machines.GetHazard(line.Next());
+        while (!line.Done())
+            if (line.Next() == "from") WantMuzzle(line.Next());
+    }
+
+    // Those of the four kings are numbered.
+    void WantEffect(const std::string& name) const {
+        if (!effects.contains(name) && !effects.contains(name + "1"))
+            throw ContentError("no effect " + name);
+    }
+
+    void WantMuzzle(const std::string& name) const {
+        if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
+            throw ContentError("no muzzle " + name);
+    }
+
+    void WantSkill(const std::string& name) const {
+        if (std::ranges::find(machine->skills, name, &Skill::name) == machine->skills.end())
+            throw ContentError("no skill " + name);
+    }
+
+    const Machines machines;
+    std::set<std::string> effects;
+    const Machine* machine = nullptr;
+};
+
+}  // namespace
+
+void CheckMachines(const Arguments& arguments) {
+    if (arguments.size() != 3) throw ContentError("machines needs MACHINES EFFECTS BAKED");
+    MachineCheck check(arguments[0], arguments[1]);
+    ReadLines(arguments[0], [&](Words& line) { check.Read(line); });
+}

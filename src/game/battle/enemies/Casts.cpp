@@ -1,0 +1,79 @@
+#include "game/battle/enemies/Casts.h"
+
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/Muzzles.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr int cell = 3;
+
+static Landing At(const Spot& spot) {
+    return {spot.place.x, spot.place.y, spot.place.z,
+            glm::degrees(std::atan2(spot.ahead.x, spot.ahead.z))};
+}
+
+// Floor around the target, no cell twice.
+static std::vector<Landing> DrawCells(BattleScene& scene, const Hazard& hazard, glm::vec3 target) {
+    const PassGrid& grid = scene.level->site.grid;
+    const int column = static_cast<int>(std::lround(target.x / cell));
+    const int row = static_cast<int>(std::lround(-target.z / cell));
+    std::vector<Landing> free, drawn;
+    for (int y = row - hazard.range; y <= row + hazard.range; ++y)
+        for (int x = column - hazard.range; x <= column + hazard.range; ++x)
+            if (const int code = grid.At(x, y); code >= Cell::Floor && code <= Cell::StartP2)
+                free.push_back({static_cast<float>(x * cell), 0, static_cast<float>(-y * cell)});
+    for (int i = 0; i < hazard.count && !free.empty(); ++i) {
+        const std::size_t chance = scene.netRandom.GetValueWorld() - 1;  // of 100
+        const auto taken = free.begin() + static_cast<std::ptrdiff_t>(chance * free.size() / 100);
+        drawn.push_back(*taken);
+        free.erase(taken);
+    }
+    return drawn;
+}
+
+std::vector<Landing> Casts::PlacesOf(const Hazard& hazard) const {
+    if (hazard.place == Hazard::World) return {{}};
+    if (hazard.place == Hazard::Caster) {
+        Spot spot = MuzzleOf(enemy, hazard.muzzle);
+        spot.place += spot.ahead * hazard.ahead;
+        return {At(spot)};
+    }
+    const Character* target = enemy.brain.Target();
+    if (!target) return {};
+    const glm::vec3 at = target->transform.WorldPosition();
+    if (hazard.place == Hazard::Target) return {At({at, 0})};
+    return DrawCells(enemy.scene, hazard, at);
+}
+
+void Casts::Cast(const std::string& name) {
+    const std::vector<Landing> places = PlacesOf(app.Get<Machines>().GetHazard(name));
+    if (!places.empty()) CastClientRpc(name, places);
+}
+
+void Casts::Cast(const std::string& name, const std::vector<Spot>& from) {
+    std::vector<Landing> places;
+    for (const Spot& spot : from) places.push_back(At(spot));
+    CastClientRpc(name, places);
+}
+
+void Casts::Run(const std::string& name, glm::vec3 from, glm::vec3 to, float seconds) {
+    const glm::vec3 way = to - from;
+    CastClientRpc(name, {{from.x, from.y, from.z, glm::degrees(std::atan2(way.x, way.z)),
+                          glm::length(way), seconds}});
+}
+
+void Casts::Start(std::string name, std::vector<Landing> places) {
+    const auto& hazards = app.Get<Machines>().Hazards();
+    const auto found = hazards.find(name);
+    if (found == hazards.end() || enemy.IsDead()) return;
+    for (const Landing& place : places) {
+        Object& object = enemy.scene.level->object.AddChild(name);
+        object.Add<Transform>(glm::vec3(place.x, place.y, place.z)).SetYaw(place.yaw);
+        auto& running = object.Add<RunningHazard>(enemy, found->second);
+        if (place.seconds > 0) {
+            running.distance = place.distance;
+            running.seconds = place.seconds;
+        }
+        cast.Emit(running);
+    }
+}

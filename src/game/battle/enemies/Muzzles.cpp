@@ -1,0 +1,21 @@
+#include "game/battle/enemies/Muzzles.h"
+
+#include "engine/anim/Animator.h"
+#include "game/battle/fighters/Character.h"
+
+std::vector<Spot> MuzzlesOf(const Character& character, std::string_view name) {
+    const Transform& body = character.transform;
+    std::vector<Spot> spots;
+    for (const Muzzle& muzzle : character.object.Find<Animator>()->machine.muzzles) {
+        if (muzzle.name != name) continue;
+        const glm::vec3 way = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
+        spots.emplace_back(body.WorldPosition() + body.WorldRotation() * way,
+                           body.Yaw() + muzzle.yaw);
+    }
+    return spots;
+}
+
+Spot MuzzleOf(const Character& character, std::string_view name) {
+    const std::vector<Spot> spots = MuzzlesOf(character, name);
+    return spots.empty() ? character.transform : spots.front();
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "game/battle/fighters/HitAreas.h"
+
+// Where shots and beams leave a fighter, as it stands now: one for each muzzle of that name. The
+// first of them, or the fighter's own place when it has none.
+std::vector<Spot> MuzzlesOf(const Character& character, std::string_view name);
+Spot MuzzleOf(const Character& character, std::string_view name);

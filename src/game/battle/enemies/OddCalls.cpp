@@ -1,0 +1,114 @@
+#include "game/battle/enemies/OddCalls.h"
+
+#include <algorithm>
+
+#include "game/battle/enemies/ClipCalls.h"
+#include "game/battle/enemies/Muzzles.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/LevelCharacter.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/EnemyKinds.h"
+
+static constexpr float stepSeconds = 0.5f;
+static constexpr double fuseSeconds = 0.4;
+static constexpr int mostCubs = 3;
+static constexpr float cubAside = -1.2f;
+
+// As far as the ground goes.
+static glm::vec3 Reached(const Enemy& enemy, glm::vec3 from, glm::vec3 to) {
+    return enemy.scene.level->ground.Ray(from, to).value_or(to);
+}
+
+void Forward(const Moment& now) {
+    const Transform& body = now.enemy.transform;
+    const glm::vec3 from = body.WorldPosition(), to = Reached(now.enemy, from, from + body.Ahead());
+    now.enemy.brain.Go({to.x, to.z, 0, stepSeconds});
+}
+
+void Guard(const Moment& now) { now.enemy.isGuarding = now.words.Number() == 1; }
+
+void Explode(const Moment& now) {
+    Enemy& bee = now.enemy;
+    bee.app.loop.Delay(bee, fuseSeconds, [&bee] { bee.Take(bee.hpState.Get().hp, bee.net.Id()); });
+}
+
+void SpawnMini(const Moment& now) {
+    BattleScene& scene = now.enemy.scene;
+    const auto count = [&](auto test) { return std::ranges::count_if(scene.listEnemy, test); };
+    const auto isAlive = [](const auto& enemy) { return enemy && !enemy->IsDead(); };
+    const auto isCub = [](const auto& enemy) {
+        return enemy && enemy->object.name == std::to_string(miniFox);
+    };
+    if (count(isAlive) < 2 || count(isCub) >= mostCubs) return;
+    const glm::vec3 place = now.enemy.transform.WorldPosition();
+    AddEnemy(scene, {miniFox, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
+}
+
+// The flying sword of the four kings: a little past the target, a moment's rest, and far on through
+// where the target is then.
+void ThrowSword(const Moment& now) {
+    static constexpr float past = 6, speed = 9, last = 30;
+    static constexpr double rest = 0.5;
+    Enemy& king = now.enemy;
+    const Character* target = king.brain.Target();
+    if (!target) return;
+    const auto fly = [&king](glm::vec3 from, glm::vec3 to) {
+        const float seconds = glm::length(to - from) / speed;
+        king.casts.Run("SwordFourKings", from, to, seconds);
+        return seconds;
+    };
+    const glm::vec3 flat(1, 0, 1), from = MuzzleOf(king, "linePoint").place * flat;
+    const glm::vec3 at = target->transform.WorldPosition() * flat;
+    const glm::vec3 turn = GetPoint(from, at, glm::length(at - from) + past);
+    const double seconds = fly(from, turn);
+    king.app.loop.Delay(king, seconds + rest, [&king, fly, turn, flat] {
+        if (const Character* target = king.IsDead() ? nullptr : king.brain.Target())
+            fly(turn, GetPoint(turn, target->transform.WorldPosition() * flat, last));
+    });
+}
+
+// On its own line, but a good way past the target, now on this side and now on that.
+static glm::vec3 Beside(Enemy& rabbit, const Character& target) {
+    static constexpr float near = 10, far = 14;
+    const glm::vec3 from = rabbit.transform.WorldPosition(), at = target.transform.WorldPosition();
+    const float distance = std::exchange(rabbit.jumpsFar, !rabbit.jumpsFar) ? far : near;
+    const glm::vec3 beyond = Reached(rabbit, from, {from.x, from.y, at.z + distance});
+    const glm::vec3 before = Reached(rabbit, from, {from.x, from.y, at.z - distance});
+    return std::abs(beyond.z - at.z) > std::abs(before.z - at.z) ? beyond : before;
+}
+
+// The corner around where it came to be that is farthest from the target.
+static glm::vec3 Corner(const Enemy& scorpion, const Character& target) {
+    glm::vec3 best = scorpion.home;
+    float farthest = 0;
+    for (const glm::vec3 way : {glm::vec3(-4, 0, 6), {4, 0, 6}, {-4, 0, -6}, {4, 0, -6}}) {
+        const glm::vec3 corner = Reached(scorpion, scorpion.home, scorpion.home + way);
+        const glm::vec3 apart = corner - target.transform.WorldPosition();
+        const float distance = glm::length(glm::vec2(apart.x, apart.z));
+        if (distance <= farthest) continue;
+        farthest = distance;
+        best = corner;
+    }
+    return best;
+}
+
+static glm::vec3 Behind(const Enemy& enemy, const Character& target) {
+    static constexpr float distance = 1.5f;
+    const glm::vec3 at = target.transform.WorldPosition();
+    return Reached(enemy, at, at - target.transform.Ahead() * distance);
+}
+
+void ShadowTo(const Moment& now) {
+    const std::string where = now.words.Next();
+    const Character* target = now.enemy.brain.Target();
+    if (!target) return;
+    const glm::vec3 goal = where == "beside"   ? Beside(now.enemy, *target)
+                           : where == "corner" ? Corner(now.enemy, *target)
+                                               : Behind(now.enemy, *target);
+    const float after = now.words.Float();
+    now.enemy.brain.Go({goal.x, goal.z, after, 0});
+    now.enemy.app.loop.Delay(now.enemy, after, [&enemy = now.enemy] {
+        if (const Character* target = enemy.brain.Target())
+            enemy.LookAt(target->transform.WorldPosition(), 0);
+    });
+}

@@ -1,0 +1,98 @@
+#include "game/battle/enemies/RunningHazard.h"
+
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/Muzzles.h"
+#include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+// From the edge of the ground to what stands there.
+static constexpr float edge = 0.5f;
+
+// Over a gap between islands there is nothing to meet.
+static bool IsBlocked(const Level& level, glm::vec3 place) {
+    place.y = 0;
+    if (level.ground.Nearest(place, edge)) return false;
+    const int x = static_cast<int>(std::lround(place.x / 3));
+    const int y = static_cast<int>(std::lround(-place.z / 3));
+    return level.site.IsSquareMap() || !IsOpen(level.site.grid.At(x, y));
+}
+
+RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard)
+    : Component(object),
+      distance(hazard.distance),
+      seconds(hazard.seconds),
+      hazard(hazard),
+      caster(caster),
+      target(caster.brain.Target()),
+      transform(*object.Find<Transform>()),
+      start(transform.position),
+      startedAt(app.loop.clock.time),
+      next(hazard.first) {}
+
+void RunningHazard::Update() {
+    const auto passed = static_cast<float>(app.loop.clock.time - startedAt);
+    if (!isOver && Goes()) {
+        Move(passed);
+        for (; next <= std::min(passed, hazard.until); next += hazard.every) {
+            Hurt();
+            if (hazard.every == 0) break;
+        }
+        if (passed < Length()) return;
+    }
+    if (!std::exchange(isOver, true)) over.Emit();
+    if (object.Children().empty()) object.Destroy();
+}
+
+float RunningHazard::Length() const {
+    return seconds > 0 && hazard.back == 0 ? std::min(hazard.until, seconds) : hazard.until;
+}
+
+bool RunningHazard::Goes() const {
+    if (!caster || isSpent) return false;
+    if (hazard.isShot) return true;
+    if (caster->IsDead()) return false;
+    return !hazard.isHeld || caster->brain.State() == SkillStates::WILLATTACK ||
+           caster->brain.State() == SkillStates::ATTACKING;
+}
+
+void RunningHazard::Move(float passed) {
+    if (hazard.isHeld) {
+        const Spot muzzle = MuzzleOf(*caster, hazard.muzzle);
+        transform.position = muzzle.place;
+        transform.SetYaw(glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z)));
+    }
+    if (hazard.isShot) return Fly();
+    if (seconds > 0) {
+        float share = std::min(1.0f, passed / seconds);
+        if (hazard.back > 0) share -= std::clamp((passed - hazard.back) / seconds, 0.0f, 1.0f);
+        transform.position = start + transform.Ahead() * (distance * share);
+    }
+    if (hazard.isCut) Cut();
+}
+
+void RunningHazard::Fly() {
+    if (target) RotateToFollow(transform, target->transform, hazard.homing);
+    const auto step = static_cast<float>(app.loop.clock.Delta());
+    transform.position += transform.Ahead() * (distance / seconds * step);
+    isSpent = IsBlocked(*caster->scene.level, transform.position);
+}
+
+void RunningHazard::Cut() {
+    const float longest = hazard.areas.front().size;
+    for (reach = 0; reach < longest; reach += edge)
+        if (IsBlocked(*caster->scene.level, transform.position + transform.Ahead() * reach)) return;
+}
+
+void RunningHazard::Hurt() {
+    Player* me = caster->scene.Me();
+    if (!me || me->IsDead() || isSpent) return;
+    for (Area area : hazard.areas) {
+        if (hazard.isCut) area.size = reach;
+        if (!Reaches(area, transform, *me)) continue;
+        isSpent = hazard.isShot;
+        return caster->ClientDamage(*me, AttackType::NONE);
+    }
+}

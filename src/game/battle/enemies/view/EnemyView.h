@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/core/Words.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/view/Slash.h"
+
+// What is seen and heard of an enemy's attacks: what its clips call for, and what it casts.
+class EnemyView final : public Component {
+public:
+    explicit EnemyView(Object& object);
+    void Update() override;
+
+private:
+    void Call(const ClipEvent& event);
+    void PlaySound(Words& words);
+    void ShowEffect(Words& words);
+    void ShowSlash(int stroke);
+    void ShowHazard(RunningHazard& running);
+    std::string NameOf(const std::string& effect) const;
+
+    Enemy& enemy;
+    Ref<RunningEffect> held;  // ends with the attack, as its long sound does
+    bool sounds = false;
+    Ref<Slash> slash;
+    glm::vec3 slashColour;
+};

@@ -1,0 +1,19 @@
+#pragma once
+#include <string_view>
+
+// All that the clips of fighters and their companions may call; forge stops at other names.
+constexpr std::string_view clipNames[] = {
+    // Enemies: what their attacks do, on the servers and clients that play them
+    "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Guard", "Explode",
+    "SpawnMini", "ShadowTo", "ThrowSword",
+    // and what is seen and heard of them
+    "SFX", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash", "ChangeSlashColor",
+    "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim", "Story",
+    // Players, and the player boss
+    "Step", "FinishAttack", "FinishPlay", "AnimAudioPlay", "AnimAudioPlayStaff", "AnimThunder",
+    "AudioThrow", "ComboDevil", "DevilShowWeaponSlash", "Staff", "StaffCritical", "StaffThunder",
+    "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
+    "ToyPlaySetValue", "Slash", "Thunder", "Tyrfing", "Devil3VFX", "HorizontalDamage",
+    "HorizontalSFX", "VerticalDamage", "VerticalSFX", "VerticalVFX", "Weapon",
+    // Pets
+    "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};
