@@ -126,6 +126,16 @@ static CommandAnswer Put(Order& order) {
     return {};
 }
 
+static CommandAnswer PlanSkill(Order& order) {
+    const FighterName who = order.Fighter();
+    const std::string skill = order.Word("the name of a skill");
+    order.End();
+    auto* enemy = dynamic_cast<Enemy*>(&order.AtServer(who));
+    if (!enemy) throw std::runtime_error("only enemies have skills");
+    if (!enemy->brain.Plan(skill)) throw std::runtime_error("it has no skill " + skill);
+    return {};
+}
+
 static CommandAnswer SetHealth(Order& order) {
     const FighterName who = order.Fighter();
     const std::int32_t hp = order.Whole("a number of health points");
@@ -221,6 +231,7 @@ static constexpr Command commands[] = {
     {"enemy", "KIND X Z", "one more, as seen from player 1", AddOneEnemy},
     {"still", "WHO [off]", "neither moves nor attacks", Still},
     {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
+    {"skill", "ENEMY NAME", "its next attack", PlanSkill},
     {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
     {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
     {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},
