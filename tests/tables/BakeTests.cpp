@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+#include <cstring>
+
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "forge/Commands.h"
@@ -67,6 +70,35 @@ TEST_CASE("a slip in a dialogue is named by file and line") {
     };
     for (const Slip& slip : slips) {
         const std::string fault = FaultOf(slip, "dialogues", BakeDialogues, {});
+        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+    }
+}
+
+TEST_CASE("what a machine names and nobody has is found by file and line") {
+    const Slip slips[] = {
+        {"", "pre .02 DashServer", "pre .02 DashServe", "clips cannot call DashServe"},
+        {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},
+        {"", "Cast BombPoisons", "Cast Bombs", "no hazard Bombs"},
+        {"", "casts BeamLaser", "casts BeamLazer", "no hazard BeamLazer"},
+        {"", "from widePoint", "from farPoint", "no muzzle farPoint"},
+        {"", "then Vertical", "then Chop", "no skill Chop"},
+    };
+    const std::string effects = SOURCES "/content/effects/effects.txt";
+    const std::string text = GetFileContent(SOURCES "/content/looks/machines.txt");
+    for (const Slip& slip : slips) {
+        const TestFolder folder;
+        std::string wrong = text;
+        const std::size_t at = wrong.find(slip.written);
+        REQUIRE(at != wrong.npos);
+        folder.Write("machines.txt", wrong.replace(at, std::strlen(slip.written), slip.instead));
+        const auto line = 1 + std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n');
+        std::string fault;
+        try {
+            CheckMachines({(folder.path / "machines.txt").string(), effects, ""});
+        } catch (const ContentError& found) {
+            fault = found.what();
+        }
+        CHECK_MESSAGE(fault.find("machines.txt:" + std::to_string(line)) != fault.npos, fault);
         CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
     }
 }

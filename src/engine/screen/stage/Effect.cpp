@@ -166,7 +166,7 @@ void DrawEffect(const Effect& effect, const EffectMoment& moment, std::vector<Sp
     const float far = moment.reach > 0 ? moment.reach : effect.reach * moment.scale;
 
     for (Zone zone : effect.zones) {
-        if (now >= effect.hit + zone.hold) continue;
+        if (!moment.warns || now >= effect.hit + zone.hold) continue;
         if (zone.size == 0) zone.size = far / moment.scale;
         const float share = now < effect.hit ? now / effect.hit : 1 + now - effect.hit;
         DrawZone(zone, moment.place, moment.yaw, moment.scale, share, sparks);

@@ -69,6 +69,7 @@ bool Brain::MayAct() const {
 }
 
 void Brain::Decide() {
+    if (machine.skills.empty()) return;
     enemy.targetNetId = FoundPlayerNearest(enemy, farthestSeen);
     if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
     if (!planned.empty()) choice.Take(std::exchange(planned, {}));

@@ -32,8 +32,12 @@ RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard
       startedAt(app.loop.clock.time),
       next(hazard.first) {}
 
+float RunningHazard::Age() const {
+    return static_cast<float>(app.loop.clock.time - startedAt);
+}
+
 void RunningHazard::Update() {
-    const auto passed = static_cast<float>(app.loop.clock.time - startedAt);
+    const float passed = Age();
     if (!isOver && Goes()) {
         Move(passed);
         for (; next <= std::min(passed, hazard.until); next += hazard.every) {

@@ -14,6 +14,9 @@ public:
     float distance, seconds;  // that it runs, if not as usual
     void Update() override;
 
+    float Age() const;  // in seconds
+    bool IsOver() const { return isOver; }
+
     const Hazard& hazard;
     float reach = 0;  // of what is cut, as far as it gets now; 0 for all others
     Event<> over;     // it hurts nobody any more

@@ -1,4 +1,6 @@
 #pragma once
+#include <random>
+
 #include "engine/core/Words.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/enemies/Enemy.h"
@@ -23,4 +25,5 @@ private:
     bool sounds = false;
     Ref<Slash> slash;
     glm::vec3 slashColour;
+    std::minstd_rand random;
 };

@@ -3,6 +3,14 @@
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/Enemy.h"
 
+static Zone ToZone(const Area& area) {
+    return {.kind = static_cast<Zone::Kind>(area.kind),
+            .size = area.size,
+            .across = area.across,
+            .at = {area.x, 0, area.z},
+            .turn = area.turn};
+}
+
 void StrikeMarks::Show(StageFrame& frame) {
     const SkillStates state = enemy.brain.State();
     if (enemy.IsDead() || !enemy.brain.Current()) return;
@@ -42,11 +50,20 @@ void StrikeMarks::ShowBlow(StageFrame& frame) const {
         if (const auto& course = enemy.brain.Way()) place = {course->x, place.y, course->z};
         for (const Area& area : skill.areas)
             if (IsMeant(area, event.argument))
-                DrawZone({.kind = static_cast<Zone::Kind>(area.kind),
-                          .size = area.size,
-                          .across = area.across},
-                         place, glm::radians(enemy.transform.Yaw()), 1,
+                DrawZone(ToZone(area), place, glm::radians(enemy.transform.Yaw()), 1,
                          (now - before) / (due - before), frame.sparks);
         return;
+    }
+}
+
+void HazardMark::Show(StageFrame& frame) {
+    if (running.IsOver()) return;
+    const Transform& place = *running.object.Find<Transform>();
+    const float first = running.hazard.first, now = running.Age();
+    const float share = now < first ? now / first : 1 + now - first;
+    for (const Area& area : running.hazard.areas) {
+        Zone zone = ToZone(area);
+        if (running.hazard.isCut) zone.size = running.reach;
+        DrawZone(zone, place.WorldPosition(), glm::radians(place.Yaw()), 1, share, frame.sparks);
     }
 }

@@ -3,7 +3,7 @@
 #include "engine/screen/stage/Zone.h"
 
 class Enemy;
-struct Area;
+class RunningHazard;
 
 // The ground that an enemy is about to hurt, from the first frame of its wind-up. It is full when
 // the blow falls.
@@ -17,4 +17,14 @@ private:
     void ShowBlow(StageFrame& frame) const;
 
     const Enemy& enemy;
+};
+
+// The same for what it has cast.
+class HazardMark final : public OnStage {
+public:
+    HazardMark(Object& object, const RunningHazard& hazard) : OnStage(object), running(hazard) {}
+    void Show(StageFrame& frame) override;
+
+private:
+    const RunningHazard& running;
 };

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/enemies/view/EnemyView.h"
+#include "game/battle/enemies/view/TargetRing.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
@@ -65,6 +66,7 @@ void FighterView::ShowPlayer(Player& player) {
         object.Find<Shine>()->glow = isGolden ? golden : glm::vec4(0);
     });
     if (player.net.IsOwned()) {
+        object.AddChild("ring").Add<TargetRing>(player);
         WatchTransfers(player);
         app.Get<RoomVeil>().Open();  // it is closed if the link was lost on the way
     }

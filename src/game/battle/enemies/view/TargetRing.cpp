@@ -1,0 +1,14 @@
+#include "game/battle/enemies/view/TargetRing.h"
+
+#include "game/battle/fighters/Player.h"
+
+static constexpr float height = 0.05f;
+static constexpr glm::vec4 colour(0.75f, 0.85f, 0.9f, 0.9f);
+
+void TargetRing::Show(StageFrame& frame) {
+    const auto* target = me.session.Find<Character>(me.targetNetId);
+    if (me.IsDead() || !target) return;
+    const glm::vec3 place = target->transform.WorldPosition() + glm::vec3(0, height, 0);
+    frame.sparks.push_back(
+        {place, target->BodyRadius(), 0, 1, colour, static_cast<float>(PictureOfSpark("ring")), 1});
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/screen/stage/Stage.h"
+
+class Player;
+
+// A ring around the feet of whom the own player will strike next.
+class TargetRing final : public OnStage {
+public:
+    TargetRing(Object& object, const Player& me) : OnStage(object), me(me) {}
+    void Show(StageFrame& frame) override;
+
+private:
+    const Player& me;
+};
