@@ -48,6 +48,7 @@ private:
     bool MayAct() const;
     void Decide();
     void Follow(const Character* target);
+    void Stand();
     void Attack();
     void Rest();
 
