@@ -135,6 +135,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
     const Peer &peer = fight.clients[0], &other = fight.clients[1];
     for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)
         enemy->Freeze(ControlLoss::Command, true);
+    fight.Run(5);  // what they have shot is gone
     Player& me = *peer.Me();
     while (me.FoundEnemy() == 0) {
         Fight::Play(me, 50);
