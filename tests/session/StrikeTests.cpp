@@ -9,7 +9,9 @@ namespace {
 // Two players before enemies that hold out for long, over a link with 200 ms of round trip that
 // loses every tenth datagram.
 struct Fight : Battle {
-    explicit Fight(int weapon = 1) : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
+    explicit Fight(int weapon = 1, bool enemiesAttack = true)
+        : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
+        server.app.Get<Config>().willEnemyAttack = enemiesAttack;
         Arm(server, weapon);
         for (int userId : {1, 2}) Arm(Join(userId), weapon);
         RunUntil([&] { return Scene(server).HasLiveEnemy() && Scene(server).readyToBattle; }, 20);
@@ -131,11 +133,10 @@ TEST_CASE("who comes back to a fight goes on as it left") {
 }
 
 TEST_CASE("blows that cannot have been cost nothing") {
-    Fight fight;
+    Fight fight(1, false);
     const Peer &peer = fight.clients[0], &other = fight.clients[1];
     for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)
         enemy->Freeze(ControlLoss::Command, true);
-    fight.Run(5);  // what they have shot is gone
     Player& me = *peer.Me();
     while (me.FoundEnemy() == 0) {
         Fight::Play(me, 50);
