@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/fighters/HitAreas.h"
-#include "tests/EmptyBattle.h"
+#include "bench/battle/EmptyBattle.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "tests/EmptyBattle.h"
+#include "bench/battle/EmptyBattle.h"
 
 TEST_CASE("what a blow costs") {
     struct {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/rooms/view/CameraManager.h"
-#include "tests/EmptyBattle.h"
+#include "bench/battle/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Mount.h"
 #include "game/data/BattleSubjects.h"
-#include "tests/EmptyBattle.h"
+#include "bench/battle/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {

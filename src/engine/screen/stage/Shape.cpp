@@ -114,10 +114,14 @@ Shape::Shape(Model model, Use use) : skeleton(std::move(model.skeleton)) {
         middle = (low + high) * 0.5f;
         half = (high - low) * 0.5f;
     }
-    std::vector<std::uint32_t> few;
-    if (use != Flat) few = Coarsen(corners, triangles, std::max(0.24f, length(half) / 14));
-    coarse = {int(triangles.size()), int(few.size())};
-    triangles.insert(triangles.end(), few.begin(), few.end());
+    const std::vector<std::uint32_t> all = triangles;
+    const auto addCoarse = [&](float cell) {
+        const std::vector<std::uint32_t> few = Coarsen(corners, all, cell);
+        triangles.insert(triangles.end(), few.begin(), few.end());
+        return Section{int(triangles.size() - few.size()), int(few.size())};
+    };
+    if (use != Flat) coarse = addCoarse(std::max(0.24f, length(half) / 14));
+    if (use == Figure) outlined = addCoarse(0.05f);
 
     array = MakeVertexArray();
     vertices = MakeBuffer();

@@ -20,7 +20,8 @@ public:
     const Skeleton skeleton;
     glm::vec3 middle{0}, half{0};  // of a box around it
     std::vector<Section> sections;
-    Section coarse;  // all of it with fewer triangles, for shadows
+    Section coarse;    // all of it with fewer triangles, for shadows
+    Section outlined;  // the same for outlines, less coarse
     std::vector<GlTexture> textures;
     GlVertexArray array;
 

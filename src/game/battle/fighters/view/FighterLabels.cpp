@@ -5,10 +5,14 @@
 FighterLabels::FighterLabels(Object& object)
     : Component(object),
       rect(RectOf(object)),
+      enemies(rect.AddChild("enemies")),
+      players(rect.AddChild("players")),
+      numbers(rect.AddChild("numbers")),
       ui(app.Get<UiKit>()),
       camera(app.Get<CameraManager>()),
       stage(app.Get<Stage>()) {
-    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    for (Rect* layer : {&rect, &enemies, &players, &numbers})
+        layer->setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     rect.takesTouch = false;
 }
 

@@ -14,6 +14,7 @@ public:
                bool glides) const;
 
     Rect& rect;
+    Rect &enemies, &players, &numbers;  // what counts most lies on top
 
 private:
     const UiKit& ui;

@@ -13,11 +13,15 @@ static constexpr double barStays = 0.3;  // over a fallen enemy
 static constexpr double healSeconds = 0.5;  // in which others stay silent
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
+static StatusBar& AddBar(Character& character) {
+    const auto& labels = character.app.Get<FighterLabels>();
+    Rect& layer = character.IsPlayer() ? labels.players : labels.enemies;
+    return layer.AddChild("StatusBar").Add<StatusBar>(character);
+}
+
 HealthView::HealthView(Object& object)
     : Component(object),
-      statusBar(app.Get<FighterLabels>()
-                    .rect.AddChild("StatusBar")
-                    .Add<StatusBar>(*object.Find<Character>())),
+      statusBar(AddBar(*object.Find<Character>())),
       character(*object.Find<Character>()),
       look(object.Add<DeathLook>()) {
     if (character.IsPlayer() && !app.Get<BattleData>().Kind().isLesson) statusBar->Hide(false);
@@ -50,7 +54,7 @@ void HealthView::ShowNumber(int number, NumberType type, NetId from) {
     if (!me || (me->net.Id() != from && me != &character)) return;
     const bool isOdd = damageNumberCount++ % 2 == 1;
     app.Get<FighterLabels>()
-        .rect.AddChild("DamageNumber")
+        .numbers.AddChild("DamageNumber")
         .Add<DamageNumber>(character, number, type, isOdd);
 }
 

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "game/battle/run/BattleData.h"
+
+static constexpr float darker = 0.8f;
+
 Weight WeightOf(int weapon) {
     static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
     if (std::ranges::count(light, weapon)) return Weight::Light;
@@ -9,16 +13,19 @@ Weight WeightOf(int weapon) {
 }
 
 Slash::Slash(Object& object, glm::vec3 colour, Weight weight)
-    : Component(object), colour(colour), weight(weight) {}
+    : Component(object),
+      colour(colour),
+      weight(weight),
+      isOnSnow(app.Get<BattleData>().IsMap(2) || app.Get<BattleData>().IsMap(6)) {}
 
 void Slash::Show(int stroke, float reach, float attackSpeed) {
     static constexpr const char* strokes[] = {"Slash", "SlashDown", "SlashBack"};
     static constexpr const char* weights[] = {"Light", "", "Heavy"};
     if (stroke < 0 || stroke > 5) stroke = 0;
-    RunningEffect* effect = PlayEffect(
-        object, std::string(strokes[stroke % 3]) + weights[int(weight)], {}, 0, reach);
+    const std::string name = std::string(strokes[stroke % 3]) + weights[int(weight)];
+    RunningEffect* effect = PlayEffect(object, name + (isOnSnow ? "Snow" : ""), {}, 0, reach);
     if (!effect) return;
-    effect->moment.tint = colour;
+    effect->moment.tint = isOnSnow ? colour * colour * darker : colour;
     effect->pace = attackSpeed;
     running = *effect;
 }

@@ -19,5 +19,6 @@ public:
 private:
     const glm::vec3 colour;
     const Weight weight;
+    const bool isOnSnow;  // where light is not seen
     Ref<RunningEffect> running;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Share.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/BattleData.h"
@@ -11,8 +12,8 @@ public:
     // In rooms of one's choice, or as drawn
     EmptyBattle(App& app, int map = 1, std::vector<std::int32_t> rooms = {5})
         : scene(app.root.AddChild("scene")) {
-        static const Tables tables(SHARE);
-        static const BattleContent content(tables, SHARE);
+        static const Tables tables(ShareFolder());
+        static const BattleContent content(tables, ShareFolder());
         app.Provide<Data>(ModeType::REMOTECLIENT);
         BattleData& battle = ProvideBattles(app, content);
         auto& config = app.Get<Config>();

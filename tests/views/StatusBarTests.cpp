@@ -1,0 +1,45 @@
+#include <doctest/doctest.h>
+
+#include "bench/battle/EmptyBattle.h"
+#include "game/battle/fighters/view/StatusBar.h"
+#include "game/battle/rooms/view/StageServices.h"
+#include "tests/kit/GamePhone.h"
+
+namespace {
+
+struct Watched {
+    Watched() {
+        ProvideStage(phone.app);
+        phone.app.ProvideIn<Stage>(battle.scene);
+        phone.app.ProvideIn<CameraManager>(battle.scene);
+        phone.app.ProvideIn<FighterLabels>(phone.root.AddChild("labels").object);
+        fighter.attribute.final.hpMax = 100;
+        bar = &phone.root.AddChild("StatusBar").Add<StatusBar>(fighter);
+    }
+
+    float Shown(const char* part) { return bar->object.Child(part)->Find<Image>()->amount; }
+    void Wait(double seconds) { phone.Play(static_cast<int>(seconds * 60)); }
+
+    GamePhone phone;
+    EmptyBattle battle{phone.app};
+    Character& fighter = battle.Add("Enemy");
+    StatusBar* bar;
+};
+
+}  // namespace
+
+TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
+    Watched watched;
+    watched.fighter.hpState.Set({70});
+    CHECK(watched.Shown("HPCurrent") == doctest::Approx(0.7f));
+    watched.Wait(0.25);
+    watched.fighter.hpState.Set({50});  // it waits anew
+    watched.Wait(0.25);
+    CHECK(watched.Shown("HPCurrent") == 0.5f);
+    CHECK(watched.Shown("HPDelta") == 1);
+    watched.Wait(0.2);
+    CHECK(watched.Shown("HPDelta") < 0.95f);
+    CHECK(watched.Shown("HPDelta") > 0.5f);
+    watched.Wait(0.3);
+    CHECK(watched.Shown("HPDelta") == 0.5f);
+}
