@@ -55,7 +55,7 @@ private:
 
 }  // namespace
 
-Strength Simulation::Account(int level, Chance& chance) const {
+Strength Simulation::Account(int level, Dice& chance) const {
     static constexpr int startPiece = 1;
     const auto pieces = PiecesByQuality(tables);
     const int wins = tables.GetMedalByLevel(level).second->medal;
@@ -106,7 +106,7 @@ Strength Simulation::Account(int level, Chance& chance) const {
 Simulation::Simulation(const Tables& tables, const PassGrids& grids)
     : tables(tables), grids(grids) {
     constexpr int accounts = 30;
-    Chance chance(1);
+    Dice chance(1);
     for (int level = 1; level <= 30; ++level) {
         Strength& average = averages[level];
         for (int i = 0; i < accounts; ++i) {

@@ -76,7 +76,7 @@ LevelFigures FiguresOf(const Simulation& simulation, int level) {
 }
 
 RunFigures PlayRuns(const Simulation& simulation, int map, int level, TerrainType last) {
-    Chance chance(static_cast<std::uint32_t>(level * 10 + map));
+    Dice chance(static_cast<std::uint32_t>(level * 10 + map));
     RunFigures figures{.map = map, .level = level, .isPlayerBoss = last == TerrainType::PLAYERBOSS};
     std::vector<double> minutes, lastSeconds;
     for (int i = 0; i < rounds; ++i) {
@@ -101,7 +101,7 @@ RunFigures PlayRuns(const Simulation& simulation, int map, int level, TerrainTyp
 DuelFigures PlayAlone(const Simulation& simulation, int level,
                       const std::vector<std::vector<int>>& rooms,
                       const std::map<TreasureTag, int>& treasures, double limit) {
-    Chance chance(1);
+    Dice chance(1);
     DuelFigures figures{.level = level};
     std::vector<double> seconds;
     for (int i = 0; i < rounds; ++i) {

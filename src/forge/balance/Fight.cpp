@@ -63,7 +63,7 @@ std::vector<int> Enemies(const PassGrid& room) {
 class Room {
 public:
     Room(const Simulation& simulation, std::vector<Contestant*> players,
-         const std::vector<int>& ids, int level, Chance& chance)
+         const std::vector<int>& ids, int level, Dice& chance)
         : assumed(simulation.assumed), players(std::move(players)), chance(chance) {
         for (int id : ids) {
             const Strength foe = simulation.FoeOf(id, level, this->players.size() == 1);
@@ -164,7 +164,7 @@ private:
 
     const Assumptions& assumed;
     const std::vector<Contestant*> players;
-    Chance& chance;
+    Dice& chance;
     std::vector<Enemy> enemies;
     std::vector<double> swings;
     std::vector<std::size_t> targets;
@@ -173,14 +173,14 @@ private:
 
 }  // namespace
 
-void Contestant::OpenFamilies(int level, Chance& chance) {
+void Contestant::OpenFamilies(int level, Dice& chance) {
     for (const TreasureFamily& family : treasureFamilies)
         if (family.openedAt <= level) offered.emplace_back(family.tag, 1);
     chance.Shuffle(offered);
     offered.resize(6);
 }
 
-void Contestant::Take(std::size_t treasure, Chance& chance) {
+void Contestant::Take(std::size_t treasure, Dice& chance) {
     const auto [family, tier] = offered[treasure];
     offered.erase(offered.begin() + static_cast<std::ptrdiff_t>(treasure));
     tiers[family] = tier;
@@ -188,7 +188,7 @@ void Contestant::Take(std::size_t treasure, Chance& chance) {
     chance.Shuffle(offered);
 }
 
-void Contestant::Shop(Chance& chance) {
+void Contestant::Shop(Dice& chance) {
     if (health < 0.7 && coins >= 15) {
         coins -= 15;
         health += 0.2;
@@ -233,11 +233,11 @@ Strength Simulation::FoeOf(int enemy, int level, bool alone) const {
 }
 
 FightResult Simulation::Fight(std::vector<Contestant*> players, const std::vector<int>& enemies,
-                              int level, Chance& chance) const {
+                              int level, Dice& chance) const {
     return Room(*this, std::move(players), enemies, level, chance).Play();
 }
 
-RunOutcome Simulation::Run(int map, int level, TerrainType last, Chance& chance) const {
+RunOutcome Simulation::Run(int map, int level, TerrainType last, Dice& chance) const {
     const auto seed = static_cast<std::int32_t>(chance.Below(1'000'000));
     const PassList run =
         TerrainMain(grids, tables, map, seed).GetTerrain(last == TerrainType::PLAYERBOSS);

@@ -21,9 +21,9 @@ struct Assumptions {
 };
 
 // Chance from a seed, the same on every machine.
-class Chance {
+class Dice {
 public:
-    explicit Chance(std::uint32_t seed) : random(seed) {}
+    explicit Dice(std::uint32_t seed) : random(seed) {}
     double Share() { return random() / 4294967296.0; }  // from 0, below 1
     double Between(double least, double most) { return least + (most - least) * Share(); }
     std::size_t Below(std::size_t count) { return static_cast<std::size_t>(Share() * count); }
@@ -50,9 +50,9 @@ public:
     Contestant(const Strength& strength, const Assumptions& assumed)
         : strength(&strength), assumed(&assumed) {}
 
-    void OpenFamilies(int level, Chance& chance);  // draws the six of a run
-    void Take(std::size_t treasure, Chance& chance);
-    void Shop(Chance& chance);
+    void OpenFamilies(int level, Dice& chance);  // draws the six of a run
+    void Take(std::size_t treasure, Dice& chance);
+    void Shop(Dice& chance);
 
     double Damage() const;    // of an average hit
     double Interval() const;  // seconds from one attack to the next
@@ -87,13 +87,13 @@ public:
     Strength FoeOf(int enemy, int level, bool alone) const;  // health and attack
 
     FightResult Fight(std::vector<Contestant*> players, const std::vector<int>& enemies, int level,
-                      Chance& chance) const;
-    RunOutcome Run(int map, int level, TerrainType last, Chance& chance) const;
+                      Dice& chance) const;
+    RunOutcome Run(int map, int level, TerrainType last, Dice& chance) const;
 
     Assumptions assumed;
 
 private:
-    Strength Account(int level, Chance& chance) const;
+    Strength Account(int level, Dice& chance) const;
 
     const Tables& tables;
     const PassGrids& grids;

@@ -40,9 +40,12 @@ Task<Outcome<StructMe>> Account::BeginDay() {
 
 // After a refusal: another phone may have spent what this one still shows.
 Task<> Account::CatchUp() {
+    const auto dust = [this] { return std::pair(data.me->star, data.me->moon); };
+    const std::pair before = dust();
     Task<Outcome<StructMe>> asked = BeginDay();
     const Outcome<StructMe> told = co_await asked;
     if (!told || !data.me || data.me->userId != told.data.profile.user) co_return;
+    if (dust() != before) co_return;  // something was won or paid since the server looked
     StructDream dream = told.data.dream;
     dream.timeStamp = told.data.timestamp;
     data.dream.Set(std::move(dream));
