@@ -25,6 +25,7 @@ struct Story {
     const char* nickname;
     int level;
     const char* told;
+    int equipment = level;  // as good as players of that level have it
 };
 // Who signs in with these names finds an account of that stage.
 static constexpr Story stories[] = {
@@ -34,6 +35,8 @@ static constexpr Story stories[] = {
     {"level30", "望舒", 30, "level 30, has everything"},
     {"guild", "云间", 15, "level 15, leads a guild at war"},
     {"banned", "乌有", 5, "level 5, banned"},
+    {"strong1", "大壮", 1, "level 1, wins every fight: equipment of level 30", 30},
+    {"strong2", "小勇", 1, "the same, for who plays beside", 30},
 };
 
 // Plays the last days in an empty world, by the same requests as players' phones, so that whatever
@@ -76,7 +79,7 @@ private:
     }
 
     void People();
-    Person& Add(const std::string& openId, const std::string& nickname, int level);
+    Person& Add(const std::string& openId, const std::string& nickname, int level, int equipment);
     void Dress(PlayerRecord& player, int level);
     void Guilds();
     void Duels();
@@ -102,16 +105,19 @@ void Seeding::People() {
     constexpr const char* last[] = {"风", "星", "野", "眠", "舟", "糖", "雪", "鲸",
                                     "禾", "烛", "岛", "梦", "桥", "猫", "夏", "溪"};
     constexpr int others = 70;
-    for (const Story& story : stories) Add(story.name, story.nickname, story.level);
+    for (const Story& story : stories)
+        Add(story.name, story.nickname, story.level, story.equipment);
     std::set<std::string> taken;
     while (std::ssize(taken) < others) {
         const std::string nickname = std::string(Any(first, chance)) + Any(last, chance);
         if (!taken.insert(nickname).second) continue;
-        Add("someone" + std::to_string(taken.size()), nickname, 3 + Below(28, chance));
+        const int level = 3 + Below(28, chance);
+        Add("someone" + std::to_string(taken.size()), nickname, level, level);
     }
 }
 
-Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nickname, int level) {
+Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nickname, int level,
+                              int equipment) {
     constexpr const char* about[] = {"今天也想早点睡。", "收集会发光的小石头。", "慢慢来，比较快。",
                                      "等一场不下雨的雨。", "喜欢把门留一条缝。"};
     constexpr const char* days[] = {"上班、浇花、做梦", "画画和散步", "和猫抢枕头", "给星星起名字"};
@@ -146,7 +152,7 @@ Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nick
     player.me.timeCreate -= 6 * day * level;
     player.me.sevenDays = {};
     if (Below(3, chance) == 0) player.me.dream.card = server.clock.Now() + 60 * day;
-    Dress(player, level);
+    Dress(player, equipment);
     Save();
     return people.back();
 }
@@ -277,11 +283,11 @@ void Seeding::Likes() {
 
 // What a first look at each account should find.
 void Seeding::Finish() {
-    enum { New, Level5, Level15, Level30, Leader, Banned };
+    enum { New, Level5, Level15, Level30, Leader, Banned, Strong1, Strong2 };
     const auto edit = [&](int story) -> PlayerRecord& {
         return *server.players.Change(people[story].id);
     };
-    for (const int story : {Level5, Level15, Level30, Leader}) {
+    for (const int story : {Level5, Level15, Level30, Leader, Strong1, Strong2}) {
         StructDream& dream = edit(story).me.dream;
         dream.taskCount = 7;
         dream.gemChest = 3;
@@ -301,7 +307,7 @@ void Seeding::Finish() {
     for (const auto& [one, other] : {std::pair(Level5, Level15), std::pair(Level15, Level5)})
         Ask(people[one], StarFriendRequest{people[other].id, true});
     for (const AchievementMeta& row : server.tables.GetAllAchievements())
-        for (const int story : {Level5, Level15, Level30, Leader})
+        for (const int story : {Level5, Level15, Level30, Leader, Strong1, Strong2})
             Ask(people[story], VerifyAchievementRequest{row.id});
     server.file.Do("DELETE FROM token");  // nobody holds them
     server.file.Do("INSERT INTO setting VALUES ('seeded', 1)");

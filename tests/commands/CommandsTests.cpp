@@ -46,8 +46,9 @@ struct Script : TestFolder, BattleScript {
 }  // namespace
 
 TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
-    for (const std::string run :
-         {"battle 1 1 1", "battle 2 3 1", "battle 3 1 1", "battle 4 1 1", "battle 5 1 1"}) {
+    for (const std::string run :  // the bosses of the first three hover beside the ground
+         {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
+          "battle 5 1 1"}) {
         CAPTURE(run);
         Script script;
         script.Do(run);

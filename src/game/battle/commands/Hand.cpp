@@ -6,7 +6,6 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr float cornerReached = 0.2f;
 static constexpr glm::vec3 behindDoor(0, 0, 0.5f);
 
 Hand& Hand::Of(const App& client) {
@@ -67,11 +66,11 @@ glm::vec3 Hand::Way(Player& me) {
         path = scene.level->ground.Path(place, Goal(me));
         me.revival.ReviveClient();
     }
-    for (const glm::vec3& corner : path) {
-        const glm::vec3 way = Flat(corner - place);
-        if (glm::length(way) > cornerReached) return way;
-    }
-    return {};
+    // Corners that one step reaches are behind it: going back for one, it would never get round.
+    const float step = me.attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
+    while (!path.empty() && glm::length(Flat(path.front() - place)) <= step)
+        path.erase(path.begin());
+    return path.empty() ? glm::vec3(0) : Flat(path.front() - place);
 }
 
 // To where its blows reach somebody; then to a companion who has fallen, and into the open door.
