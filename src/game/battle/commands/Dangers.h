@@ -1,0 +1,32 @@
+#pragma once
+#include <vector>
+
+#include "engine/anim/Machine.h"
+#include "game/battle/fighters/HitAreas.h"
+
+class Enemy;
+class Player;
+class RunningHazard;
+
+// The ground that enemies hurt or are about to hurt, as marks on the screen show it to a player.
+class Dangers {
+public:
+    explicit Dangers(const Player& me);
+
+    // Where to go, once it is time to leave; zero until then.
+    glm::vec3 WayOut() const;
+    bool IsAt(glm::vec3 step, float soon) const;  // seen from the player, within so many seconds
+
+private:
+    struct Danger {
+        Area area;
+        Spot from;
+        float due;  // in seconds
+    };
+    void Add(const Enemy& enemy);
+    void Add(const RunningHazard& running);
+    bool IsGround(glm::vec3 step) const;
+
+    const Player& me;
+    std::vector<Danger> dangers;
+};
