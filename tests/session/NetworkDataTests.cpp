@@ -20,7 +20,6 @@ TEST_CASE("what peers tell each other of fighters, byte for byte") {
     CHECK(Hex(DamageNetworkData{7, AttackType::CRITICAL}) == "070000000000000002000000");
     CHECK(Hex(BuffNetworkData{{{1, 2, 3}}}) == "0100000001000000020000000300000000000000");
     CHECK(Hex(TreasuresNetworkData{{71, 5}}) == "020000004700000005000000");
-    CHECK(Hex(NpcTreasuresStateNetworkData{{0, 1, 0}}) == "03000000000100");
     CHECK(Hex(Attribute::Final{.hpMax = 1, .attackSpeed = 1}).size() == 2 * 52);
     CHECK(TextOf(BuffNetworkData{{{1, 2, 3}, {4, 5, 6}}}) ==
           "ID: 4, Count: 5, Caster: 6, ID: 1, Count: 2, Caster: 3");

@@ -193,6 +193,38 @@ static CommandAnswer SetCoins(Order& order) {
     return {};
 }
 
+static CommandAnswer GiveBuff(Order& order) {
+    const FighterName caster = order.Fighter(), who = order.Fighter();
+    const std::int32_t id = order.Whole("the number of a buff");
+    const std::int32_t count = order.AtEnd() ? 1 : order.Whole("how much of it");
+    order.End();
+    if (id < 1 || id > static_cast<int>(BuffNameType::ROT))
+        throw std::runtime_error("there is no buff " + std::to_string(id));
+    order.AtServer(who).buffs.Add(static_cast<BuffNameType>(id), count, order.AtServer(caster));
+    return {};
+}
+
+static CommandAnswer GiveTreasure(Order& order) {
+    const FighterName who = order.Player();
+    const std::int32_t id = order.Whole("the number of a treasure");
+    order.End();
+    if (!order.Server().Get<Tables>().FindTreasure(id))
+        throw std::runtime_error("there is no treasure " + std::to_string(id));
+    static_cast<Player&>(order.AtServer(who)).treasures.Grant(id);
+    return {};
+}
+
+static CommandAnswer Pick(Order& order) {
+    const FighterName who = order.Player();
+    const std::int32_t id = order.Whole("the number of a treasure");
+    order.End();
+    Treasures& treasures = order.AtClient(who).treasures;
+    if (!std::ranges::count(treasures.Offer(), id))
+        throw std::runtime_error(who.text + " is not offered " + std::to_string(id));
+    treasures.Pick(id);
+    return {};
+}
+
 static CommandAnswer HoldStick(Order& order) {
     const FighterName who = order.Player();
     const float x = order.Number("how far right the stick is"), z = order.Number("how far up");
@@ -236,6 +268,9 @@ static constexpr Command commands[] = {
     {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
     {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},
     {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", Wake},
+    {"buff", "WHO WHOM ID [COUNT]", "the first gives the second that buff", GiveBuff},
+    {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
+    {"pick", "PLAYER ID", "takes that treasure from what it is offered", Pick},
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},

@@ -39,6 +39,8 @@ glm::vec3 Hand::Way(Player& me) {
     if (app.loop.clock.EveryFifthFrame()) {
         path = scene.level->ground.Path(place, Goal(me));
         me.revival.ReviveClient();
+        const std::vector<std::int32_t> offer = me.treasures.Offer();
+        if (!offer.empty()) me.treasures.Pick(offer.front());
     }
     // Corners that one step reaches are behind it: going back for one, it would never get round.
     const float step = me.attribute.final.speed * static_cast<float>(app.loop.clock.Delta());

@@ -22,6 +22,11 @@ struct ToldAttribute {
            speed, attackRange, bodyRadius, coin, petAttackMultiplier, petAttackSpeed)
 };
 
+struct ToldBuff {
+    std::int32_t id = 0, count = 0;
+    RECORD(ToldBuff, id, count)
+};
+
 struct ToldFighter {
     std::string who;
     std::int32_t id = 0, hp = 0, rage = 0;
@@ -30,10 +35,11 @@ struct ToldFighter {
     std::int32_t yaw = 0;
     std::optional<std::string> skill;  // of enemies
     ToldAttribute attribute;
-    std::vector<std::int32_t> treasures;
+    std::vector<ToldBuff> buffs;
+    std::vector<std::int32_t> treasures, offer;
     std::int32_t coin = 0;
-    RECORD(ToldFighter, who, id, hp, rage, raging, dead, x, z, yaw, skill, attribute, treasures,
-           coin)
+    RECORD(ToldFighter, who, id, hp, rage, raging, dead, x, z, yaw, skill, attribute, buffs,
+           treasures, offer, coin)
 };
 
 struct ToldBattle {
@@ -63,9 +69,11 @@ ToldFighter Describe(const Character& fighter, std::string who) {
                       of.criticalEffect, of.speed, of.attackRange, of.bodyRadius, of.coin,
                       of.petAttackMultiplier, of.petAttackSpeed},
         .coin = of.coin};
+    for (const BuffState& buff : fighter.buffs.List()) told.buffs.push_back({buff.id, buff.count});
     if (const auto* player = dynamic_cast<const Player*>(&fighter)) {
         told.id = player->userIdCS.Get();
-        told.treasures = player->treasures.treasureList;
+        told.treasures = player->treasures.state.treasureList;
+        told.offer = player->treasures.Offer();
     } else {
         told.id = std::atoi(fighter.object.name.c_str());
         if (!told.dead) told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
@@ -83,8 +91,8 @@ std::optional<RunEnd> ResultOf(const App& peer) {
         return RunEnd::Lost;
     if (shown != ResultUIType::NONE) return RunEnd::Won;
     const auto* manager = peer.Find<BattleNetManager>();
-    const bool isOver = (manager && manager->IsDecided()) ||
-                        (!scene.listPlayer.empty() && IsPlayerAllDead(scene));
+    const bool isOver =
+        (manager && manager->IsDecided()) || (!scene.listPlayer.empty() && IsPlayerAllDead(scene));
     const RunEnd end = scene.EndOfRun();
     if (isOver || end == RunEnd::Won) return end;
     return {};

@@ -40,6 +40,9 @@ void Enemy::OnSpawn() {
 void Enemy::Fall() {
     scene.awaitsEnemy = false;
     if (scene.level->door) scene.level->door->Check();
+    if (auto* player =
+            session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
+        player->treasures.Act(On::EnemyFallen, {this});
     if (!session.IsServer() || isBoss || enemyID == miniFox) return;
     const std::int32_t coins = scene.netRandom.GetValueWorld() % 2 + 2;
     if (!session.IsHost()) Drop(coins);

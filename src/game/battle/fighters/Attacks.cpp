@@ -18,20 +18,36 @@ Attacks::Attacks(Object& object, Player& player)
     player.attribute.refreshed.Listen(*this, [this] { NoteCritical(); });
 }
 
+static Sight SightOf(const Player& player, const Character* target) {
+    if (!target) return {};
+    return {.isBehind = IsInUmbrellaBack90(player, *target),
+            .isWhole = target->hpState.Get().hp == target->attribute.final.hpMax,
+            .isRaging = player.rage.raging.Get()};
+}
+
 void Attacks::AttackClient(NetId target) {
     if (player.typeClient.Get() == PlayerActionTypeClient::ATTACK) return;
     const int value = player.scene.netRandom.GetValuePlayer(player.slot);
-    const AttackType type = Draw(value, player.attribute.final.critical);
+    const AttackType type = Draw(value, player.attribute.final.critical,
+                                 SightOf(player, session.Find<Character>(target)));
     FinalAttack(target, type);
     AttackServerRpc(target, type);
 }
 
-AttackType Attacks::Draw(int value, float chance) const {
+AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
     if (player.scene.data.Kind().isDuel) return AttackType::THROW;
-    const bool isCritical = static_cast<float>(value) <= chance * 100;
+    const bool isCritical =
+        static_cast<float>(value) <= (chance + player.treasures.Luck(sight)) * 100;
+    AttackType type = isCritical ? AttackType::CRITICAL : AttackType::NORMAL;
     if (player.weaponType == WeaponType::STAFF)
-        return isCritical ? AttackType::RANGECRITICAL : AttackType::RANGE;
-    return isCritical ? AttackType::CRITICAL : AttackType::NORMAL;
+        type = isCritical ? AttackType::RANGECRITICAL : AttackType::RANGE;
+    return player.treasures.Choose(type, sight);
+}
+
+bool Attacks::CanHaveDrawn(AttackType type, int value, float chance) const {
+    return std::ranges::any_of(player.treasures.PossibleSights(), [&](const Sight& sight) {
+        return type == Draw(value, chance, sight) || type == Draw(value, 0, sight);
+    });
 }
 
 void Attacks::TakeAttack(NetId target, AttackType type) {
@@ -41,7 +57,7 @@ void Attacks::TakeAttack(NetId target, AttackType type) {
     const bool isNews = app.loop.clock.time < criticalChangedAt + newsTakes;
     const float chance = isNews ? std::max(critical, criticalBefore) : critical;
     swing = {};
-    if (player.IsDead() || (type != Draw(value, chance) && type != Draw(value, 0))) return;
+    if (player.IsDead() || !CanHaveDrawn(type, value, chance)) return;
     FinalAttack(target, type);
     AttackClientRpc(target, type);
 }
@@ -60,6 +76,8 @@ void Attacks::ShowAttack(NetId target, AttackType type) {
 
 void Attacks::FinalAttack(NetId target, AttackType type) {
     player.typeClient.Set(PlayerActionTypeClient::ATTACK);
+    player.treasures.NoteAttack(type);
+    player.targetNetId = target;
     if (const auto* defender = session.Find<Character>(target))
         player.LookAt(defender->transform.WorldPosition(), turnSeconds);
     player.Walk(false);

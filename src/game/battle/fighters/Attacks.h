@@ -3,6 +3,7 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Fairness.h"
 #include "game/battle/fighters/Projectile.h"
+#include "game/battle/treasures/Treasures.h"
 
 class Player;
 
@@ -17,7 +18,8 @@ public:
     bool Looses(ProjectileId id);          // and whether its blow looses such a shot
 
 private:
-    AttackType Draw(int value, float critical) const;
+    AttackType Draw(int value, float critical, const Sight& sight) const;
+    bool CanHaveDrawn(AttackType type, int value, float critical) const;
     void TakeAttack(NetId target, AttackType type);
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);

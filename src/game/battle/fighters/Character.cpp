@@ -14,7 +14,8 @@ Character::Character(Object& object)
       scene(app.Get<BattleScene>()),
       agent(object.Add<NavAgent>()),
       anim(*this),
-      rage(object.Add<Rage>(*this)) {
+      rage(object.Add<Rage>(*this)),
+      buffs(object.Add<Buffs>(*this)) {
     if (const auto* animator = object.Find<Animator>()) {
         transform.scale = glm::vec3(animator->machine.size);
         agent.radius = animator->machine.radius * animator->machine.size;
@@ -85,11 +86,16 @@ void Character::TakeReport(ClientId sender, DamageNetworkData report) {
 }
 
 void Character::Strike(const Blow& blow, ClientId teller) {
+    if (auto* shelter = blow.defender.object.Find<Treasures>(); shelter && shelter->Absorbs())
+        return;
     OnHitReaction(blow);
     for (const Player* player : scene.listPlayer)
         if (!session.IsHost() && player->net.Owner() != teller)
             ClientDamageClientRpc.To(player->net.Owner(), {blow.defender.net.Id(), blow.type});
-    blow.defender.Take(CalDamageNumber(blow), net.Id());
+    const std::int32_t damage = CalDamageNumber(blow);
+    blow.defender.Take(damage, net.Id());
+    if (auto* treasures = object.Find<Treasures>())
+        treasures->Act(On::Harmed, {&blow.defender, blow.type, 0, damage});
     const AttackTraits traits = TraitsOf(blow.type);
     if (!traits.pet && !traits.summon) rage.Gain(IsPlayer() ? 10 : 7);
     blow.defender.rage.Gain(blow.defender.IsPlayer() ? 10 : 7);

@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/PlayerList.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr std::int32_t largest = 999999999;
 static constexpr double pushDelay = 0.2, pushSeconds = 0.1;
@@ -22,13 +23,14 @@ static float MultiplierOf(const Blow& blow) {
     const AttackTraits traits = TraitsOf(blow.type);
     if (!blow.attacker.FightsAsPlayer()) return 1;
     if (traits.pet && !traits.piercing) return blow.attacker.attribute.final.petAttackMultiplier;
-    return blow.attacker.IsPlayer() ? traits.multiplier : 1;
+    if (!blow.attacker.IsPlayer()) return 1;
+    const auto* treasures = blow.attacker.object.Find<Treasures>();
+    return treasures ? treasures->Multiplier(blow.type) : traits.multiplier;
 }
 
 // In single precision and in this order, so that tables and game come to the same number.
 std::int32_t CalDamageNumber(const Blow& blow) {
     if (blow.type == AttackType::MAX) return largest;
-    if (blow.defender.Blocks(blow)) return 1;
     const AttackTraits traits = TraitsOf(blow.type);
     const Attribute::Final& attacker = blow.attacker.attribute.final;
     const std::int32_t defense =
@@ -36,7 +38,11 @@ std::int32_t CalDamageNumber(const Blow& blow) {
     if (defense < 1) return 1;
     float damage = static_cast<float>(attacker.attack) * static_cast<float>(attacker.weapon) /
                    static_cast<float>(defense) * MultiplierOf(blow);
+    if (auto* treasures = blow.attacker.object.Find<Treasures>())
+        damage = treasures->Count(blow, damage);
     if (traits.critical && blow.attacker.FightsAsPlayer()) damage *= 1 + attacker.criticalEffect;
+    auto* shelter = traits.piercing ? nullptr : blow.defender.object.Find<Treasures>();
+    if (blow.defender.Blocks(blow) || (shelter && shelter->Blocks())) return 1;
     return static_cast<std::int32_t>(std::clamp<double>(std::floor(damage), 1, largest));
 }
 

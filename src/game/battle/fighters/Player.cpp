@@ -16,7 +16,8 @@ Player::Player(Object& object)
       transferNet(object.Add<TransferNet>(*this)),
       attacks(object.Add<Attacks>(*this)),
       shots(object.Add<Shots>(*this)),
-      revival(object.Add<Revival>(*this)) {
+      revival(object.Add<Revival>(*this)),
+      treasures(object.Add<Treasures>(*this)) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
@@ -145,13 +146,14 @@ void Player::GainCoins(std::int32_t count) {
 
 BattleUserState Player::DumpUserState() const {
     BattleUserState state{
-        transformState.Get(), hpState.Get(), rage.mpState.Get(),        bonuses.Get(), treasures,
-        npcTreasures,         merchantGoods, scene.data.indexPass.Get()};
+        transformState.Get(), hpState.Get(),   rage.mpState.Get(),        bonuses.Get(),
+        buffs.Get(),          treasures.state, scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
         TextOf(state.transformState) + "), HPState=" + std::to_string(state.hpState.hp) +
         ", MPState=" + std::to_string(state.mpState.mp) +
-        ", AttributeState=" + TextOf(attribute.final) + ", TreasuresState=" + TextOf(treasures) +
+        ", AttributeState=" + TextOf(attribute.final) +
+        ", TreasuresState=" + TextOf(TreasuresNetworkData{treasures.state.treasureList}) +
         "), Bonuses=" + TextOf(bonuses.Sum()));
     return state;
 }
@@ -161,7 +163,6 @@ void Player::RestoreUserState(const BattleUserState& state) {
     hpState.Set({state.hpState.hp, 0});
     rage.mpState.Set(state.mpState);
     bonuses.Restore(state.bonuses);
-    treasures = state.treasuresState;
-    npcTreasures = state.npcTreasuresState;
-    merchantGoods = state.merchantState;
+    buffs.Restore(state.buffs);
+    treasures.Restore(state.treasures);
 }

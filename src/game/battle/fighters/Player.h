@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/run/SlotType.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
 
 class TransferNet;
@@ -18,9 +19,8 @@ struct BattleUserState {
     HPNetworkData hpState;
     MPNetworkData mpState;
     Bonuses::All bonuses;
-    TreasuresNetworkData treasuresState;
-    NpcTreasuresStateNetworkData npcTreasuresState;
-    MerchantStateNetworkData merchantState;
+    Buffs::Held buffs;
+    TreasureState treasures;
     std::int32_t indexPass = 0;  // the room where it stood
 };
 
@@ -58,17 +58,13 @@ public:
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    // What it has found in this run. The server changes these; its treasures are then to be sent.
-    void GainCoins(std::int32_t count);
-    TreasuresNetworkData treasures;
-    NpcTreasuresStateNetworkData npcTreasures;
-    MerchantStateNetworkData merchantGoods;
-    ClientCall<TreasuresNetworkData> TreasuresClientRpc{*this, &Player::TakeTreasures};
+    void GainCoins(std::int32_t count);  // on the server
 
     TransferNet& transferNet;
     Attacks& attacks;
     Shots& shots;
     Revival& revival;
+    Treasures& treasures;
 
 protected:
     void InitAttribute() override;
@@ -78,7 +74,6 @@ protected:
 private:
     void TakeFeatures();
     void FinalAction(PlayerActionTypeClient action);
-    void TakeTreasures(TreasuresNetworkData found) { treasures = std::move(found); }
 
     // What its owner has it do, for the others.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};

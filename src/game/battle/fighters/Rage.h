@@ -13,6 +13,7 @@ public:
     Rage(Object& object, Character& character);
 
     void Gain(int gained);
+    void Prolong(double more);
     void Calm();  // when its time is up, at death, and as it leaves
     void Update() override;
 

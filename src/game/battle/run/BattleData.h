@@ -24,7 +24,6 @@ public:
     struct PlayerData {  // survives a player's return
         int countSetBonusValkyria = 0;
         bool hasIncreasedLinneaPet = false;
-        BuffNetworkData buffListSnapShot;
     };
 
     bool TrySetReadyAll(int passIndex);  // true once for each pass

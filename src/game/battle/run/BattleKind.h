@@ -42,6 +42,7 @@ struct BattleKind {
     bool rides = true;        // on the mounts that players wear
     bool isDirected = false;  // it brings its own music and signs
     bool hasAuroras = true;
+    bool offersTreasures = true;  // in cleared rooms
 
     // By their place in the run: doors that are open at once, and those that wait for more than the
     // last enemy's fall, as the last recorded player's do where fights are timed. Drawn rooms are

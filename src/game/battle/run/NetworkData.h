@@ -60,17 +60,6 @@ struct TreasuresNetworkData {
     RECORD(TreasuresNetworkData, treasureList)
 };
 
-struct MerchantStateNetworkData {
-    std::vector<std::int32_t> merchantTreasureList;  // what the merchant offers the player
-    RECORD(MerchantStateNetworkData, merchantTreasureList)
-};
-
-struct NpcTreasuresStateNetworkData {
-    // For each of a room's three people whether the player has their treasure already.
-    std::vector<std::uint8_t> npcTreasureStateList = {0, 0, 0};
-    RECORD(NpcTreasuresStateNetworkData, npcTreasureStateList)
-};
-
 // Records in one line, for the log: "HPMax: 12, Attack: 3", "71, 5".
 std::string TextOf(const BuffNetworkData& buffs);  // the newest first
 std::string TextOf(const TreasuresNetworkData& treasures);

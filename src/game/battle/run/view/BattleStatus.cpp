@@ -57,7 +57,7 @@ void BattleStatus::Update() {
     const Player* me = scene.Me();
     if (!me) return;
     const TerrainType type = scene.data.GetCurrentPassType();
-    const Numbers now{int(me->treasures.treasureList.size()), me->attribute.final.coin,
+    const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
     if (shown != now) UpdateNumber(now);
     shown = now;

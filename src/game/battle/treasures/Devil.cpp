@@ -1,0 +1,20 @@
+#include "game/battle/treasures/Moments.h"
+
+// In rage, plain attacks become the steps of a combo.
+static void Combine(Treasures& holder, Occasion& attack) {
+    if (!TraitsOf(attack.type).normal || !attack.sight.isRaging) return;
+    const int step = holder.state.countAttackDevil % (holder.Has(76) ? 3 : 2);
+    const AttackType first =
+        attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
+    attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
+}
+
+static void BreakArmour(Treasures& holder, Occasion& hit) {
+    if (DevilStep(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.player);
+}
+
+static void Enrage(Treasures& holder, Occasion&) { holder.player.rage.Gain(100); }
+
+static constexpr Treasure rows[] = {
+    {74, On::AttackChosen, Combine}, {75, On::RoomBegins, Enrage}, {76, On::Hit, BreakArmour}};
+constinit const Family devil = rows;

@@ -1,0 +1,11 @@
+#include "game/battle/treasures/Moments.h"
+
+static void BreatheFire(Treasures& holder, Occasion& hit) {
+    if (hit.type != AttackType::PETDRAGON) return;
+    hit.other->buffs.Add(BuffNameType::FIRE, ShareOf(holder.player.attribute.final.attack, 0.05f),
+                         holder.player);
+}
+
+static constexpr Treasure rows[] = {{84, On::OtherHit, BreatheFire},
+                                    {85, {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.12f}}};
+constinit const Family dragon = rows;

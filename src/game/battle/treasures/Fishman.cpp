@@ -1,0 +1,44 @@
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/treasures/Moments.h"
+
+// Two friends: each of these strengthens the companion for good, and the holder while they stand
+// together.
+
+static constexpr float together = 7.5f;
+
+static Bonus BonusOf(std::int32_t id) {
+    switch (id) {
+        case 94:
+            return {.defense = 0.15f};
+        case 95:
+            return {.attackSpeed = 0.15f};
+        case 96:
+            return {.speed = 0.15f};
+        default:
+            return {.attack = 0.15f};
+    }
+}
+
+template <std::int32_t id>
+static void Share(Treasures& holder, Occasion&) {
+    if (Player* companion = holder.Companion())
+        companion->bonuses.Set({Source::Treasure, id, holder.player.net.Id()}, BonusOf(id));
+}
+
+template <std::int32_t id>
+static void StandTogether(Treasures& holder, Occasion&) {
+    const Player* companion = holder.Companion();
+    if (!companion || !holder.Has(94)) return;
+    const glm::vec3 way = companion->PublishedPlace() - holder.player.PublishedPlace();
+    if (InDistance(way, together))
+        holder.Give(id, BonusOf(id));
+    else
+        holder.TakeBack(id);
+}
+
+static constexpr Treasure rows[] = {
+    {94, On::Gained, Share<94>}, {94, On::EachSecond, StandTogether<94>},
+    {95, On::Gained, Share<95>}, {95, On::EachSecond, StandTogether<95>},
+    {96, On::Gained, Share<96>}, {96, On::EachSecond, StandTogether<96>},
+    {97, On::Gained, Share<97>}, {97, On::EachSecond, StandTogether<97>}};
+constinit const Family fishman = rows;

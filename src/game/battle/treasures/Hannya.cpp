@@ -1,0 +1,9 @@
+#include "game/battle/treasures/Moments.h"
+
+static void BreakArmour(Treasures& holder, Occasion& hit) {
+    if (hit.type == AttackType::HANNYA)
+        hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.player);
+}
+
+static constexpr Treasure rows[] = {{128, On::OtherHit, BreakArmour}};
+constinit const Family hannya = rows;

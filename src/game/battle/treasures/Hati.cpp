@@ -1,0 +1,35 @@
+#include "game/battle/treasures/Moments.h"
+
+static void StartWalk(Treasures& holder, Occasion&) {
+    holder.state.walkDistance102 = holder.state.walkDistance;
+}
+
+static void Roam(Treasures& holder, Occasion&) {
+    static constexpr float stretch = 5.5f;
+    if (holder.state.walkDistance <= holder.state.walkDistance102 + stretch) return;
+    holder.state.walkDistance102 = holder.state.walkDistance;
+    holder.player.rage.Gain(20);
+}
+
+static void Join(Treasures& holder, Occasion&) { holder.player.rage.Gain(100); }
+
+static void RageOn(Treasures& holder, Occasion&) {
+    holder.player.rage.Prolong(5);
+    holder.Give(104, {.attackSpeed = 0.2f});
+}
+
+static void RageHarder(Treasures& holder, Occasion&) {
+    holder.Give(105, {.attack = 0.8f, .defense = -0.3f});
+}
+
+template <std::int32_t id>
+static void Calm(Treasures& holder, Occasion&) {
+    holder.TakeBack(id);
+}
+
+static constexpr Treasure rows[] = {
+    {102, On::Gained, StartWalk},    {102, On::Walking, Roam},
+    {103, On::CompanionRages, Join}, {104, On::RageBegins, RageOn},
+    {104, On::RageEnds, Calm<104>},  {105, On::RageBegins, RageHarder},
+    {105, On::RageEnds, Calm<105>}};
+constinit const Family hati = rows;

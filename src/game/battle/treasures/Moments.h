@@ -1,0 +1,51 @@
+#pragma once
+#include <span>
+
+#include "engine/core/Rounding.h"
+#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/treasures/Treasures.h"
+
+// What a treasure does at a moment, or gives for good as it is gained. A family is a file, and its
+// rows are a table:
+//
+//     static constexpr Treasure rows[] = {{66, On::Hit, Burn}, {120, {.attackSpeed = 0.3f}}};
+//     constinit const Family fire = rows;
+struct Treasure {
+    using Act = void (*)(Treasures& holder, Occasion& moment);
+    constexpr Treasure(std::int32_t id, On on, Act act) : id(id), on(on), act(act) {}
+    constexpr Treasure(std::int32_t id, const Bonus& bonus) : id(id), bonus(bonus) {}
+
+    std::int32_t id;
+    On on = On::Gained;
+    Act act = nullptr;
+    Bonus bonus{};
+};
+using Family = std::span<const Treasure>;
+
+extern const Family achilles, banana, cloud, death, devil, dragon, fire, firebird, fishman, fjalar,
+    hannya, hati, nothung, npc, sickle, thunder, tyrfing, unicorn;
+
+// What families share
+template <class Action>
+void EachEnemy(const Treasures& holder, Action action) {
+    for (const Ref<Character>& enemy : std::vector(holder.player.scene.listEnemy))
+        if (enemy && !enemy->IsDead()) action(*enemy);
+}
+
+inline std::int32_t ShareOf(std::int32_t whole, float share) {
+    return Rounded(share * static_cast<float>(whole));
+}
+
+// Which step of the devil's combo a blow is, from 1; 0 for others.
+inline int DevilStep(AttackType type) {
+    for (const AttackType first : {AttackType::DEVIL1, AttackType::RANGEDEVIL1}) {
+        const int step = static_cast<int>(type) - static_cast<int>(first) + 1;
+        if (step >= 1 && step <= 3) return step;
+    }
+    return 0;
+}
+
+inline float HealthOf(const Character& fighter) {  // as a share
+    return static_cast<float>(fighter.hpState.Get().hp) /
+           static_cast<float>(fighter.attribute.final.hpMax);
+}

@@ -1,0 +1,14 @@
+#include "game/battle/treasures/Moments.h"
+
+// What people give, and the merchant sells.
+
+static void Cure(Treasures& holder, Occasion&) {
+    Player& player = holder.player;
+    player.Heal(ShareOf(player.attribute.final.hpMax, 0.2f), player.net.Id());
+}
+
+static constexpr Treasure rows[] = {{114, {.defense = 0.3f}},     {115, {.attack = 0.3f}},
+                                    {117, {.hpMax = 0.3f}},       {118, {.criticalEffect = 0.77f}},
+                                    {119, {.attackRange = 0.2f}}, {120, {.attackSpeed = 0.3f}},
+                                    {121, On::Gained, Cure}};
+constinit const Family npc = rows;

@@ -1,0 +1,21 @@
+#include "game/battle/treasures/Moments.h"
+#include "game/data/EnemyKinds.h"
+
+static void Reap(Treasures& holder, Occasion& hit) {
+    static constexpr double arrivesAfter = 0.2;  // seconds
+    const bool isMiniFox = std::atoi(hit.other->object.name.c_str()) == miniFox;
+    if (hit.type != AttackType::PETSICKLE || isMiniFox) return;
+    const std::int32_t won = std::max(ShareOf(hit.damage, holder.Has(125) ? 0.2f : 0.15f), 1);
+    holder.app.loop.Delay(holder, arrivesAfter,
+                          [&player = holder.player, won] { player.Heal(won, player.net.Id()); });
+}
+
+static void HurtHindered(Treasures&, Occasion& hit) {
+    if (hit.type == AttackType::PETSICKLE && !hit.other->buffs.List().empty()) hit.more += 0.9f;
+}
+
+static constexpr Treasure rows[] = {{122, On::Harmed, Reap},
+                                    {123, {.hpMax = 0.25f}},
+                                    {124, On::OtherHit, HurtHindered},
+                                    {125, {.petAttackMultiplier = 0.5f}}};
+constinit const Family sickle = rows;
