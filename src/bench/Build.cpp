@@ -41,6 +41,6 @@ void BenchBuild(Bars& bars) {
         "cmake --build build-bench --target session-tests -- -n");
     std::ifstream log(SOURCES "/build-bench/log");
     int steps = 0;
-    for (std::string line; std::getline(log, line);) steps += line.starts_with("[");
+    for (std::string line; std::getline(log, line);) steps += line.find("] Building") != line.npos;
     bars.AtMost("what a change in all of account rebuilds of the battle", steps, 0, "steps");
 }
