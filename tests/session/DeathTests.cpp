@@ -47,6 +47,40 @@ TEST_CASE("blows fill a player with rage, which ends with its time or its life")
     CHECK(p1.attribute.final.attack == attack);
 }
 
+TEST_CASE("the blow that fells a player does not enrage it") {
+    Scene scene;
+    scene.Do({"rage p1 95", "hp p1 1", "hit e1 p1 NONE"});
+    const Player& p1 = *scene.On(scene.battle().server).P1;
+    CHECK(p1.IsDead());
+    CHECK(!p1.rage.raging.Get());
+}
+
+TEST_CASE("who falls while the companion's link is lost can still be woken by it") {
+    Scene scene;
+    Battle& battle = scene.battle();
+    Peer &stays = battle.clients[0], &drops = battle.clients[1];
+    const auto& result = stays.app.Get<BattleData>().info.resultClient;
+    const auto drop = [&] {
+        battle.Cut(drops, true);
+        battle.RunUntil([&] { return !scene.On(battle.server).P2; }, 10);
+    };
+    drop();
+    scene.Do({"hp e1 0", "hp p1 0", "wait 2"});
+    CHECK(result == ResultUIType::NONE);
+    battle.Cut(drops, false);
+    if (drops.Client().alert.Get()) drops.Client().PressAlert();
+    battle.RunUntil([&] { return drops.Me(); }, 5);
+    REQUIRE(drops.Me());
+    scene.Do({"still p2", "put p2 1 0", "wait 0.2", "wake p2 p1", "wait 1.5"});
+    CHECK(!scene.On(battle.server).P1->IsDead());
+
+    drop();
+    scene.Do({"hp p1 0", "wait 15"});
+    CHECK(result == ResultUIType::NONE);
+    scene.Do({"wait 7"});
+    CHECK(result == ResultUIType::LOSE);
+}
+
 TEST_CASE("a player is safe for a moment after a hit") {
     Scene scene;
     const Player& p1 = *scene.On(scene.battle().server).P1;

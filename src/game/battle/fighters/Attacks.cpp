@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Attacks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
@@ -92,7 +93,7 @@ void Attacks::Call(const ClipEvent& event) {
     if (event.handler == "Damage")
         Damage(static_cast<AttackType>(std::atoi(event.argument.c_str())));
     else if (event.handler.starts_with("Staff"))
-        player.shots.Shoot(ShotOf(swing.type), player.FoundEnemy());
+        Shoot();
     else if (event.handler == "FinishAttack")
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
 }
@@ -111,6 +112,12 @@ void Attacks::Damage(AttackType type) {
     for (const Ref<Character>& enemy : std::vector(player.scene.listEnemy))
         if (enemy && !enemy->IsDead() && IsHit(player, *enemy, type))
             player.ClientDamage(*enemy, type);
+}
+
+// Once a swing, whatever clip calls.
+void Attacks::Shoot() {
+    const AttackType type = std::exchange(swing, {}).type;
+    if (type != AttackType::NONE) player.shots.Shoot(ShotOf(type), player.FoundEnemy());
 }
 
 ProjectileId Attacks::ShotOf(AttackType type) const {

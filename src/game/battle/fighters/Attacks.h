@@ -27,6 +27,7 @@ private:
 
     void Call(const ClipEvent& event);
     void Damage(AttackType type);
+    void Shoot();
     ProjectileId ShotOf(AttackType type) const;
     bool IsInPace();
 

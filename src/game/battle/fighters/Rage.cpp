@@ -11,7 +11,7 @@ static constexpr float boost = 0.3f;
 Rage::Rage(Object& object, Character& character) : NetPart(object), character(character) {}
 
 void Rage::Gain(int gained) {
-    if (raging.Get() || !character.FightsAsPlayer()) return;
+    if (raging.Get() || character.IsDead() || !character.FightsAsPlayer()) return;
     mpState.Set({std::min(mpState.Get().mp + gained, full)});
     if (mpState.Get().mp == full) Flare();
 }

@@ -1,8 +1,11 @@
 #include "game/battle/fighters/Revival.h"
 
+#include <utility>
+
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/PlayerList.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetManager.h"
 
 static constexpr double seconds = 1.3;
 static constexpr double slowestNews = 3;  // from the server
@@ -10,13 +13,23 @@ static constexpr float reach = 2;
 static constexpr double lookBack = 1;  // seconds until the result is shown
 
 Revival::Revival(Object& object, Player& player) : NetPart(object), player(player) {
-    player.hpState.changed.Listen(*this, [this](const HPNetworkData& before, const auto& now) {
+    player.hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {
         if (now.hp > 0) isReviving.Set(false);
-        if (session.IsServer() && before.hp > 0 && now.hp == 0) CheckAllPlayersDead();
     });
-    player.scene.hasQuitFriend.Watch(*this, [this](bool isAlone) {  // nobody is left to wake it
-        if (isAlone && session.IsServer() && this->player.IsDead()) CheckAllPlayersDead();
-    });
+}
+
+// Who comes back to a lost battle is told as well.
+void Revival::Update() {
+    if (!session.IsServer() || !app.loop.clock.EveryFifthFrame()) return;
+    const bool wasLost = std::exchange(isLost, IsHopeless());
+    if (isLost && !wasLost) LoseBattle();
+}
+
+// All have fallen, and nobody is to come who could wake them.
+bool Revival::IsHopeless() const {
+    const auto* manager = app.Find<BattleNetManager>();
+    return player.IsDead() && IsPlayerAllDead(player.scene) &&
+           !(manager && manager->AwaitsPlayer());
 }
 
 static Player* CompanionOf(const Player& player) {
@@ -63,9 +76,8 @@ void Revival::StandUp() {
                         companion ? companion->net.Id() : player.net.Id()});
 }
 
-void Revival::CheckAllPlayersDead() {
+void Revival::LoseBattle() {
     BattleScene& scene = player.scene;
-    if (!IsPlayerAllDead(scene)) return;
     if (scene.data.Kind().isLesson) {
         app.loop.Delay(*this, 1, [this, &scene] {
             scene.told.Emit("还不能在这里倒下……");

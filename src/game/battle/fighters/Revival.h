@@ -9,6 +9,7 @@ class Player;
 class Revival final : public NetPart {
 public:
     Revival(Object& object, Player& player);
+    void Update() override;
 
     // The companion whom this player can wake now: it has fallen close by, and no enemy is left.
     Player* Fallen(float leeway = 0) const;
@@ -20,7 +21,8 @@ private:
     void Revive();
     void StandUp();
     void TakeRevive();
-    void CheckAllPlayersDead();
+    bool IsHopeless() const;
+    void LoseBattle();
     void Lose();
 
     ServerCall<> ReviveServerRpc{*this, &Revival::TakeRevive};
@@ -28,4 +30,5 @@ private:
     ClientCall<> LoseClientRpc{*this, &Revival::Lose};
 
     Player& player;
+    bool isLost = false;  // on the server
 };

@@ -156,6 +156,11 @@ bool BattleNetManager::IsTimed() const {
     return scene.data.Kind().clock == BattleKind::Clock::Battle;
 }
 
+bool BattleNetManager::AwaitsPlayer() const {
+    return std::ranges::any_of(
+        users, [this](const BattleUser& user) { return !PlayerOf(user) && !IsGone(user); });
+}
+
 Player* BattleNetManager::PlayerOf(const BattleUser& user) const {
     for (Player* player : scene.listPlayer)
         if (player->userIdCS.Get() == user.userId) return player;

@@ -36,7 +36,8 @@ public:
     // How the run has ended, by user id: once, as soon as it is clear.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
     bool IsDecided() const { return isDecided; }
-    bool IsOver() const;  // and everything is said
+    bool IsOver() const;        // and everything is said
+    bool AwaitsPlayer() const;  // who has dropped out, or not come yet
 
 private:
     struct BattleUser {

@@ -17,9 +17,19 @@
 #include "game/data/EnemyKinds.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
-static constexpr double barComes = 0.2;  // after a player
+static constexpr double barComes = 0.2;                   // after a player
 
+// Enemies are in the next room before the player is, and are seen from there on.
 void FighterView::Start() {
+    auto& scene = app.Get<BattleScene>();
+    if (object.Find<Player>() || scene.builtPass == scene.data.indexPass.Get()) return Show();
+    scene.passBuilt.Listen(*this, [this] {
+        if (!isShown) Show();
+    });
+}
+
+void FighterView::Show() {
+    isShown = true;
     size = object.Find<Transform>()->scale.x;
     auto* player = object.Find<Player>();
     player ? Dress(*player) : ShowEnemy();
@@ -39,6 +49,8 @@ void FighterView::ShowEnemy() {
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
     if (!enemy.isBoss) return;
+    const bool comesWithAnother = enemy.enemyID >= 136 && enemy.enemyID <= 139;
+    if (comesWithAnother) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
 }

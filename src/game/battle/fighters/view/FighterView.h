@@ -11,6 +11,7 @@ public:
     void Start() override;
 
 private:
+    void Show();
     void ShowEnemy();
     void Dress(Player& player);
     void ShowPlayer(Player& player);
@@ -23,6 +24,7 @@ private:
     void Arrive();
     void Scale(float from, float to, double seconds);
 
+    bool isShown = false;
     float size = 1;
     Ref<Mount> mount;
     Ref<RunningEffect> rage;
