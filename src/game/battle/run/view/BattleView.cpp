@@ -19,6 +19,7 @@
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/RoomVeil.h"
+#include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/BattleSubjects.h"
 #include "game/kit/view/Loading.h"
 #include "game/match/InviteService.h"
@@ -45,6 +46,7 @@ BattleView::BattleView(Object& scene)
         Walk(stick);
     });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    canvas.AddChild("treasures").Add<TreasureChoice>();
     scene.Add<BlowView>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow
