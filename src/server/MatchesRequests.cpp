@@ -12,6 +12,7 @@ static bool AreTeam(GameServer& server, std::int32_t a, std::int32_t b) {
 
 static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& me,
                                        const CreateTicketRequest& ask) {
+    if (me.me.profile.welcome == 0) return Refusal{"NoValidStep"};  // who has proved no age
     Matches::Waiting comer;
     for (const MatchPlayer& player : ask.players) comer.players.push_back(player.userId);
     const std::size_t count = comer.players.size();

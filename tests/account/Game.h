@@ -13,6 +13,8 @@ struct PhonePlayer : Phone {
         REQUIRE(login);
         storage.SetString("token", login.data.token);
         storage.SetString("userId", login.data.userId);
+        world.server.players.Change(std::stoi(login.data.userId))->me.profile.welcome = 4;
+        world.server.Keep();
         REQUIRE(Await(api.InfoMe()));
     }
 

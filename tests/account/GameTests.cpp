@@ -230,6 +230,7 @@ TEST_CASE("after 500 actions the client's picture of the account is the game ser
 TEST_CASE("a new player's first week") {
     World world;
     PhonePlayer ann(world, "ann");
+    ann.Grant([](StructMe& me) { me.profile.welcome = 0; });
     CHECK(ann.data.nextScene == LoadType::WELCOME);
     CHECK(ann.Await(ann.api.WelcomeRealName("安", "110101199001011237")));
     CHECK(ann.Await(ann.api.WelcomeName("安")));

@@ -82,6 +82,19 @@ TEST_CASE("two players who look for company meet in a battle") {
     }));
 }
 
+TEST_CASE("who is matched anew has left the battle before") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    ann.service->SingleAsync();
+    bob.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    world.server.MoveClock(5);
+    TestPlayer again(world, "ann", KeepName{}), eve(world, "eve");
+    for (TestPlayer* player : {&again, &eve})
+        player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
+    CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->hasQuitFriend.Get(); }));
+}
+
 TEST_CASE("a search that fails or is cancelled leaves the player free to try again") {
     World world;
     Visitor ann(world, "ann");

@@ -1,16 +1,19 @@
 #include <fstream>
 
 #include "game/account/requests/EquipmentRequests.h"
+#include "game/account/requests/MatchRequests.h"
 #include "tests/server/World.h"
 
 TEST_CASE("a new player is welcomed in four steps and finds them kept") {
     World world;
-    TestPlayer ann(world, "ann");
+    TestPlayer ann(world, "ann", KeepName{});
     CHECK(ann.Me().profile.welcome == 0);
     for (int i = 0; i < 2; ++i) {  // nobody gets around the first
         CHECK(ann.Refusal(WelcomeImageRequest{}) == "NoValidStep");
         CHECK(ann.Refusal(WelcomeAvatarRequest{3, 4, 5, 6, 7}) == "NoValidStep");
         CHECK(ann.Refusal(WelcomeNameRequest{"安"}) == "NoValidStep");
+        CHECK(ann.Refusal(InfoMeUpdateRequest{"name", "安"}) == "NoValidStep");
+        CHECK(ann.Refusal(CreateTicketRequest{.players = {{.userId = ann.id}}}) == "NoValidStep");
     }
     CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "11010119900101123X"}) == "NoValidID");
     CHECK(ann.Refusal(WelcomeRealNameRequest{"安", "110101202001011231"}) == "IsMinor");

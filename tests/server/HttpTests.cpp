@@ -187,10 +187,10 @@ TEST_CASE("killed in the middle of writes, the server has all that it confirmed"
         const std::string token = DataOf<LoginData>(answer).token;
         answer = phone.Post(InfoMeRequest{}, token);
         if (answer.empty()) continue;
-        const int kept = std::atoi(DataOf<StructMe>(answer).profile.name.c_str());
+        const int kept = std::atoi(DataOf<StructMe>(answer).profile.me.c_str());
         REQUIRE(kept >= confirmed);
         REQUIRE(kept <= sent);
-        while (!phone.Post(InfoMeUpdateRequest{"name", std::to_string(++sent)}, token).empty())
+        while (!phone.Post(InfoMeUpdateRequest{"me", std::to_string(++sent)}, token).empty())
             confirmed = sent;
     }
     CHECK(confirmed > 100);

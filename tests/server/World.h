@@ -38,7 +38,10 @@ struct KeepName {};
 // Signs in when made.
 struct TestPlayer {
     TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepName{}) {
-        Edit([&](PlayerRecord& record) { record.me.profile.name = name; });
+        Edit([&](PlayerRecord& record) {
+            record.me.profile.name = name;
+            record.me.profile.welcome = 4;
+        });
     }
     TestPlayer(World& world, const std::string& name, KeepName) : world(world) {
         const auto answer = Ask(

@@ -222,6 +222,14 @@ TEST_CASE("a battle ends after a quarter of an hour") {
     CHECK(AlertOf(client) == "连接超时，游戏已关闭/退出");
 }
 
+TEST_CASE("a battle to which nobody comes ends soon") {
+    Battle battle;
+    battle.Run(29);
+    CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
+    battle.Run(5);
+    CHECK(battle.server.app.Get<BattleNetManager>().IsOver());
+}
+
 TEST_CASE("who plays alone needs no link") {
     Peer host(ModeType::HOST, 1);
     host.Enter({});

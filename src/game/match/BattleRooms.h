@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <mutex>
 #include <string>
 
@@ -25,11 +26,15 @@ private:
     std::unique_ptr<App> Make(const BattleOrder& order, std::vector<PlayerEnd>& ends);
     std::uint16_t Start(App& battle, const BattleOrder& order) const;
     void Report(BattleReport report);
+    bool HasLeft(const std::string& matchRoomId, std::int32_t userId);
+    void Forget(const BattleOrder& order);
+    class Attendance;
 
     const BattleContent content;
     const Net::Edition edition;
     const Net::Address address;
-    std::mutex mutex;  // guards the reports
+    std::mutex mutex;  // guards the next two
     std::vector<BattleReport> reports;
+    std::map<std::int32_t, std::string> latest;  // the room to which each player was sent last
     BattleHost host;
 };

@@ -124,6 +124,9 @@ Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
         const PlatformMessage collected = co_await collecting;
         if (collected.param1 != paid) Forget(storage, open);
         if (collected.param1 == cancelled) co_return;
+        // To another player the server would say that there is no such order. The buyer's next
+        // start asks for it.
+        if (!data.me || std::to_string(data.me->userId) != buyer) co_return;
         if (collected.param1 == paid) {
             auto confirming = Confirm(open);
             confirmation = co_await confirming;

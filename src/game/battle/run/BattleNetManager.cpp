@@ -93,15 +93,19 @@ void BattleNetManager::Remember(const Player& player) {
 }
 
 void BattleNetManager::ForceQuit(ClientId client) {
-    for (BattleUser& user : users) {
-        Player* player = PlayerOf(user);
-        if (!player || player->net.Owner() != client) continue;
-        user.status = Status::Kicked;
-        user.end = scene.EndOfRun();
-        session.Despawn(player->object);
-        session.Disconnect(client, "");
-        return;
-    }
+    for (const Player* player : scene.listPlayer)
+        if (player->net.Owner() == client) return Dismiss(player->userIdCS.Get());
+}
+
+void BattleNetManager::Dismiss(std::int32_t userId) {
+    BattleUser& user = *std::ranges::find(users, userId, &BattleUser::userId);
+    if (std::exchange(user.status, Status::Kicked) == Status::Kicked) return;
+    Player* player = PlayerOf(user);
+    if (!player) return;
+    const ClientId client = player->net.Owner();
+    user.end = scene.EndOfRun();
+    session.Despawn(player->object);
+    session.Disconnect(client, "");
 }
 
 void BattleNetManager::Update() {
@@ -131,7 +135,9 @@ void BattleNetManager::GiveUpAbsent() {
     PlayerReady();
 }
 
-bool BattleNetManager::IsTooLate() const { return joinsUntil && Elapsed() >= *joinsUntil; }
+bool BattleNetManager::IsTooLate() const {
+    return Elapsed() >= joinsUntil.value_or(timeForJoining);
+}
 
 bool BattleNetManager::IsGone(const BattleUser& user) const {
     return user.status == Status::Kicked || (user.status == Status::None && user.isGivenUp);

@@ -28,9 +28,10 @@ public:
     // What the players' parts report.
     void Remember(const Player& player);  // as it despawns
     void ForceQuit(ClientId client);
-    void TransferStart();        // one more is at the door
-    void PlayerReady();          // one more is in the room
-    void MoveOn(int indexPass);  // with all who play, to a later room
+    void Dismiss(std::int32_t userId);  // for good; its battle is elsewhere
+    void TransferStart();               // one more is at the door
+    void PlayerReady();                 // one more is in the room
+    void MoveOn(int indexPass);         // with all who play, to a later room
 
     Event<> passStarted;  // all are there
     // How the run has ended, by user id: once, as soon as it is clear.
