@@ -3,6 +3,8 @@
 #include <random>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/TransferNet.h"
 
 // All of them over a link with 100 ms of round trip that loses every tenth datagram.
@@ -280,12 +282,50 @@ TEST_CASE("who waits at the door before the last enemy has fallen need not say s
     BattleScene& server = battle.server.app.Get<BattleScene>();
     battle.server.app.Get<NetSession>().Spawn(
         battle.server.app.Get<NetSession>().Create("101"));  // after the clients' doors have opened
-    for (Player* player : server.listPlayer) player->transferNet.isAtDoor.Set(true);
+    for (const Peer& client : battle.clients) {
+        const glm::vec3 door = client.app.Get<BattleScene>().level->door->transform.WorldPosition();
+        client.Me()->transform.position = door - glm::vec3(0, 0, 0.5f);
+    }
     battle.Run(1);
+    for (const Player* player : server.listPlayer) CHECK(player->transferNet.CanLeave());
     CHECK(server.data.indexPass.Get() == 0);
     server.listEnemy.back()->Take(1000000, 0);
     battle.Run(1);
     CHECK(server.data.indexPass.Get() == 1);
+}
+
+TEST_CASE("players are where they can have walked, and a silent line takes nothing from them") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(1);
+    Player &me = *client.Me(), &seen = *battle.server.app.Get<BattleScene>().P1;
+    const glm::vec3 start = me.transform.position;
+    const float speed = me.attribute.final.speed;
+    const auto gap = [&] { return glm::distance(seen.PublishedPlace(), me.transform.position); };
+
+    battle.Cut(client, true);
+    for (int frame = 0; frame < 240; ++frame) {
+        me.transform.position = start + glm::vec3(0, 0, speed * frame / 60);
+        battle.Run(Clock::step);
+    }
+    CHECK(gap() > 3 * speed);
+    battle.Cut(client, false);
+    battle.Run(1);
+    CHECK(gap() < 0.1f);
+
+    // Here and there at once
+    float walked = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        const glm::vec3 before = seen.PublishedPlace();
+        me.transform.position = start + glm::vec3(0, 0, frame / 6 % 2 * 20);
+        battle.Run(Clock::step);
+        walked += glm::distance(seen.PublishedPlace(), before);
+    }
+    CHECK(walked > 10);
+    CHECK(walked < 20 * speed);
+    battle.Run(4);
+    CHECK(gap() < 0.1f);
 }
 
 TEST_CASE("the door stays shut while an enemy lives") {

@@ -26,10 +26,6 @@ void BaseNetwork::SetServerTransform() {
         TransmitStateServerRpc(now);
 }
 
-void BaseNetwork::TakeTransform(TransformNetworkData state) {
-    if (TakesTransform()) transformState.Set(state);
-}
-
 void BaseNetwork::DownloadTransform() {
     if (transformState.Get().x == TransformNetworkData::nowhere) return;
     if (willDownPositionCount == 0) PositionDamp();

@@ -27,6 +27,23 @@ private:
     std::size_t next = 0, count = 0;
 };
 
+// How long a fighter can have walked since it was heard of last. After a silence it may have much
+// to make up for, as long as its link lives.
+class Stride {
+public:
+    // As many of these seconds as there can have been.
+    double Grant(double seconds, double now) {
+        countedUntil = std::max(countedUntil, now - patience);
+        const double granted = std::min(seconds, now - countedUntil);
+        countedUntil += granted;
+        return granted;
+    }
+
+private:
+    static constexpr double patience = 5;
+    double countedUntil = -patience;
+};
+
 // Lets something happen once in so many seconds on average. Some may come in a bunch.
 class Pace {
 public:

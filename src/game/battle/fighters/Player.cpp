@@ -1,5 +1,6 @@
 #include "game/battle/fighters/Player.h"
 
+#include "engine/core/Rounding.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
@@ -68,6 +69,8 @@ void Player::TakeFeatures() {
 void Player::Update() {
     if (!scene.readyToBattle) return;
     Character::Update();
+    const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
+    if (told && !isNew && app.loop.clock.EveryFifthFrame()) FollowOwner();
     if (net.IsOwned() && app.loop.clock.EveryFifthFrame()) transferNet.CheckTransferClient();
 }
 
@@ -128,14 +131,38 @@ bool Player::CanHaveStruck(const Blow& blow) {
     return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
 }
 
-// Not from the room before: its words may still be under way.
-bool Player::TakesTransform() const { return transferNet.readyPass == scene.data.indexPass.Get(); }
+// Words from the room before may still be under way.
+void Player::TakeTransform(TransformNetworkData place) {
+    if (transferNet.readyPass != scene.data.indexPass.Get()) return;
+    told = place;
+    FollowOwner();
+}
+
+// As fast as it can walk, and a little faster: its owner learns late that it has become slower.
+void Player::FollowOwner() {
+    static constexpr float haste = 1.25f;
+    const TransformNetworkData goal = *told, known = transformState.Get();
+    const bool isNew = known.x == TransformNetworkData::nowhere;
+    const glm::vec3 from = isNew ? StartPlace() : PublishedPlace();
+    const glm::dvec2 start(from.x * 10, from.z * 10), way = glm::dvec2(goal.x, goal.z) - start;
+    const double seconds = glm::length(way) / 10 / (attribute.final.speed * haste);
+    const double granted = stride.Grant(seconds, app.loop.clock.time);
+    if (granted >= seconds) {
+        told.reset();
+        return transformState.Set(goal);
+    }
+    const glm::dvec2 reached = start + way * (granted / seconds);
+    transformState.Set({Rounded(reached.x), Rounded(reached.y), goal.yRot});
+}
+
+glm::vec3 Player::StartPlace() const {
+    const RoomStarts& starts = scene.level->starts;
+    return slot == SlotType::P1 ? starts.positionP1 : starts.positionP2;
+}
 
 void Player::EndSetPosition() {
     if (JumpToTransform()) return;
-    const RoomStarts& starts = scene.level->starts;
-    transform.SetWorld(slot == SlotType::P1 ? starts.positionP1 : starts.positionP2,
-                       transform.WorldRotation());
+    transform.SetWorld(StartPlace(), transform.WorldRotation());
     StartAnew();
 }
 

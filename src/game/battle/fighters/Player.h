@@ -68,12 +68,18 @@ public:
 
 protected:
     void InitAttribute() override;
-    bool TakesTransform() const override;
+    void TakeTransform(TransformNetworkData place) override;
     bool CanHaveStruck(const Blow& blow) override;
 
 private:
+    glm::vec3 StartPlace() const;
+    void FollowOwner();
     void TakeFeatures();
     void FinalAction(PlayerActionTypeClient action);
+
+    // On the server: where its owner says it is, while it cannot have got there yet.
+    std::optional<TransformNetworkData> told;
+    Stride stride;
 
     // What its owner has it do, for the others.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};

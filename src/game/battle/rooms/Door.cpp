@@ -51,3 +51,9 @@ bool Door::Reaches(const Character& player) const {
     return player.transform.WorldPosition().z <= transform.WorldPosition().z &&
            IsInRectangle(width, 1, transform, player);
 }
+
+bool Door::CanReach(const Character& player) const {
+    static constexpr float leeway = 1;
+    return IsInRectangle(width + 2 * leeway, 1 + leeway, transform, player,
+                         player.PublishedPlace());
+}

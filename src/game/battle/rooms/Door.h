@@ -18,6 +18,7 @@ public:
     void Check(bool forceActive = false);
 
     bool Reaches(const Character& player) const;
+    bool CanReach(const Character& player) const;  // on the server, when its owner says so
     float GetWidth() const { return width; }
 
     Property<bool> willTransfer;  // it is open

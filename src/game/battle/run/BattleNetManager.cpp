@@ -183,10 +183,8 @@ bool BattleNetManager::AllPlayers(Test test) const {
 
 void BattleNetManager::TransferStart() {
     if (scene.data.IsInLastPass() || scene.HasLiveEnemy()) return;
-    const auto isThere = [pass = scene.data.indexPass.Get()](const TransferNet& net) {
-        return net.isAtDoor.Get() && net.readyPass == pass;
-    };
-    if (AllPlayers(isThere)) MoveOn(scene.data.indexPass.Get() + 1);
+    if (AllPlayers([](const TransferNet& net) { return net.CanLeave(); }))
+        MoveOn(scene.data.indexPass.Get() + 1);
 }
 
 void BattleNetManager::MoveOn(int indexPass) {

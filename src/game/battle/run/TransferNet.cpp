@@ -67,6 +67,12 @@ void TransferNet::MeReady() {
     TransferServerRpc(TransferState::PLAYERREADY, player.scene.builtPass);
 }
 
+bool TransferNet::CanLeave() const {
+    const Door* door = player.scene.level->door;
+    return isAtDoor.Get() && readyPass == player.scene.data.indexPass.Get() && door &&
+           door->CanReach(player);
+}
+
 void TransferNet::TakeTransfer(TransferState state, std::int32_t indexPassClient) {
     BattleScene& scene = player.scene;
     if (indexPassClient != scene.data.indexPass.Get()) return;  // a late word from the room before

@@ -28,6 +28,7 @@ public:
     // On the server
     NetVariable<bool> isAtDoor{*this};  // until it is in the next room
     int readyPass = -1;                 // the room in which its client has said to be
+    bool CanLeave() const;
 
 private:
     void EndBattle();
