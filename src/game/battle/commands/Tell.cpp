@@ -75,7 +75,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.treasures = player->treasures.state.treasureList;
         told.offer = player->treasures.Offer();
     } else {
-        told.id = std::atoi(fighter.object.name.c_str());
+        told.id = fighter.Kind();
         if (!told.dead) told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
     }
     return told;

@@ -13,7 +13,7 @@
 
 Enemy::Enemy(Object& object)
     : Character(object),
-      enemyID(std::atoi(object.name.c_str())),
+      enemyID(Kind()),
       isBoss(IsBoss(enemyID)),
       brain(object.Add<Brain>(*this)),
       casts(object.Add<Casts>(*this)) {

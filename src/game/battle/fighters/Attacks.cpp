@@ -169,9 +169,7 @@ bool Attacks::CanHaveStruck(const Blow& blow) {
     const float reach = player.attribute.final.attackRange * player.transform.scale.x +
                         2 * player.BodyRadius() + enemy.BodyRadius() + leeway;
     if (!enemy.trail.WasWithin(player.PublishedPlace(), reach)) return false;
-    const double seconds =
-        SecondsToBlow(animator.StateOf(animator.Now())) / player.attribute.final.attackSpeed;
-    if (swing.struck.empty() && !pace.Allows(seconds, app.loop.clock.time)) return false;
+    if (swing.struck.empty() && !IsInPace()) return false;
     swing.struck.push_back(enemy.net.Id());
     return true;
 }

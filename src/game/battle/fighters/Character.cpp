@@ -6,7 +6,7 @@
 #include "game/data/EnemyKinds.h"
 
 // The speed at which a player's steps look right; other fighters have one of their own.
-static constexpr float playerStepSpeed = 5.5f;
+static constexpr float playerStepSpeed = 5.5f, playerBossStepSpeed = 4;
 static constexpr double slowestNews = 1;  // seconds: clients may learn of a death later
 
 Character::Character(Object& object)
@@ -58,9 +58,9 @@ void Character::Update() {
 
 float Character::BodyRadius() const { return attribute.final.bodyRadius * transform.scale.x; }
 
-bool Character::FightsAsPlayer() const {
-    return IsPlayer() || std::atoi(object.name.c_str()) == playerBoss;
-}
+int Character::Kind() const { return IsPlayer() ? 0 : std::atoi(object.name.c_str()); }
+
+bool Character::FightsAsPlayer() const { return IsPlayer() || Kind() == playerBoss; }
 
 void Character::ClientDamage(Character& defender, AttackType type) {
     if (!session.IsClient() || !(net.IsOwned() || defender.net.IsOwned())) return;
@@ -130,9 +130,10 @@ void Character::RefreshAttribute() {
 void Character::ApplyAttribute() {
     const float speed = attribute.final.speed, own = attribute.original.speed;
     agent.speed = speed;
-    const bool isRecorded = object.name == std::to_string(playerBoss);
-    if (own != 0)
-        anim.SpeedMultiplier(speed / (IsPlayer() ? playerStepSpeed : isRecorded ? 4 : own));
+    const float stepSpeed = IsPlayer()             ? playerStepSpeed
+                            : Kind() == playerBoss ? playerBossStepSpeed
+                                                   : own;
+    if (own != 0) anim.SpeedMultiplier(speed / stepSpeed);
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }
 

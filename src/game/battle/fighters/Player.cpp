@@ -74,6 +74,8 @@ void Player::Update() {
     if (net.IsOwned() && app.loop.clock.EveryFifthFrame()) transferNet.CheckTransferClient();
 }
 
+Player* Player::Companion() const { return scene.P1 == this ? scene.P2 : scene.P1; }
+
 void Player::SkillMoveOrAttack(glm::vec3 stick) {
     if (IsDead() || InLoseControlState() || !scene.readyToBattle) return;
     const NetId target = FoundEnemy();
@@ -97,7 +99,7 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
 // other player, wherever that stands.
 NetId Player::FoundEnemy() {
     if (scene.data.Kind().isDuel) {
-        const Player* other = slot == SlotType::P1 ? scene.P2 : scene.P1;
+        const Player* other = Companion();
         return other && !other->IsDead() ? other->net.Id() : 0;
     }
     targetNetId = 0;

@@ -36,6 +36,8 @@ public:
     SlotType slot{};
     std::shared_ptr<const StructUser> userData;
 
+    Player* Companion() const;  // null while it is away
+
     // On the owner's client, each frame: where the stick points, in x and z; zero at rest.
     void SkillMoveOrAttack(glm::vec3 stick);
 

@@ -32,12 +32,8 @@ bool Revival::IsHopeless() const {
            !(manager && manager->AwaitsPlayer());
 }
 
-static Player* CompanionOf(const Player& player) {
-    return player.scene.P1 == &player ? player.scene.P2 : player.scene.P1;
-}
-
 Player* Revival::Fallen(float leeway) const {
-    Player* companion = CompanionOf(player);
+    Player* companion = player.Companion();
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
     if (player.IsDead() || player.scene.HasLiveEnemy()) return nullptr;
     const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
@@ -70,7 +66,7 @@ void Revival::Revive() {
 
 // Who was woken is weak; who gets up alone is not.
 void Revival::StandUp() {
-    const Player* companion = CompanionOf(player);
+    const Player* companion = player.Companion();
     const std::int32_t most = player.attribute.final.hpMax;
     player.hpState.Set({companion ? std::max(most * 3 / 10, 1) : most,
                         companion ? companion->net.Id() : player.net.Id()});

@@ -41,8 +41,6 @@ void BattleData::Init(BattleRoom room, int story) {
     info.kind = &KindOf(data, match, story);
     info.story = story;
     indexPass.Set(0);
-    for (const auto& user : {info.userDataP1, info.userDataP2})
-        if (user) info.server.dictionaryPlayerData[user->userId] = {};
     info.levelMap = DetermineMapDifficultyLevel();
     info.map = DetermineMapType();
     GetTerrainList();

@@ -1,6 +1,5 @@
 #pragma once
 #include <array>
-#include <map>
 
 #include "engine/core/App.h"
 #include "game/battle/rooms/TerrainMain.h"
@@ -18,25 +17,16 @@ class BattleDataServer {
 public:
     struct PassData {
         bool readyAll = false;  // the pass has begun
-        bool readyP1 = false, readyP2 = false;
-        bool atDoorP1 = false, atDoorP2 = false;
-    };
-    struct PlayerData {  // survives a player's return
-        int countSetBonusValkyria = 0;
-        bool hasIncreasedLinneaPet = false;
     };
 
     bool TrySetReadyAll(int passIndex);  // true once for each pass
 
     std::array<PassData, countPassMax> listPassData;
-    std::map<std::int32_t, PlayerData> dictionaryPlayerData;  // by user id
 };
 
 // What a client remembers of a pass.
 struct BattleDataClient {
-    enum class TreasurePanelState { UNAVAILABLE, SHOW, DESTROYED };
     struct PassData {
-        TreasurePanelState treasurePanelState{};
         bool willDoorActive = false;  // its door was opened: one that is built again opens at once
     };
     std::array<PassData, countPassMax> listPassData;

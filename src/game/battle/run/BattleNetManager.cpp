@@ -116,9 +116,8 @@ void BattleNetManager::Update() {
     bridge->notice.Set(Notice());
     if (scene.EndOfRun() == RunEnd::Won) Decide();
 
-    const bool isTimeLimited = IsTimed();
     const bool isEmpty = std::ranges::all_of(users, [this](auto& user) { return IsGone(user); });
-    if (isEmpty || (isTimeLimited && Elapsed() >= BattleData::timeServerLife)) End();
+    if (isEmpty || (IsTimed() && Elapsed() >= BattleData::timeServerLife)) End();
 }
 
 void BattleNetManager::GiveUpAbsent() {

@@ -2,7 +2,7 @@
 #include "game/data/EnemyKinds.h"
 
 static void Sharpen(Treasures& holder, Occasion& fallen) {
-    if (std::atoi(fallen.other->object.name.c_str()) == miniFox) return;  // there are ever more
+    if (fallen.other->Kind() == miniFox) return;  // there are ever more
     const float held = holder.player.bonuses.Of({Source::Treasure, 99}).weapon;
     holder.Give(99, {.weapon = held + 0.04f});
 }

@@ -21,13 +21,13 @@ static Bonus BonusOf(std::int32_t id) {
 
 template <std::int32_t id>
 static void Share(Treasures& holder, Occasion&) {
-    if (Player* companion = holder.Companion())
+    if (Player* companion = holder.player.Companion())
         companion->bonuses.Set({Source::Treasure, id, holder.player.net.Id()}, BonusOf(id));
 }
 
 template <std::int32_t id>
 static void StandTogether(Treasures& holder, Occasion&) {
-    const Player* companion = holder.Companion();
+    const Player* companion = holder.player.Companion();
     if (!companion || !holder.Has(94)) return;
     const glm::vec3 way = companion->PublishedPlace() - holder.player.PublishedPlace();
     if (InDistance(way, together))

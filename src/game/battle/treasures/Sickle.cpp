@@ -3,7 +3,7 @@
 
 static void Reap(Treasures& holder, Occasion& hit) {
     static constexpr double arrivesAfter = 0.2;  // seconds
-    const bool isMiniFox = std::atoi(hit.other->object.name.c_str()) == miniFox;
+    const bool isMiniFox = hit.other->Kind() == miniFox;
     if (hit.type != AttackType::PETSICKLE || isMiniFox) return;
     const std::int32_t won = std::max(ShareOf(hit.damage, holder.Has(125) ? 0.2f : 0.15f), 1);
     holder.app.loop.Delay(holder, arrivesAfter,

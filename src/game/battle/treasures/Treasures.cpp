@@ -42,7 +42,7 @@ void Treasures::OnSpawn() {
     player.rage.raging.changed.Listen(*this, [this](bool, bool isRaging) {
         if (!isRaging) calmedAt = app.loop.clock.time;
         Act(isRaging ? On::RageBegins : On::RageEnds);
-        if (Player* companion = Companion(); companion && isRaging)
+        if (Player* companion = player.Companion(); companion && isRaging)
             companion->treasures.Act(On::CompanionRages);
     });
 }
@@ -141,10 +141,6 @@ void Treasures::Give(std::int32_t id, const Bonus& bonus, double until) {
 }
 
 void Treasures::TakeBack(std::int32_t id) { player.bonuses.Clear({Source::Treasure, id}); }
-
-Player* Treasures::Companion() const {
-    return player.scene.P1 == &player ? player.scene.P2 : player.scene.P1;
-}
 
 bool Treasures::Absorbs() {
     if (!state.hasBubble) return false;

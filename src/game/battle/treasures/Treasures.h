@@ -100,7 +100,6 @@ public:
     void Give(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
     void TakeBack(std::int32_t id);
     void SetBubble(bool isThere);
-    Player* Companion() const;
 
     Player& player;
     TreasureState state;

@@ -9,7 +9,7 @@
 #include "game/data/EnemyKinds.h"
 
 static constexpr double fallSeconds = 1;
-static constexpr double barStays = 0.3;  // over a fallen enemy
+static constexpr double barStays = 0.3;     // over a fallen enemy
 static constexpr double healSeconds = 0.5;  // in which others stay silent
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
@@ -73,7 +73,7 @@ void HealthView::Fall(bool isAnimated) {
         return LookAtPlayer(fallSeconds);
     }
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
-    const bool isBoss = IsBoss(std::atoi(object.name.c_str()));
+    const bool isBoss = IsBoss(character.Kind());
     if (isBoss && !character.scene.HasLiveEnemy())
         app.Get<Audio>().PlayShort("victory", battleSounds);
 }

@@ -16,7 +16,8 @@ namespace {
 struct BossPlace {
     int enemyID, index, all;
 };
-constexpr BossPlace bossPlaces[] = {{136, 1, 4}, {137, 2, 4}, {135, 3, 4}, {138, 4, 4}, {139, 2, 2}};
+constexpr BossPlace bossPlaces[] = {
+    {136, 1, 4}, {137, 2, 4}, {135, 3, 4}, {138, 4, 4}, {139, 2, 2}};
 
 BossPlace PlaceOf(int enemyID) {
     const auto* place = std::ranges::find(bossPlaces, enemyID, &BossPlace::enemyID);
@@ -30,7 +31,7 @@ StatusBar::StatusBar(Object& object, Character& character)
       labels(app.Get<FighterLabels>()),
       ui(app.Get<UiKit>()),
       character(character),
-      enemyID(character.IsPlayer() ? 0 : std::atoi(character.object.name.c_str())),
+      enemyID(character.Kind()),
       isBoss(IsBoss(enemyID)),
       rect(RectOf(object)) {
     static constexpr const char* names[] = {"HPBack", "HPDelta", "HPCurrent", "MPBack",
@@ -43,10 +44,10 @@ StatusBar::StatusBar(Object& object, Character& character)
     isBoss ? LayOutBoss() : LayOutFloating();
     if (enemyID == 0) AddTreasure();
 
-    character.hpState.changed.Listen(
-        *this, [this](const HPNetworkData& before, const HPNetworkData&) {
-            before.hp < 0 ? RefreshHPWithoutAnim() : UpdateHPClient();
-        });
+    character.hpState.changed.Listen(*this,
+                                     [this](const HPNetworkData& before, const HPNetworkData&) {
+                                         before.hp < 0 ? RefreshHPWithoutAnim() : UpdateHPClient();
+                                     });
     character.attribute.refreshed.Listen(*this, [this] {
         if (this->character->attribute.final.hpMax != hpMax) RefreshHPWithoutAnim();
     });
@@ -128,9 +129,8 @@ void StatusBar::ShowTreasure(int treasureId, bool isHongbao) {
     treasureHolder->scale = {0, 0};
     treasureHolder->Show(true);
     scaleTo(0, 1, [this, scaleTo] {
-        tweenTreasure = app.loop.Delay(*this, 2, [this, scaleTo] {
-            scaleTo(1, 0, [this] { treasureHolder->Show(false); });
-        });
+        tweenTreasure = app.loop.Delay(
+            *this, 2, [this, scaleTo] { scaleTo(1, 0, [this] { treasureHolder->Show(false); }); });
     });
 }
 
