@@ -30,10 +30,13 @@ HealthView::HealthView(Object& object)
 // Who comes back to a battle finds the fallen as they lie.
 void HealthView::Start() {
     if (character.IsDead()) Fall(false);
-    if (const auto* player = object.Find<Player>())
+    if (const auto* player = object.Find<Player>()) {
         player->revival.isReviving.Watch(*this, [this](bool isReviving) {
             if (isReviving) ShowRevival();
         });
+        player->treasures.gained.Listen(
+            *this, [this](std::int32_t id) { statusBar->ShowTreasure(id, false); });
+    }
     character.hpState.changed.Listen(
         *this,
         [this](const HPNetworkData& before, const HPNetworkData& now) { Change(before, now); });
