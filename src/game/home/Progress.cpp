@@ -7,7 +7,8 @@
 #include "game/data/PlayerLevel.h"
 
 int GetMyLevel(const App& app) {
-    return GetLevel(app.Get<Tables>(), app.Get<Data>().me->medal.Get()).level;
+    const auto& me = app.Get<Data>().me;
+    return me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1;
 }
 
 bool IsMySeasonCardValid(const Data& data, std::int64_t now) { return now < data.dream.Get().card; }

@@ -6,7 +6,7 @@ class App;
 struct BattleRoom;
 struct RunResult;
 
-int GetMyLevel(const App& app);  // of the signed-in player
+int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 
 // The three bars at the top of the home screen, and what a battle adds to them. The game server
 // keeps the same account; this is the player's own picture of it.

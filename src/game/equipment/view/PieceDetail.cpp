@@ -3,9 +3,9 @@
 #include "game/account/Account.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
-#include "game/data/PlayerLevel.h"
 #include "game/equipment/Comparison.h"
 #include "game/equipment/Inventory.h"
+#include "game/home/Progress.h"
 #include "game/kit/GetNumbers.h"
 #include "game/kit/view/AlertGem4Replace.h"
 #include "game/kit/view/AlertGemsSelector.h"
@@ -15,12 +15,6 @@
 #include "game/store/view/MoonDust.h"
 
 static int Scheme(const App& app) { return app.Get<Data>().itemScheme.Get().scheme; }
-
-// By which strong pieces grow, whoever wears them.
-static int MyLevel(const App& app) {
-    const auto& me = app.Get<Data>().me;
-    return me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1;
-}
 
 // The gem of that id alone, as it is when it sits in a piece.
 static AlertGem4Replace* ShowOneGem(App& app, int id) {
@@ -134,14 +128,14 @@ const LookItem* MyPiece::Find() const {
 // One that is not worn is compared with what is.
 void MyPiece::SetTexts() {
     const LookItem* piece = Find();
-    auto facade = piece ? ToLookFacade(tables, *piece, true, MyLevel(app)) : std::nullopt;
+    auto facade = piece ? ToLookFacade(tables, *piece, true, GetMyLevel(app)) : std::nullopt;
     if (!facade) return;
     alert.lookItem = *piece;
     alert.textContentChange.clear();
     const SuitState suit =
         GetSuitActiveAndLevel(*piece, data.me->equipLook, &data.me->itemLook.Get());
     if (!IsWorn()) {
-        const Comparison comparison = Compare(tables, *piece, data.me->equipLook, MyLevel(app));
+        const Comparison comparison = Compare(tables, *piece, data.me->equipLook, GetMyLevel(app));
         const AttrsWrapper::Span gems = GetGemSpanDesc(*piece, true);
         facade->attributesAndGems = {comparison.keys + "\n" + gems.keys,
                                      comparison.values + "\n" + gems.values};
@@ -237,13 +231,13 @@ Task<> MyPiece::TryUnInlayGem(int place) {
 }  // namespace
 
 void ShowMyPiece(App& app, const LookItem& piece) {
-    if (const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, MyLevel(app)))
+    if (const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, GetMyLevel(app)))
         AlertLookItemInfoAndProgress(app, *facade, piece, {.myself = true})
             .object.Add<MyPiece>(piece);
 }
 
 void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner) {
-    const auto facade = ToLookFacade(app.Get<Tables>(), piece, false, MyLevel(app));
+    const auto facade = ToLookFacade(app.Get<Tables>(), piece, false, GetMyLevel(app));
     if (!facade) return;
     AlertLookItemInfoAndProgress(
         app, *facade, piece,

@@ -3,7 +3,7 @@
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
-#include "game/data/PlayerLevel.h"
+#include "game/home/Progress.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/ChestRules.h"
@@ -123,9 +123,7 @@ void Alert4SevenDays::AddTip() {
     tip.Add<Image>("info56");
     OneClickRx(tip, [this] {
         PlaySFX(app, "tap");
-        const auto& me = app.Get<Data>().me;
-        ShowAlert(app, SevenDaysRules(me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1),
-                  "七日奖励");
+        ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励");
     });
 }
 
