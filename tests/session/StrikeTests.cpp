@@ -109,6 +109,30 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     }
 }
 
+TEST_CASE("an enemy stays where a blow has pushed it") {
+    Fight fight(1, false);
+    Player& me = *fight.clients[0].Me();
+    const Character* pushed = nullptr;
+    Fight::Scene(fight.clients[0]).struck.Listen(me, [&](const Blow& blow) {
+        pushed = &blow.defender;
+    });
+    for (int frame = 0; !pushed; ++frame) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    const auto distance = [&] {
+        return glm::distance(pushed->transform.position, me.transform.position);
+    };
+    const float before = distance();
+    float farthest = before;
+    for (int frame = 0; frame < 90; ++frame) {
+        fight.Run(Clock::step);
+        farthest = std::max(farthest, distance());
+        CHECK(distance() > farthest - 0.06f);
+    }
+    CHECK(farthest > before + 0.15f);
+}
+
 TEST_CASE("who comes back to a fight goes on as it left") {
     Fight fight;
     Peer& drops = fight.clients[1];
@@ -195,4 +219,33 @@ TEST_CASE("blows that cannot have been cost nothing") {
     Fight::Scene(fight.server).P1->Take(500000000, 0);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
     CHECK(tell(near, me, AttackType::NONE) == 0);
+}
+
+TEST_CASE("what players say and show reaches the other one once") {
+    Fight fight(1, false);
+    std::string heard;
+    for (const Peer& client : fight.clients)
+        for (Player* player : Fight::Scene(client).listPlayer) {
+            const std::string who = player->net.IsOwned() ? "own " : "other ";
+            player->talk.said.Listen(*player, [&heard, who](const std::string& content) {
+                heard += who + content + "\n";
+            });
+            player->events.happened.Listen(*player, [&heard, who](const NetEventData& event) {
+                heard += who + std::string(records::NameOf(event.type)) + "\n";
+            });
+        }
+    Player& me = *fight.clients[0].Me();
+    me.talk.Say("一起上！");
+    me.events.PredictThenSync({.type = NetType::CHEER});
+    CHECK(heard == "own 一起上！\nown CHEER\n");
+    heard.clear();
+    fight.Run(1);
+    CHECK(heard == "other 一起上！\nother CHEER\n");
+
+    heard.clear();
+    Fight::Scene(fight.server).P1->events.Broadcast(NetType::BLACKHOLE58);
+    me.events.PredictThenSync({.type = NetType::FIREBIRD134});  // which only the server tells
+    me.talk.Say(std::string(1000, 'a'));
+    fight.Run(1);
+    CHECK(heard.ends_with("own BLACKHOLE58\nother BLACKHOLE58\n"));
 }

@@ -1,5 +1,6 @@
 #include "game/match/Report.h"
 
+#include "engine/codes/Codes.h"
 #include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/run/BattleData.h"
@@ -10,4 +11,11 @@ void SendReport(App& app, ReportReason reason) {
     if (const StructUser* companion = battle.GetFriendUserData())
         app.Get<Api>().Report(companion->userId, battle.info.dialogueFriend,
                               static_cast<int>(reason));
+}
+
+void AddDialogue(App& app, std::string content) {
+    for (const std::string_view mark : {"<size=200%>", "</size>"})
+        for (std::size_t at; (at = content.find(mark)) != content.npos;)
+            content.erase(at, mark.size());
+    app.Get<BattleData>().info.dialogueFriend += "\n" + RemoveEmojis(content);
 }

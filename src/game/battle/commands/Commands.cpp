@@ -241,6 +241,12 @@ static CommandAnswer Play(Order& order) {
     return {};
 }
 
+static CommandAnswer Say(Order& order) {
+    const FighterName who = order.Player();
+    order.AtClient(who).talk.Say(order.Rest());
+    return {};
+}
+
 static CommandAnswer Quit(Order& order) {
     const FighterName who = order.Player();
     order.End();
@@ -274,6 +280,7 @@ static constexpr Command commands[] = {
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},
+    {"say", "PLAYER WORDS", "to its companion", Say},
     {"quit", "PLAYER", "leaves for good", Quit},
     {"wait", "SECONDS", "of the battle", Wait},
     {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", TellAll},

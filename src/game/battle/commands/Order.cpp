@@ -42,6 +42,12 @@ bool Order::TakesOff() {
     return isOff;
 }
 
+std::string Order::Rest() {
+    std::string rest = Word("words");
+    while (!AtEnd()) rest += " " + Word("");
+    return rest;
+}
+
 static bool IsName(const std::string& word) {
     return word.size() > 1 && (word[0] == 'p' || word[0] == 'e') &&
            word.find_first_not_of("0123456789", 1) == word.npos;

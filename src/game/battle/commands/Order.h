@@ -25,6 +25,7 @@ public:
     FighterName Fighter();  // a client need not name its own player
     FighterName Player();
     bool TakesOff();  // whether it is "off"
+    std::string Rest();  // all words that are left
     bool AtEnd() const { return words.empty(); }
     void End() const;  // there must be none
 

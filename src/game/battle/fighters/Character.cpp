@@ -7,7 +7,8 @@
 
 // The speed at which a player's steps look right; other fighters have one of their own.
 static constexpr float playerStepSpeed = 5.5f, playerBossStepSpeed = 4;
-static constexpr double slowestNews = 1;  // seconds: clients may learn of a death later
+static constexpr double slowestNews = 1;    // seconds: clients may learn of a death later
+static constexpr double slideIsNews = 0.1;  // seconds, and a round trip
 
 Character::Character(Object& object)
     : BaseNetwork(object),
@@ -15,7 +16,8 @@ Character::Character(Object& object)
       agent(object.Add<NavAgent>()),
       anim(*this),
       rage(object.Add<Rage>(*this)),
-      buffs(object.Add<Buffs>(*this)) {
+      buffs(object.Add<Buffs>(*this)),
+      events(object.Add<NetEvent>()) {
     if (const auto* animator = object.Find<Animator>()) {
         transform.scale = glm::vec3(animator->machine.size);
         agent.radius = animator->machine.radius * animator->machine.size;
@@ -193,17 +195,20 @@ void Character::HitPause(double seconds) {
 
 void Character::SetAnimSpeed() { anim.Speed(freezes != 0 || pauseEnds != 0 ? 0 : 1); }
 
+// The network has it at its old place until it has heard of what pushed it.
 void Character::Slide(glm::vec3 to, double seconds) {
+    const double until = net.IsOwned() ? 0 : session.RoundTrip() + slideIsNews;
     if (slide)
         app.loop.Stop(*slide);
     else
         ++willDownPositionCount;
     const glm::vec3 from = transform.WorldPosition();
-    slide = app.loop.Tween(*this, seconds, [this, from, to](double share) {
+    slide = app.loop.Tween(*this, seconds, [this, from, to, until](double share) {
         transform.SetWorld(glm::mix(from, to, static_cast<float>(share)),
                            transform.WorldRotation());
         if (share < 1) return;
         slide.reset();
-        --willDownPositionCount;
+        StartAnew();
+        app.loop.Delay(*this, until, [this] { --willDownPositionCount; });
     });
 }

@@ -18,7 +18,8 @@ Player::Player(Object& object)
       attacks(object.Add<Attacks>(*this)),
       shots(object.Add<Shots>(*this)),
       revival(object.Add<Revival>(*this)),
-      treasures(object.Add<Treasures>(*this)) {
+      treasures(object.Add<Treasures>(*this)),
+      talk(object.Add<Talk>()) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }

@@ -4,6 +4,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/battle/run/SlotType.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
@@ -67,6 +68,7 @@ public:
     Shots& shots;
     Revival& revival;
     Treasures& treasures;
+    Talk& talk;
 
 protected:
     void InitAttribute() override;

@@ -15,6 +15,7 @@
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/data/EnemyKinds.h"
+#include "game/match/Report.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
 static constexpr double barComes = 0.2;                   // after a player
@@ -74,6 +75,8 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<Dust>();
     object.Add<AttackView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
+    player.talk.said.Listen(*this,
+                            [this, &player](const std::string& content) { Say(player, content); });
     player.transferNet.isGolden.Watch(*this, [this](bool isGolden) {
         object.Find<Shine>()->glow = isGolden ? golden : glm::vec4(0);
     });
@@ -119,6 +122,13 @@ void FighterView::WatchTransfers(Player& player) {
         all(&FighterView::Arrive);
         app.Get<RoomVeil>().Open();
     });
+}
+
+// A new line takes the place of the last.
+void FighterView::Say(const Player& player, const std::string& content) {
+    if (bubble) bubble->object.Destroy();
+    bubble = app.Get<FighterLabels>().numbers.AddChild("Talk").Add<TalkBubble>(player, content);
+    if (!player.net.IsOwned()) AddDialogue(app, content);
 }
 
 // It burns as long as the rage does.

@@ -3,6 +3,7 @@
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Mount.h"
 #include "game/battle/fighters/view/Shine.h"
+#include "game/battle/fighters/view/TalkBubble.h"
 
 // What is seen of a fighter, and how players leave a room and arrive in the next.
 class FighterView final : public Component {
@@ -19,6 +20,7 @@ private:
     void FollowByCamera(Player& player);
     void WatchTransfers(Player& player);
     void ShowRage(bool isRaging);
+    void Say(const Player& player, const std::string& content);
 
     void Leave();
     void Arrive();
@@ -28,4 +30,5 @@ private:
     float size = 1;
     Ref<Mount> mount;
     Ref<RunningEffect> rage;
+    Ref<TalkBubble> bubble;
 };

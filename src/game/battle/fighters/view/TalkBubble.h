@@ -1,0 +1,20 @@
+#pragma once
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/FighterLabels.h"
+
+// What a player has just said, over its head. Who is out of sight speaks from the edge of the
+// screen.
+class TalkBubble final : public Component {
+public:
+    TalkBubble(Object& object, const Player& talker, const std::string& content);
+    void LateUpdate() override;
+
+private:
+    void Follow();
+
+    const FighterLabels& labels;
+    const UiKit& ui;
+    const Ref<const Player> talker;
+    Rect& rect;
+    Rect& tail;
+};
