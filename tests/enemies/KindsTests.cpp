@@ -1,38 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "bench/battle/Battle.h"
-#include "game/battle/enemies/Enemy.h"
-#include "game/battle/rooms/Level.h"
-#include "game/battle/rooms/LevelCharacter.h"
+#include "tests/enemies/Ring.h"
 
 namespace {
-
-// One player alone in a wide room, who stands still.
-struct Ring {
-    Ring() : host(ModeType::HOST, 1, {.bots = false, .truce = false}) {
-        auto& config = host.app.Get<Config>();
-        config.willMock = true;
-        config.levelMock = 1;
-        config.listMock = {18, 12};
-        host.app.Get<BattleData>().Init({host.app.Get<Data>().me});
-        host.Enter({});
-        host.app.Frame();
-    }
-
-    Player& Me() const { return *host.Me(); }
-    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
-
-    Enemy& Bring(int kind, glm::vec3 place) {
-        BattleScene& scene = Scene();
-        for (const Ref<Character>& enemy : std::vector(scene.listEnemy))
-            if (enemy) enemy->session.Despawn(enemy->object);
-        scene.listEnemy.clear();
-        AddEnemy(scene, {kind, place, 180});
-        return static_cast<Enemy&>(*scene.listEnemy[0]);
-    }
-
-    Peer host;
-};
 
 struct Strike {
     int kind;
@@ -53,6 +23,7 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
     config.willEnemyAttack = true;
     Player& me = ring.Me();
     me.transform.position = ring.Scene().level->starts.positionP1;
+    me.buffs.Clear();
     me.Heal(1000000, 0);
     const glm::vec3 start = me.transform.position;
     Enemy& enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
@@ -145,4 +116,34 @@ TEST_CASE("who stays is hit, and a step out of the mark is enough") {
         if (strike.kind != 112) CHECK(stays.strike == doctest::Approx(strike.strike).epsilon(0.05));
     }
     CHECK(ring.host.failures == "");
+}
+
+TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
+    const struct {
+        int kind;
+        const char* skill;
+        float ahead;
+        BuffNameType buff;
+        int count;
+        bool isHurt;
+    } rows[] = {{122, "Line", 6, BuffNameType::FIRE, 1, true},
+                {100, "Shoot", 6, BuffNameType::FIRE, 3, true},
+                {133, "Horizontal", 4, BuffNameType::STONE, 1, false}};
+    for (const auto& row : rows) {
+        CAPTURE(row.kind);
+        Ring ring;
+        Player& me = ring.Me();
+        const glm::vec3 place = me.transform.position + glm::vec3(0, 0, row.ahead);
+        Enemy& enemy = ring.Bring(row.kind, place);
+        REQUIRE(enemy.brain.Plan(row.skill));
+        const int before = me.hpState.Get().hp;
+        const BuffState* buff = nullptr;
+        for (int frame = 0; frame < 60 * 5 && !buff; ++frame) {
+            ring.host.app.Frame();
+            buff = me.buffs.Find(row.buff);
+        }
+        REQUIRE(buff);
+        CHECK(buff->count == row.count);
+        CHECK((me.hpState.Get().hp < before) == row.isHurt);
+    }
 }

@@ -40,6 +40,8 @@ static void ReadPlace(Hazard& hazard, Words& line) {
         hazard.looks = line.Next();
     else if (word == "held")
         hazard.isHeld = true;
+    else if (word == "aimed")
+        hazard.isAimed = true;
     else if (word == "cut")
         hazard.isCut = true;
     else
@@ -73,6 +75,10 @@ void ReadHazardTrait(Hazard& hazard, const std::string& word, Words& line) {
         if (line.Take("homes")) hazard.homing = line.Float();
     } else if (word == "leaves") {
         hazard.leaves = line.Next();
+    } else if (word == "gives") {
+        hazard.gives = line.Next();
+        hazard.isHarmless = line.Take("only");
+        if (!line.Done()) hazard.share = line.Float();
     } else {
         throw ContentError("a hazard knows no " + word);
     }

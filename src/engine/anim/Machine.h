@@ -61,10 +61,11 @@ struct Hazard {
 
     std::string name;
     Place place = Caster;
-    std::string muzzle;   // of the caster, with which it goes along
-    bool isHeld = false;  // ends with the attack that cast it
-    bool isCut = false;   // by whatever stands in its way
-    float ahead = 0;      // of the caster
+    std::string muzzle;    // of the caster, with which it goes along
+    bool isHeld = false;   // ends with the attack that cast it
+    bool isCut = false;    // by whatever stands in its way
+    bool isAimed = false;  // at where the target is as it is cast
+    float ahead = 0;       // of the caster
     std::vector<Area> areas;
     float first = 0, every = 0, until = 0;  // seconds of its blows; every 0: each frame
     float distance = 0, seconds = 0;        // it runs ahead so far in that time
@@ -73,6 +74,9 @@ struct Hazard {
     bool isShot = false;                    // ends on whom or what it meets
     float homing = 0;                       // of a shot: turns after the target
     int range = 0, count = 1;               // cells around the target, and how many of them
+    std::string gives;                      // a buff besides, to whom it hurts
+    float share = 0;                        // of the caster's attack: how much of it
+    bool isHarmless = false;                // does nothing else
 };
 
 // One way to attack: a wind-up and a strike, whose clips share its name.

@@ -5,6 +5,7 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Words.h"
 #include "forge/Commands.h"
+#include "game/data/BuffNames.h"
 #include "game/data/ClipNames.h"
 
 namespace {
@@ -24,6 +25,7 @@ public:
         if (word == "machine") machine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
         if (word == "leaves") WantEffect(line.Next());
+        if (word == "gives") WantBuff(line.Next());
         if (word == "takes") CheckSkill(line);
         if (word == "at" || word == "pre") CheckCall(line);
     }
@@ -35,10 +37,14 @@ private:
             if (line.Next() == "from") WantMuzzle(line.Next());
     }
 
-    void CheckSkill(Words& line) const {
+    void CheckSkill(Words& line) {
+        hasCasts = false;
         while (!line.Done()) {
             const std::string word = line.Next();
-            if (word == "casts") machines.GetHazard(line.Next());
+            if (word == "casts") {
+                machines.GetHazard(line.Next());
+                hasCasts = true;
+            }
             if (word == "then") WantSkill(line.Next());
         }
     }
@@ -49,6 +55,7 @@ private:
         if (std::ranges::find(clipNames, handler) == std::end(clipNames))
             throw ContentError("clips cannot call " + handler);
         if (handler == "VFX") WantEffect(line.Next());
+        if (handler == "Cast" && line.Done()) WantCasts();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.Done()))
             machines.GetHazard(line.Next());
         while (!line.Done())
@@ -61,9 +68,19 @@ private:
             throw ContentError("no effect " + name);
     }
 
+    static void WantBuff(const std::string& name) {
+        for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
+            if (buff.name == name) return;
+        throw ContentError("no buff " + name);
+    }
+
     void WantMuzzle(const std::string& name) const {
         if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
             throw ContentError("no muzzle " + name);
+    }
+
+    void WantCasts() const {
+        if (!hasCasts) throw ContentError("this skill casts nothing");
     }
 
     void WantSkill(const std::string& name) const {
@@ -74,6 +91,7 @@ private:
     const Machines machines;
     std::set<std::string> effects;
     const Machine* machine = nullptr;
+    bool hasCasts = false;  // the latest skill
 };
 
 }  // namespace

@@ -5,10 +5,11 @@
 constexpr std::string_view clipNames[] = {
     // Enemies: what their attacks do, on the servers and clients that play them
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Guard", "Explode",
-    "SpawnMini", "ShadowTo", "ThrowSword",
+    "SpawnMini", "ShadowTo", "ThrowSword", "Turn",
     // and what is seen and heard of them
-    "SFX", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash", "ChangeSlashColor",
-    "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim", "Story",
+    "SFX", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
+    "ChangeSlashColor", "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim",
+    "Story",
     // Players, and the player boss
     "Step", "FinishAttack", "FinishPlay", "AnimAudioPlay", "AnimAudioPlayStaff", "AnimThunder",
     "AudioThrow", "ComboDevil", "DevilShowWeaponSlash", "Staff", "StaffCritical", "StaffThunder",

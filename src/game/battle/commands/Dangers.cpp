@@ -4,56 +4,34 @@
 
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Reach.h"
-#include "game/battle/enemies/RunningHazard.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleScene.h"
 
 static constexpr float margin = 0.3f;
 static constexpr float reaction = 0.3f, foresight = 0.8f;  // seconds
 
 Dangers::Dangers(const Player& me) : me(me) {
-    for (const Ref<Character>& enemy : me.scene.listEnemy)
-        if (enemy && !enemy->IsDead()) Add(static_cast<const Enemy&>(*enemy));
-    for (const auto& child : me.scene.level->object.Children())
-        if (const auto* running = child->Find<RunningHazard>()) Add(*running);
-}
-
-void Dangers::Add(const Enemy& enemy) {
-    const Brain& brain = enemy.brain;
-    const SkillStates state = brain.State();
-    if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) return;
-    const Skill& skill = *brain.Current();
-    const float due = brain.Seconds(std::max(0.0f, skill.preAttackTime - brain.Elapsed()));
-    Spot from = enemy.transform;
-    if (const auto& course = brain.Way()) {
-        const glm::vec3 goal(course->x, from.place.y, course->z), way = goal - from.place;
-        if (skill.touch)
-            dangers.push_back({{.kind = Area::Box,
-                                .size = glm::length(way) + skill.touch->size,
-                                .across = skill.touch->across},
-                               {from.place, glm::degrees(std::atan2(way.x, way.z))},
-                               due});
-        from.place = goal;
+    const BattleScene& scene = me.scene;
+    const auto add = [this](const std::vector<Threat>& threats) {
+        dangers.insert(dangers.end(), threats.begin(), threats.end());
+    };
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (enemy) add(ThreatsOf(static_cast<const Enemy&>(*enemy)));
+    for (const auto& child : scene.level->object.Children()) {
+        if (const auto* running = child->Find<RunningHazard>()) add(ThreatsOf(*running));
+        if (const auto* shot = child->Find<TrapShot>())
+            add({{{Area::Box, TrapShot::speed * foresight, TrapShot::width}, shot->transform}});
     }
-    for (const Area& area : skill.areas) dangers.push_back({area, from, due});
-}
-
-void Dangers::Add(const RunningHazard& running) {
-    if (running.IsOver()) return;
-    const float due = std::max(0.0f, running.hazard.first - running.Age());
-    for (Area area : running.hazard.areas) {
-        if (running.hazard.isCut) area.size = running.reach;
-        if (running.seconds > 0 && area.kind == Area::Circle)  // and what lies in its way
-            area = {.kind = Area::Box,
-                    .size = area.size + running.distance / running.seconds * foresight,
-                    .across = 2 * area.size};
-        dangers.push_back({area, *running.object.Find<Transform>(), due});
-    }
+    if (!scene.HasLiveEnemy()) return;
+    for (const Trap* trap : scene.level->listTrap)
+        if (trap->kind == TrapKind::Bonfire || trap->Warning() >= 0)
+            add({{trap->ground, trap->transform}});
 }
 
 bool Dangers::IsAt(glm::vec3 step, float soon) const {
-    return std::ranges::any_of(dangers, [&](Danger danger) {
+    return std::ranges::any_of(dangers, [&](Threat danger) {
         danger.from.place -= step;
         danger.area.size += margin;
         if (danger.area.kind == Area::Box) danger.area.across += 2 * margin;

@@ -1,12 +1,9 @@
 #pragma once
 #include <vector>
 
-#include "engine/anim/Machine.h"
-#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/enemies/Threats.h"
 
-class Enemy;
 class Player;
-class RunningHazard;
 
 // The ground that enemies hurt or are about to hurt, as marks on the screen show it to a player.
 class Dangers {
@@ -18,15 +15,8 @@ public:
     bool IsAt(glm::vec3 step, float soon) const;  // seen from the player, within so many seconds
 
 private:
-    struct Danger {
-        Area area;
-        Spot from;
-        float due;  // in seconds
-    };
-    void Add(const Enemy& enemy);
-    void Add(const RunningHazard& running);
     bool IsGround(glm::vec3 step) const;
 
     const Player& me;
-    std::vector<Danger> dangers;
+    std::vector<Threat> dangers;
 };

@@ -6,6 +6,7 @@
 #include "game/battle/fighters/PlayerList.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
@@ -42,13 +43,20 @@ struct ToldFighter {
            treasures, offer, coin)
 };
 
+struct ToldTrap {
+    std::string kind;
+    double x = 0, z = 0;
+    RECORD(ToldTrap, kind, x, z)
+};
+
 struct ToldBattle {
     double time = 0;
     std::int32_t pass = 0, room = 0;
     bool door = false;
     std::optional<std::string> result;
+    std::vector<ToldTrap> traps;
     std::vector<ToldFighter> fighters;
-    RECORD(ToldBattle, time, pass, room, door, result, fighters)
+    RECORD(ToldBattle, time, pass, room, door, result, traps, fighters)
 };
 
 // Places are those that all peers agree on.
@@ -115,6 +123,9 @@ std::string Tell(const App& peer, const App& reference) {
                     .room = scene.data.GetCurrentPassID(),
                     .door = IsDoorOpen(peer)};
     if (const auto result = ResultOf(peer)) told.result = records::NameOf(*result);
+    for (const Trap* trap : scene.level->listTrap)
+        told.traps.push_back({std::string(records::NameOf(trap->kind)), trap->transform.position.x,
+                              trap->transform.position.z});
     if (scene.P1) told.fighters.push_back(Describe(*scene.P1, "p1"));
     if (scene.P2) told.fighters.push_back(Describe(*scene.P2, "p2"));
     const auto& enemies = reference.Get<BattleScene>().listEnemy;

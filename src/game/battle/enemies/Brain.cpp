@@ -51,6 +51,9 @@ void Brain::Update() {
     if (enemy.InLoseControlState()) return BreakOff(now);
     Move();
     if (state == SkillStates::ATTACKING) Aim();
+    if (enemy.isGuarding && session.IsServer())
+        if (const Character* target = Target())
+            enemy.LookAt(target->transform.WorldPosition(), turnSeconds);
     if (phaseEnds && now >= *phaseEnds) EndPhase();
     if (session.IsServer() && app.loop.clock.EveryFifthFrame()) MayAct() ? Decide() : Stand();
 }
@@ -64,8 +67,9 @@ bool Brain::Plan(std::string_view name) {
 bool Brain::MayAct() const {
     const BattleScene& scene = enemy.scene;
     if (app.loop.clock.Delta() == 0) return false;
-    return scene.readyToBattle && enemy.agent.enabled && app.Get<Config>().willEnemyAttack &&
-           !IsPlayerAllDead(scene) && scene.data.info.resultClient == ResultUIType::NONE;
+    return scene.readyToBattle && !scene.holdsEnemies && enemy.agent.enabled &&
+           app.Get<Config>().willEnemyAttack && !IsPlayerAllDead(scene) &&
+           scene.data.info.resultClient == ResultUIType::NONE;
 }
 
 void Brain::Decide() {

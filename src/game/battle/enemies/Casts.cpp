@@ -1,7 +1,11 @@
 #include "game/battle/enemies/Casts.h"
 
+#include <algorithm>
+
+#include "engine/core/Rounding.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -31,13 +35,19 @@ static std::vector<Landing> DrawCells(BattleScene& scene, const Hazard& hazard, 
     return drawn;
 }
 
+Spot SpotOf(const Enemy& caster, const Hazard& hazard) {
+    Spot spot = MuzzleOf(caster, hazard.muzzle);
+    if (const Character* target = hazard.isAimed ? caster.brain.Target() : nullptr) {
+        const glm::vec3 way = target->transform.WorldPosition() - spot.place;
+        if (way.x != 0 || way.z != 0) spot.ahead = glm::normalize(way * glm::vec3(1, 0, 1));
+    }
+    spot.place += spot.ahead * hazard.ahead;
+    return spot;
+}
+
 std::vector<Landing> Casts::PlacesOf(const Hazard& hazard) const {
     if (hazard.place == Hazard::World) return {{}};
-    if (hazard.place == Hazard::Caster) {
-        Spot spot = MuzzleOf(enemy, hazard.muzzle);
-        spot.place += spot.ahead * hazard.ahead;
-        return {At(spot)};
-    }
+    if (hazard.place == Hazard::Caster) return {At(SpotOf(enemy, hazard))};
     const Character* target = enemy.brain.Target();
     if (!target) return {};
     const glm::vec3 at = target->transform.WorldPosition();
@@ -47,19 +57,43 @@ std::vector<Landing> Casts::PlacesOf(const Hazard& hazard) const {
 
 void Casts::Cast(const std::string& name) {
     const std::vector<Landing> places = PlacesOf(app.Get<Machines>().GetHazard(name));
-    if (!places.empty()) CastClientRpc(name, places);
+    if (!places.empty()) Tell(name, places);
 }
 
 void Casts::Cast(const std::string& name, const std::vector<Spot>& from) {
     std::vector<Landing> places;
     for (const Spot& spot : from) places.push_back(At(spot));
+    Tell(name, places);
+}
+
+void Casts::Run(const std::string& name, glm::vec3 from, glm::vec3 to, float after, float seconds) {
+    const glm::vec3 way = to - from;
+    Tell(name, {{from.x, from.y, from.z, glm::degrees(std::atan2(way.x, way.z)), glm::length(way),
+                 seconds, after}});
+}
+
+void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
+    castAt[name] = app.loop.clock.time;
     CastClientRpc(name, places);
 }
 
-void Casts::Run(const std::string& name, glm::vec3 from, glm::vec3 to, float seconds) {
-    const glm::vec3 way = to - from;
-    CastClientRpc(name, {{from.x, from.y, from.z, glm::degrees(std::atan2(way.x, way.z)),
-                          glm::length(way), seconds}});
+// A client may only tell what can have happened.
+void Casts::GiveBuff(ClientId sender, std::string name) {
+    static constexpr double newsTakes = 2;  // seconds, on a bad line
+    const auto cast = castAt.find(name);
+    if (cast == castAt.end() || enemy.IsDead()) return;
+    const Hazard& hazard = app.Get<Machines>().GetHazard(name);
+    if (app.loop.clock.time > cast->second + hazard.until + newsTakes) return;
+    const auto& players = enemy.scene.listPlayer;
+    const auto met = std::ranges::find_if(
+        players, [sender](const Player* player) { return player->net.Owner() == sender; });
+    if (met == players.end() || (*met)->IsDead()) return;
+    for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
+        if (buff.name == hazard.gives)
+            (*met)->buffs.Add(static_cast<BuffNameType>(buff.value),
+                              std::max(1, Rounded(static_cast<float>(enemy.attribute.final.attack) *
+                                                  hazard.share)),
+                              enemy);
 }
 
 void Casts::Start(std::string name, std::vector<Landing> places) {
@@ -70,9 +104,11 @@ void Casts::Start(std::string name, std::vector<Landing> places) {
         Object& object = enemy.scene.level->object.AddChild(name);
         object.Add<Transform>(glm::vec3(place.x, place.y, place.z)).SetYaw(place.yaw);
         auto& running = object.Add<RunningHazard>(enemy, found->second);
+        if (found->second.place == Hazard::Caster) running.announced = enemy.brain.Elapsed();
         if (place.seconds > 0) {
             running.distance = place.distance;
             running.seconds = place.seconds;
+            running.after = place.after;
         }
         cast.Emit(running);
     }

@@ -52,14 +52,11 @@ static void Cast(const Moment& now) {
     now.enemy.casts.Cast(casts[chance % casts.size()]);
 }
 
-// NAME [from MUZZLE] [at X Z] [turn DEGREES]: a shot from each muzzle of that name, along its yaw.
-static void CreateArrow(const Moment& now) {
+// [from MUZZLE] [at X Z] [turn DEGREES]: a shot from each muzzle of that name, along its yaw.
+static std::vector<Spot> ShotsFrom(const Enemy& enemy, Words& words) {
     static constexpr float height = 1;
-    Words& words = now.words;
-    const std::string name = words.Next();
     const std::string muzzle = words.Take("from") ? words.Next() : "projectilePoint";
-    std::vector<Spot> spots = MuzzlesOf(now.enemy, muzzle);
-    if (!now.enemy.brain.Target()) return;
+    std::vector<Spot> spots = MuzzlesOf(enemy, muzzle);
     const bool isElsewhere = words.Take("at");
     const float x = isElsewhere ? words.Float() : 0, z = isElsewhere ? words.Float() : 0;
     const float turn = words.Take("turn") ? words.Float() : 0;
@@ -68,13 +65,31 @@ static void CreateArrow(const Moment& now) {
         spot.place.y = height;
         spot.ahead = glm::angleAxis(glm::radians(turn), glm::vec3(0, 1, 0)) * spot.ahead;
     }
-    now.enemy.casts.Cast(name, spots);
+    return spots;
+}
+
+static void CreateArrow(const Moment& now) {
+    const std::string name = now.words.Next();
+    const std::vector<Spot> spots = ShotsFrom(now.enemy, now.words);
+    if (now.enemy.brain.Target()) now.enemy.casts.Cast(name, spots);
+}
+
+ToBeCast CastOf(const Enemy& enemy, const Skill& skill, const ClipEvent& event) {
+    const bool isShot = event.handler == "CreateArrow";
+    if (!isShot && event.handler != "Cast") return {};
+    Words words(event.argument);
+    if (words.Done() && skill.casts.size() != 1) return {};
+    const Hazard& hazard =
+        enemy.app.Get<Machines>().GetHazard(words.Done() ? skill.casts[0] : words.Next());
+    if (isShot) return {&hazard, ShotsFrom(enemy, words)};
+    if (hazard.place != Hazard::Caster) return {};
+    return {&hazard, {SpotOf(enemy, hazard)}};
 }
 
 namespace {
 
 struct ClipCall {
-    enum Side { Server, Client };
+    enum Side { Server, Client, Both };
 
     Side side;
     void (*run)(const Moment&);
@@ -89,9 +104,10 @@ static const std::map<std::string_view, ClipCall> calls = {
     {"Cast", {ClipCall::Server, Cast}},
     {"CreateArrow", {ClipCall::Server, CreateArrow}},
     {"Forward", {ClipCall::Server, Forward}},
-    {"Guard", {ClipCall::Server, Guard}},
+    {"Guard", {ClipCall::Both, Guard}},
     {"Explode", {ClipCall::Server, Explode}},
     {"SpawnMini", {ClipCall::Server, SpawnMini}},
+    {"Turn", {ClipCall::Server, Turn}},
     {"ThrowSword", {ClipCall::Server, ThrowSword}},
     {"ShadowTo", {ClipCall::Server, ShadowTo}},
 };
@@ -101,8 +117,9 @@ void RunClipCall(Enemy& enemy, const ClipEvent& event) {
     const Skill* skill = enemy.brain.Current();
     if (found == calls.end() || !skill || enemy.IsDead() || enemy.anim.IsInterruptedTransition())
         return;
-    const bool isServers = found->second.side == ClipCall::Server;
-    if (isServers ? !enemy.session.IsServer() : !enemy.session.IsClient()) return;
+    const ClipCall::Side side = found->second.side;
+    if (side == ClipCall::Server && !enemy.session.IsServer()) return;
+    if (side == ClipCall::Client && !enemy.session.IsClient()) return;
     Words words(event.argument);
     found->second.run({enemy, *skill, words});
 }

@@ -10,6 +10,14 @@ void RunClipCall(Enemy& enemy, const ClipEvent& event);
 // Whether "Damage SHAPE" means this ground; without a shape it means all of the skill's.
 bool IsMeant(const Area& area, std::string_view shape);
 
+// What a call of an attack will cast, and from where. Nothing when it will be drawn or falls
+// elsewhere.
+struct ToBeCast {
+    const Hazard* hazard = nullptr;
+    std::vector<Spot> spots;
+};
+ToBeCast CastOf(const Enemy& enemy, const Skill& skill, const ClipEvent& event);
+
 // What a call knows.
 struct Moment {
     Enemy& enemy;

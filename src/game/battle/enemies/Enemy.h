@@ -1,4 +1,7 @@
 #pragma once
+#include <optional>
+
+#include "engine/core/Loop.h"
 #include "engine/net/NetCall.h"
 #include "game/battle/enemies/Brain.h"
 #include "game/battle/enemies/Casts.h"
@@ -19,10 +22,12 @@ public:
     Brain& brain;
     Casts& casts;
 
+    bool isGuarding = false;  // behind its shield, on each peer
+
     // Of the server, for the kinds that need it.
-    bool isGuarding = false;  // behind its shield
-    bool jumpsFar = false;    // the next time
-    glm::vec3 home{};         // where it came to be
+    bool jumpsFar = false;                 // the next time
+    glm::vec3 home{};                      // where it came to be
+    std::optional<Loop::TweenId> turning;  // as it looks around
 
 protected:
     void InitAttribute() override;

@@ -44,24 +44,35 @@ void SpawnMini(const Moment& now) {
     AddEnemy(scene, {miniFox, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
 }
 
-// The flying sword of the four kings: a little past the target, a moment's rest, and far on through
-// where the target is then.
+// What breaks its look off ends this too.
+void Turn(const Moment& now) {
+    Enemy& snake = now.enemy;
+    const float from = snake.transform.Yaw(), way = now.words.Float(), seconds = now.words.Float();
+    if (snake.turning) snake.app.loop.Stop(*snake.turning);
+    snake.turning = snake.app.loop.Tween(snake, seconds, [&snake, from, way](double share) {
+        if (snake.brain.State() == SkillStates::ATTACKING)
+            snake.transform.SetYaw(from + way * static_cast<float>(share));
+        if (share == 1) snake.turning.reset();
+    });
+}
+
+// The flying sword of the four kings: a little past the target, and far on through where the target
+// is then. Before each flight it rests a moment.
 void ThrowSword(const Moment& now) {
-    static constexpr float past = 6, speed = 9, last = 30;
-    static constexpr double rest = 0.5;
+    static constexpr float past = 6, speed = 9, last = 30, rest = 0.5f;
     Enemy& king = now.enemy;
     const Character* target = king.brain.Target();
     if (!target) return;
     const auto fly = [&king](glm::vec3 from, glm::vec3 to) {
         const float seconds = glm::length(to - from) / speed;
-        king.casts.Run("SwordFourKings", from, to, seconds);
-        return seconds;
+        king.casts.Run("SwordFourKings", from, to, rest, seconds);
+        return rest + seconds;
     };
     const glm::vec3 flat(1, 0, 1), from = MuzzleOf(king, "linePoint").place * flat;
     const glm::vec3 at = target->transform.WorldPosition() * flat;
     const glm::vec3 turn = GetPoint(from, at, glm::length(at - from) + past);
     const double seconds = fly(from, turn);
-    king.app.loop.Delay(king, seconds + rest, [&king, fly, turn, flat] {
+    king.app.loop.Delay(king, seconds, [&king, fly, turn, flat] {
         if (const Character* target = king.IsDead() ? nullptr : king.brain.Target())
             fly(turn, GetPoint(turn, target->transform.WorldPosition() * flat, last));
     });

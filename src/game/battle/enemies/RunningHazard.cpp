@@ -5,42 +5,29 @@
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
+#include "game/battle/rooms/Flight.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
-
-// From the edge of the ground to what stands there.
-static constexpr float edge = 0.5f;
-
-// Over a gap between islands there is nothing to meet.
-static bool IsBlocked(const Level& level, glm::vec3 place) {
-    place.y = 0;
-    if (level.ground.Nearest(place, edge)) return false;
-    const int x = static_cast<int>(std::lround(place.x / 3));
-    const int y = static_cast<int>(std::lround(-place.z / 3));
-    return level.site.IsSquareMap() || !IsOpen(level.site.grid.At(x, y));
-}
 
 RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard)
     : Component(object),
       distance(hazard.distance),
       seconds(hazard.seconds),
       hazard(hazard),
-      caster(caster),
-      target(caster.brain.Target()),
       transform(*object.Find<Transform>()),
       start(transform.position),
+      caster(caster),
+      target(caster.brain.Target()),
       startedAt(app.loop.clock.time),
       next(hazard.first) {}
 
-float RunningHazard::Age() const {
-    return static_cast<float>(app.loop.clock.time - startedAt);
-}
+float RunningHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
 
 void RunningHazard::Update() {
     const float passed = Age();
     if (!isOver && Goes()) {
         Move(passed);
-        for (; next <= std::min(passed, hazard.until); next += hazard.every) {
+        for (; passed >= after && next <= std::min(passed, hazard.until); next += hazard.every) {
             Hurt();
             if (hazard.every == 0) break;
         }
@@ -51,7 +38,7 @@ void RunningHazard::Update() {
 }
 
 float RunningHazard::Length() const {
-    return seconds > 0 && hazard.back == 0 ? std::min(hazard.until, seconds) : hazard.until;
+    return seconds > 0 && hazard.back == 0 ? std::min(hazard.until, after + seconds) : hazard.until;
 }
 
 bool RunningHazard::Goes() const {
@@ -66,11 +53,12 @@ void RunningHazard::Move(float passed) {
     if (hazard.isHeld) {
         const Spot muzzle = MuzzleOf(*caster, hazard.muzzle);
         transform.position = muzzle.place;
-        transform.SetYaw(glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z)));
+        if (!hazard.isAimed)
+            transform.SetYaw(glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z)));
     }
     if (hazard.isShot) return Fly();
     if (seconds > 0) {
-        float share = std::min(1.0f, passed / seconds);
+        float share = std::clamp((passed - after) / seconds, 0.0f, 1.0f);
         if (hazard.back > 0) share -= std::clamp((passed - hazard.back) / seconds, 0.0f, 1.0f);
         transform.position = start + transform.Ahead() * (distance * share);
     }
@@ -86,7 +74,7 @@ void RunningHazard::Fly() {
 
 void RunningHazard::Cut() {
     const float longest = hazard.areas.front().size;
-    for (reach = 0; reach < longest; reach += edge)
+    for (reach = 0; reach < longest; reach += groundEdge)
         if (IsBlocked(*caster->scene.level, transform.position + transform.Ahead() * reach)) return;
 }
 
@@ -97,6 +85,9 @@ void RunningHazard::Hurt() {
         if (hazard.isCut) area.size = reach;
         if (!Reaches(area, transform, *me)) continue;
         isSpent = hazard.isShot;
-        return caster->ClientDamage(*me, AttackType::NONE);
+        if (hazard.isHarmless && me->InLoseControlState()) return;  // has it already
+        if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
+        if (!hazard.isHarmless) caster->ClientDamage(*me, AttackType::NONE);
+        return;
     }
 }

@@ -11,13 +11,16 @@ class RunningHazard final : public Component {
 public:
     RunningHazard(Object& object, Enemy& caster, const Hazard& hazard);
 
-    float distance, seconds;  // that it runs, if not as usual
+    float distance, seconds, after = 0;  // that it runs, if not as usual; it hurts once it does
+    float announced = 0;                 // seconds for which its ground was shown before
     void Update() override;
 
     float Age() const;  // in seconds
     bool IsOver() const { return isOver; }
 
     const Hazard& hazard;
+    Transform& transform;
+    const glm::vec3 start;
     float reach = 0;  // of what is cut, as far as it gets now; 0 for all others
     Event<> over;     // it hurts nobody any more
 
@@ -31,8 +34,6 @@ private:
 
     const Ref<Enemy> caster;
     const Ref<Character> target;  // whom a shot homes on
-    Transform& transform;
-    const glm::vec3 start;
     const double startedAt;
     float next;  // seconds of its age
     bool isOver = false, isSpent = false;

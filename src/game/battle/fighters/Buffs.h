@@ -1,10 +1,9 @@
 #pragma once
 #include "engine/net/NetCall.h"
 #include "game/battle/run/NetworkData.h"
+#include "game/data/BuffNames.h"
 
 class Character;
-
-ENUM(BuffNameType, NONE, FIRE, SPEEDDOWN, ATTACKDOWN, DEFENSEDOWN, STONE, POISON, FIREBIRD, ROT)
 
 // What hinders a fighter for a while: it burns, is slow, weak, fragile, of stone, poisoned or rots.
 // All of it ends with the fight. The server decides; clients have the list.

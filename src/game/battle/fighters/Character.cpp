@@ -2,6 +2,7 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/TrapWounds.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
 
@@ -18,6 +19,7 @@ Character::Character(Object& object)
       rage(object.Add<Rage>(*this)),
       buffs(object.Add<Buffs>(*this)),
       events(object.Add<NetEvent>()) {
+    object.Add<TrapWounds>(*this);
     if (const auto* animator = object.Find<Animator>()) {
         transform.scale = glm::vec3(animator->machine.size);
         agent.radius = animator->machine.radius * animator->machine.size;

@@ -1,6 +1,7 @@
 #include "game/battle/rooms/Level.h"
 
 #include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
 
 RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
@@ -23,7 +24,21 @@ Level::Level(Object& object, std::unique_ptr<RoomSpace> built)
         made.Add<Transform>(*exit).SetYaw(180);
         door = &made.Add<Door>();
     }
+    AddTraps();
     if (!app.Get<Data>().IsLocalOrRemoteServer()) AddCharacterNPC();
+}
+
+void Level::AddTraps() {
+    for (const StandingPiece& standing : space->plan)
+        for (const records::Enumerator& kind : records::enumeratorsOf<TrapKind>) {
+            if (standing.name != "Trap" + std::string(kind.name)) continue;
+            const auto& muzzles = app.Get<RoomPieces>().Find(standing.name)->muzzles;
+            Object& trap = object.AddChild(standing.name);
+            trap.Add<Transform>(standing.place).SetYaw(standing.yaw);
+            listTrap.push_back(&trap.Add<Trap>(
+                static_cast<TrapKind>(kind.value), static_cast<std::int16_t>(listTrap.size()),
+                muzzles.empty() ? glm::vec4(0) : muzzles.begin()->second));
+        }
 }
 
 void Level::AddCharacterNPC() {

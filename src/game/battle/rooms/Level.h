@@ -3,6 +3,7 @@
 #include "game/battle/rooms/RoomGround.h"
 
 class Door;
+class Trap;
 
 // What takes long to build of a room. It needs no app, so that another thread can do it.
 struct RoomSpace {
@@ -28,8 +29,10 @@ public:
     NavMesh& ground;
     const RoomStarts starts;
     Door* door = nullptr;          // some rooms have none
+    std::vector<Trap*> listTrap;   // in the same order on all peers
     std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids
 
 private:
+    void AddTraps();
     void AddCharacterNPC();
 };

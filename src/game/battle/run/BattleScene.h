@@ -61,9 +61,10 @@ public:
     bool HasLiveEnemy() const;  // or waits for the first one
 
     // What developers have changed
-    bool awaitsEnemy = false;  // on the server: the room is won once somebody has fallen in it
-    bool isLed = false;        // this peer's player, by somebody else than its stick
-    RunEnd EndOfRun() const;   // for who leaves now
+    bool awaitsEnemy = false;   // on the server: the room is won once somebody has fallen in it
+    bool holdsEnemies = false;  // likewise: they stand until a story's talk is over
+    bool isLed = false;         // this peer's player, by somebody else than its stick
+    RunEnd EndOfRun() const;    // for who leaves now
 
     // The rooms of the run: sets up the one where the battle is. A client that is on its way there
     // still has the one before.

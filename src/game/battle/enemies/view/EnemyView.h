@@ -15,6 +15,7 @@ public:
 private:
     void Call(const ClipEvent& event);
     void PlaySound(Words& words);
+    void PlayTogether(const std::string& sound);
     void ShowEffect(Words& words);
     void ShowSlash(int stroke);
     void ShowHazard(RunningHazard& running);
@@ -23,6 +24,8 @@ private:
     Enemy& enemy;
     Ref<RunningEffect> held;  // ends with the attack, as its long sound does
     bool sounds = false;
+    std::string together;  // the latest sound that it may share
+    double togetherAt = 0;
     Ref<Slash> slash;
     glm::vec3 slashColour;
     std::minstd_rand random;

@@ -13,9 +13,6 @@ public:
     void Show(StageFrame& frame) override;
 
 private:
-    void ShowRush(StageFrame& frame) const;
-    void ShowBlow(StageFrame& frame) const;
-
     const Enemy& enemy;
 };
 

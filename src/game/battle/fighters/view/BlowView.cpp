@@ -19,7 +19,7 @@ BlowView::BlowView(Object& object) : Component(object), scene(app.Get<BattleScen
 
 void BlowView::Show(const Blow& blow) {
     const auto& [attacker, defender, type] = blow;
-    ShowLightAndBlood(blow);
+    ShowLightAndBlood(defender, attacker.transform.WorldPosition());
     if (!attacker.IsPlayer()) return;
     const AttackTraits traits = TraitsOf(type);
     if (!traits.pet && !traits.summon && attacker.net.IsOwned())
@@ -32,18 +32,19 @@ void BlowView::Show(const Blow& blow) {
     });
 }
 
+static float YawOf(glm::vec3 way) { return glm::degrees(std::atan2(way.x, way.z)); }
+
 static float YawBetween(const Character& from, const Character& to) {
-    const glm::vec3 way = to.transform.WorldPosition() - from.transform.WorldPosition();
-    return glm::degrees(std::atan2(way.x, way.z));
+    return YawOf(to.transform.WorldPosition() - from.transform.WorldPosition());
 }
 
-void BlowView::ShowLightAndBlood(const Blow& blow) {
-    const auto& [attacker, defender, type] = blow;
+void ShowLightAndBlood(Character& defender, glm::vec3 from) {
+    const glm::vec3 place = defender.transform.WorldPosition();
     if (auto* shine = defender.object.Find<Shine>())
         shine->Flash(defender.IsPlayer() ? playerFlash : foeFlash);
-    PlayEffect(scene.level->object, "Blood", defender.transform.WorldPosition(),
-               YawBetween(attacker, defender));
-    if (defender.IsPlayer()) app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
+    PlayEffect(defender.scene.level->object, "Blood", place, YawOf(place - from));
+    if (defender.IsPlayer())
+        defender.app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
 }
 
 // The rules stop the attacker's blade; its trail stops with it.

@@ -2,17 +2,19 @@
 #include "game/battle/fighters/Hurt.h"
 #include "game/battle/run/BattleScene.h"
 
-// What is seen, heard and felt of each blow that lands: at once on the phone whose player strikes or
-// is struck.
+// What is seen, heard and felt of each blow that lands: at once on the phone whose player strikes
+// or is struck.
 class BlowView final : public Component {
 public:
     explicit BlowView(Object& object);
 
 private:
     void Show(const Blow& blow);
-    void ShowLightAndBlood(const Blow& blow);
     void ShowFreezeFrame(const Blow& blow);
     void ShowSpark(const Character& player, const Character& defender);
 
     BattleScene& scene;
 };
+
+// It flashes and bleeds, hurt from there.
+void ShowLightAndBlood(Character& defender, glm::vec3 from);

@@ -14,6 +14,7 @@
 #include "game/battle/rooms/view/DoorView.h"
 #include "game/battle/rooms/view/PersonView.h"
 #include "game/battle/rooms/view/RoomView.h"
+#include "game/battle/rooms/view/TrapView.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/view/BattleStatus.h"
@@ -90,6 +91,7 @@ void BattleView::ShowRoom() {
     room.Add<Transform>();
     room.Add<RoomView>(battle.level->site);
     for (Object* person : battle.level->listNPC) ShowPerson(*person);
+    for (Trap* trap : battle.level->listTrap) trap->object.Add<TrapView>();
     if (battle.level->door) battle.level->door->object.Add<DoorView>();
     PlayForRoom(app);
 }

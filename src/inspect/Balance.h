@@ -2,5 +2,5 @@
 #include <string>
 #include <vector>
 
-// How some thousand runs go with the tables as they are.
+// How real battles go when bots play them, with the tables as they are.
 std::string InspectBalance(const std::vector<std::string>& arguments);

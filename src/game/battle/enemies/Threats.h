@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/anim/Machine.h"
+#include "game/battle/fighters/HitAreas.h"
+
+class Enemy;
+class RunningHazard;
+
+// Ground that will hurt, as players are shown it and bots see it: from the first frame of an
+// enemy's wind-up, and on the way of what it has cast.
+struct Threat {
+    Area area;
+    Spot from;
+    float share = 0;  // of the time until it hurts; above 1: seconds for which it has
+    float due = 0;    // in seconds
+};
+
+std::vector<Threat> ThreatsOf(const Enemy& enemy);
+std::vector<Threat> ThreatsOf(const RunningHazard& running);

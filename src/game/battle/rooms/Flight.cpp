@@ -1,0 +1,19 @@
+#include "game/battle/rooms/Flight.h"
+
+#include <algorithm>
+
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/Trap.h"
+
+bool IsBlocked(const Level& level, glm::vec3 place) {
+    static constexpr float lavaWidth = 2.1f, lionRadius = 0.9f;
+    place.y = 0;
+    const bool isArena = level.site.map == 4;  // with pools of lava to fly over
+    if (level.ground.Nearest(place, isArena ? lavaWidth : groundEdge))
+        return isArena && std::ranges::any_of(level.listTrap, [place](const Trap* lion) {
+                   return glm::distance(place, lion->transform.position) < lionRadius;
+               });
+    const int x = static_cast<int>(std::lround(place.x / 3));
+    const int y = static_cast<int>(std::lround(-place.z / 3));
+    return level.site.IsSquareMap() || !IsOpen(level.site.grid.At(x, y));
+}

@@ -1,0 +1,36 @@
+#include "game/battle/rooms/TrapWounds.h"
+
+#include <cmath>
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/Trap.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr float ofPlayers = 0.04f, ofEnemies = 0.2f;  // shares of the whole health
+static constexpr int rage = 10;
+
+void TrapWounds::TakeReport(std::int16_t trap) {
+    const std::size_t count = character.scene.level->listTrap.size();
+    if (trap < 0 || static_cast<std::size_t>(trap) >= count) return;
+    if (character.IsDead() || character.IsInvincible() || !character.scene.HasLiveEnemy()) return;
+    if (object.Find<Treasures>()->Absorbs()) return;
+    Burn(trap);
+    character.rage.Gain(rage);
+}
+
+// An enemy flinches as from a blow.
+void TrapWounds::Burn(std::int16_t trap) {
+    const float share = character.IsPlayer() ? ofPlayers : ofEnemies;
+    const float whole = static_cast<float>(character.attribute.final.hpMax);
+    if (!character.IsPlayer()) character.BeHurt(character);
+    character.Take(std::max(1, static_cast<std::int32_t>(std::ceil(whole * share))), 0);
+    TrapClientRpc(trap);
+}
+
+void TrapWounds::Show(std::int16_t trap) {
+    const std::vector<Trap*>& traps = character.scene.level->listTrap;
+    if (trap < 0 || static_cast<std::size_t>(trap) >= traps.size() || character.IsDead()) return;
+    if (!character.IsPlayer() && !session.IsHost()) character.BeHurt(character);
+    traps[static_cast<std::size_t>(trap)]->burnt.Emit(character);
+}

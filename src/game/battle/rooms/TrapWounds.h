@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/net/NetCall.h"
+
+class Character;
+
+// What traps do to a fighter. Its client says that its player is in one; the server takes the
+// health.
+class TrapWounds final : public NetPart {
+public:
+    TrapWounds(Object& object, Character& character) : NetPart(object), character(character) {}
+
+    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
+    void Burn(std::int16_t trap);  // on the server
+
+private:
+    void TakeReport(std::int16_t trap);
+    void Show(std::int16_t trap);
+
+    ClientCall<std::int16_t> TrapClientRpc{*this, &TrapWounds::Show};
+    Character& character;
+};

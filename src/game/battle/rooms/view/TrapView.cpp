@@ -1,0 +1,49 @@
+#include "game/battle/rooms/view/TrapView.h"
+
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/view/BlowView.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
+
+TrapView::TrapView(Object& object) : OnStage(object), trap(*object.Find<Trap>()) {
+    trap.breathes.Listen(*this, [this] { Breathe(); });
+    trap.shoots.Listen(*this, [this](TrapShot& shot) { ShowShot(shot); });
+    trap.burnt.Listen(
+        *this, [this](Character& fighter) { ShowLightAndBlood(fighter, trap.transform.position); });
+}
+
+// All fires of a room sound as one.
+void TrapView::Start() {
+    if (trap.kind == TrapKind::Bonfire && trap.index == 0)
+        app.Get<Audio>().PlayMediumLoop(object, "bonfire", false, battleSounds);
+}
+
+void TrapView::Show(StageFrame& frame) {
+    const float warning = trap.Warning();
+    if (warning < 0) return;
+    DrawZone({.kind = Zone::Box, .size = trap.ground.size, .across = trap.ground.across},
+             trap.transform.position, glm::radians(trap.transform.Yaw()), 1, warning, frame.sparks);
+}
+
+void TrapView::Breathe() {
+    Object& room = app.Get<BattleScene>().level->object;
+    RunningEffect* fire = PlayEffect(room, "BeamFire", trap.mouth, trap.transform.Yaw());
+    if (!fire) return;
+    fire->moment.warns = false;
+    fire->moment.reach = trap.ground.size - glm::length(trap.mouth - trap.transform.position);
+    app.Get<Audio>().PlayMedium(object, "fire1", false, battleSounds);
+}
+
+void TrapView::ShowShot(TrapShot& shot) {
+    const Ref<RunningEffect> ball = PlayEffect(shot.object, "ArrowMeteor", {}, 0, TrapShot::width);
+    shot.ended.Listen(shot, [&shot, ball] {
+        if (ball) ball->object.Destroy();
+        PlayEffect(shot.object, "ArrowMeteorHit", {}, 0, TrapShot::width);
+    });
+    // Lions that spit together sound as one.
+    const std::vector<Trap*>& traps = app.Get<BattleScene>().level->listTrap;
+    if (traps.front() == &trap) app.Get<Audio>().PlayMedium("fire1", false, battleSounds);
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/rooms/Trap.h"
+
+// What is seen and heard of a trap. Where a statue is about to breathe fire, the ground shows it.
+class TrapView final : public OnStage {
+public:
+    explicit TrapView(Object& object);  // which has its Trap already
+    void Start() override;
+    void Show(StageFrame& frame) override;
+
+private:
+    void Breathe();
+    void ShowShot(TrapShot& shot);
+
+    Trap& trap;
+};

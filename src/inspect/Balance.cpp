@@ -1,0 +1,187 @@
+#include "inspect/Balance.h"
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <map>
+#include <thread>
+
+#include "bench/battle/Battle.h"
+#include "engine/core/Archive.h"
+#include "engine/records/Json.h"
+#include "game/battle/fighters/PlayerList.h"
+#include "inspect/Newcomers.h"
+
+namespace {
+
+// Seconds of a run that people need and bots don't.
+constexpr double choice = 6, event = 20, chest = 10, merchant = 25;
+constexpr double longest = 900;
+
+// The level at which each map opens.
+constexpr std::pair<int, int> openings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
+
+struct Spread {
+    double median = 0, least = 0, most = 0;  // of eight in ten
+    RECORD(Spread, median, least, most)
+};
+
+struct FoeFigures {
+    std::string foe;
+    double hits = 0;  // that players took from its kind, in a run
+    RECORD(FoeFigures, foe, hits)
+};
+
+struct MapFigures {
+    std::int32_t map = 0, level = 0, runs = 0;
+    double won = 0;
+    Spread minutes, lastSeconds;     // of those won, and of the fight against their boss
+    std::vector<std::int32_t> fell;  // how many, by room
+    std::vector<FoeFigures> foes;
+    RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, foes)
+};
+
+struct Run {
+    bool isWon = false;
+    double seconds = 0, lastSeconds = 0;
+    std::int32_t room = 0;  // the last that they saw
+    std::map<std::string, int> hitsByFoe;
+};
+
+double PeopleNeed(TerrainType type) {
+    switch (type) {
+        case TerrainType::EVENT:
+            return event;
+        case TerrainType::CHEST:
+            return chest;
+        case TerrainType::MERCHANT:
+            return merchant;
+        default:
+            return choice;
+    }
+}
+
+Run Play(int map, int level, std::uint32_t seed) {
+    Setup setup{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .map = map, .truce = false};
+    for (std::int32_t user : {1, 2})
+        setup.guests[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
+            BattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
+    Battle battle({.delay = 0.03}, seed, std::move(setup));
+    for (int user : {1, 2}) battle.Join(user);
+
+    Run run;
+    App& server = battle.server.app;
+    auto& scene = server.Get<BattleScene>();
+    scene.struck.Listen(server, [&run](const Blow& blow) {
+        if (blow.defender.IsPlayer()) ++run.hitsByFoe[blow.attacker.object.name];
+    });
+    double lastBegan = 0;
+    while (battle.network->now < longest) {
+        battle.Run(0.2);
+        const std::int32_t room = scene.data.indexPass.Get();
+        if (room != run.room) run.seconds += PeopleNeed(scene.data.GetCurrentPassType());
+        run.room = room;
+        if (scene.data.IsInLastPass() && scene.readyToBattle && lastBegan == 0)
+            lastBegan = battle.network->now;
+        run.isWon = scene.EndOfRun() == RunEnd::Won;
+        if (run.isWon || (scene.listPlayer.size() == 2 && IsPlayerAllDead(scene))) break;
+    }
+    run.seconds += battle.network->now;
+    run.lastSeconds = battle.network->now - lastBegan;
+    return run;
+}
+
+Spread SpreadOf(std::vector<double> values) {
+    if (values.empty()) return {};
+    std::ranges::sort(values);
+    const auto at = [&](double share) {
+        return values[static_cast<std::size_t>(share * static_cast<double>(values.size() - 1))];
+    };
+    return {at(0.5), at(0.1), at(0.9)};
+}
+
+MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
+    const auto count = static_cast<double>(runs.size());
+    MapFigures figures{.map = map, .level = level, .runs = static_cast<std::int32_t>(runs.size())};
+    figures.fell.resize(10);
+    std::vector<double> minutes, lastSeconds;
+    std::map<std::string, double> hitsByFoe;
+    for (const Run& run : runs) {
+        for (const auto& [foe, hits] : run.hitsByFoe) hitsByFoe[foe] += hits / count;
+        if (!run.isWon) {
+            ++figures.fell.at(static_cast<std::size_t>(run.room));
+            continue;
+        }
+        minutes.push_back(run.seconds / 60);
+        lastSeconds.push_back(run.lastSeconds);
+    }
+    for (const auto& [foe, hits] : hitsByFoe) figures.foes.push_back({foe, hits});
+    figures.won = static_cast<double>(minutes.size()) / count;
+    figures.minutes = SpreadOf(std::move(minutes));
+    figures.lastSeconds = SpreadOf(std::move(lastSeconds));
+    return figures;
+}
+
+// On all cores, one battle on each.
+std::vector<Run> PlayAll(int map, int level, int count) {
+    std::vector<Run> runs(static_cast<std::size_t>(count));
+    std::atomic<std::size_t> next = 0;
+    const auto work = [&] {
+        for (std::size_t i; (i = next++) < runs.size();)
+            runs[i] = Play(map, level, static_cast<std::uint32_t>(i + 1));
+    };
+    std::vector<std::jthread> workers;
+    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
+        workers.emplace_back(work);
+    workers.clear();
+    return runs;
+}
+
+std::string Text(const Spread& spread) {
+    char text[64];
+    std::snprintf(text, sizeof text, "%5.1f (%.1f to %.1f)", spread.median, spread.least,
+                  spread.most);
+    return text;
+}
+
+std::string Text(const MapFigures& of) {
+    char line[200];
+    std::snprintf(line, sizeof line, "%3d %5d %4.0f%%  %-20s %-22s", of.map, of.level, of.won * 100,
+                  Text(of.minutes).c_str(), Text(of.lastSeconds).c_str());
+    std::string text = line;
+    for (std::int32_t fell : of.fell) text += " " + std::to_string(fell);
+    text += "\n          hits taken in a run:";
+    for (const auto& [foe, hits] : of.foes) {
+        std::snprintf(line, sizeof line, " %s %.1f", foe.c_str(), hits);
+        text += line;
+    }
+    return text + "\n";
+}
+
+int ToNumber(const std::string& text) {
+    int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || *end != 0 || number < 1)
+        throw ContentError("\"" + text + "\" is no such number");
+    return number;
+}
+
+}  // namespace
+
+std::string InspectBalance(const std::vector<std::string>& asked) {
+    std::vector<std::string> arguments = asked;
+    const bool asJson = std::erase(arguments, "--json") > 0;
+    if (arguments.size() > 3) throw ContentError("how many runs of which map at which level?");
+    const int count = arguments.empty() ? 40 : ToNumber(arguments[0]);
+    std::vector<MapFigures> figures;
+    for (auto [map, level] : openings) {
+        if (arguments.size() > 1 && ToNumber(arguments[1]) != map) continue;
+        if (arguments.size() > 2) level = ToNumber(arguments[2]);
+        figures.push_back(FiguresOf(map, level, PlayAll(map, level, count)));
+    }
+    if (asJson) return records::ToJson(figures) + "\n";
+    std::string text =
+        "map level  won  minutes (of 8 in 10) boss's seconds         fell, by room\n";
+    for (const MapFigures& of : figures) text += Text(of);
+    return text;
+}

@@ -1,0 +1,49 @@
+#include <doctest/doctest.h>
+
+#include "game/battle/rooms/Trap.h"
+#include "tests/enemies/Ring.h"
+
+TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
+    struct {
+        int map, room;
+        TrapKind kind;
+        float ahead, aside;  // of where it hurts, and out of it
+        double takes;        // seconds until it has
+    } rows[] = {
+        {2, 1, TrapKind::Bonfire, 0, 0.9f, 0.3},
+        {3, 3, TrapKind::FireDragonStatue, 2.5f, 1.3f, 2.3},
+        {4, 7, TrapKind::LionStatue, 4, 1.2f, 3},
+    };
+    for (const auto& row : rows) {
+        CAPTURE(row.map);
+        Ring ring(row.map, row.room);
+        ring.host.app.Get<Config>().willEnemyAttack = false;
+        REQUIRE(ring.Scene().level->listTrap.size() == 1);
+        const Trap& trap = *ring.Scene().level->listTrap[0];
+        CHECK(trap.kind == row.kind);
+        const glm::vec3 ahead = trap.transform.Ahead(), aside(ahead.z, 0, -ahead.x);
+        const glm::vec3 ground = trap.transform.position + ahead * row.ahead;
+        Player& me = ring.Me();
+        Enemy& enemy = ring.Bring(101, ground + aside * 8.0f);
+        const int hpMax = me.attribute.final.hpMax, enemyMax = enemy.attribute.final.hpMax;
+        const auto play = [&](Character& fighter, glm::vec3 place) {
+            for (double left = row.takes; left > 0; left -= Clock::step) {
+                fighter.transform.position = place;
+                ring.host.app.Frame();
+            }
+        };
+        play(me, ground + aside * row.aside);
+        CHECK(me.hpState.Get().hp == hpMax);
+        play(me, ground);
+        CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));
+        me.transform.position = ground + aside * 8.0f;
+
+        play(enemy, ground);
+        CHECK(enemy.hpState.Get().hp <= enemyMax - std::ceil(enemyMax * 0.2f));
+        enemy.Take(enemyMax, 0);
+        const int left = me.hpState.Get().hp;
+        play(me, ground);
+        CHECK(me.hpState.Get().hp == left);
+        CHECK(ring.host.failures == "");
+    }
+}
