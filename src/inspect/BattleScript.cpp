@@ -15,14 +15,14 @@ struct BattleScript::Word {
 };
 
 const BattleScript::Word BattleScript::words[] = {
-    {"battle", &BattleScript::Prepare},
-    {"player", &BattleScript::Seat},
-    {"boss", &BattleScript::SeatBoss},
+    {"battle", &BattleScript::Prepare}, {"duel", &BattleScript::PrepareDuel},
+    {"player", &BattleScript::Seat},    {"boss", &BattleScript::SeatBoss},
     {"start", &BattleScript::Start},
 };
 
 static constexpr const char* help =
     "battle MAP SEED [LEVEL] the next battle, and how strong its enemies are\n"
+    "duel SEED              one with snowballs in its place\n"
     "player 1|2 FILE.json    an account; without any, two newcomers play\n"
     "boss FILE.json [ID...]  the player boss, enemy 141, and its treasures\n"
     "start ROOM              all stand in that room, counted from 0; later: on to that room\n";
@@ -30,7 +30,8 @@ static constexpr const char* help =
 std::string BattleScript::Do(const std::string& line) {
     const std::size_t blank = std::min(line.find_first_of(" \t"), line.size());
     const auto* word = std::ranges::find(words, line.substr(0, blank), &Word::name);
-    if (word != std::end(words) && (setup || line.starts_with("battle"))) {
+    if (word != std::end(words) &&
+        (setup || line.starts_with("battle") || line.starts_with("duel"))) {
         Order order({}, line.substr(blank));
         (this->*word->run)(order);
         return {};
@@ -54,6 +55,17 @@ void BattleScript::Prepare(Order& order) {
     order.End();
     GetTerrain(BattleTables(), next.map);
     if (next.level != 0) BattleTables().GetGrowth(next.level);
+    Begin(std::move(next));
+}
+
+void BattleScript::PrepareDuel(Order& order) {
+    Setup next{.play = TeamPlayMode::SNOWBALL, .bots = false, .truce = false};
+    next.seed = order.Whole("a seed");
+    order.End();
+    Begin(std::move(next));
+}
+
+void BattleScript::Begin(Setup next) {
     battle.reset();
     guests.clear();
     setup = std::move(next);

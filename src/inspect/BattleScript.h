@@ -23,6 +23,8 @@ private:
     static const Word words[];
 
     void Prepare(Order& order);
+    void PrepareDuel(Order& order);
+    void Begin(Setup next);
     void Seat(Order& order);
     void SeatBoss(Order& order);
     void Start(Order& order);

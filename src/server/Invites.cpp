@@ -37,8 +37,15 @@ static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const Inv
     return Done{};
 }
 
+static bool IsInTeam(GameServer& server, std::int32_t player) {
+    return server.file
+        .Find<int>("SELECT 1 FROM invite WHERE ? IN (player1, player2) AND player2 > 0", player)
+        .has_value();
+}
+
 static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRecord& me,
                                              const InviteCreateRequest& ask) {
+    if (IsInTeam(server, me.Id())) return Refusal{"AlreadyInTeam"};
     LeaveTeam(server, me.Id());
     std::int32_t id = 0;  // that nobody guesses
     do id = static_cast<std::int32_t>(server.chance() >> 1 | 1);
@@ -61,9 +68,8 @@ static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRec
     if (!invite || ask.toUserId != std::to_string(invite->player1) ||
         server.clock.Now() > invite->time + secondsToAccept)
         return Refusal{"InviteExpired"};
-    if (server.file.Find<int>("SELECT 1 FROM invite WHERE ? IN (player1, player2) AND player2 > 0",
-                              me.Id()))
-        return Refusal{"AlreadyInTeam"};
+    if (invite->player2 == me.Id()) return Partner(server, invite->player1, *invite);  // once more
+    if (IsInTeam(server, me.Id())) return Refusal{"AlreadyInTeam"};
     if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
     if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};
@@ -93,7 +99,9 @@ static Reply<> InviteReady(GameServer& server, const PlayerRecord& me,
     server.file.Do(ask.isP1 ? "UPDATE invite SET ready1 = 1 WHERE id = ?"
                             : "UPDATE invite SET ready2 = 1 WHERE id = ?",
                    invite->id);
-    server.notices.Tell(ask.isP1 ? invite->player2 : invite->player1, {.key = "inviteReady"});
+    const std::int32_t other = ask.isP1 ? invite->player2 : invite->player1;
+    if (!server.notices.Hears(other)) return Refusal{"FriendOffline"};
+    server.notices.Tell(other, {.key = "inviteReady", .data = std::to_string(invite->id)});
     return Done{};
 }
 

@@ -36,6 +36,7 @@ static Reply<> Like(GameServer& server, const PlayerRecord& me, const LikeReques
     if (ask.toUserId == me.Id() || !server.players.Find(ask.toUserId))
         return Refusal{"NoUserExisted"};
     if (!AddLike(server, me.Id(), ask.toUserId)) return Refusal{"Existed"};
+    server.notices.Tell(ask.toUserId, {.key = "likeMe", .data = me.me.profile.name});
     return Done{};
 }
 

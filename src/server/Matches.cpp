@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/battle/run/MatchData.h"
 #include "game/match/BattleRooms.h"
 #include "server/Areas.h"
 #include "server/Rewards.h"
@@ -109,6 +110,7 @@ void Matches::Owe(const BattleOrder& order) {
     outline(order.room.P1, room.P1);
     outline(order.room.P2, room.P2);
     outline(order.room.pvpBoss, room.pvpBoss);
+    room.mode = order.room.mode;
     const std::int64_t now = server.clock.Now();
     server.file.Do("DELETE FROM run WHERE time < ?", now - day);
     server.file.Do("INSERT INTO run VALUES (?, ?, ?)", order.matchRoomId, now,
@@ -129,7 +131,8 @@ void Matches::Credit(const BattleReport& report) {
                                (room.P2 && userId == room.P2->profile.user);
         if (hasPlayed) played.push_back({userId, end});
     }
-    CreditRun(server, room, played);
+    const bool isDuel = room.mode == static_cast<int>(TeamPlayMode::SNOWBALL);
+    isDuel ? CreditDuel(server, played) : CreditRun(server, room, played);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {

@@ -68,7 +68,8 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
     if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
     constexpr std::size_t longest = 200;
-    if (ask.data != "invite" || ask.description.size() > longest || ask.extension.size() > longest)
+    const bool isCard = ask.data == "invite" || ask.data == "inviteBusy";
+    if (!isCard || ask.description.size() > longest || ask.extension.size() > longest)
         return Refusal{"NoValidCard"};
     server.notices.Tell(ask.toUserId, {.key = ask.data,
                                        .data = ask.description,

@@ -55,7 +55,8 @@ struct PlayerRecord {
     std::int64_t warReadAt = 0;  // when the player last looked at it
     bool isGuildMuted = false;
 
-    RunResult lastRun;  // until the player has come home from it
+    RunResult lastRun;             // until the player has come home from it
+    std::int32_t unpaidDuels = 0;  // with snowballs, that the player has won
 
     std::int32_t season = 0;  // in which the next one counts
     SeasonalRankStatus seasonalRank;
@@ -68,8 +69,8 @@ struct PlayerRecord {
     bool isLeaving = false;  // has deleted the account, and may still come back
 
     RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted,
-           lastRun, season, seasonalRank, duel, fightsUnread, diffusedBy, playersBrought,
-           hasNewPlayerPack, pushClientId, isLeaving)
+           lastRun, unpaidDuels, season, seasonalRank, duel, fightsUnread, diffusedBy,
+           playersBrought, hasNewPlayerPack, pushClientId, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.

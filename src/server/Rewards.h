@@ -20,5 +20,8 @@ struct PlayedRun {
 // of the accounts once they are home, so call it as soon as the run is decided, once for each run.
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
+// The winner of a snowball duel may claim moon dust for it.
+void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players);
+
 // For a season card that is bought on the way home from a run.
 void DoubleLastRun(PlayerRecord& player);

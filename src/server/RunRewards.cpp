@@ -66,4 +66,10 @@ void CreditRun(GameServer& server, const StructInfos& room, const std::vector<Pl
     if (room.pvpBoss && (hasWon || ended(RunEnd::LostInLastRoom))) CreditBoss(server, room, hasWon);
 }
 
+void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players) {
+    for (const PlayedRun& result : players)
+        if (PlayerRecord* player = server.players.Change(result.player))
+            player->unpaidDuels += result.end == RunEnd::Won;
+}
+
 void DoubleLastRun(PlayerRecord& player) { Add(player, std::exchange(player.lastRun, {})); }

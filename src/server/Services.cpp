@@ -67,6 +67,7 @@ static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseI
     ++host->playersBrought;
     Gain(me.me.profile.moon, reward);
     Gain(host->me.profile.moon, reward);
+    server.notices.Tell(host->Id(), {.key = "inviteMoonAdd"});
     return Done{};
 }
 
@@ -75,9 +76,11 @@ static Reply<> DiffuseHistory(GameServer&, const PlayerRecord& me, const Diffuse
     return Done{};
 }
 
-// Moon dust for a won snowball fight. Nobody vouches for the win yet, so a day brings little.
+// Moon dust for a won snowball duel, once for each.
 static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetActivityRequest&) {
     constexpr int reward = 2, winsADay = 5;
+    if (me.unpaidDuels < 1) return BasicClass{"0"};
+    --me.unpaidDuels;
     const int moon = me.day.snowballWins < winsADay ? reward : 0;
     ++me.day.snowballWins;
     Gain(me.me.profile.moon, moon);

@@ -1,13 +1,19 @@
 #pragma once
 #include "game/account/requests/SignInRequests.h"
+#include "server/HttpPort.h"
 #include "tests/account/Phone.h"
 #include "tests/server/World.h"
 
 // A phone that plays on a game server in the same thread.
 struct PhonePlayer : Phone {
-    PhonePlayer(World& world, std::string name)
-        : Phone("http://127.0.0.1:" + std::to_string(world.server.Port())), world(world) {
-        besides = [&world] { world.server.Poll(); };
+    // Perhaps by way of another port, which passes on what it likes.
+    PhonePlayer(World& world, std::string name, HttpPort* line = nullptr)
+        : Phone("http://127.0.0.1:" + std::to_string(line ? line->Port() : world.server.Port())),
+          world(world) {
+        besides = [&world, line] {
+            world.server.Poll();
+            if (line) line->Poll();
+        };
         const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
         const Outcome<LoginData> login = Await(api.Login(LoginType::QQ, name, proof));
         REQUIRE(login);

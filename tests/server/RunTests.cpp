@@ -1,5 +1,6 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "server/Rewards.h"
 #include "tests/server/World.h"
@@ -47,6 +48,17 @@ TEST_CASE("a matched run credits both players and the boss's") {
     CHECK(fights[0].result == 0);
     CHECK(fights[1].result == 1);
     CHECK(fights[1].P2.user == match.bob.id);
+}
+
+TEST_CASE("a won snowball duel brings moon dust once") {
+    Match match;
+    CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
+    CreditDuel(match.server, {{match.ann.id, RunEnd::Won}, {match.bob.id, RunEnd::Lost}});
+    match.server.Keep();
+    CHECK(match.bob.Get(SetActivityRequest{}).content == "0");
+    CHECK(match.ann.Get(SetActivityRequest{}).content == "2");
+    CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
+    CHECK(match.ann.Me().profile.moon == 2);
 }
 
 TEST_CASE("the 25th win of a day brings dust alone") {

@@ -66,9 +66,13 @@ TEST_CASE("two players team up by an invitation") {
     CHECK(bob.Refusal(InviteAcceptRequest{host, 20000, invite}) == "VersionMeNeedUpdate");
     CHECK(bob.Refusal(InviteAcceptRequest{"7", 20001, invite}) == "InviteExpired");
     CHECK(bob.Get(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);
+    CHECK(bob.Get(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);  // once more
+    CHECK(ann.Refusal(InviteCreateRequest{false, 20001}) == "AlreadyInTeam");
     CHECK(cleo.Refusal(InviteAcceptRequest{host, 20001, invite}) == "NoValidP2");
     CHECK(ann.Get(InviteApprovedRequest{invite}).profile.user == bob.id);
     CHECK(bob.Refusal(InviteReadyRequest{true, invite}) == "InviteExpired");
+    CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "FriendOffline");
+    world.server.notices.Await(ann.id, 0, [](std::string_view) {});
     CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "");
     CHECK(bob.Refusal(InviteQuitRequest{false, invite}) == "");
     CHECK(ann.Refusal(InviteApprovedRequest{invite}) == "InviteExpired");

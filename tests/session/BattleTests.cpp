@@ -104,7 +104,7 @@ TEST_CASE("who drops out of a duel has lost it") {
     battle.Cut(drops, true);
     battle.Run(4);
     CHECK(resultOf(stays) == ResultUIType::NONE);
-    battle.Run(2);
+    battle.Run(3);
     CHECK(resultOf(stays) == ResultUIType::WINFRIENDPK);
     battle.Cut(drops, false);
     battle.Run(3);

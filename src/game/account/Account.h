@@ -55,6 +55,7 @@ public:
     Task<Outcome<SevenDaysGiftMoon>> ClaimMoonGiftOfSeven();
     Task<Outcome<PromotionItemRewardResponse>> ClaimPromotion(int itemId);
     Task<Outcome<BasicClass>> ClaimOnboarding(int position);
+    Task<Outcome<BasicClass>> ClaimDuel();  // with snowballs, that the player has won
     Task<Outcome<int>> ClaimGuildReward(int guildId);
     Task<Outcome<>> CarryTreasures(std::vector<TreasureMeta> treasures);  // the recorded boss does
     Task<Outcome<>> EarnAchievement(int id);

@@ -24,6 +24,11 @@ Task<Outcome<BasicClass>> Account::ClaimSeasonMoon(int battle, bool isPaid) {
                 [this](const BasicClass& moon) { AddDust(0, moon.Number().value_or(0)); });
 }
 
+Task<Outcome<BasicClass>> Account::ClaimDuel() {
+    return Then(api.SetActivity(),
+                [this](const BasicClass& moon) { AddDust(0, moon.Number().value_or(0)); });
+}
+
 Task<Outcome<BasicClass>> Account::ClaimLevelLegend(int id, ItemType type, int level) {
     return Then(api.LevelRewardReceive(id, type, level), [=, this](const BasicClass&) {
         data.levelReward.Change([=](StructLevelReward& claimed) {

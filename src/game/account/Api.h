@@ -146,7 +146,7 @@ public:
     // Teams of two. The partner is a friend, in their first loadout.
     void InviteClear();
     Task<Outcome<InviteCreateModel>> InviteCreate(bool fromDouyinMini);  // toasts
-    void InviteReady(bool isP1, std::string idInvite);
+    Task<Outcome<>> InviteReady(bool isP1, std::string idInvite);
     Task<Outcome<std::shared_ptr<StructUser>>> InviteAccept(std::string toUserId,
                                                             std::string idInvite);    // toasts
     Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts

@@ -4,17 +4,31 @@
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
 
+// Both of a team must have heard it, or one would believe in a team that is none: it is asked again
+// while nobody answers. The server takes each of these twice.
+template <class Request>
+static Task<Outcome<typename Request::Data>> Insist(App& app, Api& api, Request request) {
+    constexpr int tries = 4;
+    constexpr double rest = 1;
+    for (int i = 1;; ++i) {
+        Outcome<typename Request::Data> outcome = co_await api.PostAsync(request);
+        const bool isHeard = outcome || outcome.ending == Ending::Refused;
+        if (isHeard || i == tries) co_return outcome;
+        co_await Seconds(app.loop, rest);
+    }
+}
+
 void Api::InviteClear() { Go(Ask<InviteClearRequest>()); }
 
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     return OrToast(Ask<InviteCreateRequest>(fromDouyinMini, GetVersion()), "组队遇到了一些问题……");
 }
 
-void Api::InviteReady(bool isP1, std::string idInvite) {
-    Go(Ask<InviteReadyRequest>(isP1, idInvite));
+Task<Outcome<>> Api::InviteReady(bool isP1, std::string idInvite) {
+    return Ask<InviteReadyRequest>(isP1, idInvite);
 }
 void Api::InviteQuit(bool isP1, std::string idInvite) {
-    Go(Ask<InviteQuitRequest>(isP1, idInvite));
+    Go(Insist(app, *this, InviteQuitRequest{isP1, std::move(idInvite)}));
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAcceptModel>> asked) {
@@ -55,10 +69,12 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAccept
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserId,
                                                              std::string idInvite) {
-    return Entrust(app.loop, *this,
-                   Accept(Ask<InviteAcceptRequest>(toUserId, GetVersion(), idInvite)));
+    return Entrust(
+        app.loop, *this,
+        Accept(Insist(app, *this, InviteAcceptRequest{toUserId, GetVersion(), idInvite})));
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteApproved(std::string idInvite) {
-    return OrToast(Partner(Ask<InviteApprovedRequest>(idInvite)), "好友加入遇到了一些问题……");
+    return OrToast(Partner(Insist(app, *this, InviteApprovedRequest{idInvite})),
+                   "好友加入遇到了一些问题……");
 }

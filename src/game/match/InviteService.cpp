@@ -1,50 +1,56 @@
 #include "game/match/InviteService.h"
 
-#include <charconv>
-
+#include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/chat/AdminMessage.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/NoticeListener.h"
 
 static const std::string noTeam = "0";
+static constexpr std::string_view busy = "inviteBusy";  // the answer of a phone in a battle
 
 InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(app.Get<Api>()) {
     app.Get<NoticeListener>().heard.Listen(*this, [this](const Notice& notice) { Hear(notice); });
     api.loggingOut.Listen(*this, [this] {
         InviteQuit();
+        inviteId = noTeam;
+        unanswered.reset();
         invited.Set({});
     });
 }
 
 // --- the one who invites
 
-void InviteService::InviteCreate(std::int32_t toUserId, TeamPlayMode playMode) {
-    if (HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
-    app.loop.Run(*this, Create(toUserId, playMode));
+Task<bool> InviteService::InviteCreate(std::int32_t toUserId, TeamPlayMode playMode) {
+    return Entrust(app.loop, *this, Create(toUserId, playMode));
 }
 
-Task<> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
+Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
     Task<Outcome<InviteCreateModel>> asked = api.InviteCreate(false);
     const Outcome<InviteCreateModel> made = co_await asked;
-    if (!made) co_return;
+    if (!made || HasPaired()) co_return false;  // it may have said yes to somebody meanwhile
     inviteId = std::to_string(made.data.id);
     const SendCustomMessageRequest card{"invite", inviteId, std::to_string(int(playMode)),
                                         toUserId};
     const Outcome<> sent = co_await api.PostAsync(card);
     if (!sent) ToastPlayer(app, "组队遇到了一些问题……");
+    co_return bool(sent);
 }
 
-// The friend has accepted. Who fights meanwhile hears of it at home.
+// The friend has accepted, and may say so twice. Who fights meanwhile hears of it at home.
 Task<> InviteService::OnInviteApproved() {
+    if (HasPaired() || isApproving || inviteId == noTeam) co_return;
     isApprovalDue = !app.Find<MatchmakingService>();
     if (isApprovalDue) co_return;
+    isApproving = true;
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Outcome<std::shared_ptr<StructUser>>> asked = api.InviteApproved(inviteId);
+    const std::string id = inviteId;
+    Task<Outcome<std::shared_ptr<StructUser>>> asked = api.InviteApproved(id);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
-    if (!partner || !data.IsSignedIn(player)) co_return;
+    isApproving = false;
+    if (!partner || !data.IsSignedIn(player) || HasPaired()) co_return;
     ToastPlayer(app, "好友加入了小队！");
-    Pair(partner.data, true);
+    Pair(partner.data, id, true);
 }
 
 // --- the one who is invited
@@ -55,22 +61,34 @@ void InviteService::InviteAccept(const Invitation& invitation) {
 }
 
 Task<> InviteService::Accept(Invitation invitation) {
+    const std::weak_ptr<StructUser> player = data.me;
+    unanswered = invitation;
     Task<Outcome<std::shared_ptr<StructUser>>> asked =
         api.InviteAccept(std::to_string(invitation.userId), invitation.inviteId);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
+    if (!data.IsSignedIn(player)) co_return;
+    if (partner || partner.ending == Ending::Refused) unanswered.reset();
     if (!partner) co_return;
     partner.data->userId = invitation.userId;
-    inviteId = invitation.inviteId;
-    Pair(partner.data, false);
+    Pair(partner.data, invitation.inviteId, false);
     joined.Emit(invitation.mode);
 }
 
 // --- the team
 
-void InviteService::Pair(std::shared_ptr<StructUser> user, bool amOwner) {
+void InviteService::Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner) {
     isOwner = amOwner;
+    inviteId = std::move(id);
+    myScore.Set(0);
+    friendScore.Set(0);
+    invited.Set({});
     friendStatus.Set(FriendStatus::Online);
     pairedUser.Set(std::move(user));
+}
+
+void InviteService::AddScore(bool isMeWin) {
+    Property<int>& score = isMeWin ? myScore : friendScore;
+    score.Set(score.Get() + 1);
 }
 
 void InviteService::InviteQuit() {
@@ -89,31 +107,72 @@ void InviteService::OnInvitedFriendQuit(std::string_view id) {
 }
 
 void InviteService::ComeHome() {
-    if (isApprovalDue) app.loop.Run(*this, OnInviteApproved());
-    if (HasPaired()) api.InviteReady(isOwner, inviteId);
+    if (std::exchange(isApprovalDue, false)) app.loop.Run(*this, OnInviteApproved());
+    app.loop.Run(app.Get<MatchmakingService>(), StayInTouch());
 }
 
+// Says that the player is at home, and hears whether the team still stands and the friend is there.
+Task<> InviteService::StayInTouch() {
+    constexpr double pause = 15;
+    while (true) {
+        if (!HasPaired()) co_await Until(app.loop, [this] { return HasPaired(); });
+        const std::string team = inviteId;
+        Task<Outcome<>> asked = api.InviteReady(isOwner, team);
+        const Outcome<> heard = co_await asked;
+        if (heard.message == "InviteExpired") OnInvitedFriendQuit(team);
+        if (heard.message == "FriendOffline" && team == inviteId)
+            friendStatus.Set(FriendStatus::Offline);
+        co_await Seconds(app.loop, pause);
+    }
+}
+
+// --- what the game server tells
+
 void InviteService::Hear(const Notice& notice) {
+    if (notice.key == busy) return ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
     switch (GetAdminMessageType(notice.key)) {
-        case IMMessageType::INVITE: {
-            const auto mode = notice.extension == "2" ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
-            return invited.Set(Invitation{notice.fromUserId, notice.fromName, notice.data, mode});
-        }
+        case IMMessageType::INVITE:
+            return HearInvitation(notice);
         case IMMessageType::INVITEACCEPT:
             return app.loop.Run(*this, OnInviteApproved());
         case IMMessageType::INVITEQUIT:
             if (invited.Get() && invited.Get()->inviteId == notice.data) invited.Set({});
             return OnInvitedFriendQuit(notice.data);
         case IMMessageType::INVITEREADY:
-            return friendStatus.Set(FriendStatus::Online);
-        case IMMessageType::INVITESTARTSNOWBALLBATTLE:
-            ToastPlayer(app, "好友开启了雪球大战！");
-            [[fallthrough]];
+            if (HasPaired()) return friendStatus.Set(FriendStatus::Online);
+            // The friend is in a team with the player, who has missed it.
+            return app.loop.Run(*this, unanswered && unanswered->inviteId == notice.data
+                                           ? Accept(*unanswered)
+                                           : OnInviteApproved());
         case IMMessageType::INVITESTARTBATTLE:
-            if (auto* matchmaking = app.Find<MatchmakingService>(); matchmaking && HasPaired())
-                matchmaking->OnInviteFriendStartBattle(notice.data);
-            return;
+        case IMMessageType::INVITESTARTSNOWBALLBATTLE:
+            return HearStart(notice);
+        case IMMessageType::LIKEME:
+            return liked.Emit(notice.data);
+        case IMMessageType::INVITEMOONADD:
+            app.Get<Account>().AddDust(0, 100);
+            return codeUsed.Emit();
         default:
             return;
     }
+}
+
+// The friend has found the battle. Who looks at something else is told which one it is.
+void InviteService::HearStart(const Notice& notice) {
+    auto* matchmaking = app.Find<MatchmakingService>();
+    if (!matchmaking || !HasPaired()) return;
+    const bool isDuel = notice.key == "inviteStartSnowBallBattle";
+    if (isDuel != bool(matchmaking->duelButton))
+        ToastPlayer(app, isDuel ? "好友开启了雪球大战！" : "好友开启了匹配！");
+    matchmaking->OnInviteFriendStartBattle(notice.data);
+}
+
+void InviteService::HearInvitation(const Notice& notice) {
+    const auto mode = notice.extension == "2" ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
+    invited.Set(Invitation{notice.fromUserId, notice.fromName, notice.data, mode});
+    if (app.Find<MatchmakingService>()) return;
+    const SendCustomMessageRequest answer{std::string(busy), notice.data, "", notice.fromUserId};
+    app.loop.Run(*this, [](Api& api, SendCustomMessageRequest answer) -> Task<> {
+        (void)co_await api.PostAsync(answer);
+    }(api, answer));
 }

@@ -16,12 +16,14 @@ struct Invitation {
     bool operator==(const Invitation&) const = default;
 };
 
-// The player's team of two. It lasts from battle to battle until one of them leaves.
+// The player's team of two. It lasts from battle to battle until one of them leaves. The game
+// server knows whether there is one; whatever was lost on the way, both soon agree with it.
 class InviteService final : public Tracked {
 public:
     explicit InviteService(App& app);  // which has its Api and NoticeListener
 
-    void InviteCreate(std::int32_t toUserId, TeamPlayMode playMode);  // asks a friend
+    // Asks a friend. False when that did not reach them; the player has been told why.
+    Task<bool> InviteCreate(std::int32_t toUserId, TeamPlayMode playMode);
     // What friends ask: the latest, until it is answered. Set it to nothing to decline.
     Property<std::optional<Invitation>> invited;
     void InviteAccept(const Invitation& invitation);
@@ -36,19 +38,30 @@ public:
     bool IsOwner() const { return isOwner; }  // the one who has invited
     const std::string& GetInviteId() const { return inviteId; }
 
-    void ComeHome();  // the main scene is there
+    // Snowball duels that each has won, since they are a team.
+    Property<int> myScore, friendScore;
+    void AddScore(bool isMeWin);
+
+    void ComeHome();                  // the main scene is there
+    Event<> codeUsed;                 // a new player has named this one, and brought moon dust
+    Event<const std::string&> liked;  // by a player of that name
 
 private:
-    Task<> Create(std::int32_t toUserId, TeamPlayMode playMode);
+    Task<bool> Create(std::int32_t toUserId, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
     Task<> OnInviteApproved();
-    void Pair(std::shared_ptr<StructUser> user, bool amOwner);
+    void Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner);
+    Task<> StayInTouch();
     void Hear(const Notice& notice);
+    void HearStart(const Notice& notice);
+    void HearInvitation(const Notice& notice);
 
     App& app;
     const Data& data;
     Api& api;
     bool isOwner = false;
-    bool isApprovalDue = false;  // a friend has accepted while the player was in a battle
+    bool isApproving = false;
+    std::optional<Invitation> unanswered;  // accepted, and nobody said whether it counts
+    bool isApprovalDue = false;            // a friend has accepted while the player was in a battle
     std::string inviteId = "0";  // of the team, or of the invitation that awaits its answer
 };

@@ -105,6 +105,7 @@ void MatchmakingService::TakeRefusal(const std::string& message) {
 }
 
 void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
+    if (ticket == ticketId) return;  // it was told twice
     app.loop.Stop(friendCalls);
     isClickable = false;
     data.mode = ModeType::REMOTECLIENT;

@@ -22,6 +22,7 @@ public:
     Property<MatchLook> look;
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
+    Ref<const Tracked> duelButton;  // once the player has come to where duels begin
     bool IsClickable() const { return isClickable; }  // whether a match button takes a tap
 
 private:

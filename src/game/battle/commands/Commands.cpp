@@ -6,6 +6,7 @@
 
 #include "game/battle/commands/Hand.h"
 #include "game/battle/commands/Order.h"
+#include "game/battle/duel/Duelist.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
@@ -225,6 +226,15 @@ static CommandAnswer Pick(Order& order) {
     return {};
 }
 
+static CommandAnswer GiveEnvelope(Order& order) {
+    const FighterName who = order.Player();
+    order.End();
+    Duelist* duelist = static_cast<Player&>(order.AtServer(who)).duelist;
+    if (!duelist) throw std::runtime_error("red envelopes fall in duels alone");
+    duelist->picked.Set(duelist->picked.Get() + 1);
+    return {};
+}
+
 static CommandAnswer HoldStick(Order& order) {
     const FighterName who = order.Player();
     const float x = order.Number("how far right the stick is"), z = order.Number("how far up");
@@ -278,6 +288,7 @@ static constexpr Command commands[] = {
     {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
     {"pick", "PLAYER ID", "takes that treasure from what it is offered", Pick},
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
+    {"envelope", "PLAYER", "what its next red envelope gives, in a duel", GiveEnvelope},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},
     {"say", "PLAYER WORDS", "to its companion", Say},

@@ -1,6 +1,7 @@
 #include "game/battle/commands/Hand.h"
 
 #include "game/battle/commands/Dangers.h"
+#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
@@ -52,8 +53,12 @@ glm::vec3 Hand::Way(Player& me) {
     return waits ? glm::vec3(0) : way;
 }
 
-// To where its blows reach somebody; then to a companion who has fallen, and into the open door.
+// To a red envelope, or to where its blows reach somebody; then to a companion who has fallen, and
+// into the open door.
 glm::vec3 Hand::Goal(const Player& me) const {
+    if (me.duelist)
+        for (const auto& envelope : me.duelist->envelopes)
+            if (envelope.Get().number > 0) return {envelope.Get().x, 0, envelope.Get().z};
     const Player* companion = scene.Friend();
     if (companion && companion->IsDead() && !scene.HasLiveEnemy())
         return companion->transform.WorldPosition();

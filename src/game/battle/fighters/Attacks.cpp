@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -36,7 +37,7 @@ void Attacks::AttackClient(NetId target) {
 }
 
 AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
-    if (player.scene.data.Kind().isDuel) return AttackType::THROW;
+    if (player.duelist) return player.duelist->NextSwing();
     const bool isCritical =
         static_cast<float>(value) <= (chance + player.treasures.Luck(sight)) * 100;
     AttackType type = isCritical ? AttackType::CRITICAL : AttackType::NORMAL;
@@ -46,6 +47,7 @@ AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
 }
 
 bool Attacks::CanHaveDrawn(AttackType type, int value, float chance) const {
+    if (player.duelist && type == AttackType::THROW) return true;  // it may not know of its luck
     return std::ranges::any_of(player.treasures.PossibleSights(), [&](const Sight& sight) {
         return type == Draw(value, chance, sight) || type == Draw(value, 0, sight);
     });
@@ -92,7 +94,7 @@ void Attacks::Call(const ClipEvent& event) {
     if (!net.IsOwned() || player.typeClient.Get() != PlayerActionTypeClient::ATTACK) return;
     if (event.handler == "Damage")
         Damage(static_cast<AttackType>(std::atoi(event.argument.c_str())));
-    else if (event.handler.starts_with("Staff"))
+    else if (event.handler.starts_with("Staff") || event.handler == "RPG")
         Shoot();
     else if (event.handler == "FinishAttack")
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
@@ -117,7 +119,9 @@ void Attacks::Damage(AttackType type) {
 // Once a swing, whatever clip calls.
 void Attacks::Shoot() {
     const AttackType type = std::exchange(swing, {}).type;
-    if (type != AttackType::NONE) player.shots.Shoot(ShotOf(type), player.FoundEnemy());
+    if (type == AttackType::NONE) return;
+    if (player.duelist) return player.duelist->ThrowClient(type);
+    player.shots.Shoot(ShotOf(type), player.FoundEnemy());
 }
 
 ProjectileId Attacks::ShotOf(AttackType type) const {
@@ -138,6 +142,8 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
             return ProjectileId::ArrowDevil3;
         case AttackType::THROW:
             return ProjectileId::ArrowSnow;
+        case AttackType::RPG:
+            return ProjectileId::ArrowRPG;
         default:
             return isLinnea ? ProjectileId::ArrowLinnea : ProjectileId::ArrowProphet;
     }

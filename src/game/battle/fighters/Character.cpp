@@ -67,7 +67,8 @@ int Character::Kind() const { return IsPlayer() ? 0 : std::atoi(object.name.c_st
 bool Character::FightsAsPlayer() const { return IsPlayer() || Kind() == playerBoss; }
 
 void Character::ClientDamage(Character& defender, AttackType type) {
-    if (!session.IsClient() || !(net.IsOwned() || defender.net.IsOwned())) return;
+    const Character& witness = defender.IsPlayer() ? defender : *this;
+    if (!session.IsClient() || !witness.net.IsOwned()) return;
     const Blow blow{*this, defender, type};
     if (!Lands(blow)) return;
     if (!session.IsHost()) OnHitReaction(blow);

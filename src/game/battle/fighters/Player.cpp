@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Player.h"
 
 #include "engine/core/Rounding.h"
+#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
@@ -19,7 +20,8 @@ Player::Player(Object& object)
       shots(object.Add<Shots>(*this)),
       revival(object.Add<Revival>(*this)),
       treasures(object.Add<Treasures>(*this)),
-      talk(object.Add<Talk>()) {
+      talk(object.Add<Talk>()),
+      duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
@@ -30,7 +32,7 @@ void Player::OnSpawn() {
     slot = scene.P1 == this ? SlotType::P1 : SlotType::P2;
     userData = slot == SlotType::P1 ? battle.userDataP1 : battle.userDataP2;
     Character::OnSpawn();
-    if (scene.data.Kind().isDuel && slot == SlotType::P2) transform.SetYaw(180);
+    if (duelist && slot == SlotType::P2) transform.SetYaw(180);
     EndSetPosition();
     if (!net.IsOwned())
         return typeServer.Watch(*this,
@@ -52,7 +54,7 @@ void Player::OnDespawn() {
 void Player::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     attribute.original = GetPlayerAttributes(tables, *userData);
-    if (scene.data.Kind().isDuel) MakeDuelist(attribute.original);
+    if (duelist) MakeDuelist(attribute.original);
     weaponType = GetWeaponType(tables, *userData);
     anim.AttackWeaponType(weaponType);
     TakeFeatures();
@@ -82,13 +84,13 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     const NetId target = FoundEnemy();
     const float length = glm::length(stick);
     if (length < 1e-5f) {
-        const bool waits = scene.data.Kind().isDuel && !willAttackInFriendPKMode;
+        const bool waits = duelist && !duelist->MayThrow();
         if (target != 0 && !waits) return attacks.AttackClient(target);
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
 
     // Who is second in a duel sees the board from the other side.
-    if (slot == SlotType::P2 && scene.data.Kind().isDuel) stick = -stick;
+    if (slot == SlotType::P2 && duelist) stick = -stick;
     const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
     const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
     transform.SetWorld(scene.level->ground.Walk(from, to), transform.WorldRotation());
@@ -99,7 +101,7 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
 // The last enemy in the list that is nearer than all before it, and in reach. In a duel it is the
 // other player, wherever that stands.
 NetId Player::FoundEnemy() {
-    if (scene.data.Kind().isDuel) {
+    if (duelist) {
         const Player* other = Companion();
         return other && !other->IsDead() ? other->net.Id() : 0;
     }
@@ -130,7 +132,8 @@ void Player::FinalAction(PlayerActionTypeClient action) {
 void Player::BeHurt(Character&) { invincibleUntil = app.loop.clock.time + safeSeconds; }
 
 bool Player::CanHaveStruck(const Blow& blow) {
-    if (blow.defender.IsPlayer() != scene.data.Kind().isDuel) return false;
+    if (blow.defender.IsPlayer() != (duelist != nullptr)) return false;
+    if (duelist) return duelist->CanHaveStruck(blow);
     return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
 }
 

@@ -9,6 +9,7 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
 
+class Duelist;
 class TransferNet;
 
 // What a player does, as its peers tell each other.
@@ -49,7 +50,6 @@ public:
     // What the owner's client has it do; the network tells the others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
     void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
-    bool willAttackInFriendPKMode = false;  // a duel has been counted down
 
     static constexpr double safeSeconds = 0.3;  // after a hit
     void BeHurt(Character& attacker) override;
@@ -69,6 +69,7 @@ public:
     Revival& revival;
     Treasures& treasures;
     Talk& talk;
+    Duelist* const duelist;  // in duels alone
 
 protected:
     void InitAttribute() override;

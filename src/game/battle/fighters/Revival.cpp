@@ -35,7 +35,7 @@ bool Revival::IsHopeless() const {
 Player* Revival::Fallen(float leeway) const {
     Player* companion = player.Companion();
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
-    if (player.IsDead() || player.scene.HasLiveEnemy()) return nullptr;
+    if (player.IsDead() || player.duelist || player.scene.HasLiveEnemy()) return nullptr;
     const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
     return InDistance(way, companion->agent.radius + reach + leeway) ? companion : nullptr;
 }

@@ -10,12 +10,14 @@ public:
     Shots(Object& object, Player& player);
 
     void Shoot(ProjectileId id, NetId target);  // of the owner; one from each muzzle
-    bool CanHaveHit(const Blow& blow);          // on the server
+    std::vector<Shot> Aim(ProjectileId id, NetId target) const;
+    void Loose(
+        const Shot& shot);  // on this peer alone: clients have it fly, the server expects hits
+    bool CanHaveHit(const Blow& blow);  // on the server
 
 private:
     void TakeShot(Shot shot);
     void ShowShot(Shot shot);
-    void Fly(const Shot& shot);
 
     ServerCall<Shot> ProjectileByPlayerServerRpc{*this, &Shots::TakeShot};
     ClientCall<Shot> ProjectileByPlayerClientRpc{*this, &Shots::ShowShot};

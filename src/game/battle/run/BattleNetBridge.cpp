@@ -1,6 +1,8 @@
 #include "game/battle/run/BattleNetBridge.h"
 
+#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
@@ -44,8 +46,8 @@ void BattleNetBridge::OnSpawn() {
         scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
     };
     notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
-        const bool hasLeft = now.waiting == Waiting::FriendReturns && scene.Me();
-        if (hasLeft && scene.data.Kind().isDuel) return scene.GetResult();  // and has lost
+        auto* duel = scene.level->object.Find<SnowBallMap>();
+        if (duel && now.waiting == Waiting::FriendReturns) return duel->GetReward();
         showToast();
     });
     scene.passBuilt.Listen(*this, showToast);

@@ -1,7 +1,9 @@
 #include "game/battle/run/BattleNetClient.h"
 
 #include "engine/net/ReliableTransport.h"
+#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleScene.h"
@@ -142,4 +144,5 @@ void BattleNetClient::OnOtherPlayerQuit() {
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();
+    if (auto* duel = scene.level->object.Find<SnowBallMap>()) duel->GetReward();
 }

@@ -114,7 +114,7 @@ void BattleNetManager::Update() {
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.EndOfRun() == RunEnd::Won) Decide();
+    if (scene.EndOfRun() == RunEnd::Won || IsDuelOver()) Decide();
 
     const bool isEmpty = std::ranges::all_of(users, [this](auto& user) { return IsGone(user); });
     if (isEmpty || (IsTimed() && Elapsed() >= BattleData::timeServerLife)) End();
@@ -215,9 +215,26 @@ void BattleNetManager::StartPass() {
 void BattleNetManager::Decide() {
     if (std::exchange(isDecided, true)) return;
     std::map<std::int32_t, RunEnd> ends;
-    for (const BattleUser& user : users)
-        ends[user.userId] = IsGone(user) ? user.end : scene.EndOfRun();
+    for (const BattleUser& user : users) ends[user.userId] = IsGone(user) ? user.end : EndOf(user);
     decided.Emit(ends);
+}
+
+bool BattleNetManager::Stands(const BattleUser& user) const {
+    const Player* player = PlayerOf(user);
+    return player && !player->IsDead();
+}
+
+// Whoever is the first to fall, to leave or to lose the link has lost it.
+bool BattleNetManager::IsDuelOver() const {
+    return scene.data.Kind().isDuel && joinsUntil &&
+           std::ranges::any_of(users, [this](const BattleUser& user) {
+               return user.status == Status::None ? user.isGivenUp : !Stands(user);
+           });
+}
+
+RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
+    if (!scene.data.Kind().isDuel) return scene.EndOfRun();
+    return IsDuelOver() && Stands(user) ? RunEnd::Won : RunEnd::Lost;
 }
 
 void BattleNetManager::End() {

@@ -60,6 +60,9 @@ private:
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsGone(const BattleUser& user) const;
     bool IsTooLate() const;  // to come for the first time
+    bool Stands(const BattleUser& user) const;
+    bool IsDuelOver() const;
+    RunEnd EndOf(const BattleUser& user) const;
     bool IsTimed() const;
     NoticeNetworkData Notice() const;
     Player* PlayerOf(const BattleUser& user) const;

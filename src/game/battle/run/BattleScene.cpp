@@ -5,6 +5,7 @@
 #include "engine/core/App.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/NetSession.h"
+#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
@@ -109,6 +110,7 @@ void BattleScene::BuildPass() {
     const int pass = data.indexPass.Get();
     auto space = next.valid() && pass == builtPass + 1 ? next.get() : BuildSpace(pass);
     level = &object.AddChild("level").Add<Level>(std::move(space));
+    if (data.Kind().isDuel) level->object.Add<SnowBallMap>();
     builtPass = pass;
     // Servers have the next room built beside their battles: these would wait for it.
     if (app.Get<Data>().IsLocalOrRemoteServer() && !data.IsInLastPass())

@@ -16,6 +16,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
 #include "game/store/view/GiftScreen.h"
 

@@ -1,9 +1,11 @@
 #include "game/home/view/HomeTeam.h"
 
+#include "engine/screen/canvas/Markup.h"
 #include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Notification.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/MatchmakingService.h"
@@ -56,6 +58,13 @@ void HomeTeam::Start() {
     invites.friendStatus.Watch(*this, show);
     app.Get<MatchmakingService>().look.Watch(*this, show);
     invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
+    invites.liked.Listen(*this, [&app = app](const std::string& name) {
+        ToastPlayer(app, Inert(name) + "赞了你！");
+    });
+    invites.codeUsed.Listen(*this, [&app = app] {
+        ShowAlert(app, "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">100 月尘！",
+                  "邀请成功");
+    });
 }
 
 void HomeTeam::ShowFriend() {
@@ -85,15 +94,16 @@ void HomeTeam::AskToQuit() {
 }
 
 void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
+    if (banner) banner->object.Destroy();
     if (!invitation) return;
-    auto& banner = Open<Notification>(app, "Notification");
+    banner = Open<Notification>(app, "Notification");
     const bool isDuel = invitation->mode == TeamPlayMode::SNOWBALL;
-    banner.Image = "friends";
-    banner.Title = invitation->name;
-    banner.Description = isDuel ? "想和你打雪球！" : "想和你组队！";
-    banner.ButtonText = "加入";
-    banner.seconds = 10;
-    banner.ButtonAction = [&app = app, asked = *invitation] {
+    banner->Image = "friends";
+    banner->Title = invitation->name;
+    banner->Description = isDuel ? "想和你打雪球！" : "想和你组队！";
+    banner->ButtonText = "加入";
+    banner->seconds = 10;
+    banner->ButtonAction = [&app = app, asked = *invitation] {
         if (app.Get<MatchmakingService>().IsMatchmaking())
             return ToastPlayer(app, "匹配时无法加入……");
         app.Get<InviteService>().InviteAccept(asked);

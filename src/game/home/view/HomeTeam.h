@@ -2,6 +2,8 @@
 #include "game/kit/view/UiKit.h"
 #include "game/match/InviteService.h"
 
+class Notification;
+
 // Who plays with the player: the way to invite a friend, and the friend beside the player on the
 // isle, with what they are doing and a way to part.
 class HomeTeam : public Component {
@@ -22,4 +24,5 @@ private:
     Rect& page;
     Rect &invite, &inviteOS, &inviteQuit, &friendStatus;
     Label* status = nullptr;
+    Ref<Notification> banner;
 };

@@ -27,6 +27,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
+#include "game/match/view/FriendsVsScreen.h"
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
@@ -122,7 +123,6 @@ void MainScene::FirstMain() {
 // A friend's invitation leads home, whatever the player was looking at.
 void MainScene::FollowTeam() {
     auto& invites = app.Get<InviteService>();
-    invites.ComeHome();
     invites.joined.Listen(*this, [this](TeamPlayMode mode) {
         app.loop.Run(*this, app.Get<Screens>().DismissAllVCs(true, false));
         GoToHome();

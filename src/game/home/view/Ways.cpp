@@ -14,8 +14,6 @@ void OpenSeasonalRank(App& app) {
 
 void OpenGuildWar(App& app) { ShowLater(app, "homeGuild", "公会战"); }
 
-void OpenFriendsVs(App& app) { ShowLater(app, "homeFriends", "雪球大战"); }
-
 void OnHost(App& app) {
     PlaySFX(app, "confirm");
     LaunchAtOnce(app, ModeType::HOST);

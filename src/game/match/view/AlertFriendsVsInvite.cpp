@@ -27,6 +27,7 @@ public:
 
 private:
     void Invite();
+    Task<> Ask(int asked);
     void Paint();
 
     const UiKit& ui;
@@ -88,7 +89,15 @@ void FriendRow::Invite() {
     auto& invites = app.Get<InviteService>();
     if (invites.HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
     if (!list.invited.insert(user).second) return;
-    invites.InviteCreate(user, list.playMode);
+    Paint();
+    app.loop.Run(*this, Ask(user));
+}
+
+// Who could not be reached can be asked again. The row may show another friend by then.
+Task<> FriendRow::Ask(int asked) {
+    Task<bool> sending = app.Get<InviteService>().InviteCreate(asked, list.playMode);
+    if (co_await sending) co_return;
+    list.invited.erase(asked);
     Paint();
 }
 

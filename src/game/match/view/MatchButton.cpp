@@ -7,17 +7,19 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
+#include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/start/Mini.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
 
-MatchButton::MatchButton(Object& object)
+MatchButton::MatchButton(Object& object, TeamPlayMode mode)
     : Component(object),
+      mode(mode),
       ui(app.Get<UiKit>()),
       service(app.Get<MatchmakingService>()),
       invites(app.Get<InviteService>()),
       button(RectOf(object)),
-      text(button.AddChild("text").Add<Label>("开始匹配",
+      text(button.AddChild("text").Add<Label>(Words(MatchLook::Normal),
                                               ui.Font(18, UiKit::white, Align::Centre, true))),
       close(button.AddChild("close")),
       middle(button.position.x) {
@@ -28,14 +30,21 @@ MatchButton::MatchButton(Object& object)
     close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");  // clear of the text
     close.alpha = 0;
     close.takesTouch = false;
+    if (mode == TeamPlayMode::SNOWBALL) service.duelButton = *this;
     OneClickRx(button, [this] { ClickPre(); });
 }
 
 void MatchButton::Start() {
     service.look.Watch(*this, [this](MatchLook look) { Show(look); });
+    invites.pairedUser.Watch(*this, [this](const auto&) { text.text = Words(shown); });
 }
 
 void MatchButton::ClickPre() {
+    if (mode == TeamPlayMode::SNOWBALL && !invites.HasPaired()) {
+        PlaySFX(app, "tap");
+        return AlertInviteAndFriendsLoadAsync(app, mode);
+    }
+    if (mode == TeamPlayMode::SNOWBALL) return Click();
     if (app.Get<Data>().willRewardAsUnderBattleLimit || service.IsMatchmaking()) return Click();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
@@ -58,7 +67,14 @@ void MatchButton::Click() {
     const FriendStatus status = invites.friendStatus.Get();
     if (status == FriendStatus::Result) return ToastPlayer(app, "好友还在结算中……");
     if (status == FriendStatus::Offline) return ToastPlayer(app, "好友离线了……");
-    service.TeamAsync(TeamPlayMode::PVE);
+    service.TeamAsync(mode);
+}
+
+const char* MatchButton::Words(MatchLook look) const {
+    if (look == MatchLook::Matching) return "匹配中";
+    const bool isInTeam = invites.HasPaired();
+    if (look == MatchLook::UnCancel) return isInTeam ? "正在进入梦境" : "已匹配到同伴";
+    return mode == TeamPlayMode::PVE ? "开始匹配" : isInTeam ? "开始战斗" : "邀请好友";
 }
 
 void MatchButton::Show(MatchLook look) {
@@ -67,10 +83,7 @@ void MatchButton::Show(MatchLook look) {
     const bool isCalled = before == MatchLook::Normal && look == MatchLook::UnCancel;
     if (isCalled) PlaySFX(app, "confirm");  // by a friend: nobody has tapped
     const bool isMatching = look == MatchLook::Matching;
-    text.text = look == MatchLook::Normal ? "开始匹配"
-                : isMatching              ? "匹配中"
-                : invites.HasPaired()     ? "正在进入梦境"
-                                          : "已匹配到同伴";
+    text.text = Words(look);
     const auto type = look == MatchLook::Normal ? ButtonType::Blue : ButtonType::Dark;
     button.object.Find<UiButton>()->SetTypeButton(type);
     if (look == MatchLook::Normal) PlaySFX(app, "close");

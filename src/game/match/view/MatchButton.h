@@ -2,19 +2,23 @@
 #include "game/kit/view/UiKit.h"
 #include "game/match/MatchmakingService.h"
 
-// The big button of the home screen that looks for a companion and shows how far that has come.
-// Its scene has a MatchmakingService already.
+// The big button that leads into a battle and shows how far that has come: at home into a run, with
+// anybody or the friend in the player's team, and elsewhere into a duel with that friend, for which
+// it invites one first. Its scene has a MatchmakingService already.
 class MatchButton final : public Component {
 public:
-    explicit MatchButton(Object& object);  // a rectangle, placed already: 22 by 6 units
+    // On a rectangle that is placed already: 22 by 6 units
+    explicit MatchButton(Object& object, TeamPlayMode mode = TeamPlayMode::PVE);
     void Start() override;
 
 private:
     void ClickPre();
     void Click();
     void Show(MatchLook look);
+    const char* Words(MatchLook look) const;
     void Resize(float width, float widthText);
 
+    const TeamPlayMode mode;
     UiKit& ui;
     MatchmakingService& service;
     InviteService& invites;

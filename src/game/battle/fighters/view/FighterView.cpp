@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/duel/view/DuelistView.h"
 #include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/enemies/view/TargetRing.h"
 #include "game/battle/fighters/Player.h"
@@ -74,6 +75,7 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<FootStep>();
     object.Add<Dust>();
     object.Add<AttackView>();
+    if (player.duelist) object.Add<DuelistView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.talk.said.Listen(*this,
                             [this, &player](const std::string& content) { Say(player, content); });

@@ -94,5 +94,6 @@ void HealthView::Rise() {
 }
 
 void HealthView::LookAtPlayer(double after) {
+    if (character.scene.data.Kind().isDuel) return;  // whoever falls sees the other win
     app.loop.Delay(*this, after, [this] { app.Get<CameraManager>().LookAtPlayer(); });
 }

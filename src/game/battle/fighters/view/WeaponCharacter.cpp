@@ -89,6 +89,15 @@ void WeaponCharacter::AddRPG() {
     weaponRpg = weapon.Add<RPG>();
 }
 
+void WeaponCharacter::TakeSnowBall(bool isBig) {
+    for (Ref<Object>* weapon :
+         {&weaponBackRight, &weaponBackLeft, &weaponMainRight, &weaponMainLeft})
+        Remove(*weapon);
+    Object& ball = Add(slotRight, Models::Effect, isBig ? "SnowBallBig" : "SnowBall");
+    ball.SetActive(false);
+    weaponMainRight = ball;
+}
+
 void WeaponCharacter::Enchant() {
     for (const Ref<Object>& weapon :
          {weaponBackRight, weaponBackLeft, weaponMainRight, weaponMainLeft})

@@ -37,7 +37,8 @@ public:
     void AddWeaponLeft();    // thunder
     void AddWeaponRight2();  // Nothung, or its staff
     void AddRPG();
-    void Enchant();  // sets the equipped ones on fire
+    void TakeSnowBall(bool isBig);  // in place of all blades
+    void Enchant();                 // sets the equipped ones on fire
     void ClearWeapon();
 
     void Show(WeaponShowType type);

@@ -4,6 +4,7 @@
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
+#include "game/battle/duel/view/DuelView.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/BlowView.h"
 #include "game/battle/fighters/view/FighterView.h"
@@ -48,6 +49,7 @@ BattleView::BattleView(Object& scene)
     });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
     canvas.AddChild("treasures").Add<TreasureChoice>();
+    if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
     scene.Add<BlowView>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow

@@ -1,0 +1,90 @@
+#pragma once
+#include "engine/net/NetCall.h"
+#include "engine/net/NetVariable.h"
+#include "game/battle/duel/Firework.h"
+#include "game/battle/duel/Hongbao.h"
+#include "game/battle/fighters/Projectile.h"
+
+class Player;
+
+// Lies on the ground for one player.
+struct Envelope {
+    std::int32_t number = 0;  // of all that fell for that player; 0: none lies here
+    float x = 0, z = 0;
+    RECORD(Envelope, number, x, z)
+    bool operator==(const Envelope&) const = default;
+};
+
+// One throw, with all that its thrower's client knew of it.
+struct Throw {
+    static constexpr std::int32_t plain = -1;
+    std::int32_t ability = plain;  // which of those that the thrower has picked up
+    float x = 0, z = 0, yaw = 0;   // where it starts
+    float toX = 0, toZ = 0;        // where the other stood
+    RECORD(Throw, ability, x, z, yaw, toX, toZ)
+};
+
+// A cat that flies to the other half, whirls there, and sends out two whirlwinds.
+struct CatThrow {
+    glm::vec3 from, to;
+    double flightSeconds;
+    static constexpr double restSeconds = 1, whirlSeconds = 1.6;
+};
+
+// What a player has and does in a duel besides walking: it waits for the count-down, picks up red
+// envelopes, and throws what they give. Its client moves first; the server decides.
+class Duelist final : public NetPart {
+public:
+    Duelist(Object& object, Player& player);
+    void OnSpawn() override;
+    void Update() override;
+
+    static constexpr double countDownSeconds = 3;
+    NetVariable<bool> isCountedDown{*this};  // from its first second
+    bool MayThrow() const;
+
+    static constexpr int mostEnvelopes = 4;  // that lie there at a time
+    NetVariable<Envelope> envelopes[mostEnvelopes];
+    void Drop(glm::vec2 place);               // on the server
+    NetVariable<std::int32_t> picked{*this};  // how many so far
+    HongbaoType AbilityAt(std::int32_t number) const;
+    HongbaoType NextAbility() const;  // of its next throw
+    AttackType NextSwing() const;
+
+    void ThrowClient(AttackType swing);    // which has come that far, on its owner's client
+    bool CanHaveStruck(const Blow& blow);  // on the server
+
+    ServerCall<> GiveUpServerRpc{*this, &Duelist::TakeGiveUp};
+
+    // On clients, for whoever shows it
+    Event<HongbaoType> thrown;
+    Event<Firework&> launched;
+    Event<const CatThrow&> released;
+
+private:
+    void PickUp();
+    void TakePickUp(std::int32_t number);
+    void TakeThrow(Throw made);
+    void ShowThrow(Throw made);
+    void Perform(const Throw& made);
+    void Loose(ProjectileId id, glm::vec3 from, float yaw);
+    void Launch(glm::vec3 from, glm::vec3 to);
+    void Release(glm::vec3 from);
+    void TakeGiveUp();
+
+    ServerCall<std::int32_t> PickUpServerRpc{*this, &Duelist::TakePickUp};
+    ServerCall<Throw> ThrowServerRpc{*this, &Duelist::TakeThrow};
+    ClientCall<Throw> ThrowClientRpc{*this, &Duelist::ShowThrow};
+
+    Player& player;
+    std::vector<HongbaoType> pool;
+    std::optional<double> throwsFrom;
+    std::int32_t dropped = 0;
+    std::int32_t used = 0;  // abilities; the thrower's client knows first
+    struct Lying {
+        double fellAt = 0;
+        bool isAsked = false;  // the server has not answered yet
+    };
+    Lying lying[mostEnvelopes];
+    std::vector<Ref<Firework>> fireworks;
+};

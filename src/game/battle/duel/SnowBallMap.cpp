@@ -1,0 +1,48 @@
+#include "game/battle/duel/SnowBallMap.h"
+
+#include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr double timeSpawnHongbao = 4;
+static constexpr double lookBack = 1;  // seconds until the result is shown
+
+SnowBallMap::SnowBallMap(Object& level)
+    : Component(level),
+      scene(app.Get<BattleScene>()),
+      random(scene.netRandom.seedNet),
+      dropsAt(app.loop.clock.time + timeSpawnHongbao) {}
+
+void SnowBallMap::Update() {
+    if (app.Get<Data>().IsServerOrHost()) {
+        if (!isCountedDown && app.loop.clock.EveryFifthFrame()) CountDown();
+        if (app.loop.clock.time >= dropsAt) DropEnvelopes();
+    }
+    const Player* me = scene.Me();
+    if (me && !isOver && (me->IsDead() || (me->Companion() && me->Companion()->IsDead())))
+        GetReward();
+}
+
+void SnowBallMap::CountDown() {
+    if (scene.listPlayer.size() < 2 || !scene.readyToBattle) return;
+    isCountedDown = true;
+    EachLive(scene, [](Player& player) { player.duelist->isCountedDown.Set(true); });
+}
+
+void SnowBallMap::DropEnvelopes() {
+    dropsAt += timeSpawnHongbao;
+    if (!isCountedDown || scene.listPlayer.size() < 2) return;
+    EachLive(scene, [this](Player& player) {
+        const bool isP1 = player.slot == SlotType::P1;
+        if (const auto place = FindHongbaoPlace(isP1, player.PublishedPlace(), random))
+            player.duelist->Drop(*place);
+    });
+}
+
+void SnowBallMap::GetReward() {
+    const Player* me = scene.Me();
+    if (!me || std::exchange(isOver, true)) return;
+    ended.Emit(!me->IsDead());
+    app.loop.Delay(scene, lookBack, [&scene = scene] { scene.GetResult(); });
+}

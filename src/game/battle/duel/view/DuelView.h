@@ -1,0 +1,24 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+class BattleScene;
+class SnowBallMap;
+
+// What lies over a duel: how to play it, and three, two, one. Once it is over it counts for the
+// team's tally, and the winner gets moon dust.
+class DuelView final : public Component {
+public:
+    explicit DuelView(Object& object);  // a rectangle that covers the screen
+    void Start() override;
+
+private:
+    Task<> CountDown();
+    void ShowOne(int count);
+    void HideGuide();
+    void End(bool isMeWin);
+
+    UiKit& ui;
+    BattleScene& battle;
+    Rect& guide;
+    Rect& digit;
+};

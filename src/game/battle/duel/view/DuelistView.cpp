@@ -1,0 +1,62 @@
+#include "game/battle/duel/view/DuelistView.h"
+
+#include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr auto group = AssetGroups::UIType::BATTLE;
+
+DuelistView::DuelistView(Object& object) : Component(object), duelist(*object.Find<Duelist>()) {
+    object.Find<WeaponCharacter>()->AddRPG();
+    for (int i = 0; i < Duelist::mostEnvelopes; ++i)
+        duelist.envelopes[i].Watch(*this, [this, i](const Envelope& now) { Lay(i, now); });
+    duelist.picked.Watch(*this, [this](std::int32_t count) { ShowPicked(count); });
+    duelist.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
+    duelist.launched.Listen(*this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
+    duelist.released.Listen(*this, [this](const CatThrow& cat) {
+        app.Get<BattleScene>().level->object.AddChild("dancingCat").Add<CatView>(cat);
+    });
+    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+}
+
+void DuelistView::Lay(int slot, const Envelope& now) {
+    constexpr float height = 1.8f;
+    if (lying[slot]) lying[slot]->Hide(*object.Find<Transform>());
+    lying[slot] = {};
+    if (now.number == 0) return;
+    Object& envelope = app.Get<BattleScene>().level->object.AddChild("Hongbao");
+    lying[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
+}
+
+void DuelistView::ShowPicked(std::int32_t count) {
+    if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shown)
+        bar->ShowTreasure(static_cast<int>(duelist.AbilityAt(count - 1)), true);
+    shown = count;
+    TakeBall();
+}
+
+void DuelistView::Call(const ClipEvent& event) {
+    auto& weapons = *object.Find<WeaponCharacter>();
+    if (event.handler == "RPGShowChild" && weapons.weaponRpg) weapons.weaponRpg->ShowProjectile();
+    if (event.handler != "AudioThrow") return;
+    const HongbaoType next = duelist.NextAbility();
+    if (next == HongbaoType::SNOWBALLBIG)
+        app.Get<Audio>().PlayMedium("wind3", false, group);
+    else
+        app.Get<Audio>().PlayShort(next == HongbaoType::FIREWORK ? "fire19" : "wind2", group);
+}
+
+// What was in its hand is on its way.
+void DuelistView::ShowThrow(HongbaoType ability) {
+    auto& weapons = *object.Find<WeaponCharacter>();
+    if (ability != HongbaoType::RPG) return TakeBall();
+    if (weapons.weaponRpg) weapons.weaponRpg->HideProjectile();
+}
+
+// The next one, which it holds once it takes aim.
+void DuelistView::TakeBall() {
+    object.Find<WeaponCharacter>()->TakeSnowBall(duelist.NextAbility() == HongbaoType::SNOWBALLBIG);
+}

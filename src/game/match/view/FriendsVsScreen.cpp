@@ -1,0 +1,114 @@
+#include "game/match/view/FriendsVsScreen.h"
+
+#include "game/data/Data.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/match/MatchmakingService.h"
+#include "game/match/view/MatchButton.h"
+
+FriendsVsScreen::FriendsVsScreen(Object& object)
+    : Screen(object),
+      invites(app.Get<InviteService>()),
+      playerSurface(holder.AddChild("playerSurface")),
+      scoreHolder(holder.AddChild("scoreHolder").Place(43, 12.5f, 2, 2)),
+      pairExitButton(holder.AddChild("pairExitButton").Place(8, 4, 37, 15.5f)),
+      pairStatusHolder(holder.AddChild("pairStatusHolder").Place(9, 4, 26, 20)),
+      pairStatusText(
+          pairStatusHolder.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true))),
+      me(AddSide("me", 3, 13)),
+      vs(AddSide("vs", 34, 23)) {
+    titleContent = "雪球大战";
+}
+
+FriendsVsScreen::Side FriendsVsScreen::AddSide(const std::string& which, float left,
+                                               float scoreLeft) {
+    constexpr float width = 20, height = 28;  // units: of the figure
+    Rect& avatar = scoreHolder.AddChild(which + "Avatar").Place(6, 6, left, 2);
+    Rect& name = scoreHolder.AddChild(which + "Name").Place(11, 2, left - 2.5f, 9);
+    Rect& score = scoreHolder.AddChild(which + "Score").Place(7, 6, scoreLeft, 5);
+    Rect& figure = playerSurface.AddChild(which + "Figure");
+    figure.setTransform(ui.Dp(width), ui.Dp(height), 0, 0);
+    return {avatar.Add<Image>("empty"),
+            name.Add<Label>("", ui.Font(13, UiKit::black, Align::Centre)),
+            score.Add<Label>("", ui.Font(32, UiKit::title, Align::Centre, true)),
+            figure.Add<Portrait>()};
+}
+
+void FriendsVsScreen::Start() {
+    Screen::Start();
+    const float top = ui.getiPhoneXTop(), height = holder.size.y;
+    playerSurface.setTransform(ui.screenWidth, height + top, -ui.xPad(), -top);
+    playerSurface.Add<Image>("duelField");
+    ui.Card(scoreHolder);
+    scoreHolder.AddChild("titleAvatar")
+        .Place(7, 2.5f, 18, 2.5f)
+        .Add<Label>("VS", ui.Font(18, UiKit::blue, Align::Centre, true));
+    scoreHolder.AddChild("titleScore")
+        .Place(3, 6, 20, 5)
+        .Add<Label>(":", ui.Font(32, UiKit::title, Align::Centre, true));
+    holder.AddChild("battleButton")
+        .setTransform(ui.Dp(22), ui.Dp(6), ui.Dp(12.5f), height - ui.Dp(14))
+        .Add<MatchButton>(TeamPlayMode::SNOWBALL);
+    AddExit();
+    ShowUser(me, app.Get<Data>().me.get());
+    Follow(invites.myScore, me);
+    Follow(invites.friendScore, vs);
+    invites.pairedUser.Watch(*this, [this](const auto& user) {
+        ShowUser(vs, user.get());
+        ShowTeam();
+    });
+    invites.friendStatus.Watch(*this, [this](FriendStatus) { ShowTeam(); });
+    app.Get<MatchmakingService>().look.Watch(*this, [this](MatchLook) { ShowTeam(); });
+}
+
+void FriendsVsScreen::Follow(Property<int>& score, const Side& side) {
+    score.Watch(*this, [&text = side.score.text](int won) { text = std::to_string(won); });
+}
+
+void FriendsVsScreen::ShowUser(Side& side, const StructUser* user) {
+    side.figure.object.SetActive(user);
+    LoadUrlAndInto(side.avatar, user ? user->profile.images.at(0) : "", ImageType::s256Square);
+    ShowPlayerName(side.name, user ? user->profile.name : "好友", user && user->isSeasonCardValid);
+    if (user) side.figure.Show(*user);
+}
+
+void FriendsVsScreen::AddExit() {
+    ui.Button(pairExitButton, "离队", ButtonType::Dark, 13);
+    OneClickRx(pairExitButton, [this] { AskToQuit(); });
+    pairStatusHolder.Add<Image>("", UiKit::title * Color(1, 1, 1, 0.8f)).radius = ui.Dp(2);
+    pairStatusHolder.takesTouch = false;
+}
+
+void FriendsVsScreen::AskToQuit() {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet")
+        .actions.push_back({"离开小队", [&app = app] {
+                                if (!app.Get<MatchmakingService>().IsMatchmaking())
+                                    app.Get<InviteService>().InviteQuit();
+                            }});
+}
+
+// Whoever is alone stands in the middle.
+void FriendsVsScreen::ShowTeam() {
+    const bool isTeam = invites.HasPaired();
+    const FriendStatus status = invites.friendStatus.Get();
+    pairExitButton.Show(isTeam && !app.Get<MatchmakingService>().IsMatchmaking());
+    pairStatusHolder.Show(isTeam &&
+                          (status == FriendStatus::Result || status == FriendStatus::Offline));
+    pairStatusText.text = status == FriendStatus::Result ? "结算中" : "离线";
+
+    constexpr float aside = 10, above = 0.33f;  // units; of the height
+    const float middle = playerSurface.size.x / 2;
+    const auto stand = [&](const Side& side, float place) {
+        Rect& figure = RectOf(side.figure.object);
+        figure.setXLeft(middle + place - figure.size.x / 2);
+        figure.setYTop(above * playerSurface.size.y);
+    };
+    stand(me, isTeam ? -ui.Dp(aside) : 0);
+    stand(vs, ui.Dp(aside));
+}
+
+void OpenFriendsVs(App& app) { Open<FriendsVsScreen>(app, "VCFriendsVs").Show(); }

@@ -1,0 +1,33 @@
+#pragma once
+#include "game/kit/view/Portrait.h"
+#include "game/kit/view/Screen.h"
+#include "game/match/InviteService.h"
+
+// Where two friends meet for snowball duels: both, what each has won so far, and the way into the
+// next one.
+class FriendsVsScreen final : public Screen {
+public:
+    explicit FriendsVsScreen(Object& object);
+    void Start() override;
+
+private:
+    // One of the two: in the tally, and on the snow.
+    struct Side {
+        Image& avatar;
+        Label &name, &score;
+        Portrait& figure;
+    };
+    Side AddSide(const std::string& which, float left, float scoreLeft);
+    void ShowUser(Side& side, const StructUser* user);
+    void Follow(Property<int>& score, const Side& side);
+    void AddExit();
+    void AskToQuit();
+    void ShowTeam();
+
+    InviteService& invites;
+    Rect &playerSurface, &scoreHolder, &pairExitButton, &pairStatusHolder;
+    Label& pairStatusText;
+    Side me, vs;
+};
+
+void OpenFriendsVs(App& app);
