@@ -61,7 +61,10 @@ static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, c
                                    .score = other.profile.*board.value});
     }
     answer.me = PlaceOf(file, me, board, province);
-    answer.totalUsers = *file.Find<int>("SELECT count(*) FROM player WHERE isListed");
+    answer.totalUsers =
+        province ? *file.Find<int>("SELECT count(*) FROM player WHERE isListed AND province = ?",
+                                   *province)
+                 : *file.Find<int>("SELECT count(*) FROM player WHERE isListed");
     return answer;
 }
 

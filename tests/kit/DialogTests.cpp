@@ -7,6 +7,7 @@
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/ItemLink.h"
 #include "game/kit/view/MessageInputField.h"
+#include "game/kit/view/Pager.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/ranks/view/PvpTreasuresList.h"
 #include "tests/kit/Dialogs.h"
@@ -144,31 +145,50 @@ TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foo
     CHECK(low.OnScreen().min.y == 320);
 }
 
-TEST_CASE_FIXTURE(GamePhone,
-                  "a list of players asks for more near its end, and keeps its rows whole") {
+TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its line") {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 39.0f);
-    int asked = 0;
-    panel.list.OnLoadMore = [&] { ++asked; };
-    const auto fill = [&](int count) {
-        std::vector<InfoSimple> users(count);
-        users[0].name = "<size=900%>一个名字特别特别特别特别长的旅行者";
-        panel.list.UserDataList.Set(users);
-        Play(70);
+    ScrollView& scroll = panel.list.rectScroll;
+    std::string asked;
+    Pager::Page answer = Pager::Page::More;
+    const auto load = [](App& app, std::string& asked, int page, const Pager::Page& answer,
+                         InfoSimpleList& list) -> Task<Pager::Page> {
+        asked += std::to_string(page);
+        co_await Seconds(app.loop, 0.2);
+        if (answer != Pager::Page::Failed)
+            list.UserDataList.Change([](auto& users) {
+                users.resize(users.size() + 12,
+                             {.name = "<size=900%>一个名字特别特别特别长的旅行者"});
+            });
+        co_return answer;
     };
-    fill(7);
-    panel.list.rectScroll.SetOffset(5);
-    Play(1);
-    CHECK(asked == 0);
-    fill(12);
-    panel.list.rectScroll.SetOffset(10);
-    Play(1);
-    CHECK(asked == 0);
-    panel.list.rectScroll.SetOffset(panel.list.rectScroll.Range());
-    Play(1);
-    CHECK(asked == 1);
+    auto& pager = panel.list.object.Add<Pager>(
+        100.0f, [&](int page) { return load(app, asked, page, answer, panel.list); });
+    Play(30);
+    CHECK(asked == "");
+    pager.Restart();
+    Play(30);
+    CHECK(asked == "0");
+    const auto toTheEnd = [&] {
+        scroll.SetOffset(scroll.Range() - 1);
+        Play(1);
+        scroll.SetOffset(scroll.Range());
+        Play(30);
+    };
+    answer = Pager::Page::Failed;
+    toTheEnd();
+    CHECK(asked == "01");
+    toTheEnd();  // not at once
+    CHECK(asked == "01");
+    Play(60);
+    answer = Pager::Page::Last;
+    toTheEnd();
+    toTheEnd();
+    CHECK(asked == "011");
+    pager.Restart();
+    pager.Restart();  // what the first asks for no longer counts
+    Play(30);
+    CHECK(asked == "01100");
 
-    panel.list.rectScroll.SetOffset(0);
-    Play(1);
     auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();
     CHECK(name.ShownText().starts_with("<size=900%>"));
     CHECK(name.ShownText().ends_with("…"));

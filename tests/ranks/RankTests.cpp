@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/ranks/Boards.h"
 #include "game/ranks/PvpTreasures.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 
@@ -27,4 +28,17 @@ TEST_CASE("the best meet opponents of about known strength") {
     const std::pair<int, const char*> equipment[] = {
         {999, "900+"}, {5999, "5000+"}, {6000, "6000+"}, {7500, "6000+"}};
     for (const auto& [score, shown] : equipment) CHECK(HiddenScoreEquip(score) == shown);
+}
+
+TEST_CASE("places on a board") {
+    std::vector<pantheonData> players(4);
+    for (int i = 0; i < 4; ++i) players[i].score = i < 3 ? 500 : 300;
+    CHECK(PlacesOf(players, true) == std::vector{1, 1, 1, 4});
+    CHECK(PlacesOf(players, false) == std::vector{1, 2, 3, 4});
+    CHECK(PlaceText(12345) == "1W");
+    CHECK(PlaceText(2500) == "2K");
+    CHECK(PlaceText(1000) == "1000");
+    CHECK(PlaceText(0) == "-");
+    CHECK(BeatenText(1, 1000) == "超过 99.90% 的玩家");
+    CHECK(BeatenText(1, 1) == "超过 0.00% 的玩家");
 }

@@ -52,6 +52,7 @@ TEST_CASE("boards rank by medals, equals share a place, and names are found") {
     CHECK(players[22]->Get(RankRequest{}).me == 2);
     CHECK(players[23]->Get(RankRequest{}).me == 2);
     CHECK(players[23]->Get(RankRequest{0, 32}).me == 1);
+    CHECK(players[23]->Get(RankRequest{0, 32}).totalUsers == 12);
     CHECK(players[23]->Get(RankRequest{0, 44}).me == 0);
     CHECK(last.Get(SearchUserRequest{"p7"}).users.at(0).id == players[7]->id);
     CHECK(last.Get(SearchUserRequest{std::to_string(players[7]->id + 10'000)}).users.size() == 1);

@@ -5,6 +5,8 @@ struct IapProduct;
 struct ItemRaw;
 class Tables;
 
+enum class ProfileText { Name, Me, Daily, Dream };
+
 enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, PACK, GUILD_DAILY };
 
 // What came out of chests, and each piece or gem as it was held before and is now.
@@ -59,7 +61,16 @@ public:
     Task<Outcome<int>> ClaimGuildReward(int guildId);
     Task<Outcome<>> CarryTreasures(std::vector<TreasureMeta> treasures);  // the recorded boss does
     Task<Outcome<>> EarnAchievement(int id);
+
+    // What others see of the player. All but the texts shows at once, and goes back to what it was
+    // when the game server refuses. Screens follow GSubjects.
     Task<Outcome<>> WearAchievement(int id);  // or takes it off
+    void Write(ProfileText which, std::string text);
+    void ChooseGender(std::string gender);  // "男" or "女"
+    void ChooseCity(int city);
+    Task<Outcome<>> Like(int userId);
+    Task<Outcome<>> Dislike(int userId);
+    Task<Outcome<>> NameInviter(int userId);  // who has brought them into the game, for moon dust
 
 private:
     using Draws = Task<std::optional<GachaResult>>;
@@ -86,6 +97,10 @@ private:
     template <class T, class Take>
     Draws Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take);
     Draws Choose(GachaType type, int index, bool allOpen, int guildId);
+
+    Task<Outcome<>> OrUndo(Task<Outcome<>> asked, std::function<void()> undo);
+    Task<Outcome<>> Relate(int userId, RelationshipType next, RelationshipType before,
+                           Task<Outcome<>> asked);
 
     int Scheme() const { return data.itemScheme.Get().scheme; }
     StructItem* Find(int id, ItemType type);

@@ -112,10 +112,3 @@ Task<Outcome<>> Account::EarnAchievement(int id) {
         data.me->achievementItems.Set(std::move(held));
     });
 }
-
-Task<Outcome<>> Account::WearAchievement(int id) {
-    return Then(api.WearAchievement(id), [=, this](Nothing) {
-        auto& worn = data.me->wearingAchievementId;
-        worn.Set(worn.Get() == id ? 0 : id);
-    });
-}

@@ -10,8 +10,13 @@
 class Relation {
 public:
     Property<RelationshipType>& Get(int userId) { return relationships[userId]; }
-    void Set(int userId, RelationshipType type) { Get(userId).Set(type); }
+    void Set(int userId, RelationshipType type) {
+        Get(userId).Set(type);
+        told.Emit(userId, type);
+    }
     void Reset() { relationships.clear(); }
+
+    Event<int, RelationshipType> told;  // for lists of many players
 
 private:
     std::map<int, Property<RelationshipType>> relationships;

@@ -21,6 +21,7 @@ const Driver::Word Driver::words[] = {
     {"say", &Driver::Say},         {"back", &Driver::GoBack},     {"quit", &Driver::Quit},
     {"erase", &Driver::Erase},     {"compose", &Driver::Compose}, {"hold", &Driver::Hold},
     {"release", &Driver::Release}, {"pinch", &Driver::Pinch},     {"do", &Driver::Command},
+    {"enter", &Driver::Enter},
 };
 
 Driver::Driver(App& app, const std::filesystem::path& script)
@@ -254,10 +255,18 @@ Task<> Driver::Command(std::string command) {
     co_await obey(std::move(command));
 }
 
-Task<> Driver::GoBack(std::string) {
+void Driver::Press(int key) {
     for (const bool down : {true, false})
-        window.pressed.Emit(
-            {.key = KeyPress::Back, .down = down, .command = false, .shift = false});
+        window.pressed.Emit({.key = key, .down = down, .command = false, .shift = false});
+}
+
+Task<> Driver::GoBack(std::string) {
+    Press(KeyPress::Back);
+    co_await Frames(1);
+}
+
+Task<> Driver::Enter(std::string) {
+    Press(KeyPress::Enter);
     co_await Frames(1);
 }
 

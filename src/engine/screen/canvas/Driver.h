@@ -8,6 +8,7 @@
 //
 //     tap NAME                 waits for it first; so do the others
 //     type TEXT
+//     enter                    the key that ends a line, or sends it
 //     erase                    all of the text that has the focus
 //     compose TEXT             what an input method shows before it is settled by `type`
 //     drag X Y X Y             pixels from the top left
@@ -54,7 +55,9 @@ private:
     Task<> Dump(std::string file);
     Task<> Say(std::string text);
     Task<> Command(std::string command);
+    void Press(int key);
     Task<> GoBack(std::string);
+    Task<> Enter(std::string);
     Task<> Quit(std::string);
 
     Task<Canvas::Element> Find(std::string name, double seconds);

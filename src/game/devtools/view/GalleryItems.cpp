@@ -300,6 +300,7 @@ static void ShowRecords(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
     const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
+    alert.OnRevenge = [&app](const PvpRecord&) { ToastPlayer(app, "反击"); };
     alert.pvpRecords = {
         {.P1 = fox, .result = 1, .time = now - 60, .score = -15, .revengeable = true},
         {.P1 = fox, .P2 = giant, .time = now - 90000},

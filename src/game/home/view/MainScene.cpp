@@ -28,6 +28,7 @@
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsVsScreen.h"
+#include "game/profile/view/ProfileEarth.h"
 #include "game/ranks/PvpService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
@@ -40,9 +41,11 @@ static void AddMessages(Rect& page) {
     page.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 
-static void AddEquipment(Rect& page) {
+template <class Page>
+static void AddColumn(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
-    page.AddChild("column").setTransform(ui.screenWidthPad(), page.size.y, ui.xPad(), 0).Add<Me>();
+    const float width = ui.screenWidthPad();
+    page.AddChild("column").setTransform(width, page.size.y, ui.xPad(), 0).Add<Page>();
 }
 
 // The tabs from the left. The isle lies below the one without a background.
@@ -51,10 +54,10 @@ static constexpr struct {
     void (*fill)(Rect& page);
 } tabs[] = {
     {"Store", [](Rect& page) { page.Add<Store>(); }},
-    {"Me", AddEquipment},
+    {"Me", AddColumn<Me>},
     {"Home", [](Rect& page) { page.Add<Home>(); }},
     {"Message", AddMessages},
-    {"Profile", [](Rect& page) { AddLater(page, "tabProfileSelected", "个人主页"); }},
+    {"Profile", AddColumn<ProfileEarth>},
 };
 
 MainScene::MainScene(Object& scene)
@@ -221,7 +224,6 @@ void MainScene::SwitchTabbar(std::string_view nameTabbar, bool playSFX) {
     selected = index;
     ShowBelow();
     EasterEgg(index);
-    if (nameTabbar == "Profile") app.loop.Run(*this, ReadNews());
 }
 
 Store& MainScene::GoToStore() {
@@ -359,14 +361,6 @@ void MainScene::CountNews() {
     });
     data.me->achievementItems.Watch(*this, [count](const auto&) { count(); });
     fights.RefreshPvpRecordsUnreadCountAsync();
-}
-
-// Whoever looks there has seen them. The game server counts fights anew once it has told them.
-Task<> MainScene::ReadNews() {
-    app.Get<AchievementService>().ReadAll();
-    Task<std::vector<PvpRecord>> asked = app.Get<Api>().GetPvpRecordsLatest10();
-    co_await asked;
-    app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
 }
 
 void MainScene::RegisterAchievements() {

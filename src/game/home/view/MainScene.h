@@ -49,7 +49,6 @@ private:
     double Reward();
     Task<> MainSceneToVC();
     void CountNews();
-    Task<> ReadNews();
     void RegisterAchievements();
     Task<> NewAchievement(int id);
     void Dress();      // the player on the isle

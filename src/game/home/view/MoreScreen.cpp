@@ -2,12 +2,14 @@
 
 #include "game/data/Data.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/home/view/SettingsScreen.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/profile/view/PlayerSearch.h"
+#include "game/profile/view/ProfileSheets.h"
+#include "game/ranks/view/RankScreen.h"
 
 static void OnGroup(App& app) {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
@@ -23,35 +25,28 @@ class MoreScreen : public Screen {
 public:
     explicit MoreScreen(Object& object) : Screen(object) { titleContent = "更多"; }
     void Start() override;
-
-private:
-    void AddLater(SettingsRows& rows, const char* name, const char* text, const char* picture);
 };
 
 void MoreScreen::Start() {
     Screen::Start();
     SettingsRows rows(holder);
+    const auto add = [&](const char* name, const char* text, void (*open)(App & app)) {
+        rows.AddButton(name, text, [&app = app, open] {
+            PlaySFX(app, "tap");
+            open(app);
+        });
+    };
     if (!app.Get<Data>().inReview) {
-        AddLater(rows, "addFriend", "添加好友", "friends");
+        add("searchUser", "搜索玩家", SearchPlayers);
+        add("addFriend", "添加好友", AddFriend);
         rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
         rows.EndGroup();
     }
-    AddLater(rows, "rank", "等级排行榜", "seasonRankScore");
-    AddLater(rows, "rankEquip", "装备排行榜", "seasonRankScore");
+    add("rank", "等级排行榜", [](App& app) { OpenRank(app, true); });
+    add("rankEquip", "装备排行榜", [](App& app) { OpenRank(app, false); });
     rows.EndGroup();
-    rows.AddButton("equipDex", "装备图鉴", [&app = app] {
-        PlaySFX(app, "tap");
-        ShowEquipDex(app);
-    });
+    add("equipDex", "装备图鉴", [](App& app) { ShowEquipDex(app); });
     rows.EndGroup();
-}
-
-void MoreScreen::AddLater(SettingsRows& rows, const char* name, const char* text,
-                          const char* picture) {
-    rows.AddButton(name, text, [&app = app, text, picture] {
-        PlaySFX(app, "tap");
-        ShowLater(app, picture, text);
-    });
 }
 
 }  // namespace

@@ -45,7 +45,6 @@ private:
 
 InfoSimpleList::InfoSimpleList(Object& object) : TableView(object) {
     UserDataList.Watch(*this, [this](const auto&) { isChanged = true; });
-    rectScroll.changed.Listen(*this, [this](float position) { OnScrollChange(position); });
 }
 
 InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
@@ -54,18 +53,9 @@ InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
 
 // Rows that come one after another in a frame are laid out once.
 void InfoSimpleList::Update() {
-    static constexpr std::size_t fitting = 7;
     if (!std::exchange(isChanged, false)) return;
     tableData = UserDataList.Get();
     UpdateContents();
-    if (tableData.size() > fitting && !listensFrom) listensFrom = app.loop.clock.time + 1;
-}
-
-void InfoSimpleList::OnScrollChange(float position) const {
-    static constexpr float rowsLeft = 3;
-    const float range = rectScroll.Range();
-    if (!listensFrom || app.loop.clock.time < *listensFrom || range <= 0 || !OnLoadMore) return;
-    if (position * range <= rowsLeft * CellHeightAtIndex(0)) OnLoadMore();
 }
 
 void InfoSimpleList::Reset() {

@@ -2,7 +2,7 @@
 
 static Color BackgroundOf(InputColorType type) {
     if (type == InputColorType::TRANSPARENT) return Color(1, 1, 1, 0);
-    return type == InputColorType::WHITE ? UiKit::white : UiKit::whiteLight;
+    return type == InputColorType::WHITE ? UiKit::white : UiKit::gray;
 }
 
 TextField& AddInputField(Rect& frame, const InputStyle& style) {
@@ -11,7 +11,7 @@ TextField& AddInputField(Rect& frame, const InputStyle& style) {
     frame.Add<Image>("corner", BackgroundOf(style.background));
     Rect& text = frame.AddChild("inputField")
                      .setTransform(frame.size.x - ui.Dp(2), frame.size.y, ui.Dp(1), 0);
-    auto& field = text.Add<TextField>(ui.Font(15), style.isMultiline);
+    auto& field = text.Add<TextField>(ui.Font(15, UiKit::title), style.isMultiline);
     field.characterLimit = style.characterLimit;
     field.lineLimit = style.isMultiline ? mostLines : 0;
     field.placeholder = style.placeholder;

@@ -3,6 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Dialog.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TabLayout.h"
 
@@ -22,8 +24,8 @@ Screen::Screen(Object& object)
       holder(rect.AddChild("holder")),
       ui(app.Get<UiKit>()),
       navigationBar(rect.AddChild("navigationBar")),
-      back(navigationBar.AddChild("back")),
       more(navigationBar.AddChild("more")),
+      back(navigationBar.AddChild("back")),
       pan(app.Get<Window>().PixelsPerCentimetre() * 0.01f, 1) {
     pan.moved.Listen(*this, [this] { Swipe(); });
     pan.completed.Listen(*this, [this] { EndSwipe(); });
@@ -127,9 +129,19 @@ void Screen::OnBackClick() {
     onBackEasy.Emit();
 }
 
+// Dialogs that it has opened would lead back to it.
+static void CloseDialogsAbove(const Object& screen) {
+    bool isAbove = false;
+    for (const auto& other : screen.parent->Children()) {
+        if (isAbove && (other->Find<Dialog>() || other->Find<ActionSheet>())) other->Destroy();
+        isAbove |= other.get() == &screen;
+    }
+}
+
 // Gives back what it took of the fingers and the back key.
 void Screen::Leave() {
     isLeaving = true;
+    CloseDialogsAbove(object);
     rect.takesTouch = false;
     app.loop.Stop(slide);
     layer.Release();

@@ -71,6 +71,7 @@ protected:
     virtual void OnLeave() {}
 
     UiKit& ui;
+    Rect &navigationBar, &more;
 
 private:
     void SetState(VCState next);
@@ -83,7 +84,7 @@ private:
     void Swipe();
     void EndSwipe();
 
-    Rect &navigationBar, &back, &more;
+    Rect& back;
 
     VCState state = VCState::NONE;
     bool isLeaving = false;

@@ -9,6 +9,6 @@ public:
     void Start() override;
 
     std::vector<PvpRecord> pvpRecords;
-    std::function<void(int userId)> OnUserTap;
+    std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
     std::function<void(const PvpRecord&)> OnRevenge;
 };

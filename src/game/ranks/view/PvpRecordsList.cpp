@@ -1,7 +1,8 @@
 #include "game/ranks/view/PvpRecordsList.h"
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
@@ -45,10 +46,10 @@ public:
                         ui.Font(10, UiKit::no, Align::Centre));
         Rect& frame = shown->AddChild("frame").Place(39, HeightOf(record) - timeHeight, 0, 5);
         ui.Card(frame);
-        AddPlayer(frame, record.P1, record.relationshipP1, record.seasonCardP1, 1);
+        AddPlayer(frame, record, record.P1, record.relationshipP1, record.seasonCardP1, 1);
         float top = 1 + playerHeight;
         if (!record.IsSeasonalRank1v1Mode()) {
-            AddPlayer(frame, record.P2, record.relationshipP2, record.seasonCardP2, top);
+            AddPlayer(frame, record, record.P2, record.relationshipP2, record.seasonCardP2, top);
             top += playerHeight;
         }
         frame.AddChild("line").Place(35, 0.12f, 2, top + 0.8f).Add<Image>("", UiKit::gray);
@@ -62,8 +63,8 @@ public:
 private:
     PvpRecordsList& List() const { return static_cast<PvpRecordsList&>(*attachedTvc); }
 
-    void AddPlayer(Rect& frame, const StructProfile& player, RelationshipType relationship,
-                   std::int64_t seasonCard, float top) {
+    void AddPlayer(Rect& frame, const PvpRecord& record, const StructProfile& player,
+                   RelationshipType relationship, std::int64_t seasonCard, float top) {
         Rect& holder = frame.AddChild("player").Place(39, playerHeight, 0, top);
         auto& photo = holder.AddChild("photo").Place(4, 4, 2, 0.5f).Add<Image>("empty");
         photo.radius = photo.rect.size.x / 2;
@@ -71,9 +72,11 @@ private:
         auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
         name.style = ui.Font(15, UiKit::title, Align::Left, true);
         ShowPlayerName(name, player.name, seasonCard > app.Get<WorldTime>().Now());
-        OneClickRx(holder, [this, user = player.user] {
+        const auto fought =
+            record.IsSeasonalRank1v1Mode() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip;
+        OneClickRx(holder, [this, user = player.user, fought] {
             PlaySFX(app, "tap");
-            if (List().OnUserTap) List().OnUserTap(user);
+            if (List().OnUserTap) List().OnUserTap(user, fought);
         });
         AddLike(holder, player.user, relationship);
     }
@@ -86,13 +89,14 @@ private:
             heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
         };
         show(relationship);
-        List().liked.Listen(heart, [=](int whom, RelationshipType now) {
+        app.Get<GSubjects>().relation.told.Listen(heart, [=](int whom, RelationshipType now) {
             if (whom == user) show(now);
         });
         OneClickRx(like, [this, &heart, user] {
-            PlaySFX(app, "like");
             const bool isLiked = heart.color == UiKit::red;
-            List().Like(user, isLiked ? RelationshipType::NONE : RelationshipType::MELIKE);
+            PlaySFX(app, isLiked ? "close" : "like");
+            auto& account = app.Get<Account>();
+            (void)(isLiked ? account.Dislike(user) : account.Like(user));
         });
     }
 
@@ -103,7 +107,8 @@ private:
             .Place(19, 4, 2, top)
             .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep))
             .wraps = false;
-        const bool canRevenge = record.IsSeasonalRank1v1Mode() && record.revengeable;
+        const bool canRevenge =
+            List().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
         const float right = canRevenge ? 30 : 37;
         frame.AddChild("reward")
             .Place(14, 4, right - 14, top)
@@ -111,9 +116,7 @@ private:
         if (!canRevenge) return;
         Rect& revenge = frame.AddChild("revenge").Place(6.5f, 4, 31, top);
         ui.Button(revenge, "反击", ButtonType::Red, 13);
-        OneClickRx(revenge, [this, record] {
-            if (List().OnRevenge) List().OnRevenge(record);
-        });
+        OneClickRx(revenge, [this, record] { List().OnRevenge(record); });
     }
 
     const UiKit& ui = app.Get<UiKit>();
@@ -122,28 +125,17 @@ private:
 
 }  // namespace
 
+// A like given anywhere shows in all rows of that player.
 PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
-    liked.Listen(*this, [this](int user, RelationshipType relationship) {
-        for (PvpRecord& record : tableData) {
-            if (record.P1.user == user) record.relationshipP1 = relationship;
-            if (record.P2.user == user) record.relationshipP2 = relationship;
-        }
-    });
-}
-
-static Task<> Send(PvpRecordsList& list, int user, bool isLiked) {
-    auto& api = list.app.Get<Api>();
-    if (!isLiked) {
-        co_await api.Dislike(user);
-        co_return;
-    }
-    const Outcome<> outcome = co_await api.Like(user);
-    if (!outcome) list.liked.Emit(user, RelationshipType::NONE);
-}
-
-void PvpRecordsList::Like(int userId, RelationshipType relationship) {
-    liked.Emit(userId, relationship);
-    app.loop.Run(*this, Send(*this, userId, relationship == RelationshipType::MELIKE));
+    app.Get<GSubjects>().relation.told.Listen(*this,
+                                              [this](int user, RelationshipType relationship) {
+                                                  for (PvpRecord& record : tableData) {
+                                                      if (record.P1.user == user)
+                                                          record.relationshipP1 = relationship;
+                                                      if (record.P2.user == user)
+                                                          record.relationshipP2 = relationship;
+                                                  }
+                                              });
 }
 
 PvpRecordsList::Cell& PvpRecordsList::MakeCell(Object& object) {

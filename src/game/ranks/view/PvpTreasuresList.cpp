@@ -12,14 +12,16 @@ static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& 
     treasures.Select(treasure);
 }
 
-void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = treasure.title;
-    alert.stringContent = GetDescription(treasure);
+Alert& ShowTreasure(App& app, const TreasureMeta& treasure) {
+    auto& alert = ShowAlert(app, GetDescription(treasure), treasure.title);
     alert.stringImage = treasure.icon;
     alert.quality = treasure.tag2;
-    alert.showCloseButton = true;
     alert.arg = 2;
+    return alert;
+}
+
+void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
+    Alert& alert = ShowTreasure(app, treasure);
     const Ref<PvpTreasures> still = treasures;
     if (treasures.IsSelected(treasure)) {
         alert.stringButton = "取消携带";

@@ -15,5 +15,8 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13.75f); }
 };
 
-// What a treasure does, with a button to take it along or leave it.
+class Alert;
+Alert& ShowTreasure(App& app, const TreasureMeta& treasure);  // what it does
+
+// The same with a button to take it along or leave it.
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure);

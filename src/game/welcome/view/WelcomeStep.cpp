@@ -1,5 +1,6 @@
 #include "game/welcome/view/WelcomeStep.h"
 
+#include "game/kit/view/InputField.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -47,16 +48,10 @@ void WelcomeStep::AddButton(std::string text, float top, std::function<void()> p
 
 TextField& WelcomeStep::AddField(const char* name, const char* placeholder, float top,
                                  std::size_t limit) {
-    Rect& box = page.AddChild(name);
-    const float width = ui.Dp(36), margin = ui.Dp(2);
-    box.setTransform(width, ui.Dp(5), (page.size.x - width) / 2, ui.Dp(top) + ui.getiPhoneXTop());
-    box.Add<Image>("corner", UiKit::gray).corner = ui.Dp(2.5f);
-    Rect& line = box.AddChild("text").setTransform(width - 2 * margin, ui.Dp(5), margin, 0);
-    auto& field = line.Add<TextField>(ui.Font(15, UiKit::title));
-    field.placeholder = placeholder;
-    field.characterLimit = limit;
-    box.onClick = [&field] { field.Focus(); };
-    return field;
+    const float width = ui.Dp(36);
+    Rect& box = page.AddChild(name).setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
+                                                 ui.Dp(top) + ui.getiPhoneXTop());
+    return AddInputField(box, {.characterLimit = limit, .placeholder = placeholder});
 }
 
 Task<bool> WelcomeStep::Succeeds(Task<Outcome<>> asked, std::string refusal) {

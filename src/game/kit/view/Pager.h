@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/screen/canvas/ScrollView.h"
+
+// Fetches a long list page by page, each when the end of what is there comes near: one at a time. A
+// page that fails is asked for again once the player moves the list.
+//
+//     pager = &list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); });
+//     pager->Restart();
+class Pager : public Component {
+public:
+    enum class Page { More, Last, Failed };
+    using Load = std::function<Task<Page>(int page)>;  // pages count from 0
+
+    Pager(Object& object, float ahead, Load load);  // beside a ScrollView; `ahead` in pixels
+
+    void Restart();  // from the first page; what is still on its way no longer counts
+
+private:
+    void Look();
+    Task<> Fetch();
+
+    ScrollView& scroll;
+    const float ahead;
+    const Load load;
+    int page = 0, round = 0;
+    bool isLoading = false, hasEnded = true;
+    double notBefore = 0;
+};

@@ -1,0 +1,172 @@
+#include "game/profile/view/AchievementsScreen.h"
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Account.h"
+#include "game/home/Achievements.h"
+#include "game/home/view/Notification.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+
+namespace {
+
+class AchievementsList : public TableView<AchievementItem> {
+public:
+    AchievementsList(Object& object, std::shared_ptr<StructUser> user, bool isMine)
+        : TableView(object), user(std::move(user)), isMine(isMine) {
+        padding = glm::vec2(app.Get<UiKit>().Dp(1));
+    }
+
+    const std::shared_ptr<StructUser> user;
+    const bool isMine;
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
+};
+
+class AchievementRow : public TableViewCell<AchievementItem> {
+public:
+    AchievementRow(Object& object, const AchievementsList& list);
+    void UpdateContent(const AchievementItem& shown) override;
+
+private:
+    void Paint();
+    void Click();
+    Task<> Wear();
+
+    const UiKit& ui;
+    const AchievementsList& list;
+    Rect &holder, &buttonCheck, &iconLocked;
+    Image& icon;
+    Label &title, &description, &buttonCheckText;
+    AchievementItem item;
+};
+
+AchievementRow::AchievementRow(Object& object, const AchievementsList& list)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      list(list),
+      holder(rect.AddChild("holder").Place(43, 10, 2, 0)),
+      buttonCheck(holder.AddChild("buttonCheck").Place(10, 4, 31, 3)),
+      iconLocked(holder.AddChild("iconLocked").Place(3, 3, 36, 3.5f)),
+      icon(holder.AddChild("icon").Place(6, 6, 2, 2).Add<Image>()),
+      title(holder.AddChild("title").Place(21, 3, 9.5f, 2).Add<Label>()),
+      description(holder.AddChild("description").Place(21, 3, 9.5f, 5).Add<Label>()),
+      buttonCheckText(ui.Button(buttonCheck, "", ButtonType::Blue, 13)) {
+    ui.Card(holder);
+    iconLocked.Add<Image>("attribute/k18");
+    title.style = ui.Font(15, UiKit::title, Align::Left, true);
+    description.style = ui.Font(13, UiKit::black);
+    title.shrinks = description.shrinks = true;
+    OneClickRx(holder, [this] {
+        if (item.createTime < 1) return;
+        PlaySFX(app, "tap");
+        ShowAchievement(app, item);
+    });
+    OneClickRx(buttonCheck, [this] { Click(); });
+    list.user->wearingAchievementId.Watch(*this, [this](int) { Paint(); });
+}
+
+void AchievementRow::UpdateContent(const AchievementItem& shown) {
+    item = shown;
+    icon.picture = item.image;
+    title.text = Inert(item.name);
+    description.text = Inert(item.description);
+    const bool isHeld = item.createTime >= 1;
+    buttonCheck.Show(isHeld);
+    iconLocked.Show(!isHeld);
+    icon.color = isHeld ? Color(1) : Color(1, 1, 1, 0.35f);
+    title.rect.alpha = description.rect.alpha = isHeld ? 1 : 0.6f;
+    Paint();
+}
+
+void AchievementRow::Paint() {
+    const bool isWorn = list.isMine && item.id == list.user->wearingAchievementId.Get();
+    buttonCheckText.text = !list.isMine ? "查看" : isWorn ? "已佩戴" : "佩戴";
+    buttonCheckText.style.color = isWorn ? UiKit::black : UiKit::white;
+    buttonCheck.object.Find<UiButton>()->SetTypeButton(isWorn ? ButtonType::Gray
+                                                              : ButtonType::Blue);
+}
+
+void AchievementRow::Click() {
+    PlaySFX(app, "tap");
+    if (!list.isMine) return void(ShowAchievement(app, item));
+    app.loop.Run(*this, Wear());
+}
+
+Task<> AchievementRow::Wear() {
+    const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
+    Task<Outcome<>> asked = app.Get<Account>().WearAchievement(item.id);
+    const Outcome<> done = co_await asked;
+    if (!done) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
+}
+
+AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
+    return object.Add<AchievementRow>(*this);
+}
+
+// --- the screen
+
+class AchievementsScreen : public Screen {
+public:
+    AchievementsScreen(Object& object, std::shared_ptr<StructUser> user, bool isMine);
+    void Start() override;
+
+private:
+    AchievementsList& AddList(const char* name);
+
+    const std::shared_ptr<StructUser> user;
+    const bool isMine;
+};
+
+AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUser> shown,
+                                       bool isMine)
+    : Screen(object), user(std::move(shown)), isMine(isMine) {
+    titleType = TitleType::TABBAR;
+    tabTitles = {"最近获得",
+                 "全部 " + CountAchievements(app.Get<Tables>(), user->achievementItems.Get())};
+}
+
+AchievementsList& AchievementsScreen::AddList(const char* name) {
+    return holder.AddChild(name)
+        .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
+        .Add<AchievementsList>(user, isMine);
+}
+
+void AchievementsScreen::Start() {
+    Screen::Start();
+    auto& recent = AddList("recentAchievementsListView");
+    auto& all = AddList("allAchievementsListView");
+    Rect& empty = holder.AddChild("emptyHolder").Place(47, 17, 0, 25);
+    empty.AddChild("emptyImage").Place(11, 11, 18, 0).Add<Image>("achievement97");
+    empty.AddChild("emptyText")
+        .Place(47, 4, 0, 13)
+        .Add<Label>("还没有获得成就", ui.Font(15, UiKit::black, Align::Centre));
+    user->achievementItems.Watch(*this, [this, &recent, &all](const auto& held) {
+        recent.tableData = RecentAchievements(held);
+        all.tableData = AllAchievements(app.Get<Tables>(), held);
+        recent.UpdateContents();
+        all.UpdateContents();
+    });
+    TabBarSelectIndexRx.Watch(*this, [this, &recent, &all, &empty](int tab) {
+        const bool hasNone = user->achievementItems.Get().empty();
+        recent.rect.Show(tab == 0 && !hasNone);
+        all.rect.Show(tab == 1);
+        empty.Show(tab == 0 && hasNone);
+    });
+}
+
+}  // namespace
+
+std::string CountAchievements(const Tables& tables, const std::vector<AchievementItem>& held) {
+    const auto count = [](const auto& items) {
+        return std::to_string(std::ranges::count_if(
+            items, [](const auto& item) { return item.id >= 100 && item.id <= 999; }));
+    };
+    return count(held) + "/" + count(tables.GetAllAchievements());
+}
+
+void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isMine) {
+    Open<AchievementsScreen>(app, "VCAchievements", std::move(user), isMine).Show();
+}

@@ -1,0 +1,133 @@
+#include "game/profile/view/HomeScreen.h"
+
+#include "game/account/Account.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GuildRules.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Screen.h"
+#include "game/profile/view/ProfileEarth.h"
+#include "game/profile/view/ProfileFriendButtons.h"
+
+namespace {
+
+class HomeScreen : public Screen {
+public:
+    HomeScreen(Object& object, int userId, ItemSchemeType look, std::shared_ptr<StructUser> fought);
+    void Start() override;
+    void Update() override;
+
+private:
+    Task<> Load();
+    void ShowPage(std::shared_ptr<StructUser> user);
+
+    void OnMore();
+    void DeleteFriend();
+    Task<> Unfriend();
+    void ActionSheetToKickMember();
+    Task<> KickedMember();
+    RelationshipType Relationship() const;
+
+    const int userId;
+    const ItemSchemeType look;
+    std::shared_ptr<StructUser> fought, user;
+    Rect& loading;
+    const bool isInBattle;
+};
+
+HomeScreen::HomeScreen(Object& object, int userId, ItemSchemeType look,
+                       std::shared_ptr<StructUser> fought)
+    : Screen(object),
+      userId(userId),
+      look(look),
+      fought(std::move(fought)),
+      loading(holder.AddChild("loading")),
+      isInBattle(app.Find<BattleScene>()) {
+    titleType = TitleType::NONE;
+    showMore = true;
+}
+
+void HomeScreen::Start() {
+    Screen::Start();
+    more.Show(false);
+    onMore.Listen(*this, [this] { OnMore(); });
+    loading.Place(3, 3, 22, 2).Add<Image>("loading");
+    if (fought) ShowPage(fought);
+    app.loop.Run(*this, Load());
+}
+
+void HomeScreen::Update() { loading.rotation = float(std::fmod(app.loop.clock.real, 1.0) * -360); }
+
+void HomeScreen::ShowPage(std::shared_ptr<StructUser> shown) {
+    loading.Show(false);
+    holder.AddChild("profileFriend")
+        .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
+        .Add<ProfileEarth>(std::move(shown));
+}
+
+Task<> HomeScreen::Load() {
+    Task<std::shared_ptr<StructUser>> asked = app.Get<Api>().Info(userId, look);
+    user = co_await asked;
+    if (!user) co_return;
+    if (!fought) ShowPage(user);
+    if (userId == app.Get<Data>().me->userId) co_return;
+    more.Show(true);
+    app.Get<GSubjects>().relation.Set(userId, user->relationship);
+    if (isInBattle) co_return;
+    navigationBar.AddChild("buttons")
+        .setTransform(ui.Dp(31), ui.Dp(5), (ui.screenWidth - ui.Dp(31)) / 2, ui.Dp(1))
+        .Add<ProfileFriendButtons>(userId, user->starred);
+}
+
+// --- more
+
+RelationshipType HomeScreen::Relationship() const {
+    return app.Get<GSubjects>().relation.Get(userId).Get();
+}
+
+void HomeScreen::OnMore() {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    const std::optional<Guild>& guild = user->guild.Get();
+    if (!isInBattle && guild && guild->id > 0 && AmIOwner(*app.Get<Data>().me, *guild))
+        sheet.actions.push_back({"移出公会成员", [this] { ActionSheetToKickMember(); }});
+    if (!isInBattle && Relationship() == RelationshipType::FRIEND)
+        sheet.actions.push_back({"删除好友", [this] { DeleteFriend(); }});
+    sheet.actions.push_back({"举报", [this] {
+                                 app.Get<Api>().Report(userId, "", 0);
+                                 ToastPlayer(app, "举报好了！");
+                             }});
+}
+
+void HomeScreen::DeleteFriend() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定删除", [this] { app.loop.Run(*this, Unfriend()); }}};
+}
+
+Task<> HomeScreen::Unfriend() {
+    Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
+    const Outcome<> done = co_await asked;
+    if (done) ToastPlayer(app, "删除好了！");
+}
+
+void HomeScreen::ActionSheetToKickMember() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定移出", [this] { app.loop.Run(*this, KickedMember()); }}};
+}
+
+Task<> HomeScreen::KickedMember() {
+    const int guild = user->guild.Get()->id;
+    const PlayerWaits waits(app);
+    Task<Outcome<GuildResponse>> asked = app.Get<Api>().GuildKickMemberAsync(guild, userId);
+    const Outcome<GuildResponse> kicked = co_await asked;
+    if (!kicked || kicked.data.guild.id != guild) co_return ToastPlayer(app, "网络连接坏了……");
+    ToastPlayer(app, "已移出成员");
+    user->guild.Set({});
+    app.Get<GSubjects>().guildMemberRemoveSubject.Emit(guild, userId);
+}
+
+}  // namespace
+
+void OpenHome(App& app, int userId, ItemSchemeType look, std::shared_ptr<StructUser> fought) {
+    Open<HomeScreen>(app, "VCHome", userId, look, std::move(fought)).Show();
+}

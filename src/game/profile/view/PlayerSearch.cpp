@@ -1,0 +1,107 @@
+#include "game/profile/view/PlayerSearch.h"
+
+#include "game/account/Api.h"
+#include "game/kit/view/Dialog.h"
+#include "game/kit/view/InfoSimpleList.h"
+#include "game/kit/view/InputField.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/Pager.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/profile/view/HomeScreen.h"
+
+namespace {
+
+class AlertSearchUser : public Dialog {
+public:
+    explicit AlertSearchUser(Object& object);
+    void Start() override;
+
+private:
+    void OnReturn();
+    Task<Pager::Page> Load(std::string asked, int page);
+    void Say(const char* words);  // in place of players
+
+    InfoSimpleList& list;
+    Pager& pager;
+    Label& hint;
+    TextField* field = nullptr;
+    std::string keyword;  // of what the list shows
+};
+
+constexpr float cardHeight = 68, headerHeight = 9;  // units
+constexpr std::size_t pageSize = 10;
+
+InfoSimpleList& AddList(Rect& holder) {
+    Rect& view = holder.AddChild("userListView");
+    return view.Place(39, cardHeight - headerHeight - 1, 2, headerHeight).Add<InfoSimpleList>();
+}
+
+AlertSearchUser::AlertSearchUser(Object& object)
+    : Dialog(object),
+      list(AddList(holder)),
+      pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(keyword, page); })),
+      hint(holder.AddChild("hint").Place(39, 4, 2, 24).Add<Label>()) {
+    hint.style = ui.Font(15, UiKit::no, Align::Centre);
+    list.OnUserTap = [this](const InfoSimple& user) { OpenHome(app, user.id); };
+}
+
+void AlertSearchUser::Start() {
+    Rect& bar = holder.AddChild("searchHolder").Place(39, 5, 2, 2);
+    bar.Add<Image>("corner", UiKit::gray).corner = ui.Dp(2.5f);
+    bar.AddChild("searchIcon").Place(5, 5, 0, 0).Add<Image>("search");
+    field = &AddInputField(bar.AddChild("searchBar").Place(34, 5, 4, 0),
+                           {.background = InputColorType::TRANSPARENT,
+                            .characterLimit = 32,
+                            .placeholder = "输入完整昵称或玩家 ID",
+                            .autoFocus = true,
+                            .onReturn = [this] { OnReturn(); }});
+    Open(cardHeight);
+    Say("用昵称或玩家 ID 找到彼此");
+}
+
+void AlertSearchUser::Say(const char* words) {
+    hint.text = words;
+    hint.rect.Show(list.UserDataList.Get().empty());
+}
+
+void AlertSearchUser::OnReturn() {
+    if (field->Text().empty() || field->Text() == keyword) return;
+    keyword = field->Text();
+    field->Blur();
+    list.Reset();
+    Say("");
+    pager.Restart();
+}
+
+// What an older keyword finds is no longer wanted.
+Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
+    Task<Outcome<Users>> searching = app.Get<Api>().SearchUserAsync(asked, page);
+    const Outcome<Users> found = co_await searching;
+    if (asked != keyword) co_return Pager::Page::Failed;
+    if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;
+    if (!found) {
+        Say("网络连接坏了……");
+        if (page == 0) keyword.clear();  // the same can be tried again
+        co_return Pager::Page::Failed;
+    }
+    const std::vector<InfoSimple>& users = found.data.users;
+    list.UserDataList.Change(
+        [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
+    Say("没有找到这位玩家");
+    co_return users.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+}
+
+}  // namespace
+
+void SearchPlayers(App& app) { Open<AlertSearchUser>(app, "AlertSearchUser"); }
+
+void AddSearchBar(Rect& bar) {
+    const auto& ui = bar.app.Get<UiKit>();
+    ui.Card(bar).corner = bar.size.y / 2;
+    bar.AddChild("icon").Place(5, 5, 0.5f, 0).Add<Image>("search");
+    bar.AddChild("text").Place(30, 5, 5.5f, 0).Add<Label>("搜索玩家", ui.Font(15, UiKit::no));
+    OneClickRx(bar, [&app = bar.app] {
+        PlaySFX(app, "tap");
+        SearchPlayers(app);
+    });
+}

@@ -1,0 +1,257 @@
+#include "game/profile/view/ProfileEarth.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/ScrollView.h"
+#include "game/data/GSubjects.h"
+#include "game/data/PlayerLevel.h"
+#include "game/data/RichText.h"
+#include "game/data/UserData.h"
+#include "game/equipment/view/MeEquip.h"
+#include "game/home/Achievements.h"
+#include "game/home/LevelGates.h"
+#include "game/home/Progress.h"
+#include "game/home/view/Notification.h"
+#include "game/kit/IsBlank.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Badge.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/profile/Entries.h"
+#include "game/profile/view/AchievementsScreen.h"
+#include "game/profile/view/ProfileEarthPvpHolder.h"
+#include "game/profile/view/ProfileSheets.h"
+#include "game/welcome/view/ProfileEarthImages.h"
+
+static constexpr const char* undecided = "还没想好";
+
+ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      isMine(!shown),
+      user(isMine ? app.Get<Data>().me : std::move(shown)),
+      content(object.Add<ScrollView>().content) {
+    if (!isMine) AddEquipment();
+    AddPhotos();
+    AddFields();
+    AddTags();
+    AddBoss();
+    AddAchievements();
+    AddText("关于我", &StructProfileAfter::me, [](App& app) { EditProfile(app, ProfileText::Me); });
+    AddText("我的日常", &StructProfileAfter::daily,
+            [](App& app) { EditProfile(app, ProfileText::Daily); });
+    AddText("我的梦想", &StructProfileAfter::dream,
+            [](App& app) { EditProfile(app, ProfileText::Dream); });
+    SetQtxText();
+    auto& news = app.Get<GSubjects>();
+    for (auto* changed :
+         {&news.nickNameSubject, &news.profileGenderSubject, &news.profileCitySubject,
+          &news.profileMeSubject, &news.profileDailySubject, &news.profileDreamSubject})
+        changed->Listen(*this, [this](const std::string&) { SetQtxText(); });
+    news.seasonCardSubject.Listen(*this, [this] { SetQtxText(); });
+}
+
+// --- cards
+
+Rect& ProfileEarth::AddCard(const char* name, float height, const char* title) {
+    Rect& card = content.AddChild(name).Place(43, height, 2, 0);
+    ui.Card(card);
+    if (title)
+        card.AddChild("title")
+            .Place(30, 3, 4, 3)
+            .Add<Label>(title, ui.Font(15, UiKit::title, Align::Left, true));
+    cards.push_back(&card);
+    return card;
+}
+
+void ProfileEarth::Restack() {
+    float top = ui.Dp(1);
+    for (Rect* card : cards) {
+        if (!card->object.IsSelfActive()) continue;
+        card->setYTop(top);
+        top += card->size.y + ui.Dp(1);
+    }
+    content.size.y = top + ui.Dp(1);
+}
+
+void ProfileEarth::AddEdit(Rect& card, float left, float top, void (*edit)(App& app)) {
+    Rect& icon = card.AddChild("edit").Place(4, 4, left, top);
+    icon.Add<Image>("edit");
+    icon.takesTouch = false;
+    OneClickRx(card, [this, edit] {
+        PlaySFX(app, "tap");
+        edit(app);
+    });
+}
+
+// --- what they look like
+
+void ProfileEarth::AddEquipment() {
+    Rect& card = content.AddChild("FriendEquip").Place(43, 35, 2, 0);
+    card.Add<MeEquip>().Show(user);
+    cards.push_back(&card);
+}
+
+// Who has few photos shows one row of them.
+void ProfileEarth::AddPhotos() {
+    const auto& images = user->profile.images;
+    const bool justShowOneLine =
+        !isMine && std::all_of(images.begin() + std::min<std::size_t>(3, images.size()),
+                               images.end(), [](const auto& name) { return name.empty(); });
+    AddCard("imageHolder", justShowOneLine ? 16.25f : ProfileEarthImages::height)
+        .Add<ProfileEarthImages>(isMine ? nullptr : user, justShowOneLine ? 3 : 6);
+}
+
+// --- who they are
+
+static void EditGender(App& app) {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    for (const char* gender : {"男", "女"})
+        sheet.actions.push_back(
+            {gender, [&app, gender] { app.Get<Account>().ChooseGender(gender); }});
+}
+
+void ProfileEarth::AddFields() {
+    Rect& card = AddCard("baseHolder", 21, "基本资料");
+    const auto add = [&](const char* name, int row, void (*edit)(App&)) {
+        Rect& field = card.AddChild(name).Place(39, 4, 2, 6.5f + 4 * float(row));
+        field.AddChild("label").Place(5, 4, 2, 0).Add<Label>(name, ui.Font(15, UiKit::faded));
+        if (isMine) AddEdit(field, 35, 0, edit);
+        return &field.AddChild("value").Place(26, 4, 8, 0).Add<Label>("", ui.Font(15));
+    };
+    nickname = add("昵称", 0, [](App& app) { EditProfile(app, ProfileText::Name); });
+    gender = add("性别", 1, EditGender);
+    city = add("城市", 2, EditCity);
+}
+
+void ProfileEarth::SetQtxText() {
+    const StructProfileAfter& profile = user->profile;
+    const auto& data = app.Get<Data>();
+    const bool isMe = data.me && data.me->userId == user->userId;
+    const bool hasCard =
+        isMe ? IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) : user->isSeasonCardValid;
+    const StructProfileAfter& told = isMe ? data.me->profile : profile;
+    ShowPlayerName(*nickname, told.name, hasCard);
+    gender->text = told.gender.empty() ? undecided : Inert(told.gender);
+    city->text = told.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), told.city);
+    for (const auto& [card, label, text] : texts) {
+        label->text = IsBlank(told.*text) ? undecided : told.*text;
+        const float height = std::max(ui.Dp(2.5f), label->Preferred(label->rect.size.x).y);
+        label->rect.setHeight(height);
+        card->setHeight(height + ui.Dp(10));
+    }
+    Restack();
+}
+
+void ProfileEarth::AddTags() {
+    Rect& card = AddCard("tagHolder", 13, "标签");
+    float left = 4;
+    const int id = user->userId + idOffset;
+    AddTag(card, left, AttributeIcon(37) + std::to_string(id),
+           [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
+    const int level = GetLevel(app.Get<Tables>(), user->medal.Get()).level;
+    AddTag(card, left, AttributeIcon(32) + std::to_string(level), [this, level] {
+        constexpr int highest = 30;
+        std::string text = "玩家等级为 " + std::to_string(level);
+        if (level >= highest)
+            text += "\n<sprite name=\"star\"> 澄屿满级玩家 <sprite name=\"star\">";
+        ShowAlert(app, text);
+    });
+}
+
+void ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
+                          std::function<void()> explain) {
+    Rect& tag = card.AddChild("cellTag");
+    auto& face = tag.Add<Image>("", UiKit::blueLight);
+    auto& label = tag.Add<Label>(text, ui.Font(13, UiKit::title, Align::Centre));
+    const float width = label.Preferred().x / ui.unit + 2;
+    tag.Place(width, 3, left, 7);
+    face.radius = tag.size.y / 2;
+    left += width + 1;
+    OneClickRx(tag, [this, explain = std::move(explain)] {
+        PlaySFX(app, "tap");
+        explain();
+    });
+}
+
+// --- what they have reached
+
+void ProfileEarth::AddBoss() {
+    Rect& card = AddCard("pvpHolder", isMine ? 22 : 18, "首领形态");
+    card.Add<ProfileEarthPvpHolder>(user, isMine);
+    user->medal.Watch(*this, [this, &card](int medal) {
+        card.Show(GetPvpModeEnable(app.Get<Tables>(), medal));
+        Restack();
+    });
+}
+
+void ProfileEarth::AddAchievements() {
+    Rect& card = AddCard("achievementHolder", 13, "");
+    auto& title = *card.object.Child("title")->Find<Label>();
+    wornNothing = &card.AddChild("empty").Place(20, 3, 4, 7.5f);
+    wornNothing->Add<Label>("还没佩戴", ui.Font(13, UiKit::faded));
+    worn = &card.AddChild("worn");
+    worn->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.75f);
+    card.AddChild("arrow").Place(4, 4, 37, 4.5f).Add<Image>("arrow");
+    OneClickRx(card, [this] { GotoAchievement(); });
+    OneClickRx(*worn, [this] { ExplainWorn(); });
+    user->achievementItems.Watch(*this, [this, &card, &title](const auto& items) {
+        title.text = "我的成就（" + CountAchievements(app.Get<Tables>(), items) + "）";
+        card.Show(isMine || !items.empty());
+        ShowWorn();
+        Restack();
+    });
+    user->wearingAchievementId.Watch(*this, [this](int) { ShowWorn(); });
+    if (!isMine) return;
+    auto& badge = card.AddChild("badge").Add<Badge>();
+    badge.object.Find<Rect>()->Place(3, 2, 33.5f, 5.5f);
+    auto& service = app.Get<AchievementService>();
+    const auto count = [&badge, &service] { badge.Set(service.GetUnReadCount()); };
+    service.hasReadCount.Watch(badge, [count](int) { count(); });
+    user->achievementItems.Watch(badge, [count](const auto&) { count(); });
+}
+
+static const AchievementItem* Worn(const StructUser& user) {
+    const auto& items = user.achievementItems.Get();
+    const auto found =
+        std::ranges::find(items, user.wearingAchievementId.Get(), &AchievementItem::id);
+    return found == items.end() ? nullptr : &*found;
+}
+
+void ProfileEarth::ShowWorn() {
+    const AchievementItem* item = Worn(*user);
+    wornNothing->Show(!item);
+    worn->Show(item);
+    for (const auto& part : worn->object.Children()) part->Destroy();
+    if (!item) return;
+    Rect& name = worn->AddChild("name");
+    auto& label = name.Add<Label>(Inert(item->name), ui.Font(13, UiKit::title));
+    const float width = label.Preferred().x / ui.unit;
+    worn->Place(width + 5, 3.5f, 4, 7.2f);
+    name.Place(width + 0.5f, 3.5f, 4, 0);
+    worn->AddChild("icon").Place(3, 3, 0.5f, 0.25f).Add<Image>(item->image);
+}
+
+void ProfileEarth::ExplainWorn() {
+    PlaySFX(app, "tap");
+    if (const AchievementItem* item = Worn(*user)) ShowAchievement(app, *item);
+}
+
+void ProfileEarth::GotoAchievement() {
+    PlaySFX(app, "tap");
+    OpenAchievements(app, user, isMine);
+    if (isMine) app.Get<AchievementService>().ReadAll();
+}
+
+// --- what they say
+
+void ProfileEarth::AddText(const char* title, std::string StructProfileAfter::*text,
+                           void (*edit)(App& app)) {
+    Rect& card = AddCard(title, 13, title);
+    if (isMine) AddEdit(card, 37, 6.5f, edit);
+    auto& label = card.AddChild("text").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
+    label.markup = false;
+    label.middle = 0;
+    texts.push_back({&card, &label, text});
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "engine/screen/canvas/Label.h"
+#include "game/data/StructUser.h"
+#include "game/kit/view/UiKit.h"
+
+// All that there is to see of a player, as cards one below the other. The signed-in player changes
+// here what others see of them.
+class ProfileEarth : public Component {
+public:
+    // Without a user, the signed-in player's own page. It fills its rectangle, and scrolls.
+    explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});
+
+private:
+    Rect& AddCard(const char* name, float height, const char* title = nullptr);
+    void Restack();
+
+    void AddEquipment();
+    void AddPhotos();
+    void AddFields();
+    void AddTags();
+    void AddTag(Rect& card, float& left, const std::string& text, std::function<void()> explain);
+    void AddBoss();
+    void AddAchievements();
+    void ShowWorn();
+    void ExplainWorn();
+    void GotoAchievement();
+    void AddText(const char* title, std::string StructProfileAfter::*text, void (*edit)(App& app));
+    void AddEdit(Rect& card, float left, float top, void (*edit)(App& app));
+
+    void SetQtxText();  // all that the player has written
+
+    UiKit& ui;
+    const bool isMine;
+    const std::shared_ptr<StructUser> user;
+    Rect& content;
+    std::vector<Rect*> cards;
+    Label *nickname = nullptr, *gender = nullptr, *city = nullptr;
+    struct Text {
+        Rect* card;
+        Label* label;
+        std::string StructProfileAfter::*text;
+    };
+    std::vector<Text> texts;
+    Rect *worn = nullptr, *wornNothing = nullptr;
+};

@@ -1,0 +1,91 @@
+#include "game/profile/view/ProfileEarthPvpHolder.h"
+
+#include "game/account/Api.h"
+#include "game/data/HeldRecords.h"
+#include "game/data/RichText.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Badge.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/ranks/PvpService.h"
+#include "game/ranks/view/AlertPvpRecords.h"
+#include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/PvpTreasuresList.h"
+
+static void Explain(App& app) {
+    PlaySFX(app, "tap");
+    auto& alert = ShowAlert(app,
+                            "有概率化身首领\n自动入侵其他玩家的梦境\n"
+                            "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> "
+                            "经验奖励\n\n你还会以首领形态出现在排位赛中\n成功将获得 " +
+                                AttributeIcon(19) +
+                                " 积分和 <sprite name=\"medal\"> 经验奖励\n"
+                                "失败可向挑战者发起反击\n\n可在个人主页搭配首领强化",
+                            "首领形态");
+    alert.stringImage = "pvpBoss";
+    alert.quality = 4;
+}
+
+ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> shown,
+                                             bool isMine)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      user(std::move(shown)),
+      group(RectOf(object).AddChild("enhanceTreasureHolder").Place(43, 11, 0, isMine ? 11 : 7)) {
+    Rect& tip = RectOf(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
+    tip.Add<Image>("info56");
+    OneClickRx(tip, [this] { Explain(app); });
+    group.AddChild("title").Place(32, 4, 4, 0).Add<Label>("首领强化", ui.Font(15, UiKit::black));
+    if (isMine) {
+        AddRecords();
+        group.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
+        OneClickRx(group, [this] {
+            PlaySFX(app, "tap");
+            Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
+                .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+        });
+    }
+    user->pvpEnhanceTreasures.Watch(*this, [this](const auto& now) { ShowTreasures(now); });
+}
+
+void ProfileEarthPvpHolder::AddRecords() {
+    Rect& row = RectOf(object).AddChild("recordHolder").Place(43, 5, 0, 6);
+    row.AddChild("title").Place(32, 5, 4, 0).Add<Label>("首领战绩", ui.Font(15, UiKit::black));
+    row.AddChild("arrow").Place(4, 4, 37, 0.5f).Add<Image>("arrow");
+    auto& badge = row.AddChild("badge").Add<Badge>();
+    badge.object.Find<Rect>()->Place(3, 2, 33.5f, 1.5f);
+    app.Get<PvpService>().rxPvpRecordsUnreadCount.Watch(badge,
+                                                        [&badge](int count) { badge.Set(count); });
+    OneClickRx(row, [this] { app.loop.Run(*this, GotoPvpRecordsAlert()); });
+}
+
+Task<> ProfileEarthPvpHolder::GotoPvpRecordsAlert() {
+    PlaySFX(app, "tap");
+    const PlayerWaits waits(app);
+    Task<std::vector<PvpRecord>> asked = app.Get<Api>().GetPvpRecordsLatest10();
+    std::vector<PvpRecord> records = co_await asked;
+    app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
+    auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
+    alert.pvpRecords = std::move(records);
+    alert.OnUserTap = [&app = app](int userId, ItemSchemeType fought) {
+        OpenHome(app, userId, fought);
+    };
+}
+
+void ProfileEarthPvpHolder::ShowTreasures(std::vector<TreasureMeta> treasures) {
+    std::ranges::sort(treasures, {}, &TreasureMeta::id);
+    if (Object* old = group.object.Child("treasures")) old->Destroy();
+    Rect& row = group.AddChild("treasures").Place(32, 4, 4, 4.5f);
+    if (treasures.empty()) row.Add<Label>("还没搭配", ui.Font(13, UiKit::faded));
+    for (float left = 0; const TreasureMeta& treasure : treasures) {
+        Rect& cell = row.AddChild("EnhanceTreasureCell").Place(4, 4, left, 0);
+        ShowItemCell(cell, treasure.icon, treasure.tag2);
+        OneClickRx(cell, [this, treasure] {
+            PlaySFX(app, "tap");
+            ShowTreasure(app, treasure);
+        });
+        left += 4.3f;
+    }
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "game/data/StructUser.h"
+#include "game/kit/view/UiKit.h"
+
+// Fills the card about a player's boss: the treasures that it carries, and on the own page its
+// fights, too.
+class ProfileEarthPvpHolder : public Component {
+public:
+    ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> user, bool isMine);
+
+private:
+    void AddRecords();
+    Task<> GotoPvpRecordsAlert();
+    void ShowTreasures(std::vector<TreasureMeta> treasures);
+
+    const UiKit& ui;
+    const std::shared_ptr<StructUser> user;
+    Rect& group;
+};

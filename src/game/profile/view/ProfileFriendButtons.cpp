@@ -1,0 +1,101 @@
+#include "game/profile/view/ProfileFriendButtons.h"
+
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, bool starred)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      userId(userId),
+      starred(starred),
+      primary(RectOf(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
+      secondary(RectOf(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
+      textPrimary(ui.Button(primary, "")),
+      textSecondary(ui.Button(secondary, "", ButtonType::WhiteLight)) {
+    OneClickRx(primary, [this] { PressPrimary(); });
+    OneClickRx(secondary, [this] { AskToStar(); });
+    app.Get<GSubjects>().relation.Get(userId).Watch(*this,
+                                                    [this](RelationshipType now) { SetUI(now); });
+}
+
+void ProfileFriendButtons::SetUI(RelationshipType now) {
+    const bool wasFriend = std::exchange(type, now) == RelationshipType::FRIEND;
+    const bool isFriend = now == RelationshipType::FRIEND;
+    if (wasFriend && !isFriend) starred = false;
+    textPrimary.text = isFriend                          ? "私信"
+                       : now == RelationshipType::MELIKE ? "已赞"
+                       : now == RelationshipType::LIKEME ? "回赞"
+                                                         : "点赞";
+    const bool isDone = now == RelationshipType::MELIKE;
+    primary.object.Find<UiButton>()->SetTypeButton(isDone ? ButtonType::WhiteLight
+                                                          : ButtonType::Blue);
+    textPrimary.style.color = isDone ? UiKit::black : UiKit::white;
+    primary.Place(isFriend ? 15 : 20, 5, isFriend ? 0 : 5.5f, 0);
+    secondary.Show(isFriend);
+    ShowStar();
+}
+
+void ProfileFriendButtons::PressPrimary() {
+    if (type == RelationshipType::MELIKE) return ActionSheetToDislike();
+    if (type == RelationshipType::FRIEND) {
+        PlaySFX(app, "tap");
+        return ToastPlayer(app, "还没连上私信的网络…");
+    }
+    PlaySFX(app, "like");
+    app.loop.Run(*this, Like());
+}
+
+Task<> ProfileFriendButtons::Like() {
+    Task<Outcome<>> asked = app.Get<Account>().Like(userId);
+    const Outcome<> done = co_await asked;
+    if (done) ToastPlayer(app, "点赞好了！");
+}
+
+void ProfileFriendButtons::ActionSheetToDislike() {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"取消点赞", [this] { app.loop.Run(*this, Dislike()); }}};
+}
+
+Task<> ProfileFriendButtons::Dislike() {
+    Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
+    const Outcome<> done = co_await asked;
+    if (done) ToastPlayer(app, "取消点赞好了！");
+}
+
+// --- the star
+
+void ProfileFriendButtons::ShowStar() {
+    textSecondary.text = starred ? "已星标" : "星标";
+    textSecondary.style.color = UiKit::black;
+}
+
+void ProfileFriendButtons::AskToStar() {
+    PlaySFX(app, "tap");
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringTitle = "星标好友";
+    alert.stringContent = "设星标后，好友会在\n好友列表、私信列表置顶显示";
+    alert.stringButton = "设星标";
+    alert.stringButtonVice = "取消星标";
+    alert.showCloseButton = true;
+    alert.OnClick = [this] { app.loop.Run(*this, StarFriend(true)); };
+    alert.OnClickVice = [this] { app.loop.Run(*this, StarFriend(false)); };
+}
+
+Task<> ProfileFriendButtons::StarFriend(bool willStar) {
+    if (starred != willStar) {
+        Task<Outcome<>> asked = app.Get<Api>().StarFriend(userId, willStar);
+        const Outcome<> done = co_await asked;
+        if (!done)
+            co_return ToastPlayer(app, done.message == "StarLimitExceeded"
+                                           ? "最多只能有 5 个星标好友……"
+                                           : "网络遇到了一些问题……");
+        starred = willStar;
+        ShowStar();
+    }
+    ToastPlayer(app, willStar ? "已设为星标好友" : "已取消星标");
+}

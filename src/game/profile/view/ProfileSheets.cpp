@@ -1,0 +1,213 @@
+#include "game/profile/view/ProfileSheets.h"
+
+#include "engine/codes/Codes.h"
+#include "game/data/SensitiveWords.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/InputSheet.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/profile/Entries.h"
+#include "game/profile/view/CityPicker.h"
+#include "game/welcome/WelcomeRules.h"
+
+namespace {
+
+class NickNameSheet : public InputSheet {
+public:
+    using InputSheet::InputSheet;
+    void Start() override;
+
+private:
+    void OnReturn();
+    TextField* field = nullptr;
+};
+
+void NickNameSheet::Start() {
+    SetUI("昵称", [this] { OnReturn(); });
+    field = &AddField({.characterLimit = 16,
+                       .text = app.Get<Data>().me->profile.name,
+                       .autoFocus = true,
+                       .onReturn = [this] { OnReturn(); }});
+}
+
+void NickNameSheet::OnReturn() {
+    if (field->Text().empty()) return Dismiss();
+    const std::string name = RemoveEmojis(field->Text());
+    const std::string_view fault = FaultOfNickname(name, app.Get<SensitiveWords>());
+    if (!fault.empty()) return ToastPlayer(app, fault);
+    PlaySFX(app, "confirm");
+    if (name != app.Get<Data>().me->profile.name) app.Get<Account>().Write(ProfileText::Name, name);
+    Close();
+}
+
+constexpr float textHeight = 23;  // units
+
+class TextSheet : public InputSheet {
+public:
+    TextSheet(Object& object, ProfileText which) : InputSheet(object), which(which) {}
+    void Start() override;
+
+private:
+    void OnReturn();
+
+    const ProfileText which;
+    TextField* field = nullptr;
+};
+
+void TextSheet::Start() {
+    const StructProfileAfter& me = app.Get<Data>().me->profile;
+    const bool isMe = which == ProfileText::Me, isDaily = which == ProfileText::Daily;
+    SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
+    field = &AddField({.isMultiline = true,
+                       .characterLimit = 100,
+                       .text = isMe      ? me.me
+                               : isDaily ? me.daily
+                                         : me.dream,
+                       .autoFocus = true});
+}
+
+void TextSheet::OnReturn() {
+    const std::string text = RemoveEmojis(field->Text());
+    if (app.Get<SensitiveWords>().StringCheck(text))
+        return ToastPlayer(app, "内容提交失败，请重试。");
+    PlaySFX(app, "confirm");
+    app.Get<Account>().Write(which, text);
+    Close();
+}
+
+class CitySheet : public InputSheet {
+public:
+    using InputSheet::InputSheet;
+    void Start() override {
+        SetUI("城市", CityPicker::height, [this] { OnReturn(); });
+        picker = &holder.AddChild("mask")
+                      .Place(39, CityPicker::height, 2, 9)
+                      .Add<CityPicker>(app.Get<Data>().me->profile.city);
+    }
+
+private:
+    void OnReturn() {
+        PlaySFX(app, "confirm");
+        const int city = picker->City();
+        if (city != app.Get<Data>().me->profile.city) app.Get<Account>().ChooseCity(city);
+        Close();
+    }
+    CityPicker* picker = nullptr;
+};
+
+// --- others
+
+class DiffuseSheet : public InputSheet {
+public:
+    DiffuseSheet(Object& object, std::function<void()> onSuccess)
+        : InputSheet(object), onSuccess(std::move(onSuccess)) {}
+    void Start() override;
+
+private:
+    void OnReturn();
+    Task<> Submit(int userId);
+
+    const std::function<void()> onSuccess;
+    TextField* field = nullptr;
+};
+
+void DiffuseSheet::Start() {
+    SetUI("邀请码", [this] { OnReturn(); });
+    field =
+        &AddField({.characterLimit = 32, .autoFocus = true, .onReturn = [this] { OnReturn(); }});
+}
+
+void DiffuseSheet::OnReturn() {
+    const Entry entry = ReadInviteCode(field->Text(), app.Get<Data>().me->userId);
+    if (!entry.fault.empty()) return ToastPlayer(app, entry.fault);
+    PlaySFX(app, "confirm");
+    app.loop.Run(*this, Submit(entry.userId));
+}
+
+static const char* WordsFor(const std::string& refusal) {
+    static constexpr std::pair<std::string_view, const char*> texts[] = {
+        {"NoValidFromUserId", "邀请码不对……"},
+        {"NoUserExisted", "邀请你的玩家不存在……"},
+        {"CannotDiffuseSelf", "不能自己邀请自己……"},
+        {"AlreadyMax", "邀请码次数达上限了……"},
+        {"DiffuseTwice", "不能重复邀请……"},
+        {"NoValidEachOther", "不能输入你邀请玩家的邀请码……"},
+    };
+    for (const auto& [key, text] : texts)
+        if (refusal == key) return text;
+    return "网络遇到了一些问题……";
+}
+
+Task<> DiffuseSheet::Submit(int userId) {
+    Outcome<> outcome;
+    {
+        const PlayerWaits waits(app);
+        Task<Outcome<>> asked = app.Get<Account>().NameInviter(userId);
+        outcome = co_await asked;
+    }
+    if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
+    ShowAlert(app, "获得了 <sprite name=\"moon\">100 月尘！");
+    if (onSuccess) onSuccess();
+    Close();
+}
+
+class AddFriendSheet : public InputSheet {
+public:
+    using InputSheet::InputSheet;
+    void Start() override;
+
+private:
+    void OnReturn();
+    Task<> Submit(int userId);
+    TextField* field = nullptr;
+};
+
+void AddFriendSheet::Start() {
+    SetUI("添加好友", 12, [this] { OnReturn(); });
+    button->object.Find<Label>()->text = "点赞";
+    field = &AddInputField(
+        holder.AddChild("field").Place(39, 5, 2, 10),
+        {.characterLimit = 32, .autoFocus = true, .onReturn = [this] { OnReturn(); }});
+    const int myId = app.Get<Data>().me->userId + idOffset;
+    holder.AddChild("description")
+        .Place(35, 5, 4, 16.5f)
+        .Add<Label>(
+            "输入对方的玩家 ID 并点赞，如果对方回赞了你\n你们会自动成为好友（你的玩家 ID 是 " +
+                std::to_string(myId) + "）",
+            ui.Font(13, UiKit::faded));
+}
+
+void AddFriendSheet::OnReturn() {
+    const Entry entry = ReadPlayerId(field->Text(), app.Get<Data>().me->userId);
+    if (!entry.fault.empty()) return ToastPlayer(app, entry.fault);
+    PlaySFX(app, "confirm");
+    app.loop.Run(*this, Submit(entry.userId));
+}
+
+Task<> AddFriendSheet::Submit(int userId) {
+    Outcome<> liked;
+    {
+        const PlayerWaits waits(app);
+        Task<Outcome<>> asked = app.Get<Account>().Like(userId);
+        liked = co_await asked;
+    }
+    if (!liked) co_return;
+    ToastPlayer(app, "点赞好了！");
+    Close();
+}
+
+}  // namespace
+
+void EditProfile(App& app, ProfileText which) {
+    if (which == ProfileText::Name)
+        Open<NickNameSheet>(app, "InputNickName");
+    else
+        Open<TextSheet>(app, "InputText", which);
+}
+
+void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }
+
+void EnterInviteCode(App& app, std::function<void()> onSuccess) {
+    Open<DiffuseSheet>(app, "InputDiffuse", std::move(onSuccess));
+}
+
+void AddFriend(App& app) { Open<AddFriendSheet>(app, "InputAddFriend"); }

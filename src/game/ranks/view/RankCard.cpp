@@ -1,0 +1,73 @@
+#include "game/ranks/view/RankCard.h"
+
+#include "game/account/Account.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/ranks/Boards.h"
+
+PlaceBadge::PlaceBadge(Object& object)
+    : Component(object), medal(object.Add<Image>()), text(object.Add<Label>()) {
+    medal.radius = medal.rect.size.y / 2;
+    text.shrinks = true;
+}
+
+void PlaceBadge::Show(int place) {
+    static constexpr Color colors[] = {UiKit::yellowDeepest, UiKit::faded, UiKit::copper};
+    const bool hasMedal = place >= 1 && place <= 3;
+    medal.color = hasMedal ? colors[place - 1] : Color(0);
+    text.text = PlaceText(place);
+    text.style =
+        app.Get<UiKit>().Font(13, hasMedal ? UiKit::white : UiKit::black, Align::Centre, hasMedal);
+}
+
+RankCard::RankCard(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      place(RectOf(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<PlaceBadge>()),
+      head(RectOf(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
+      nickname(RectOf(object).AddChild("nickname").Add<Label>()),
+      note(RectOf(object).AddChild("level").Add<Label>()),
+      text(RectOf(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
+      button(RectOf(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
+    ui.Card(RectOf(object));
+    head.radius = ui.Dp(1.5f);
+    nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
+    note.style = ui.Font(13, UiKit::blue, Align::Centre);
+    text.style = ui.Font(13, UiKit::faded);
+    OneClickRx(button.rect, [this] { ToggleLike(); });
+    OneClickRx(RectOf(object), [this] {
+        PlaySFX(app, "tap");
+        OpenHome(app, entry.userId);
+    });
+}
+
+void RankCard::Show(const RankEntry& shown) {
+    entry = shown;
+    place.Show(entry.place);
+    LoadUrlAndInto(head, entry.image, ImageType::s256Square);
+    const float top = entry.text.empty() ? 3.5f : 2;
+    nickname.rect.Place(15, 3, 14.5f, top);
+    ShowPlayerName(nickname, entry.name, entry.hasSeasonCard);
+    note.text = entry.note;
+    note.rect.Place(5, 3, 15 + nickname.Preferred().x / ui.unit, top);
+    text.rect.Show(!entry.text.empty());
+    ShowPlayerName(text, entry.text);
+    button.rect.Show(entry.isLiked.has_value());
+    button.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
+}
+
+// Whatever shows the board hears how the player stands to others now, and shows it.
+void RankCard::ToggleLike() {
+    const int user = entry.userId;
+    if (!*entry.isLiked) {
+        PlaySFX(app, "like");
+        return void(app.Get<Account>().Like(user));
+    }
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"取消赞", [&app = app, user] { (void)app.Get<Account>().Dislike(user); }}};
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/screen/canvas/Label.h"
+#include "game/kit/view/UiKit.h"
+
+// A place on a board, in its rectangle; the first three have a medal.
+class PlaceBadge : public Component {
+public:
+    explicit PlaceBadge(Object& object);
+    void Show(int place);  // 0: none
+
+private:
+    Image& medal;
+    Label& text;
+};
+
+// A player's row on a board.
+struct RankEntry {
+    int userId = 0, place = 0;
+    std::string image, name, note;  // the note stands beside the name
+    bool hasSeasonCard = false;
+    std::string text;                  // below the name; empty: none
+    std::optional<bool> isLiked = {};  // without it there is no heart
+};
+
+// Shows it on a card of 43 by 10 units. A tap leads to the player, one on the heart likes them.
+class RankCard : public Component {
+public:
+    explicit RankCard(Object& object);
+    void Show(const RankEntry& shown);
+
+private:
+    void ToggleLike();
+
+    const UiKit& ui;
+    PlaceBadge& place;
+    Image& head;
+    Label &nickname, &note, &text;
+    Image& button;
+    RankEntry entry;
+};

@@ -1,0 +1,173 @@
+#include "game/ranks/view/RankScreen.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Api.h"
+#include "game/data/GSubjects.h"
+#include "game/data/PlayerLevel.h"
+#include "game/data/UserData.h"
+#include "game/home/Progress.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Pager.h"
+#include "game/kit/view/Screen.h"
+#include "game/ranks/Boards.h"
+#include "game/ranks/view/RankCard.h"
+
+namespace {
+
+constexpr float rowHeight = 11, rowsAhead = 3;  // units, rows
+
+class RankRow : public TableViewCell<RankEntry> {
+public:
+    explicit RankRow(Object& object)
+        : TableViewCell(object),
+          card(rect.AddChild("holder").Place(43, 10, 2, 0).Add<RankCard>()) {}
+    void UpdateContent(const RankEntry& entry) override { card.Show(entry); }
+
+private:
+    RankCard& card;
+};
+
+// A board, and the signed-in player's own place in `mine`.
+class RankList : public TableView<RankEntry> {
+public:
+    RankList(Object& object, bool isLevel, bool isCity, Rect& mine);
+    void Start() override { pager.Restart(); }  // once it is first seen
+
+private:
+    Cell& MakeCell(Object& object) override { return object.Add<RankRow>(); }
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
+
+    Task<Pager::Page> Load(int page);
+    RankEntry EntryOf(const pantheonData& player, int place) const;
+    void UpdateMe(int place, int total);
+    std::string LevelOf(int medal) const;
+
+    const bool isLevel, isCity;
+    Rect& mine;
+    Pager& pager;
+    std::vector<pantheonData> players;
+};
+
+RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
+    : TableView(object),
+      isLevel(isLevel),
+      isCity(isCity),
+      mine(mine),
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(rowsAhead * rowHeight),
+                              [this](int page) { return Load(page); })) {
+    const auto& ui = app.Get<UiKit>();
+    padding = {ui.Dp(1), ui.Dp(12)};
+    app.Get<GSubjects>().relation.told.Listen(*this, [this](int user, RelationshipType now) {
+        for (int i = 0; i < std::ssize(tableData); ++i) {
+            if (tableData[i].userId != user || !tableData[i].isLiked) continue;
+            tableData[i].isLiked =
+                now == RelationshipType::MELIKE || now == RelationshipType::FRIEND;
+            UpdateOneCell(i);
+        }
+    });
+}
+
+Task<Pager::Page> RankList::Load(int page) {
+    constexpr std::size_t pageSize = 20;
+    constexpr int lastPage = 25;
+    auto& api = app.Get<Api>();
+    Task<Outcome<pantheonsData>> asked =
+        isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity);
+    const Outcome<pantheonsData> board = co_await asked;
+    if (!board) co_return Pager::Page::Failed;
+    if (page == 0) UpdateMe(board.data.me, board.data.totalUsers);
+    const auto& more = board.data.pantheon;
+    players.insert(players.end(), more.begin(), more.end());
+    const std::vector<int> places = PlacesOf(players, !isLevel);
+    for (std::size_t i = tableData.size(); i < players.size(); ++i)
+        tableData.push_back(EntryOf(players[i], places[i]));
+    UpdateContents();
+    co_return more.size() < pageSize || page >= lastPage ? Pager::Page::Last : Pager::Page::More;
+}
+
+std::string RankList::LevelOf(int medal) const {
+    return std::to_string(GetLevel(app.Get<Tables>(), medal).level) + " 级";
+}
+
+RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
+    RankEntry entry{.userId = player.user,
+                    .place = place,
+                    .image = player.image,
+                    .name = player.name,
+                    .note = LevelOf(player.medal),
+                    .hasSeasonCard = app.Get<WorldTime>().Now() < player.card,
+                    .text = player.me};
+    if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
+    return entry;
+}
+
+void RankList::UpdateMe(int place, int total) {
+    const Data& data = app.Get<Data>();
+    const auto& profile = data.me->profile;
+    mine.Show(true);
+    mine.object.Child("holder")->Find<RankCard>()->Show(
+        {.userId = data.me->userId,
+         .place = place,
+         .image = profile.images.empty() ? "" : profile.images[0],
+         .name = profile.name,
+         .note = LevelOf(data.me->medal.Get()),
+         .hasSeasonCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now()),
+         .text = place > 0 ? BeatenText(place, total) : ""});
+}
+
+// --- the screen
+
+class RankScreen : public Screen {
+public:
+    RankScreen(Object& object, bool isLevel);
+    void Start() override;
+
+private:
+    Rect& AddBoard(const char* name, bool isCity);
+
+    const bool isLevel;
+};
+
+RankScreen::RankScreen(Object& object, bool isLevel) : Screen(object), isLevel(isLevel) {
+    const std::string board = isLevel ? "等级榜" : "装备榜";
+    const int city = app.Get<Data>().me->profile.city;
+    titleContent = board;
+    if (city != 0) {
+        titleType = TitleType::TABBAR;
+        tabTitles = {InfoDataCity1(app.Get<Tables>(), city) + board, "世界" + board};
+    }
+    showMore = true;
+    moreContent = "info56";
+}
+
+Rect& RankScreen::AddBoard(const char* name, bool isCity) {
+    const float width = ui.screenWidthPad(), height = holder.size.y, bar = ui.Dp(12);
+    Rect& board = holder.AddChild(name).setTransform(width, height, 0, 0);
+    Rect& list = board.AddChild("RankTVC").setTransform(width, height, 0, 0);
+    Rect& mine = board.AddChild("holderMe").setTransform(width, bar, 0, height - bar);
+    mine.Add<Image>("", UiKit::white);
+    mine.AddChild("line")
+        .setTransform(width, ui.lineHeight, 0, 0)
+        .Add<Image>("", UiKit::blackLight);
+    mine.AddChild("holder").Place(43, 10, 2, 1).Add<RankCard>();
+    mine.Show(false);
+    list.Add<RankList>(isLevel, isCity, mine);
+    return board;
+}
+
+void RankScreen::Start() {
+    Screen::Start();
+    onMore.Listen(*this, [this] { ShowAlert(app, "每天凌晨 6 点结算"); });
+    Rect* province = titleType == TitleType::TABBAR ? &AddBoard("scrollRectCity", true) : nullptr;
+    Rect& world = AddBoard("scrollRectWorld", false);
+    if (!province) return;
+    TabBarSelectIndexRx.Watch(*this, [province, &world](int tab) {
+        province->Show(tab == 0);
+        world.Show(tab == 1);
+    });
+}
+
+}  // namespace
+
+void OpenRank(App& app, bool isLevel) { Open<RankScreen>(app, "VCRank", isLevel).Show(); }

@@ -1,0 +1,103 @@
+#include "game/account/ShareCodes.h"
+#include "game/data/GSubjects.h"
+#include "game/profile/Entries.h"
+#include "tests/account/Game.h"
+
+static void Settle(PhonePlayer& player) {
+    for (int frame = 0; frame < 50; ++frame) player.Frame();
+}
+
+TEST_CASE("others see what a player changes, and what is refused goes back to what it was") {
+    World world;
+    PhonePlayer ann(world, "ann"), bob(world, "bob");
+    for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
+    const auto seen = [&] { return bob.Await(bob.api.Info(ann.data.me->userId, {}))->profile; };
+    const StructProfileAfter& own = ann.data.me->profile;
+
+    ann.account.Write(ProfileText::Name, "小狐狸");
+    ann.account.ChooseCity(3205);
+    ann.account.ChooseGender("女");
+    CHECK(own.city == 3205);
+    CHECK(own.name != "小狐狸");  // only once it is allowed
+    Settle(ann);
+    CHECK(own.name == "小狐狸");
+    CHECK(seen().name == "小狐狸");
+    CHECK(seen().city == 3205);
+    CHECK(seen().gender == "女");
+
+    ann.account.Write(ProfileText::Name, "<b>");
+    ann.account.ChooseCity(-1);
+    (void)ann.account.WearAchievement(105);
+    CHECK(ann.data.me->wearingAchievementId.Get() == 105);
+    Settle(ann);
+    CHECK(own.name == "小狐狸");
+    CHECK(own.city == 3205);
+    CHECK(ann.data.me->wearingAchievementId.Get() == 0);
+}
+
+TEST_CASE("likes show at once, on both sides, and go back when they are refused") {
+    World world;
+    PhonePlayer ann(world, "ann"), bob(world, "bob");
+    for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
+    const int annId = ann.data.me->userId, bobId = bob.data.me->userId, nobody = 9999;
+    const auto standing = [](PhonePlayer& player, int to) {
+        return player.app.Get<GSubjects>().relation.Get(to).Get();
+    };
+    std::string heard;  // by a list of many players
+    ann.app.Get<GSubjects>().relation.told.Listen(ann.account,
+                                                  [&](int user, RelationshipType type) {
+                                                      if (user == nobody)
+                                                          heard += std::to_string(int(type));
+                                                  });
+
+    (void)ann.account.Like(bobId);
+    (void)ann.account.Like(nobody);
+    CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
+    Settle(ann);
+    CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
+    CHECK(heard == "10");
+
+    bob.app.Get<GSubjects>().relation.Set(
+        annId, bob.Await(bob.api.Info(annId, ItemSchemeType::Equip))->relationship);
+    (void)bob.account.Like(annId);
+    CHECK(standing(bob, annId) == RelationshipType::FRIEND);
+    Settle(bob);
+    REQUIRE(bob.Await(bob.api.StarFriend(annId, true)));
+    (void)bob.account.Dislike(annId);
+    CHECK(standing(bob, annId) == RelationshipType::LIKEME);
+
+    (void)ann.account.Like(bobId);  // once more: it stands already
+    Settle(ann);
+    CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
+}
+
+TEST_CASE("who is meant by an id or an invite code") {
+    const std::string code = DecimalToBase32(123);
+    const struct {
+        Entry (*read)(std::string_view, std::int32_t);
+        std::string text;
+        int userId;
+        std::string_view fault;
+    } entries[] = {
+        {ReadPlayerId, "10123", 123, ""},
+        {ReadPlayerId, "10007", 0, "不能自己点赞自己……"},
+        {ReadPlayerId, "10000", 0, "玩家 ID 不对……"},
+        {ReadPlayerId, "-2147483648", 0, "玩家 ID 不对……"},
+        {ReadPlayerId, "10123456789012", 0, "玩家 ID 不对……"},
+        {ReadPlayerId, "1o123", 0, "玩家 ID 不对……"},
+        {ReadPlayerId, "10 123", 0, "玩家 ID 里有空格……"},
+        {ReadPlayerId, "", 0, "玩家 ID 不能是空的……"},
+        {ReadInviteCode, code, 123, ""},
+        {ReadInviteCode, "来澄屿找我！邀请码：" + code + "，一起做梦", 123, ""},
+        {ReadInviteCode, DecimalToBase32(7), 0, "不能自己邀请自己……"},
+        {ReadInviteCode, "ABC0", 0, "邀请码不对……"},
+        {ReadInviteCode, "ZZZZZZZZZZZZZZ" + code, 0, "邀请码不对……"},
+        {ReadInviteCode, "🌷", 0, "邀请码不能是空的……"},
+    };
+    for (const auto& entry : entries) {
+        CAPTURE(entry.text);
+        const Entry read = entry.read(entry.text, 7);
+        CHECK(read.userId == entry.userId);
+        CHECK(read.fault == entry.fault);
+    }
+}
