@@ -96,6 +96,7 @@ private:
 
     Number firstMissing = 0;
     std::array<Bytes, window> early{};  // chunks behind a gap, by number
+    int earlyCount = 0;
     ByteQueue stream;
     Number newestHeard = 0;
     std::uint64_t heardMask = ~std::uint64_t{0};  // bit 0 is the newest
