@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <ctime>
 #include <thread>
 
@@ -7,6 +8,7 @@
 #include "bench/battle/Battle.h"
 #include "engine/core/Share.h"
 #include "engine/net/NetCall.h"
+#include "engine/net/UdpPort.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
@@ -151,12 +153,29 @@ void ServerCost(Bars& bars) {
                 best * 1000 / seconds, 500, "ms");
 }
 
+// All that a thread can send to one battle: half of it asks to be let in.
+double LatenessUnderFlood(BattleRooms& rooms, std::uint16_t port) {
+    std::atomic<int> sent = 0;
+    rooms.TakeLateness();
+    {
+        const std::jthread flood([&](const std::stop_token& stop) {
+            Net::UdpPort socket;
+            const Net::Address battle = *Net::ParseAddress("127.0.0.1", port);
+            const Net::Bytes hello(24, std::byte{1}), noise(1200, std::byte{4});
+            for (; !stop.stop_requested(); ++sent) socket.Send(battle, sent % 2 ? hello : noise);
+        });
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+    }
+    return rooms.TakeLateness();
+}
+
 // Every battle that opens has its rooms built beside those that are played.
 void Lateness(Bars& bars) {
     const Tables tables(ShareFolder(), true);
-    double best = 1e9;
+    double best = 1e9, bestUnderFlood = 1e9;
     for (int run = 0; run < 5; ++run) {
         BattleRooms rooms(tables, "127.0.0.1");
+        std::uint16_t port = 0;
         const auto open = [&](int battles) {
             for (int i = 0; i < battles; ++i) {
                 BattleOrder order{.matchRoomId = std::to_string(i)};
@@ -164,15 +183,23 @@ void Lateness(Bars& bars) {
                 order.room.P1.emplace();
                 rooms.Open(std::move(order));
             }
-            for (int ready = 0; ready < battles; ready += int(rooms.TakeReports().size()))
+            for (int ready = 0; ready < battles;) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                for (const BattleReport& report : rooms.TakeReports()) {
+                    port = report.port;
+                    ++ready;
+                }
+            }
         };
         open(200);
         rooms.TakeLateness();
         open(100);
         best = std::min(best, rooms.TakeLateness());
+        bestUnderFlood = std::min(bestUnderFlood, LatenessUnderFlood(rooms, port));
     }
     bars.AtMost("the latest frame of 200 battles while 100 more are built", best * 1000, 50, "ms");
+    bars.AtMost("the latest frame of 300 battles while one is flooded", bestUnderFlood * 1000, 50,
+                "ms");
 }
 
 // Two players against six stones, none of whom falls.

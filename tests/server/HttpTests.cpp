@@ -6,17 +6,19 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <deque>
 
 #include "engine/net/UdpPort.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "tests/server/World.h"
 
 // A server in a process of its own. With a life given, it is killed in the middle of its
-// work: when it has used that much of a processor, so that a busy machine changes nothing.
+// work: when it has used that much of a processor, so that a busy machine changes nothing. No file
+// grows beyond what its disk holds.
 class ServerProcess {
 public:
     ServerProcess(const std::filesystem::path& folder, const Settings& settings,
-                  int microsecondsOfLife = 0) {
+                  int microsecondsOfLife = 0, rlim_t diskBytes = RLIM_INFINITY) {
         int ends[2];
         REQUIRE(pipe(ends) == 0);
         const Tables& tables = ShippedTables();
@@ -26,6 +28,9 @@ public:
             server.EndBySignal();
             const std::uint16_t port = server.Port();
             if (write(ends[1], &port, sizeof port) < 0) _exit(1);
+            std::signal(SIGXFSZ, SIG_IGN);
+            const rlimit disk{diskBytes, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &disk);
             const itimerval life{{}, {0, microsecondsOfLife}};
             setitimer(ITIMER_PROF, &life, nullptr);
             server.Run();
@@ -73,9 +78,13 @@ public:
         }
     }
 
-    // The answer as far as one packet carries it; nothing when the server is gone.
     std::string Send(const std::string& bytes) {
         Say(bytes);
+        return Hear();
+    }
+
+    // The answer as far as one packet carries it; nothing when the server is gone.
+    std::string Hear() {
         std::string answer(65536, 0);
         const auto count = recv(socket, answer.data(), answer.size(), 0);
         answer.resize(std::max<ssize_t>(count, 0));
@@ -174,24 +183,56 @@ TEST_CASE("battles get the address in numbers, however the server is told it") {
     CHECK(Net::ParseAddress(server.Address(), 0));
 }
 
-TEST_CASE("killed in the middle of writes, the server has all that it confirmed") {
+TEST_CASE(
+    "killed while many write, or out of disk, the server has what it confirmed, and no more") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
-    std::mt19937 chance(1);
-    int sent = 0, confirmed = 0;
-    for (int round = 0; round < 25; ++round) {
-        const ServerProcess server(folder.path, settings, 5'000 + chance() % 40'000);
-        Connection phone(server.port);
-        std::string answer = phone.Post(Ann());
-        if (answer.empty()) continue;
-        const std::string token = DataOf<LoginData>(answer).token;
-        answer = phone.Post(InfoMeRequest{}, token);
-        if (answer.empty()) continue;
-        const int kept = std::atoi(DataOf<StructMe>(answer).profile.me.c_str());
-        REQUIRE(kept >= confirmed);
-        REQUIRE(kept <= sent);
-        while (!phone.Post(InfoMeUpdateRequest{"me", std::to_string(++sent)}, token).empty())
-            confirmed = sent;
+    struct Writer {
+        std::string token;
+        int confirmed = 0, underWay = 0;  // the latest of each
+    };
+    std::vector<Writer> writers(12);
+    {
+        const ServerProcess server(folder.path, settings);
+        for (std::size_t i = 0; i < writers.size(); ++i) {
+            const std::string name = "writer" + std::to_string(i);
+            const LoginRequest login{name, PlatformToken("qq", name, "sesame"), "qq"};
+            writers[i].token = DataOf<LoginData>(Connection(server.port).Post(login)).token;
+        }
     }
-    CHECK(confirmed > 100);
+    std::mt19937 chance(1);
+    int sent = 0, confirmed = 0, refused = 0;
+    for (int round = 0; round < 30; ++round) {
+        const rlim_t disk = round % 3 == 0 ? chance() % 1'000'000 : RLIM_INFINITY;
+        const ServerProcess server(folder.path, settings, 5'000 + chance() % 60'000, disk);
+        std::deque<Connection> phones;
+        bool isAlive = true;
+        for (Writer& writer : writers) {
+            const std::string answer =
+                phones.emplace_back(server.port).Post(InfoMeRequest{}, writer.token);
+            isAlive = !answer.empty();
+            if (!isAlive) break;
+            const int kept = std::atoi(DataOf<StructMe>(answer).profile.me.c_str());
+            REQUIRE((kept == writer.confirmed || kept == writer.underWay));
+            writer.confirmed = writer.underWay = kept;
+        }
+        while (isAlive) {
+            for (std::size_t i = 0; i < writers.size(); ++i) {
+                writers[i].underWay = ++sent;
+                phones[i].Say(Connection::TextOf(InfoMeUpdateRequest{"me", std::to_string(sent)},
+                                                 writers[i].token));
+            }
+            for (std::size_t i = 0; i < writers.size(); ++i) {
+                const std::string answer = phones[i].Hear();
+                isAlive = isAlive && !answer.empty();
+                if (answer.empty()) continue;
+                const bool isTaken = answer.find("\"code\":200") != answer.npos;
+                (isTaken ? writers[i].confirmed : writers[i].underWay) =
+                    isTaken ? writers[i].underWay : writers[i].confirmed;
+                ++(isTaken ? confirmed : refused);
+            }
+        }
+    }
+    CHECK(confirmed > 500);
+    CHECK(refused > 50);
 }

@@ -67,6 +67,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
     drop();
     scene.Do({"hp e1 0", "hp p1 0", "wait 2"});
     CHECK(result == ResultUIType::NONE);
+    CHECK(scene.script.Do("tell").find(R"("result":null)") != std::string::npos);
     battle.Cut(drops, false);
     if (drops.Client().alert.Get()) drops.Client().PressAlert();
     battle.RunUntil([&] { return drops.Me(); }, 5);

@@ -199,11 +199,11 @@ TEST_CASE("treasures act at their moments") {
         fight.Do("hit e1 p1 ENEMYNORMAL");
         CHECK(hp() == most());
         CHECK(fight.Bonuses() == Bonus());
-        fight.Do("hit e1 p1 ENEMYNORMAL");
+        fight.Play({"wait 0.4", "hit e1 p1 ENEMYNORMAL"});
         CHECK(hp() < most());
-        fight.Do("wait 9.8");
+        fight.Do("wait 9.2");
         CHECK(!one.treasures.bubble.Get());
-        fight.Do("wait 0.3");
+        fight.Do("wait 0.6");
         CHECK(fight.battle->clients[1].app.Get<BattleScene>().P1->treasures.bubble.Get());
     }
     SUBCASE("half dead, it recovers once") {

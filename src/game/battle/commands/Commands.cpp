@@ -8,6 +8,7 @@
 #include "game/battle/commands/Order.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/SureBlow.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/run/BattleData.h"
@@ -154,13 +155,30 @@ static AttackType TypeOfBlow(const std::string& name) {
     throw std::runtime_error("there is no blow " + name);
 }
 
-// Whatever reach and pace
+// The client that sees it reports it, as any blow; the server takes it whatever reach and pace.
 static CommandAnswer Hit(Order& order) {
+    static constexpr double patience = 5;
     const FighterName attacker = order.Fighter(), defender = order.Fighter();
     const AttackType type = order.AtEnd() ? AttackType::NORMAL : TypeOfBlow(order.Word(""));
     order.End();
-    order.AtServer(attacker).ServerDamage(order.AtServer(defender), type);
-    return {};
+    App& server = order.Server();
+    const FighterName& witness = defender.text[0] == 'p' ? defender : attacker;
+    if (witness.text[0] != 'p') {
+        order.AtServer(attacker).ServerDamage(order.AtServer(defender), type);
+        return {};
+    }
+    const App& client = order.ClientOf(witness);
+    Character &striker = FighterAt(client, attacker), &struck = FighterAt(client, defender);
+    if (!Lands({striker, struck, type})) return {};
+    SureBlow& blow = server.Find<SureBlow>() ? server.Get<SureBlow>() : server.Provide<SureBlow>();
+    if (&client != &server) blow = {attacker.id, {defender.id, type}};
+    striker.ClientDamage(struck, type);
+    const double latest = server.loop.clock.time + patience;
+    return {{}, [&server, &blow, latest] {
+                if (server.loop.clock.time > latest)
+                    throw std::runtime_error("the server hears nothing of it");
+                return blow.attacker == 0;
+            }};
 }
 
 static CommandAnswer SetRage(Order& order) {

@@ -31,7 +31,7 @@ struct ToldBuff {
 struct ToldFighter {
     std::string who;
     std::int32_t id = 0, hp = 0, rage = 0;
-    bool raging = false, dead = false;
+    bool raging = false, dead = false, shield = false;
     double x = 0, z = 0;
     std::int32_t yaw = 0;
     std::optional<std::string> skill;  // of enemies
@@ -39,7 +39,7 @@ struct ToldFighter {
     std::vector<ToldBuff> buffs;
     std::vector<std::int32_t> treasures, offer;
     std::int32_t coin = 0;
-    RECORD(ToldFighter, who, id, hp, rage, raging, dead, x, z, yaw, skill, attribute, buffs,
+    RECORD(ToldFighter, who, id, hp, rage, raging, dead, shield, x, z, yaw, skill, attribute, buffs,
            treasures, offer, coin)
 };
 
@@ -80,11 +80,14 @@ ToldFighter Describe(const Character& fighter, std::string who) {
     for (const BuffState& buff : fighter.buffs.List()) told.buffs.push_back({buff.id, buff.count});
     if (const auto* player = dynamic_cast<const Player*>(&fighter)) {
         told.id = player->userIdCS.Get();
+        told.shield = player->treasures.bubble.Get();
         told.treasures = player->treasures.state.treasureList;
         told.offer = player->treasures.Offer();
     } else {
+        const auto& enemy = static_cast<const Enemy&>(fighter);
         told.id = fighter.Kind();
-        if (!told.dead) told.skill = static_cast<const Enemy&>(fighter).brain.Doing();
+        told.shield = enemy.isGuarding;
+        if (!told.dead) told.skill = enemy.brain.Doing();
     }
     return told;
 }
@@ -99,8 +102,9 @@ std::optional<RunEnd> ResultOf(const App& peer) {
         return RunEnd::Lost;
     if (shown != ResultUIType::NONE) return RunEnd::Won;
     const auto* manager = peer.Find<BattleNetManager>();
-    const bool isOver =
-        (manager && manager->IsDecided()) || (!scene.listPlayer.empty() && IsPlayerAllDead(scene));
+    const bool mayGoOn = manager && manager->AwaitsPlayer();  // who is away may wake the others
+    const bool isOver = (manager && manager->IsDecided()) ||
+                        (!mayGoOn && !scene.listPlayer.empty() && IsPlayerAllDead(scene));
     const RunEnd end = scene.EndOfRun();
     if (isOver || end == RunEnd::Won) return end;
     return {};

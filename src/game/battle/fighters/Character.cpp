@@ -2,6 +2,7 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/SureBlow.h"
 #include "game/battle/rooms/TrapWounds.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
@@ -86,8 +87,9 @@ void Character::TakeReport(ClientId sender, DamageNetworkData report) {
     if (!defender || defender->IsDead()) return;
     const Blow blow{*this, *defender, report.type};
     const Character& witness = defender->IsPlayer() ? *defender : *this;
-    if (session.IsHost() || (witness.net.Owner() == sender && CanHaveStruck(blow)))
-        Strike(blow, sender);
+    auto* sure = app.Find<SureBlow>();
+    const bool isSure = session.IsHost() || (sure && sure->Take(net.Id(), report));
+    if (isSure || (witness.net.Owner() == sender && CanHaveStruck(blow))) Strike(blow, sender);
 }
 
 void Character::Strike(const Blow& blow, ClientId teller) {

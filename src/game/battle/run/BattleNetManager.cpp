@@ -195,7 +195,7 @@ void BattleNetManager::MoveOn(int indexPass) {
 }
 
 void BattleNetManager::PlayerReady() {
-    if (startedPass >= scene.data.indexPass.Get()) return;
+    if (scene.data.info.server.listPassData.at(scene.data.indexPass.Get()).readyAll) return;
     if (AllPlayers([&](const auto& net) { return net.readyPass == scene.data.indexPass.Get(); }))
         StartPass();
     else if (scene.data.indexPass.Get() > 0 && !passStartsAt)
@@ -203,8 +203,8 @@ void BattleNetManager::PlayerReady() {
 }
 
 void BattleNetManager::StartPass() {
-    startedPass = scene.data.indexPass.Get();
     passStartsAt.reset();
+    if (!scene.data.info.server.TrySetReadyAll(scene.data.indexPass.Get())) return;
     if (!session.IsHost())
         for (Player* player : scene.listPlayer) player->EndSetPosition();
     scene.readyToBattle = true;

@@ -77,6 +77,5 @@ private:
     std::optional<double> joinsUntil;  // once somebody is there
     bool hasDroppedOut = false;        // whoever was there last
     std::optional<double> passStartsAt, endedAt;
-    int startedPass = -1;
     bool isDecided = false;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/Vibration.h"
+#include "game/battle/fighters/Look.h"
 #include "game/battle/run/Config.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
@@ -56,6 +57,8 @@ void MatchButton::ClickPre() {
 void MatchButton::Click() {
     PlaySFX(app, "confirm");
     if (!service.IsClickable()) return;
+    if (!WornBy(*app.Get<Data>().me, app.Get<Tables>()))
+        return ToastPlayer(app, "游戏版本太低啦，快去升级！");
     const auto& config = app.Get<Config>();
     if (config.mode) {
         app.Get<MatchData>().infoStory.storyId = config.story;

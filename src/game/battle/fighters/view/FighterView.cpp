@@ -50,9 +50,7 @@ void FighterView::ShowEnemy() {
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
-    if (!enemy.isBoss) return;
-    const bool comesWithAnother = enemy.enemyID >= 136 && enemy.enemyID <= 139;
-    if (comesWithAnother) return;
+    if (!enemy.isBoss || !PlaceOf(enemy.enemyID).leads) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
 }

@@ -10,21 +10,12 @@ static constexpr double catchUpAfter = 0.3, catchUpSeconds = 0.3;
 static constexpr float aboveHead = 2.4f;  // units
 static constexpr Color nameEdge{0.2f, 0.18f, 0.3f, 1};
 
-namespace {
-
-// Some bosses come together, and share the top of the screen.
-struct BossPlace {
-    int enemyID, index, all;
-};
-constexpr BossPlace bossPlaces[] = {
-    {136, 1, 4}, {137, 2, 4}, {135, 3, 4}, {138, 4, 4}, {139, 2, 2}};
-
 BossPlace PlaceOf(int enemyID) {
-    const auto* place = std::ranges::find(bossPlaces, enemyID, &BossPlace::enemyID);
-    return place == std::end(bossPlaces) ? BossPlace{enemyID, 1, 1} : *place;
+    static constexpr BossPlace places[] = {
+        {136, 1, 4}, {137, 2, 4}, {135, 3, 4, true}, {138, 4, 4}, {139, 2, 2}};
+    const auto* place = std::ranges::find(places, enemyID, &BossPlace::enemyID);
+    return place == std::end(places) ? BossPlace{enemyID, 1, 1, true} : *place;
 }
-
-}  // namespace
 
 StatusBar::StatusBar(Object& object, Character& character)
     : Component(object),
