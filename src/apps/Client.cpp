@@ -12,6 +12,8 @@ static constexpr const char* usage =
 #if !FOR_PLAYERS
     "       [--offscreen] [--drive SCRIPT] [--no-network]\n"
     "       [--keyboard PIXELS]  plays a phone's keyboard of that height\n"
+    "       [--pay paid|cancelled|failed]  what becomes of every order\n"
+    "       [--mini wechat|douyin]  plays as a mini game that pays by that app\n"
     "       [--gallery]  shows the pieces of the interface instead of the game\n"
     "       [--match alone|story|local]  what the match button starts, instead of a search: a run\n"
     "                    or a story without a server, or a run on a battle-server --local\n"
@@ -20,9 +22,17 @@ static constexpr const char* usage =
 
 // Players' builds have neither these nor what stands behind them.
 static bool IsForTests(std::string_view word) {
-    constexpr std::string_view words[] = {"--offscreen", "--drive",   "--no-network",
-                                          "--keyboard",  "--gallery", "--match"};
+    constexpr std::string_view words[] = {"--offscreen", "--drive", "--no-network", "--keyboard",
+                                          "--gallery",   "--match", "--pay",        "--mini"};
     return std::ranges::count(words, word) > 0;
+}
+
+template <class T>
+static T ReadOneOf(std::string_view option, std::string_view text,
+                   std::initializer_list<std::pair<std::string_view, T>> choices) {
+    for (const auto& [name, choice] : choices)
+        if (name == text) return choice;
+    throw std::runtime_error(std::string(option) + "?\n" + usage);
 }
 
 struct Options {
@@ -36,13 +46,6 @@ static glm::ivec2 ReadSize(const std::string& text) {
     if (std::sscanf(text.c_str(), "%dx%d", &size.x, &size.y) != 2 || size.x < 1 || size.y < 1)
         throw std::runtime_error("--size needs a size such as 540x960");
     return size;
-}
-
-static ModeType ReadMode(const std::string& text) {
-    if (text == "alone") return ModeType::HOST;
-    if (text == "story") return ModeType::HOSTSTORY;
-    if (text == "local") return ModeType::LOCALCLIENT;
-    throw std::runtime_error("--match alone, story or local");
 }
 
 static Options Read(std::span<char*> words) {
@@ -75,7 +78,18 @@ static Options Read(std::span<char*> words) {
         else if (word == "--pictures")
             options.client.pictures = value;
         else if (word == "--match")
-            options.client.mode = ReadMode(value);
+            options.client.mode = ReadOneOf<ModeType>(word, value,
+                                                      {{"alone", ModeType::HOST},
+                                                       {"story", ModeType::HOSTSTORY},
+                                                       {"local", ModeType::LOCALCLIENT}});
+        else if (word == "--pay")
+            options.client.payer = ReadOneOf<Payer>(
+                word, value,
+                {{"paid", Payer::Pays}, {"cancelled", Payer::Cancels}, {"failed", Payer::Fails}});
+        else if (word == "--mini")
+            options.client.container = ReadOneOf<MiniContainer::Kind>(
+                word, value,
+                {{"wechat", MiniContainer::Kind::Wechat}, {"douyin", MiniContainer::Kind::Douyin}});
         else if (word == "--size")
             options.client.window.size = ReadSize(value);
         else if (word == "--keyboard")

@@ -263,22 +263,8 @@ static Reply<> PackIsNotExisted(GameServer& server, const PlayerRecord& me,
     return Done{};
 }
 
-// Mini games number their orders themselves, and name products in their own way.
-static const IapProduct* MiniProduct(std::int32_t type, std::int32_t index) {
-    enum { Moon = 1, SeasonCard = 5, PackOfType = 7 };
-    switch (type) {
-        case Moon:
-            return GetMoonDustIapProductByIndex(index);
-        case SeasonCard:
-            return GetIapProductById(idSeasonCard);
-        case PackOfType:
-            return GetIapProductByPackId(index);
-        default:
-            return nullptr;
-    }
-}
-
-// So nobody can take another's number first. Empty when there is none.
+// Mini games number their orders themselves, so nobody can take another's number first. Empty when
+// there is none.
 static std::string OwnNumber(const PlayerRecord& me, const std::string& number) {
     constexpr std::size_t longest = 64;
     const bool isNumber = !number.empty() && number.size() <= longest;
@@ -293,7 +279,7 @@ static std::string SessionOf(const GameServer& server, const std::string& number
 template <class Request>
 static std::optional<Refusal> OpenMini(GameServer& server, const PlayerRecord& me,
                                        const Request& ask) {
-    const IapProduct* product = MiniProduct(ask.type, ask.index);
+    const IapProduct* product = FindMiniProduct({ask.type, ask.index});
     const std::string number = OwnNumber(me, ask.outTradeNo);
     if (number.empty()) return notPaid;
     if (!product || !IsOnSale(server, me, *product)) return cannotBuy;

@@ -37,3 +37,6 @@ struct PhonePlayer : Phone {
 
 // All that a player can see of their account, but for the seconds in which something happened.
 std::vector<std::string> Picture(const Data& data);
+
+// What differs between the phone's picture and the game server's, in lines. Loads the account anew.
+std::string DifferenceFromServer(PhonePlayer& player);

@@ -54,11 +54,19 @@ static std::string LinesOnlyIn(const char* whose, const std::vector<std::string>
     return text;
 }
 
-static std::string DifferenceFromServer(PhonePlayer& player) {
+std::string DifferenceFromServer(PhonePlayer& player) {
     for (int frame = 0; frame < 100; ++frame) player.Frame();  // until all is told
-    const std::vector<std::string> own = Picture(player.data);
+    const auto whole = [&player] {
+        std::vector<std::string> lines = Picture(player.data);
+        const SeasonalRankStatus& season = player.season.status.Get();
+        for (const int value : {season.free, season.paid, season.unlockedPaid, season.legend5})
+            lines.push_back(Line("season", value));
+        return lines;
+    };
+    const std::vector<std::string> own = whole();
     REQUIRE(player.Await(player.api.InfoMe()));
-    const std::vector<std::string> fresh = Picture(player.data);
+    REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
+    const std::vector<std::string> fresh = whole();
     return LinesOnlyIn("own", own, fresh) + LinesOnlyIn("fresh", fresh, own);
 }
 
@@ -137,7 +145,11 @@ private:
 
     void Claim() {
         const LookItem legend = LegendSuits()[Below(6)].Items()[Below(5)];
-        switch (Below(8)) {
+        switch (Below(10)) {
+            case 8:
+                return Await(account.ClaimSeasonMoon(5 * (1 + Below(24)), Below(2)));
+            case 9:
+                return Await(account.ClaimSeasonLegend(legend.id, legend.typeItem, 5));
             case 0:
                 return Await(account.ClaimLevelMoon(1 + Below(30), Below(2)));
             case 1:
@@ -220,6 +232,8 @@ TEST_CASE("after 500 actions the client's picture of the account is the game ser
             me.dream.moonChest0 = 12;
             me.sevenDays = {.ongoing = true, .days = 1 + seed % 7, .battleCount = 7};
         });
+        world.server.players.Change(player.data.me->userId)->seasonalRank.battleTotal = 60;
+        world.server.Keep();
         Monkey monkey(player, seed);
         for (int i = 0; i < actions; ++i) monkey.Act();
         CAPTURE(seed);

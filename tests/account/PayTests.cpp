@@ -1,44 +1,10 @@
 #include "engine/records/Json.h"
-#include "game/data/GSubjects.h"
-#include "game/start/Platform.h"
-#include "game/start/Sdks.h"
+#include "game/start/SimulatedHostApp.h"
 #include "game/store/OpenOrders.h"
-#include "tests/account/Game.h"
+#include "tests/account/Buyer.h"
 #include "tests/web/CannedServer.h"
 
 namespace {
-
-// A phone whose host app collects as the test says.
-template <class Player>
-struct Buyer : Player {
-    template <class... From>
-    explicit Buyer(From&&... from) : Player(std::forward<From>(from)...) {
-        this->app.template Provide<GSubjects>();
-        this->app.template Provide<AnalyticsSdk>();
-        platform.host = [this](const PlatformMessage& message) {
-            if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
-                return reports.push_back(message.stringParam1);
-            const int answer = message.messageId + 1;
-            this->app.loop.Delay(this->app, 0.1, [=, this] {
-                platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +
-                                   R"(","Param1":")" + std::to_string(collected) +
-                                   R"(","Param2":"0","Param3":"0","StringParam1":"",)"
-                                   R"("StringParam2":"","StringParam3":""})");
-            });
-        };
-    }
-
-    void Buy(const IapProduct& product, PaymentChannel channel) {
-        pay.Buy(product, channel);
-        for (int frame = 0; frame < 100; ++frame) this->Frame();
-        CHECK(!this->screen.isVeiled);
-    }
-
-    Platform& platform = this->app.template Provide<Platform>(this->app);
-    PayService& pay = this->app.template Provide<PayService>(this->app);
-    int collected = 0;
-    std::vector<std::string> reports;
-};
 
 // One who has signed in to a server that says what the test wants.
 struct Buying : Buyer<Phone> {
@@ -110,4 +76,49 @@ TEST_CASE("the next start asks for an open order, before the account is loaded")
     next.pay.TellOfOpenOrders();
     CHECK(next.reports == std::vector<std::string>{"60MoonDust"});
     CHECK(next.data.me->moon == 0);  // the account comes with it
+}
+
+// --- mini games
+
+TEST_CASE("containers collect for every product, and the player has what was paid for") {
+    using Kind = MiniContainer::Kind;
+    World world;
+    for (const Kind kind : {Kind::Wechat, Kind::Douyin}) {
+        Buyer<PhonePlayer> buyer(world, kind == Kind::Wechat ? "wechat" : "douyin");
+        buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, kind, Payer::Pays);
+        for (const IapProduct& product : IapList()) {
+            if (product.packId == PackGuildMonthlyCard) continue;  // this player has no guild
+            buyer.Buy(product, *buyer.pay.ContainerChannel());
+        }
+        CHECK(buyer.screen.toasts.empty());
+        CHECK(buyer.reports.empty());  // the container counts them itself
+        CHECK(DifferenceFromServer(buyer) == "");
+        CHECK(buyer.season.status.Get().unlockedPaid == 1);
+    }
+}
+
+TEST_CASE("a container's payment may reach the game server a little later") {
+    const std::string opened = CannedServer::Answer(R"({"code":200,"data":{"sessionKey":"s"}})");
+    const std::string unpaid = CannedServer::Answer(R"({"code":400,"message":"NoValidOrder"})");
+    const std::string content = CannedServer::Answer(R"({"code":200,"data":{"content":"120"}})");
+    const struct {
+        std::vector<std::string> answers;
+        int moon;
+        std::size_t stillOpen;
+    } cases[] = {
+        {{opened, unpaid, unpaid, content}, 120, 0},
+        {{opened, unpaid, unpaid, unpaid, unpaid, unpaid, content}, 0, 1},
+    };
+    for (const auto& [answers, moon, stillOpen] : cases) {
+        CannedServer server(answers);
+        Buying buyer(server);
+        buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
+                                                             Payer::Pays);
+        buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
+        for (int frame = 0; frame < 8 * 60; ++frame) buyer.Frame();
+        CHECK(!buyer.screen.isVeiled);
+        CHECK(buyer.data.me->moon == moon);
+        CHECK(buyer.screen.toasts.size() == stillOpen);
+        CHECK(OpenOrdersOf(buyer.storage, "7").size() == stillOpen);  // the next start asks again
+    }
 }

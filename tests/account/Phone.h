@@ -7,6 +7,8 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/data/Tables.h"
+#include "game/guild/GuildService.h"
+#include "game/ranks/SeasonalRankService.h"
 #include "tests/TestFolder.h"
 
 inline const Tables& AllTables() {
@@ -51,5 +53,7 @@ struct Phone {
     Web& web = app.Provide<Web>(app);
     Tables& tables = app.Provide<Tables>(AllTables());
     Api& api;
+    GuildService& guild = app.Provide<GuildService>(app);
+    SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
     Account& account = app.Provide<Account>(app);
 };

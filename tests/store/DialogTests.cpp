@@ -10,11 +10,17 @@
 #include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/rooms/view/StageServices.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildGifts.h"
+#include "game/home/view/LevelRewards.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/NetImage.h"
+#include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/SeasonRewards.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/CumulativeRecharge.h"
+#include "game/store/view/GiftScreen.h"
 #include "game/store/view/Store.h"
 #include "tests/kit/GamePhone.h"
 #include "tests/server/World.h"
@@ -64,6 +70,8 @@ struct Shop : GamePhone {
     WorldTime& time = app.Provide<WorldTime>();
     Web& web = app.Provide<Web>(app);
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:" + std::to_string(world.server.Port()));
+    GuildService& guild = app.Provide<GuildService>(app);
+    SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
     Account& account = app.Provide<Account>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
     Machines& machines = app.Provide<Machines>(SHARE "/Machines.txt");
@@ -236,6 +244,83 @@ TEST_CASE_FIXTURE(Shop, "rewards for money are taken in their order") {
     Play(30);
     Tap(button(2));
     CHECK(Says("先领取上方的奖励！"));
+}
+
+TEST_CASE_FIXTURE(Shop,
+                  "a track's reward is taken where it is open; elsewhere a tap tells why not") {
+    ann.Edit([](PlayerRecord& record) {
+        record.me.profile.medal = ShippedTables().GetMedalByLevel(6).second->medal;
+        record.seasonalRank.battleTotal = 12;
+    });
+    Enter();
+    auto loaded = season.LoadMySeasonalRank();
+    WaitFor([&] { return loaded.Done(); });
+    const struct {
+        const char* screen;
+        void (*open)(App& app);
+        std::string reached, next;
+        const char *tooEarly, *notBought;
+        std::function<int()> claimed;
+    } tracks[] = {
+        {"VCLevelRewards", OpenLevelRewards, "06", "07", "升级来解锁吧！",
+         "开通进阶升级奖励来解锁吧！", [&] { return data.levelReward.Get().free; }},
+        {"VCSeasonalRankRewards", OpenSeasonRewards, "10", "15", "完成排位赛对局来解锁吧！",
+         "开通通行证来解锁吧！", [&] { return season.status.Get().free; }},
+    };
+    for (const auto& track : tracks) {
+        CAPTURE(track.screen);
+        track.open(app);
+        Play(60);
+        const auto tap = [&](const std::string& number, const char* column) {
+            const Object& list = Part(track.screen, "holder/TVC").object;
+            for (const TableViewCellBase* cell : list.Find<TableViewBase>()->cells)
+                if (cell->object.Child("level")->Find<Label>()->text == number)
+                    return Tap(*cell->object.Child(column)->Find<Rect>());
+            FAIL("no such row on the screen");
+        };
+        tap(track.next, "general");
+        CHECK(Says(track.tooEarly));
+        tap(track.reached, "special");
+        CHECK(Says(track.notBought));
+        tap(track.reached, "general");
+        WaitFor([&] { return track.claimed() == std::stoi(track.reached); });
+        CHECK(data.me->moon == ann.Me().profile.moon);
+        WaitFor([&] { return root.object.Child("Alert"); });
+        root.object.Child("Alert")->Destroy();
+        Play(30);
+        tap(track.reached, "general");
+        CHECK(Says("已经领过了……"));
+        root.object.Child(track.screen)->Destroy();
+        Play(2);
+    }
+}
+
+TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
+    const auto tap = [&](const char* calendar, const char* gift) {  // today's stands first
+        const Object& list = Part(calendar, "holder/GiftTVC").object;
+        Tap(*list.Find<ScrollView>()->content.object.Child(gift)->Find<Rect>());
+    };
+    OpenGifts(app);
+    Play(60);
+    tap("VCGift", "Card");
+    CHECK(Says("开通季卡来解锁吧！"));
+    tap("VCGift", "Free");
+    WaitFor([&] { return data.dream.Get().giftStar > 0; });
+    root.object.Child("Gacha")->Destroy();
+    Play(30);
+    tap("VCGift", "Free");
+    CHECK(Says("已经领过了……"));
+    root.object.Child("VCGift")->Destroy();
+    Play(2);
+
+    const std::int64_t now = time.Now();
+    guild.myGuild.Set(GuildDetail{.guild = {.id = 1}, .stats = {.joinAt = now}});
+    OpenGuildGifts(app);
+    Play(60);
+    tap("VCGuildMonthlyRewards", "Free");
+    CHECK(Says("新成员第二天才能领……"));
+    tap("VCGuildMonthlyRewards", "Card");
+    CHECK(Says("开通公会月卡来解锁吧！"));
 }
 
 TEST_CASE_FIXTURE(Shop, "seven treasures go to the game server, for each boss a set of its own") {

@@ -5,6 +5,7 @@
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
+#include "game/guild/GuildService.h"
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
 
@@ -12,6 +13,7 @@ static constexpr auto notBought = "购买失败，网络连接坏了……";
 static constexpr auto notClaimed = "领取失败，网络连接坏了……";
 static constexpr auto noStar = "<sprite name=\"star\">星尘不够……";
 static constexpr auto noMoon = "<sprite name=\"moon\">月尘不够……";
+static constexpr auto noWins = "胜场还没有集齐……";
 static const std::string mostGemCases = "每天最多开启 " + std::to_string(gemCasesEachDay) + " 次……";
 static const std::string mostMoonChests = "每天最多只能买 " + std::to_string(moonChestsEachDay) +
                                           " 次……\n<sprite name=\"moon\">月尘已返还啦。";
@@ -63,7 +65,10 @@ Account::Draws Account::Choose(GachaType type, int index, bool allOpen, int guil
 // Home's chests for wins and the store's, each of which opens once a day.
 Account::Draws Account::OpenStarChest(int index, bool allOpen) {
     return Drawn(api.Buy(int(GachaType::STARCHEST), index, allOpen),
-                 {{"HasPaid", "已经买过了……"}, {"NoEnoughStar", noStar}, {"", notBought}},
+                 {{"HasPaid", "已经买过了……"},
+                  {"NoEnoughStar", noStar},
+                  {"NoEnoughWins", noWins},
+                  {"", notBought}},
                  [=, this](const StoreDex& drawn) {
                      data.dream.Change([&](StructDream& dream) {
                          if (index < std::ssize(starChests))
@@ -79,7 +84,10 @@ Account::Draws Account::OpenStarChest(int index, bool allOpen) {
 
 Account::Draws Account::OpenStarGift() {
     return Drawn(
-        api.ClaimStarGiftOfSeven(), {{"", "开启失败，网络连接坏了……"}},
+        api.ClaimStarGiftOfSeven(),
+        {{"HasReceived", "已经领过了……"},
+         {"NoEnoughWins", noWins},
+         {"", "开启失败，网络连接坏了……"}},
         [this](const SevenDaysGiftStar& drawn) {
             data.sevenDaysGift.Change([](StructSevenDays& gifts) { gifts.hasReceived = true; });
             return TakeItems(drawn.item);
@@ -148,7 +156,13 @@ Account::Draws Account::OpenGuildGift(int index, int guildId) {
                   {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
                   {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
                   {"", notClaimed}},
-                 [this](const StoreDex& drawn) { return TakeDraw(drawn); });
+                 [=, this](const StoreDex& drawn) {
+                     const std::int64_t now = app.Get<WorldTime>().Now();
+                     app.Get<GuildService>().myGuild.Change([=](std::optional<GuildDetail>& mine) {
+                         if (mine) (index == 0 ? mine->stats.paidAt : mine->stats.freeAt) = now;
+                     });
+                     return TakeDraw(drawn);
+                 });
 }
 
 Account::Draws Account::OpenGemCase(int index, bool allOpen) {
@@ -157,6 +171,7 @@ Account::Draws Account::OpenGemCase(int index, bool allOpen) {
                  {{"ExceedTheLimit", mostGemCases},
                   {"NoEnoughStar", noStar},
                   {"NoEnoughMoon", noMoon},
+                  {"NoEnoughWins", noWins},
                   {"", notBought}},
                  [=, this](const GemsData& drawn) {
                      const int price = StoreCost(index, TypeStore::GEMCASE);

@@ -3,6 +3,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/UserData.h"
 #include "game/home/Progress.h"
+#include "game/ranks/SeasonalRankService.h"
 
 void Account::AddMedals(int medals) { data.me->medal.Set(data.me->medal.Get() + medals); }
 
@@ -20,8 +21,11 @@ Task<Outcome<BasicClass>> Account::ClaimLevelMoon(int level, bool isPaid) {
 }
 
 Task<Outcome<BasicClass>> Account::ClaimSeasonMoon(int battle, bool isPaid) {
-    return Then(api.GetSeasonalRankMoonReward(battle, isPaid),
-                [this](const BasicClass& moon) { AddDust(0, moon.Number().value_or(0)); });
+    return Then(api.GetSeasonalRankMoonReward(battle, isPaid), [=, this](const BasicClass& moon) {
+        app.Get<SeasonalRankService>().status.Change(
+            [=](SeasonalRankStatus& claimed) { (isPaid ? claimed.paid : claimed.free) = battle; });
+        AddDust(0, moon.Number().value_or(0));
+    });
 }
 
 Task<Outcome<BasicClass>> Account::ClaimDuel() {
@@ -43,6 +47,8 @@ Task<Outcome<BasicClass>> Account::ClaimLevelLegend(int id, ItemType type, int l
 
 Task<Outcome<BasicClass>> Account::ClaimSeasonLegend(int id, ItemType type, int battle) {
     return Then(api.SeasonalRankRewardReceive(id, type, battle), [=, this](const BasicClass&) {
+        app.Get<SeasonalRankService>().status.Change(
+            [](SeasonalRankStatus& claimed) { claimed.legend5 = 1; });
         Add(id, type, 1);
         ItemsChanged();
     });

@@ -6,6 +6,7 @@ struct SeasonalRankTime {
     std::int32_t season = 0;
     std::int64_t start = 0, end = 0;
     RECORD(SeasonalRankTime, season, start, end)
+    bool operator==(const SeasonalRankTime&) const = default;
 };
 
 struct SeasonalRankStatus {
@@ -17,6 +18,7 @@ struct SeasonalRankStatus {
     std::int32_t unlockedPaid = 0, legend5 = 0;  // 0: not yet
     RECORD(SeasonalRankStatus, battle, myRank, myScore, task, battleTotal, paid, free, unlockedPaid,
            legend5)
+    bool operator==(const SeasonalRankStatus&) const = default;
 };
 
 struct SeasonalRankInfo {

@@ -8,6 +8,7 @@
 #include "game/account/ShareCodes.h"
 #include "game/data/AppVersion.h"
 #include "game/data/Data.h"
+#include "game/start/MiniContainer.h"
 
 std::string Mini::GetURL() const {
     return app.Get<Settings>().Address("MiniHost") + "/mini/" + std::to_string(GetVersion()) +
@@ -75,6 +76,11 @@ void Mini::CheckShareTeamPlayParams(const Query& query) {
         {action, std::to_string(invitor), Find(query, "roomId"), Find(query, "playMode")});
 }
 
+bool Mini::IsLiveMode() const {
+    const auto* container = app.Find<MiniContainer>();
+    return container && container->isLive;
+}
+
 void Mini::MainToBattle() {
     static constexpr const char* bundles[] = {"vfx",          "environment",  "character",
                                               "other_battle", "model_battle", "shader_battle",
@@ -93,7 +99,7 @@ void Mini::WelcomeChangeLookToBattle() {
 }
 
 void Mini::Download(std::span<const char* const> bundles) {
-    if (!isContainer) return;
+    if (!app.Find<MiniContainer>() || !app.Get<Settings>().Has("MiniHost")) return;
     for (const char* bundle : bundles) app.loop.Run(*this, Download(std::string(bundle)));
 }
 

@@ -45,9 +45,8 @@ public:
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
     Task<> Download(std::string bundle);
-    bool isContainer = false;
 
-    bool IsLiveMode() const { return false; }
+    bool IsLiveMode() const;
     bool InReview() const { return false; }
 
 private:

@@ -17,8 +17,10 @@ static std::string KeptAccount(Storage& storage) {
     return storage.GetString(key);
 }
 
-SimulatedHostApp::SimulatedHostApp(App& app, std::string account)
-    : app(app), account(account.empty() ? KeptAccount(app.Get<Storage>()) : std::move(account)) {
+SimulatedHostApp::SimulatedHostApp(App& app, std::string account, Payer payer)
+    : app(app),
+      account(account.empty() ? KeptAccount(app.Get<Storage>()) : std::move(account)),
+      payer(payer) {
     app.Get<Platform>().host = [this](const PlatformMessage& message) { Hear(message); };
 }
 
@@ -68,7 +70,7 @@ Task<> SimulatedHostApp::SignInByWechat() {
 
 Task<> SimulatedHostApp::Pay(std::int32_t answerId) {
     co_await Seconds(app.loop, momentInOtherApp);
-    Answer(answerId, 0);
+    Answer(answerId, std::int32_t(payer));
 }
 
 void SimulatedHostApp::Answer(std::int32_t id, std::int32_t result, const std::string& text) {
@@ -80,4 +82,11 @@ void SimulatedHostApp::Answer(std::int32_t id, std::int32_t result, const std::s
                                  {"StringParam2", ""},
                                  {"StringParam3", ""}};
     app.Get<Platform>().OnMessage(message.dump());
+}
+
+Task<std::string> SimulatedContainer::Login() { co_return "simulated"; }
+
+Task<int> SimulatedContainer::Pay(MiniPayment) {
+    co_await Seconds(app.loop, momentInOtherApp);
+    co_return int(payer);
 }

@@ -1,14 +1,18 @@
 #pragma once
+#include "game/start/MiniContainer.h"
 #include "game/start/Platform.h"
 #include "game/start/Sdks.h"
 
+// What the player does when asked for money.
+enum class Payer : std::int32_t { Pays = 0, Fails = -1, Cancels = -2 };
+
 // Stands in for the phone's app around the game on machines that have none: it signs in one player
-// and pays every order, after a moment, as if another app had come up meanwhile. The device also
-// has an id for notifications, though none ever come.
+// and answers to every order, after a moment, as if another app had come up meanwhile. The device
+// also has an id for notifications, though none ever come.
 class SimulatedHostApp : public Tracked, public PushBinding {
 public:
     // Whom it signs in; without a name it makes one up and keeps it in the app's Storage.
-    SimulatedHostApp(App& app, std::string account);
+    SimulatedHostApp(App& app, std::string account, Payer payer);
 
     void initPush(PushClient& hears) override;
 
@@ -22,4 +26,19 @@ private:
 
     App& app;
     const std::string account;
+    const Payer payer;
+};
+
+// The same for a mini game's container.
+class SimulatedContainer : public MiniContainer {
+public:
+    SimulatedContainer(App& app, Kind kind, Payer payer)
+        : MiniContainer(kind), app(app), payer(payer) {}
+
+    Task<std::string> Login() override;
+    Task<int> Pay(MiniPayment payment) override;
+
+private:
+    App& app;
+    const Payer payer;
 };

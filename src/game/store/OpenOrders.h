@@ -9,7 +9,8 @@ struct OpenOrder {
     std::string number;
     std::int32_t product = 0;
     PaymentChannel channel{};
-    RECORD(OpenOrder, player, number, product, channel)
+    std::string session;  // by which a container's order is asked for
+    RECORD(OpenOrder, player, number, product, channel, session)
 };
 
 // They lie with the stored values, so that they outlast the app.

@@ -5,14 +5,18 @@
 
 struct OpenOrder;
 
-ENUM(PaymentChannel, Wechat, Alipay)
+ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
-// Sells for real money: the game server opens an order, the host app collects, and the game server
-// confirms. Only then is the account credited. An order that may have been paid is kept on the
-// phone, and asked for again until the game server has answered. A service of the app.
+// Sells for real money: the game server opens an order, the host app or a mini game's container
+// collects, and the game server confirms. Only then is the account credited. An order that may have
+// been paid is kept on the phone, and asked for again until the game server has answered. A service
+// of the app.
 class PayService : public Tracked {
 public:
     explicit PayService(App& app) : app(app) {}
+
+    // A container collects in its own way; elsewhere the player chooses.
+    std::optional<PaymentChannel> ContainerChannel() const;
 
     // Goes on to its end, whatever the player does meanwhile. Failures are told.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
@@ -40,7 +44,9 @@ private:
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
     Task<> Trade(const IapProduct& product, PaymentChannel channel);
+    Task<Confirmation> Ask(OpenOrder order);
     Task<Confirmation> Confirm(OpenOrder order);
+    Task<Confirmation> ConfirmSoon(OpenOrder order);
     Task<> AskAgain(OpenOrder order);
     void Credit(const Found& found);
     void Tell(const Found& found);

@@ -44,3 +44,24 @@ const IapProduct* GetIapProductByPackId(std::int32_t packId) {
         return product.packId == packId && product.id > idSeasonCard;
     });
 }
+
+enum MiniType : std::int32_t { MiniMoonDust = 1, MiniSeasonCard = 5, MiniPack = 7 };
+
+MiniProduct ToMiniProduct(const IapProduct& product) {
+    if (product.packId == 0) return {MiniMoonDust, product.id - 1};
+    if (product.id == idSeasonCard) return {MiniSeasonCard, 0};
+    return {MiniPack, product.packId};
+}
+
+const IapProduct* FindMiniProduct(const MiniProduct& named) {
+    switch (named.type) {
+        case MiniMoonDust:
+            return GetMoonDustIapProductByIndex(named.index);
+        case MiniSeasonCard:
+            return GetIapProductById(idSeasonCard);
+        case MiniPack:
+            return GetIapProductByPackId(named.index);
+        default:
+            return nullptr;
+    }
+}

@@ -8,6 +8,7 @@
 #include "game/guild/GuildService.h"
 #include "game/kit/view/NetImage.h"
 #include "game/ranks/PvpService.h"
+#include "game/ranks/SeasonalRankService.h"
 #include "game/store/PayService.h"
 #include "game/store/view/Purchases.h"
 
@@ -23,6 +24,7 @@ void ProvideAccount(App& app, std::string server, const std::filesystem::path& f
     app.Provide<WorldTime>();
     app.Provide<Web>(app);
     app.Provide<Api>(app, server);
+    app.Provide<SeasonalRankService>(app);
     app.Provide<Account>(app);
     FollowPurchases(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);

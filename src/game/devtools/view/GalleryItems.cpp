@@ -5,6 +5,8 @@
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/equipment/view/MeEquip.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildGifts.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
@@ -21,11 +23,15 @@
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/TabLayout.h"
 #include "game/kit/view/TagValue.h"
+#include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/ranks/view/SeasonRewards.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
+#include "game/store/view/CumulativeRecharge.h"
+#include "game/store/view/GiftScreen.h"
 
 static constexpr const char* longText =
     "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
@@ -342,6 +348,26 @@ static void ShowSevenDays(App& app) {
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
 }
 
+static void ShowRecharge(App& app) {
+    app.Get<Data>().recharge.Set({.total = 101'000'00, .received = 20000});
+    ShowCumulativeRecharge(app);
+}
+
+static void ShowSeasonRewards(App& app) {
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    app.Get<SeasonalRankService>().SetMySeasonalRankInfo(
+        {.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
+         .status = {.battleTotal = 17, .free = 10}});
+    OpenSeasonRewards(app);
+}
+
+static void ShowGuildGifts(App& app) {
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    app.Get<GuildService>().myGuild.Set(GuildDetail{
+        .guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400}, .stats = {.freeAt = now}});
+    OpenGuildGifts(app);
+}
+
 std::span<const GalleryItem> GalleryItems() {
     static constexpr GalleryItem items[] = {
         {"按钮", ShowButtons},
@@ -373,6 +399,10 @@ std::span<const GalleryItem> GalleryItems() {
         {"首领强化", ShowTreasures},
         {"排位对手", ShowEnemies},
         {"七日礼物", ShowSevenDays},
+        {"每日礼物", OpenGifts},
+        {"公会礼物", ShowGuildGifts},
+        {"对局奖励", ShowSeasonRewards},
+        {"累充", ShowRecharge},
         {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
     };
     return items;

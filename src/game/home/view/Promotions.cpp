@@ -107,6 +107,8 @@ void PromotionsList::Take(const PromotionItem& item) {
             Open<MoonDust>(app, "MoonDust");
             return;
         case PromotionType::PromotionSpecifiedLookItem:
+            if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))  // of a later version
+                return ToastPlayer(app, "更新游戏后就能领取它了");
             if (HasFullyGrown(app.Get<Tables>(), app.Get<Data>().items, item.itemId, item.itemType))
                 return ToastPlayer(app, "已经满级了……");
             break;
@@ -134,7 +136,8 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
     if (item.type == PromotionType::PromotionTypeAchievement)
         return app.Get<AchievementService>().special.Set(item.achievement);  // a banner tells
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
-        ShowAlert(app, "获得了<color=#FFB362>「" + item.title + "」</color>！");
+        const LookMeta& piece = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
+        ShowAlert(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
         return;
     }
     ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！",

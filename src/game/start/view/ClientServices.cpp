@@ -29,7 +29,6 @@
 #include "game/start/ResolutionController.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
-#include "game/start/SimulatedHostApp.h"
 #include "game/start/view/LoadScene.h"
 #include "game/start/view/LoginScene.h"
 #include "game/welcome/view/PhotoGallery.h"
@@ -47,7 +46,10 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.data));
     app.Provide<AppleSignIn>();
     app.Provide<Platform>(app);
-    app.Provide<PushClient>(app, app.Provide<SimulatedHostApp>(app, options.account));
+    app.Provide<PushClient>(app,
+                            app.Provide<SimulatedHostApp>(app, options.account, options.payer));
+    if (options.container)
+        app.Provide<MiniContainer, SimulatedContainer>(app, *options.container, options.payer);
     ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
     app.Get<Config>().mode = options.mode;
     app.Provide<NoticeListener>(app);

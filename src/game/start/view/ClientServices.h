@@ -4,6 +4,7 @@
 
 #include "engine/screen/Window.h"
 #include "game/data/Data.h"
+#include "game/start/SimulatedHostApp.h"
 
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
@@ -12,6 +13,8 @@ struct ClientOptions {
     std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
     bool hasNetwork = true;          // false stands for a phone in flight mode
     std::string account;  // whom the simulated host app signs in; without a name, always the same
+    Payer payer = Payer::Pays;
+    std::optional<MiniContainer::Kind> container;  // plays as a mini game in it
     std::optional<ModeType> mode;  // for developers: what the match button starts at once
 };
 

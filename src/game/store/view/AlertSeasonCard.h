@@ -1,8 +1,10 @@
 #pragma once
+#include <array>
+
 #include "game/kit/view/UiKit.h"
 
 // What a season card brings.
-inline constexpr const char* seasonCardRights[] = {
+inline constexpr std::array seasonCardRights = {
     "开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
     "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"};
 

@@ -3,10 +3,17 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/start/Mini.h"
 #include "game/store/PayService.h"
 #include "game/store/view/MoonDust.h"
 
 void Buy(App& app, const IapProduct& product, int guildId) {
+    auto& pay = app.Get<PayService>();
+    if (const auto channel = pay.ContainerChannel()) {
+        if (!app.Get<Mini>().IsLiveMode()) return pay.Buy(product, *channel, guildId);
+        ShowAlert(app, "直播模式暂不支持购买，<br>在手机端上购买后重启试试！");
+        return;
+    }
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     const auto by = [&app, &product, guildId](PaymentChannel channel) {
         return [&app, &product, guildId, channel] {

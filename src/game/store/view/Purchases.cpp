@@ -1,32 +1,58 @@
 #include "game/store/view/Purchases.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/data/Data.h"
 #include "game/home/Offers.h"
 #include "game/home/view/Promotions.h"
 #include "game/store/PayService.h"
 #include "game/store/view/ChestAlert.h"
 
-static void TellTickets(App& app, int tickets) {
-    const std::string count = std::to_string(tickets);
+static void TellTickets(App& app, const std::string& count, const std::string& picture) {
     ShowChestAlert(app, "获得了 " + count + " 个月尘宝箱！", [&app] {
         HidePromotions(app);
-    }).stringImage = "commercialChest" + count;
+    }).stringImage = picture;
+}
+
+static std::string PictureOfFestivalPack(const App& app) {
+    for (const PromotionItem& item : app.Get<Data>().promotionActivity.Get().promotions)
+        if (item.type == PromotionType::PromotionPayMoonChest) return item.icon;
+    return "";
 }
 
 static void Tell(App& app, const IapProduct& product, const std::string& content) {
+    constexpr auto bought = "购买成功";
     if (!app.Get<UiKit>().GetCanvas()) return;
-    if (product.packId == PackNewPlayer) return TellTickets(app, newPlayerPackTickets);
-    if (product.packId == PackOldPlayer || product.packId == PackPromotionActivity)
-        return TellTickets(app, oldPlayerPackTickets);
-    if (product.id == idSeasonCard)
+    if (product.id == idSeasonCard) {
         ShowAlert(app,
                   "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
                   "获得了专属社交动作！<br>对局奖励已翻倍！",
-                  "购买成功");
-    else if (product.packId == PackLevelReward)
-        ShowAlert(app, "已解锁进阶升级奖励！", "购买成功");
-    else if (product.packId == 0)
-        ShowAlert(app, "获得了 <sprite name=\"moon\">" + content + " 月尘！");
+                  bought);
+        return;
+    }
+    switch (product.packId) {
+        case PackNewPlayer:
+            return TellTickets(app, std::to_string(newPlayerPackTickets), "commercialChest5");
+        case PackOldPlayer:
+            return TellTickets(app, std::to_string(oldPlayerPackTickets), "commercialChest10");
+        case PackPromotionActivity:
+            return TellTickets(app, content, PictureOfFestivalPack(app));
+        case PackLevelReward:
+            ShowAlert(app, "已解锁进阶升级奖励！", bought);
+            return;
+        case PackSeasonRankReward:
+            ShowAlert(app, "已解锁赛季通行证！", bought);
+            return;
+        case PackGuildMonthlyCard:
+            ShowAlert(app,
+                      "获得了 <sprite name=\"moon\">980 月尘！<br>"
+                      "获得了 <sprite=\"attribute\" name=\"k33\">200 个人贡献！<br>"
+                      "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
+                      "获得了闪耀公会名称！",
+                      bought);
+            return;
+        default:
+            ShowAlert(app, "获得了 <sprite name=\"moon\">" + content + " 月尘！");
+    }
 }
 
 void FollowPurchases(PayService& service) {

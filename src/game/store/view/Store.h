@@ -10,7 +10,6 @@ public:
     void ScrollToTop() { ScrollTo(TypeStore::PROMO); }
     void ScrollToStarChests() { ScrollTo(TypeStore::STARDREAM); }
     void ScrollToMoonChest() { ScrollTo(TypeStore::MOONDREAM); }
-    void ScrollToMoon() { ScrollTo(TypeStore::MOON); }
     void ScrollToBottom() { ScrollTo(TypeStore::GEMCASE); }
 
 private:

@@ -1,0 +1,57 @@
+#include "game/guild/view/GuildGifts.h"
+
+#include "game/data/GuildRules.h"
+#include "game/guild/GuildService.h"
+#include "game/store/Chests.h"
+#include "game/store/view/GiftCalendar.h"
+
+namespace {
+
+class GuildGifts : public GiftCalendar {
+public:
+    explicit GuildGifts(Object& object);
+    void Start() override;
+
+private:
+    std::int64_t CardEnd() const override { return guild.guild.monthlyCardExpiredAt; }
+    std::int64_t LastTaken(Gift gift) const override {
+        return gift == OfAll ? guild.stats.freeAt : guild.stats.paidAt;
+    }
+    const char* WhyNotYet(Gift gift) const override {
+        const bool isAvailable =
+            gift == OfAll ? IsFreeGiftAvailable(guild, Now()) : IsPaidGiftAvailable(guild, Now());
+        return isAvailable ? nullptr : "新成员第二天才能领……";
+    }
+    int GuildId() const override { return guild.guild.id; }
+
+    GuildDetail guild;
+};
+
+GuildGifts::GuildGifts(Object& object)
+    : GiftCalendar(object, *GetIapProductByPackId(PackGuildMonthlyCard),
+                   {.title = "<rainb f=0.2>公会月卡</rainb>",
+                    .noCard = "未解锁",
+                    .pictures = "",
+                    .rights = {"立即获得 <sprite name=\"moon\">980 月尘",
+                               "立即获得 <sprite=\"attribute\" name=\"k33\">200 个人贡献",
+                               "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
+                               "闪耀公会名称"},
+                    .priceBefore = "1764",
+                    .value = "1800%\n超值",
+                    .ofCard = "公会月卡礼物",
+                    .howToOpen = "开通公会月卡解锁",
+                    .dayOfMoon = "每周五送月尘宝箱",
+                    .notBought = "开通公会月卡来解锁吧！"},
+                   GachaType::GUILD_DAILY, dayOfGuildMoonGift) {}
+
+void GuildGifts::Start() {
+    GiftCalendar::Start();
+    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
+        guild = mine.value_or(GuildDetail{});
+        Refresh();
+    });
+}
+
+}  // namespace
+
+void OpenGuildGifts(App& app) { Open<GuildGifts>(app, "VCGuildMonthlyRewards").Show(); }

@@ -1,0 +1,82 @@
+#include "game/ranks/view/SeasonRewards.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/data/Tables.h"
+#include "game/equipment/view/EquipDex.h"
+#include "game/home/view/RewardTrack.h"
+#include "game/kit/view/Alert.h"
+#include "game/ranks/SeasonalRankService.h"
+
+namespace {
+
+class SeasonRewards : public RewardTrack {
+public:
+    explicit SeasonRewards(Object& object);
+    void Start() override;
+
+private:
+    int Reached() const override { return Status().battleTotal; }
+    bool IsBought() const override { return Status().unlockedPaid != 0; }
+    bool IsTaken(const Row& row, bool isPaid) const override;
+    std::string Standing() const override;
+    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0; }
+    int RowsAbove() const override { return Reached() < 25 ? 0 : Reached() / 5 - 3; }
+    Task<Outcome<BasicClass>> AskForMoon(int battle, bool isPaid) override {
+        return app.Get<Account>().ClaimSeasonMoon(battle, isPaid);
+    }
+    void ChooseLegend(int battle) override {
+        ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);
+    }
+
+    const SeasonalRankStatus& Status() const { return season.status.Get(); }
+    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WorldTime>().Now()); }
+
+    SeasonalRankService& season;
+};
+
+SeasonRewards::SeasonRewards(Object& object)
+    : RewardTrack(
+          object, *GetIapProductByPackId(PackSeasonRankReward),
+          {.picture = "homeRank",
+           .title = "<rainb f=0.2>S" +
+                    std::to_string(object.app.Get<SeasonalRankService>().season.Get().season) +
+                    " 赛季通行证</rainb>",
+           .priceBefore = "280",
+           .value = "411%\n超值",
+           .rights = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},
+           .numbers = "对局数",
+           .paid = "通行证奖励",
+           .notBought = "开通通行证来解锁吧！",
+           .notReached = "完成排位赛对局来解锁吧！"},
+          RowsOf(object.app.Get<Tables>().GetSeasonalRankRewards(),
+                 &SeasonalRankRewardMeta::battle)),
+      season(app.Get<SeasonalRankService>()) {
+    titleContent = "对局奖励";
+    showMore = true;
+    moreContent = "info56";
+    onMore.Listen(*this, [this] {
+        ShowAlert(app, "完成排位赛对局来解锁奖励\n奖励将在赛季结束后过期\n记得及时领取！");
+    });
+}
+
+void SeasonRewards::Start() {
+    RewardTrack::Start();
+    season.status.Watch(*this, [this](const auto&) { Refresh(); });
+}
+
+bool SeasonRewards::IsTaken(const Row& row, bool isPaid) const {
+    if (!isPaid) return Status().free >= row.number;
+    return row.isLegend ? Status().legend5 != 0 : Status().paid >= row.number;
+}
+
+std::string SeasonRewards::Standing() const {
+    const int days = DaysLeft();
+    if (IsBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
+    if (days > 1) return std::to_string(days - 1) + " 天后停售";
+    return days == 1 ? "赛季最后一天" : "已停售";
+}
+
+}  // namespace
+
+void OpenSeasonRewards(App& app) { Open<SeasonRewards>(app, "VCSeasonalRankRewards").Show(); }

@@ -1,0 +1,160 @@
+#include "game/store/view/GiftCalendar.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/data/GameDay.h"
+#include "game/data/GuildRules.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/TagValue.h"
+#include "game/store/view/Buying.h"
+#include "game/store/view/Gacha.h"
+
+static constexpr int days = 14;
+static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // units
+
+GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Words words, GachaType chest,
+                           int dayOfMoon)
+    : Screen(object),
+      product(product),
+      words(std::move(words)),
+      chest(chest),
+      dayOfMoon(dayOfMoon) {
+    titleContent = "每日礼物";
+    showMore = true;
+    moreContent = "info56";
+    onMore.Listen(*this, [this] { ShowAlert(app, "每天凌晨 6 点刷新"); });
+}
+
+void GiftCalendar::Start() {
+    Screen::Start();
+    auto& scroll = holder.AddChild("GiftTVC")
+                       .setTransform(ui.screenWidthPad(), holder.size.y, ui.xPad(), 0)
+                       .Add<ScrollView>();
+    Rect& content = scroll.content;
+    content.size = {ui.screenWidthPad(), ui.Dp(firstRow + days * rowHeight + 2.5f)};
+    AddHeader(content);
+    AddNames(content);
+    for (int day = 0; day < days; ++day) AddDay(content, day);
+    Refresh();
+}
+
+// --- what the card brings
+
+void GiftCalendar::AddHeader(Rect& content) {
+    Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
+    ui.Card(header).corner = ui.Dp(1.5f);
+    header.AddChild("title")
+        .Place(20, 3, 3, 2.5f)
+        .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
+    standing = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
+    Rect& buy = header.AddChild("buy").Place(15, 5, 25, 3);
+    ui.Button(buy, "      ￥" + std::to_string(product.amount / 100));
+    AddDiscount(buy, words.priceBefore);
+    header.AddChild("TagValue").Add<TagValue>().Show(words.value, 39, -1);
+    const bool hasPictures = *words.pictures;
+    if (hasPictures) header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(words.pictures);
+    float top = 11;
+    for (const char* right : words.rights) {
+        header.AddChild("rights")
+            .Place(hasPictures ? 31 : 37, 3.3f, hasPictures ? 10 : 3, top)
+            .Add<Label>(right, ui.Font(15));
+        top += 3.3f;
+    }
+    OneClickRx(header, [this] { Buy(app, product, GuildId()); });
+    buy.takesTouch = false;
+}
+
+void GiftCalendar::AddNames(Rect& content) {
+    const auto add = [&](float left, const char* name, const char* more) {
+        content.AddChild("nav")
+            .Place(17, 3, left, 33)
+            .Add<Label>(name, ui.Font(15, UiKit::blue, Align::Centre, true));
+        content.AddChild("nav")
+            .Place(19, 2.5f, left - 1, 36)
+            .Add<Label>(more, ui.Font(13, UiKit::black, Align::Centre));
+    };
+    add(9, words.ofCard, words.howToOpen);
+    add(27, "免费礼物", words.dayOfMoon);
+}
+
+// --- the days
+
+std::int64_t GiftCalendar::Now() const { return app.Get<WorldTime>().Now(); }
+
+std::tm GiftCalendar::DateOf(int day) const {
+    const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * 86400;
+    std::tm date{};
+    localtime_r(&noon, &date);
+    return date;
+}
+
+const char* GiftCalendar::PictureOf(Gift gift, int day) const {
+    return gift == OfCard || DateOf(day).tm_wday == dayOfMoon ? "giftMoon" : "giftStar";
+}
+
+void GiftCalendar::AddDay(Rect& content, int day) {
+    static constexpr const char* months[] = {"一月", "二月", "三月", "四月", "五月",   "六月",
+                                             "七月", "八月", "九月", "十月", "十一月", "十二月"};
+    const float top = firstRow + rowHeight * float(day);
+    const std::tm date = DateOf(day);
+    if (day + 1 < days)
+        content.AddChild("line")
+            .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight), ui.Dp(4.5f), ui.Dp(top + 6))
+            .Add<Image>("", UiKit::blue);
+    Rect& bubble = content.AddChild("day").Place(4, 4, 2.5f, top + 4);
+    bubble.Add<Image>("", day == 0 ? UiKit::blue : UiKit::blueLightDeep).radius = ui.Dp(2);
+    bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
+                      ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
+    if (day == 0 || date.tm_mday == 1)
+        content.AddChild("month")
+            .Place(8, 2.5f, 0.5f, top + 1)
+            .Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
+    for (const Gift gift : {OfCard, OfAll}) {
+        const Place place = AddGift(content, day, gift);
+        if (day == 0) today[gift] = place;
+    }
+}
+
+GiftCalendar::Place GiftCalendar::AddGift(Rect& content, int day, Gift gift) {
+    const float top = firstRow + rowHeight * float(day);
+    Rect& rect = content.AddChild(gift == OfAll ? "Free" : "Card")
+                     .Place(17, 11, gift == OfAll ? 27 : 9, top + 1);
+    Place place;
+    place.picture = &rect.Add<Image>(PictureOf(gift, day));
+    place.text = &rect.AddChild("text")
+                      .Place(17, 3, 0, 7.3f)
+                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
+    place.lock = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
+    place.lock->Add<Image>("attribute/k18");
+    OneClickRx(rect, [=, this] { Take(day, gift); });
+    return place;
+}
+
+void GiftCalendar::Refresh() {
+    if (!standing) return;
+    const auto left = int((CardEnd() - Now()) / 86400);
+    standing->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
+    ShowToday(OfCard);
+    ShowToday(OfAll);
+}
+
+void GiftCalendar::ShowToday(Gift gift) {
+    const Place& place = today[gift];
+    const bool isOpen = gift == OfAll || HasCard();
+    const bool isTaken = isOpen && !IsGiftNotClaimed(LastTaken(gift), Now());
+    place.picture->picture = isTaken ? "giftDone" : PictureOf(gift, 0);
+    place.lock->Show(!isOpen);
+    place.text->text = !isOpen ? "" : isTaken ? "已领取" : "新！";
+    place.text->style.color = isTaken ? UiKit::no : UiKit::red;
+}
+
+// The gift counts as taken once the game server has given it.
+void GiftCalendar::Take(int day, Gift gift) {
+    PlaySFX(app, "tap");
+    if (gift == OfCard && !HasCard()) return ToastPlayer(app, words.notBought);
+    if (day > 0) return ToastPlayer(app, "过阵子再来领！");
+    if (!IsGiftNotClaimed(LastTaken(gift), Now())) return ToastPlayer(app, "已经领过了……");
+    if (const char* why = WhyNotYet(gift)) return ToastPlayer(app, why);
+    ShowGacha(app, chest, gift, false, GuildId());
+}

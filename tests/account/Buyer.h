@@ -1,0 +1,38 @@
+#pragma once
+#include "game/data/GSubjects.h"
+#include "game/start/Platform.h"
+#include "game/start/Sdks.h"
+#include "game/store/PayService.h"
+#include "tests/account/Game.h"
+
+// A phone whose host app collects as the test says.
+template <class Player>
+struct Buyer : Player {
+    template <class... From>
+    explicit Buyer(From&&... from) : Player(std::forward<From>(from)...) {
+        this->app.template Provide<GSubjects>();
+        this->app.template Provide<AnalyticsSdk>();
+        platform.host = [this](const PlatformMessage& message) {
+            if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
+                return reports.push_back(message.stringParam1);
+            const int answer = message.messageId + 1;
+            this->app.loop.Delay(this->app, 0.1, [=, this] {
+                platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +
+                                   R"(","Param1":")" + std::to_string(collected) +
+                                   R"(","Param2":"0","Param3":"0","StringParam1":"",)"
+                                   R"("StringParam2":"","StringParam3":""})");
+            });
+        };
+    }
+
+    void Buy(const IapProduct& product, PaymentChannel channel) {
+        pay.Buy(product, channel);
+        for (int frame = 0; frame < 100; ++frame) this->Frame();
+        CHECK(!this->screen.isVeiled);
+    }
+
+    Platform& platform = this->app.template Provide<Platform>(this->app);
+    PayService& pay = this->app.template Provide<PayService>(this->app);
+    int collected = 0;
+    std::vector<std::string> reports;
+};

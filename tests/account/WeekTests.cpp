@@ -1,0 +1,151 @@
+#include "game/account/requests/StoreRequests.h"
+#include "game/data/Suits.h"
+#include "game/store/Chests.h"
+#include "game/store/Prices.h"
+#include "game/store/SevenDays.h"
+#include "tests/account/Buyer.h"
+
+static void FallSilent(PhonePlayer& player) {  // the game server
+    player.api.secondsAllowed = 0.1;
+    player.besides = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+}
+
+static void SpeakAgain(PhonePlayer& player) {
+    player.api.secondsAllowed = 10;
+    player.besides = [&player] { player.world.server.Poll(); };
+}
+
+TEST_CASE("a week in which everything is taken on its day") {
+    World world;
+    Buyer<PhonePlayer> ann(world, "ann");
+    const auto& level30 = *ann.tables.GetMedalByLevel(30).second;
+    const auto agree = [&](std::string_view step) {
+        CAPTURE(step);
+        CHECK(DifferenceFromServer(ann) == "");
+    };
+    const auto open = [&](GachaType type, int index, bool allOpen = false) {
+        CAPTURE(int(type));
+        CAPTURE(index);
+        CHECK(ann.Await(ann.account.Draw(type, index, allOpen)));
+        agree("chest");
+    };
+    const auto pay = [&](std::int32_t product, int collected = 0) {
+        ann.collected = collected;
+        ann.Buy(*GetIapProductById(product), PaymentChannel::Wechat);
+        agree("order");
+    };
+    const LookItem legend = LegendSuits()[1].Items()[0];
+    const std::function<void()> orders[] = {
+        [&] { pay(idSeasonCard); },
+        [&] {
+            pay(6, -2);
+            CHECK(ann.screen.toasts.empty());
+        },
+        [&] {
+            pay(6, -1);
+            CHECK(ann.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
+        },
+        [&] {  // paid, but the answer is lost
+            const auto host = ann.platform.host;
+            ann.platform.host = [&, host](const PlatformMessage& message) {
+                host(message);
+                FallSilent(ann);
+            };
+            const int moon = ann.data.me->moon;
+            ann.collected = 0;
+            ann.Buy(*GetMoonDustIapProductByIndex(1), PaymentChannel::Alipay);
+            CHECK(ann.screen.toasts.size() == 2);
+            CHECK(ann.data.me->moon == moon);
+            ann.platform.host = host;
+            SpeakAgain(ann);
+            for (int frame = 0; frame < 10 * 60; ++frame) ann.Frame();
+            CHECK(ann.data.me->moon == moon + listMoonDustDouble[1]);
+            agree("lost order");
+        },
+        [&] {
+            pay(GetIapProductByPackId(PackLevelReward)->id);
+            CHECK(ann.Await(ann.account.ClaimLevelMoon(30, true)));
+            agree("paid track");
+            CHECK(ann.Await(ann.account.ClaimLevelLegend(legend.id, legend.typeItem, 15)));
+            agree("legend of a level");
+        },
+        [&] {
+            pay(GetIapProductByPackId(PackSeasonRankReward)->id);
+            CHECK(ann.Await(ann.account.ClaimSeasonMoon(20, true)));
+            CHECK(ann.Await(ann.account.ClaimSeasonLegend(legend.id, legend.typeItem, 5)));
+            agree("season's pass");
+        },
+        [&] {
+            pay(GetIapProductByPackId(PackPromotionActivity)->id);
+            CHECK(ann.Await(ann.account.ClaimRechargeLegend(legend.id, legend.typeItem)));
+            agree("reward for money");
+        },
+    };
+    for (int day = 1; day <= 7; ++day) {
+        CAPTURE(day);
+        world.server.players.Change(ann.data.me->userId)->seasonalRank.battleTotal = 20;
+        ann.Grant([&](StructMe& me) {
+            me.profile.star = me.profile.moon = 5000;
+            me.profile.medal = level30.medal;
+            me.dream.taskCount += 7;
+            me.dream.gemChest += 2;
+            me.sevenDays.battleCount = winsForGift;
+        });
+        for (int chest = 0; chest < std::ssize(starChests); ++chest)
+            open(GachaType::STARCHEST, chest);
+        open(GachaType::STARCHEST, 6, day % 2);
+        for (int gems = 0; gems < 4; ++gems) open(GachaType::GEM, gems, day % 2);
+        open(GachaType::MOONCHEST, 0);
+        open(GachaType::MOONCHEST, 3);
+        open(GachaType::PROMO, day % 3);
+        orders[day - 1]();
+        open(GachaType::DAILYGIFT, 1);
+        open(GachaType::DAILYGIFT, 0);
+        if (moonChestsOfGift[day - 1] > 0)
+            CHECK(ann.Await(ann.account.ClaimMoonGiftOfSeven()));
+        else
+            open(GachaType::STARCHEST, 7);
+        CHECK(ann.Await(ann.account.ClaimLevelMoon(4 * day, false)));
+        if (day < 5) CHECK(ann.Await(ann.account.ClaimSeasonMoon(5 * day, false)));
+        agree("gifts");
+        world.server.MoveClock(24 * 3600);
+        CHECK(ann.Await(ann.account.BeginDay()));
+        agree("a new day");
+    }
+    CHECK(!ann.data.sevenDaysGift.Get().ongoing);
+}
+
+TEST_CASE("while the game server is silent, every request ends with a word, and nothing is taken") {
+    World world;
+    Buyer<PhonePlayer> ann(world, "ann");
+    CHECK(ann.api.secondsAllowed <= 11);
+    ann.Grant([](StructMe& me) {
+        me.profile.star = me.profile.moon = 5000;
+        me.dream.taskCount = 7;
+        me.dream.gemChest = 2;
+        me.sevenDays.battleCount = winsForGift;
+    });
+    const std::vector<std::string> before = Picture(ann.data);
+    FallSilent(ann);
+    const struct {
+        GachaType type;
+        int index;
+    } chests[] = {{GachaType::STARCHEST, 0}, {GachaType::STARCHEST, 6}, {GachaType::STARCHEST, 7},
+                  {GachaType::MOONCHEST, 0}, {GachaType::MOONCHEST, 3}, {GachaType::PROMO, 0},
+                  {GachaType::DAILYGIFT, 0}, {GachaType::DAILYGIFT, 1}, {GachaType::GEM, 0},
+                  {GachaType::GEM, 3}};
+    std::size_t told = 0;
+    for (const auto& [type, index] : chests) {
+        CHECK(!ann.Await(ann.account.Draw(type, index)));
+        CHECK(ann.screen.toasts.size() == ++told);
+        CHECK(ann.screen.toasts.back().ends_with("网络连接坏了……"));
+    }
+    auto& account = ann.account;
+    CHECK(!ann.Await(account.BuyStar(0)));
+    CHECK(!ann.Await(account.WishFor(1)));
+    CHECK(!ann.Await(account.ClaimLevelMoon(1, false)));
+    CHECK(!ann.Await(account.ClaimMoonGiftOfSeven()));
+    CHECK(!ann.Await(account.ClaimPromotion(2)));
+    for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
+    CHECK(Picture(ann.data) == before);
+}
