@@ -39,8 +39,9 @@ struct ToldFighter {
     std::vector<ToldBuff> buffs;
     std::vector<std::int32_t> treasures, offer;
     std::int32_t coin = 0;
+    std::vector<std::string> pets;
     RECORD(ToldFighter, who, id, hp, rage, raging, dead, shield, x, z, yaw, skill, attribute, buffs,
-           treasures, offer, coin)
+           treasures, offer, coin, pets)
 };
 
 struct ToldTrap {
@@ -83,6 +84,8 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.shield = player->treasures.bubble.Get();
         told.treasures = player->treasures.state.treasureList;
         told.offer = player->treasures.Offer();
+        for (const Ref<Pet>& pet : player->pets.listPets)
+            told.pets.push_back(std::string(records::NameOf(pet->type)));
     } else {
         const auto& enemy = static_cast<const Enemy&>(fighter);
         told.id = fighter.Kind();

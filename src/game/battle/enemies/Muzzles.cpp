@@ -4,9 +4,13 @@
 #include "game/battle/fighters/Character.h"
 
 std::vector<Spot> MuzzlesOf(const Character& character, std::string_view name) {
-    const Transform& body = character.transform;
+    return MuzzlesOf(character.object, name);
+}
+
+std::vector<Spot> MuzzlesOf(const Object& object, std::string_view name) {
+    const Transform& body = *object.Find<Transform>();
     std::vector<Spot> spots;
-    for (const Muzzle& muzzle : character.object.Find<Animator>()->machine.muzzles) {
+    for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
         if (muzzle.name != name) continue;
         const glm::vec3 way = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
         spots.emplace_back(body.WorldPosition() + body.WorldRotation() * way,

@@ -49,7 +49,7 @@ constexpr AttackRow attacks[] = {
     {AttackType::TRUEUNICORN,
      {.pet = true, .piercing = true, .ignoresDefence = true, .multiplier = 5}},
     {AttackType::FIREWORK, {.summon = true, .multiplier = 0.2f}},
-    {AttackType::MAX, {.summon = true, .piercing = true}},
+    {AttackType::MAX, {.summon = true, .piercing = true, .multiplier = 999999}},
     {AttackType::PETLINNEA, {.pet = true}},
     {AttackType::DARKKNIGHTSLASH, {.summon = true}},
     {AttackType::TRUESUNLIGHT, {.summon = true, .piercing = true, .ignoresDefence = true}},

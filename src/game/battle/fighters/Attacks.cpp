@@ -6,6 +6,7 @@
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Looks.h"
@@ -100,12 +101,20 @@ void Attacks::Call(const ClipEvent& event) {
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
 }
 
-// A critical blow goes straight ahead, all others sweep round the front.
-static bool IsHit(const Player& player, const Character& enemy, AttackType type) {
+// A critical blow goes straight ahead, with Nothung farther than its blade; all others sweep round
+// the front.
+static float ReachOf(const Player& player, AttackType type) {
+    static constexpr float nothung = 12;
     const float range = player.attribute.final.attackRange;
+    if (type != AttackType::CRITICAL) return range * player.transform.scale.x;
+    return player.treasures.Has(110) ? nothung : range;
+}
+
+static bool IsHit(const Player& player, const Character& enemy, AttackType type) {
+    const float reach = ReachOf(player, type);
     if (type == AttackType::CRITICAL)
-        return IsInRectangle(4 * player.BodyRadius(), range, player.transform, enemy);
-    return IsInUmbrella(player.transform, enemy, 180, range * player.transform.scale.x);
+        return IsInRectangle(4 * player.BodyRadius(), reach, player.transform, enemy);
+    return IsInUmbrella(player.transform, enemy, 180, reach);
 }
 
 void Attacks::Damage(AttackType type) {
@@ -121,7 +130,10 @@ void Attacks::Shoot() {
     const AttackType type = std::exchange(swing, {}).type;
     if (type == AttackType::NONE) return;
     if (player.duelist) return player.duelist->ThrowClient(type);
-    player.shots.Shoot(ShotOf(type), player.FoundEnemy());
+    const ProjectileId shot = ShotOf(type);
+    if (shot != ProjectileId::ArrowAtropos) return player.shots.Shoot(shot, player.FoundEnemy());
+    for (const Character* enemy : FoesOf(player))
+        if (IsEnemyInRange(*enemy, player)) player.shots.Shoot(shot, enemy->net.Id());
 }
 
 ProjectileId Attacks::ShotOf(AttackType type) const {
@@ -130,6 +142,7 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
     const bool isLinnea = weapon && weapon->id == linnea;
     switch (type) {
         case AttackType::RANGECRITICAL:
+            if (player.treasures.Has(110)) return ProjectileId::ArrowAtropos;
             return isLinnea ? ProjectileId::ArrowLinneaCritical
                             : ProjectileId::ArrowProphetCritical;
         case AttackType::RANGETHUNDER:
@@ -163,17 +176,21 @@ bool Attacks::IsInPace() {
 }
 
 bool Attacks::Looses(ProjectileId id) {
-    if (player.IsDead() || swing.isLoosed || swing.type == AttackType::NONE) return false;
-    if (TraitsOf(swing.type).blade || id != ShotOf(swing.type) || !IsInPace()) return false;
-    return swing.isLoosed = true;
+    if (player.IsDead() || swing.type == AttackType::NONE) return false;
+    if (TraitsOf(swing.type).blade || id != ShotOf(swing.type)) return false;
+    // Nothung's staff has an arrow for everybody in reach.
+    const std::size_t most = id == ProjectileId::ArrowAtropos ? player.scene.listEnemy.size() : 1;
+    if (swing.loosed >= most || (swing.loosed == 0 && !IsInPace())) return false;
+    ++swing.loosed;
+    return true;
 }
 
 bool Attacks::CanHaveStruck(const Blow& blow) {
     const Character& enemy = blow.defender;
     if (player.IsDead() || blow.type != swing.type || !TraitsOf(blow.type).blade) return false;
     if (std::ranges::count(swing.struck, enemy.net.Id())) return false;
-    const float reach = player.attribute.final.attackRange * player.transform.scale.x +
-                        2 * player.BodyRadius() + enemy.BodyRadius() + leeway;
+    const float reach =
+        ReachOf(player, blow.type) + 2 * player.BodyRadius() + enemy.BodyRadius() + leeway;
     if (!enemy.trail.WasWithin(player.PublishedPlace(), reach)) return false;
     if (swing.struck.empty() && !IsInPace()) return false;
     swing.struck.push_back(enemy.net.Id());

@@ -41,7 +41,7 @@ private:
         AttackType type{};
         // On the server: each at most once.
         std::vector<NetId> struck{};
-        bool isLoosed = false;
+        std::size_t loosed = 0;
     };
     Swing swing;
     Pace pace;

@@ -29,6 +29,12 @@ static Bonus BonusOf(BuffNameType id, std::int32_t count) {
     }
 }
 
+// Moonlight holds for longer.
+static double StoneSeconds(const Character& caster) {
+    const auto* treasures = caster.object.Find<Treasures>();
+    return treasures && treasures->Has(200) ? treasures->setBonusInfo.value1 : stoneLasts;
+}
+
 Buffs::Buffs(Object& object, Character& character) : NetPart(object), character(character) {}
 
 void Buffs::OnSpawn() {
@@ -66,7 +72,7 @@ void Buffs::Add(BuffNameType id, std::int32_t count, Character& caster) {
         list.buffs.push_back({static_cast<int>(id), addsUp ? count : 1, caster.net.Id()});
 
     if (id == FIRE && !isHeld) burnsAt = now + burnInterval;
-    if (id == STONE) freeAt = now + stoneLasts;
+    if (id == STONE) freeAt = now + StoneSeconds(caster);
     if (id == POISON) decaysAt = now + poisonHolds;
     if (const Bonus bonus = BonusOf(id, count); bonus != Bonus())
         character.bonuses.Set(SourceOf(id), bonus);

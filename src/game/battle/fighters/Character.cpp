@@ -81,6 +81,11 @@ void Character::ServerDamage(Character& defender, AttackType type) {
     if (session.IsServer() && Lands(blow)) Strike(blow, 0);
 }
 
+// Players say themselves when they are hit.
+void Character::SummonDamage(Character& defender, AttackType type) {
+    defender.IsPlayer() ? ClientDamage(defender, type) : ServerDamage(defender, type);
+}
+
 // Who strikes an enemy says so, and whom an enemy strikes. In a duel it is who was hit.
 void Character::TakeReport(ClientId sender, DamageNetworkData report) {
     auto* defender = session.Find<Character>(report.defenderNetId);

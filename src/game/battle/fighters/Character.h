@@ -39,6 +39,8 @@ public:
     void ClientDamage(Character& defender, AttackType type);
     // One that the server strikes by itself.
     void ServerDamage(Character& defender, AttackType type);
+    // One of something that all peers play alike, such as a pet. It counts once.
+    void SummonDamage(Character& defender, AttackType type);
 
     // On the server, all that a fighter loses or wins of its health: by a blow, a burn, a price or
     // a cure. `from` is the network id of who did it; 0 for nobody.

@@ -25,6 +25,7 @@ struct Outfit {
 struct LookOptions {
     bool forceShowFace = false;   // the own face and hair instead of any head piece
     bool inPortraitMode = false;  // some tops show what is below them only there
+    std::string variant;          // of the pieces that have it, such as "Doctor"
 };
 
 // Without an avatar only the pieces themselves are shown. Nothing comes back when the avatar asks

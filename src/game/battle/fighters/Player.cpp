@@ -19,7 +19,10 @@ Player::Player(Object& object)
       attacks(object.Add<Attacks>(*this)),
       shots(object.Add<Shots>(*this)),
       revival(object.Add<Revival>(*this)),
+      summons(object.Add<Summons>(*this)),
       treasures(object.Add<Treasures>(*this)),
+      pets(object.Add<Pets>(*this)),
+      hannyas(object.Add<Hannyas>(*this)),
       talk(object.Add<Talk>()),
       duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
     agent.pushable = false;

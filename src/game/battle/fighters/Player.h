@@ -2,10 +2,12 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/run/SlotType.h"
+#include "game/battle/treasures/Hannyas.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
 
@@ -67,7 +69,10 @@ public:
     Attacks& attacks;
     Shots& shots;
     Revival& revival;
+    Summons& summons;
     Treasures& treasures;
+    Pets& pets;
+    Hannyas& hannyas;
     Talk& talk;
     Duelist* const duelist;  // in duels alone
 

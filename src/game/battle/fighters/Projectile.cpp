@@ -5,6 +5,7 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
 static constexpr double fatigueTime = 1;
@@ -49,6 +50,12 @@ const ProjectileData& RowOf(ProjectileId id) {
     return *std::ranges::find(rows, id, &ProjectileData::id);
 }
 
+void Fly(Character& attacker, const Shot& shot) {
+    Object& object = attacker.scene.level->object.AddChild("shot");
+    object.Add<Transform>(glm::vec3(shot.x, 1, shot.z)).SetYaw(shot.yaw);
+    attacker.scene.shot.Emit(object.Add<Projectile>(attacker, shot));
+}
+
 Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
     : Component(object),
       data(RowOf(shot.id)),
@@ -75,7 +82,10 @@ void Projectile::Hit() {
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);
-        attacker->ClientDamage(*target, data.attackType);
+        if (TraitsOf(data.attackType).pet)
+            attacker->SummonDamage(*target, data.attackType);
+        else
+            attacker->ClientDamage(*target, data.attackType);
         if (!isFlying) return;
     }
 }

@@ -32,6 +32,8 @@ struct Shot {
     RECORD(Shot, id, target, x, z, yaw)
 };
 
+void Fly(Character& attacker, const Shot& shot);  // on this peer
+
 // A shot on its way. Each client has its own, and that of its owner tells whom it hits; on players,
 // it is theirs. Its looks are children of its object, which ends a moment after it.
 class Projectile final : public Component {

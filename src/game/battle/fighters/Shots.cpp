@@ -4,7 +4,6 @@
 
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
 static constexpr float height = 1;
@@ -56,9 +55,7 @@ void Shots::Loose(const Shot& shot) {
         flights.push_back({row.attackType, from, now + Projectile::SecondsOf(row) + newsTakes});
         return;
     }
-    Object& object = player.scene.level->object.AddChild("shot");
-    object.Add<Transform>(from).SetYaw(shot.yaw);
-    player.scene.shot.Emit(object.Add<Projectile>(player, shot));
+    Fly(player, shot);
 }
 
 // Each hits one.

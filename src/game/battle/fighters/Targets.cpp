@@ -7,6 +7,22 @@
 #include "game/battle/fighters/PlayerList.h"
 #include "game/battle/run/BattleScene.h"
 
+static std::vector<Character*> AllOf(const BattleScene& scene, bool isPlayers) {
+    std::vector<Character*> all;
+    if (isPlayers) EachLive(scene, [&](Player& player) { all.push_back(&player); });
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (!isPlayers && enemy && !enemy->IsDead()) all.push_back(enemy.Get());
+    return all;
+}
+
+std::vector<Character*> FoesOf(const Character& fighter) {
+    return AllOf(fighter.scene, !fighter.IsPlayer());
+}
+
+std::vector<Character*> FriendsOf(const Character& fighter) {
+    return AllOf(fighter.scene, fighter.IsPlayer());
+}
+
 static glm::vec2 WayBetween(const Transform& from, const Transform& to) {
     const glm::vec3 way = to.WorldPosition() - from.WorldPosition();
     return {way.x, way.z};

@@ -1,9 +1,14 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 #include "engine/core/Transform.h"
 
 class Character;
+
+// All who live and fight against a fighter, and with it.
+std::vector<Character*> FoesOf(const Character& fighter);
+std::vector<Character*> FriendsOf(const Character& fighter);
 
 // Whom a fighter goes for. Each answers with a network id, 0 for nobody, and searches the fighters
 // in the order of their lists.

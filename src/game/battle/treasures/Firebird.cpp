@@ -4,6 +4,10 @@ static void Block(Treasures& holder, Occasion&) {
     if (holder.Has(134)) ++holder.state.blockTimes;
 }
 
+static void Breathe(Treasures& holder, Occasion&) {
+    holder.player.summons.Call("FireBirdBreath", holder.player.PublishedPlace());
+}
+
 // The weaker it is, the harder it strikes.
 static void Smoulder(Treasures& holder, Occasion&) {
     holder.Give(135, {.attack = 0.55f * (1 - HealthOf(holder.player))});
@@ -24,7 +28,8 @@ static void Rise(Treasures& holder, Occasion&) {
 }
 
 static constexpr Treasure rows[] = {
-    {135, On::Gained, Smoulder},  {135, On::HealthChanged, Smoulder},
-    {136, On::RageBegins, Block}, {136, On::RageEnds, Block},
-    {137, On::Gained, Rise},      {137, On::HealthLost, Rise}};
+    {134, On::RageBegins, Breathe}, {134, On::RageEnds, Breathe},
+    {135, On::Gained, Smoulder},    {135, On::HealthChanged, Smoulder},
+    {136, On::RageBegins, Block},   {136, On::RageEnds, Block},
+    {137, On::Gained, Rise},        {137, On::HealthLost, Rise}};
 constinit const Family firebird = rows;

@@ -1,21 +1,11 @@
-#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/treasures/Moments.h"
 
 // An egg is laid where it walks, and bursts a little later.
 static void Lay(Treasures& holder, Occasion&) {
-    static constexpr double burstsAfter = 1;  // second
-    const bool isLarge = holder.Has(109);
     TreasureState& state = holder.state;
-    if (state.walkDistance <= state.walkDistance107 + (isLarge ? 7.15f : 14.3f)) return;
+    if (state.walkDistance <= state.walkDistance107 + (holder.Has(109) ? 7.15f : 14.3f)) return;
     state.walkDistance107 = state.walkDistance;
-    const float reach = isLarge ? 3 : 2.25f;
-    holder.app.loop.Delay(
-        holder, burstsAfter, [&holder, reach, place = holder.player.PublishedPlace()] {
-            EachEnemy(holder, [&](Character& enemy) {
-                if (InDistance(enemy.PublishedPlace() - place, reach + enemy.BodyRadius()))
-                    holder.player.ServerDamage(enemy, AttackType::MOUNTEGG);
-            });
-        });
+    holder.player.summons.Call("Egg", holder.player.PublishedPlace());
 }
 
 // Walking protects until the next blow.

@@ -12,23 +12,26 @@ static const Turns turns[] = {
     {On::RoomBegins, {75, 87, 92, 71}},
     {On::Luck, {112}},
     {On::AttackChosen, {111, 74, 70}},
-    {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108}},
+    {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108, 201, 202}},
     {On::OtherHit, {84, 124, 128}},
     {On::CriticalHit, {62}},
     {On::Harmed, {122}},
     {On::HealthChanged, {135}},
     {On::HealthLost, {81, 137}},
-    {On::RageBegins, {136, 104, 105, 91, 113}},
-    {On::RageEnds, {136, 104, 105, 91, 113}},
+    {On::RageBegins, {205, 58, 134, 136, 104, 105, 91, 113}},
+    {On::RageTicks, {205, 59}},
+    {On::RageEnds, {134, 136, 104, 105, 91, 113}},
     {On::CompanionRages, {103}},
     {On::Walking, {102, 69, 107, 108}},
+    {On::FifthFrame, {200, 204}},
     {On::EachSecond, {94, 95, 96, 97}},
     {On::EnemyFallen, {99}},
 };
 
-static const Family* const families[] = {
-    &achilles, &banana, &cloud, &death,   &devil, &dragon, &fire,    &firebird, &fishman,
-    &fjalar,   &hannya, &hati,  &nothung, &npc,   &sickle, &thunder, &tyrfing,  &unicorn};
+static const Family* const families[] = {&achilles, &banana, &blackHole, &cloud,    &death,
+                                         &devil,    &dragon, &fire,      &firebird, &fishman,
+                                         &fjalar,   &hannya, &hati,      &npc,      &nothung,
+                                         &sickle,   &suits,  &thunder,   &tyrfing,  &unicorn};
 
 static std::vector<const Treasure*> RowsOf(On on) {
     std::vector<const Treasure*> rows;
@@ -58,7 +61,7 @@ static const std::vector<const Treasure*>& RowsAt(On on) {
 }
 
 void Treasures::Run(On on, Occasion& moment) {
-    if (state.treasureList.empty()) return;
+    if (state.treasureList.empty() && !setBonusInfo.active) return;
     for (const Treasure* row : RowsAt(on))
         if (Has(row->id)) row->act(*this, moment);
 }
@@ -96,6 +99,10 @@ float Treasures::Multiplier(AttackType type) const {
             return 1.15f;
         case AttackType::HANNYA:
             return Has(129) ? 0.65f : Has(127) ? 0.4f : 0.3f;
+        case AttackType::DARKKNIGHTSLASH:
+            return setBonusInfo.value1 / 100;
+        case AttackType::TRUESUNLIGHT:
+            return setBonusInfo.value2 / 100;
         default:
             break;
     }

@@ -22,8 +22,8 @@ struct Treasure {
 };
 using Family = std::span<const Treasure>;
 
-extern const Family achilles, banana, cloud, death, devil, dragon, fire, firebird, fishman, fjalar,
-    hannya, hati, nothung, npc, sickle, thunder, tyrfing, unicorn;
+extern const Family achilles, banana, blackHole, cloud, death, devil, dragon, fire, firebird,
+    fishman, fjalar, hannya, hati, nothung, npc, sickle, suits, thunder, tyrfing, unicorn;
 
 // What families share
 template <class Action>
@@ -31,6 +31,9 @@ void EachEnemy(const Treasures& holder, Action action) {
     for (const Ref<Character>& enemy : std::vector(holder.player.scene.listEnemy))
         if (enemy && !enemy->IsDead()) action(*enemy);
 }
+
+// Calls that up where the nearest enemy within some distance is, if there is one.
+bool StrikeNearest(Treasures& holder, const char* summon, float distance);
 
 inline std::int32_t ShareOf(std::int32_t whole, float share) {
     return Rounded(share * static_cast<float>(whole));

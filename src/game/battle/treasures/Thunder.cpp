@@ -1,17 +1,13 @@
 #include "game/battle/treasures/Moments.h"
 
-static constexpr double strikesAfter = 0.2;  // seconds
 static constexpr int everyThird = 3;
 
 static void Strike(Treasures& holder, Character& enemy) {
-    holder.player.ServerDamage(enemy, AttackType::THUNDER);
-    if (holder.Has(72)) enemy.buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.player);
+    holder.player.summons.Call("ThunderVFX", enemy.PublishedPlace(), &enemy);
 }
 
 static void StrikeAll(Treasures& holder, Occasion&) {
-    holder.app.loop.Delay(holder, strikesAfter, [&holder] {
-        EachEnemy(holder, [&](Character& enemy) { Strike(holder, enemy); });
-    });
+    EachEnemy(holder, [&](Character& enemy) { Strike(holder, enemy); });
 }
 
 // A plain attack only: others count, and the next plain one has its turn.
@@ -25,10 +21,7 @@ static void Charge(Treasures& holder, Occasion& attack) {
 static void Discharge(Treasures& holder, Occasion& hit) {
     const bool isCharged =
         hit.type == AttackType::THUNDERDUAL || hit.type == AttackType::RANGETHUNDER;
-    if (!isCharged || hit.other->net.Id() != holder.player.targetNetId) return;
-    holder.app.loop.Delay(holder, strikesAfter, [&holder, enemy = Ref(*hit.other)] {
-        if (enemy) Strike(holder, *enemy);
-    });
+    if (isCharged && hit.other->net.Id() == holder.player.targetNetId) Strike(holder, *hit.other);
 }
 
 static constexpr Treasure rows[] = {

@@ -6,6 +6,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
 
 static constexpr int offered = 3;
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
@@ -13,7 +14,8 @@ static constexpr std::int32_t notTold = -1;  // what a client's player has, a mo
 Treasures::Treasures(Object& object, Player& player) : NetPart(object), player(player) {}
 
 bool Treasures::Has(std::int32_t id) const {
-    return std::ranges::count(state.treasureList, id) > 0;
+    return std::ranges::count(state.treasureList, id) > 0 ||
+           (setBonusInfo.active && setBonusInfo.equipId == id);
 }
 
 static TerrainType RoomOf(const BattleScene& scene) { return scene.data.GetCurrentPassType(); }
@@ -24,6 +26,8 @@ static bool HasFight(TerrainType type) {
 }
 
 void Treasures::OnSpawn() {
+    if (player.scene.data.Kind().rides)
+        setBonusInfo = GetSuitInfoOfLooks(app.Get<Tables>(), player.userData->equipLook);
     player.rage.raging.changed.Listen(*this, [this](bool, bool isRaging) {
         if (isRaging) state.countAttackDevil = 0;
     });
@@ -32,6 +36,7 @@ void Treasures::OnSpawn() {
         return;
     }
     RestoreTreasuresClientRpc(state);
+    if (setBonusInfo.active) Gain(setBonusInfo.equipId);
     app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
         if (HasFight(RoomOf(player.scene))) Act(On::RoomBegins);
     });
@@ -40,7 +45,8 @@ void Treasures::OnSpawn() {
         hasLostHealth |= now.hp < before.hp;
     });
     player.rage.raging.changed.Listen(*this, [this](bool, bool isRaging) {
-        if (!isRaging) calmedAt = app.loop.clock.time;
+        (isRaging ? ragedAt : calmedAt) = app.loop.clock.time;
+        rageTicks = 0;
         Act(isRaging ? On::RageBegins : On::RageEnds);
         if (Player* companion = player.Companion(); companion && isRaging)
             companion->treasures.Act(On::CompanionRages);
@@ -48,7 +54,7 @@ void Treasures::OnSpawn() {
 }
 
 void Treasures::Update() {
-    if (!session.IsServer() || state.treasureList.empty()) return;
+    if (!session.IsServer() || (state.treasureList.empty() && !setBonusInfo.active)) return;
     const bool isNews = std::exchange(hasHealthChanged, false);
     const bool isLoss = std::exchange(hasLostHealth, false);
     if (player.IsDead()) return;
@@ -60,6 +66,13 @@ void Treasures::Update() {
     if (player.typeClient.Get() == PlayerActionTypeClient::MOVE) {
         state.walkDistance += static_cast<float>(clock.Delta()) * player.attribute.final.speed;
         if (clock.EveryFifthFrame()) Act(On::Walking);
+    }
+    if (clock.EveryFifthFrame()) Act(On::FifthFrame);
+    static constexpr double ticks[] = {5, 9.8, 15, 19.8};  // seconds of a rage
+    if (player.rage.raging.Get() && rageTicks < std::size(ticks) &&
+        clock.time >= ragedAt + ticks[rageTicks]) {
+        ++rageTicks;
+        Act(On::RageTicks);
     }
     if (clock.time < secondAt) return;
     secondAt = clock.time + 1;
@@ -115,15 +128,30 @@ void Treasures::FinalTreasure(std::int32_t id, std::int32_t pickedPass) {
     state.pickedPass = pickedPass;
     state.treasureList.push_back(id);
     player.scene.netRandom.RemoveTreasure(player.slot, id, state.treasureList);
+    Mount();
     gained.Emit(id);
+    changed.Emit();
 }
 
 void Treasures::Restore(TreasureState before) {
     state = std::move(before);
     bubble.Set(state.hasBubble);
+    wings.Set(state.countSetBonusValkyria);
 }
 
-void Treasures::TakeState(TreasureState now) { state = std::move(now); }
+void Treasures::TakeState(TreasureState now) {
+    state = std::move(now);
+    Mount();
+    changed.Emit();
+}
+
+// What treasures bring to ride takes the place of what equipment did.
+void Treasures::Mount() {
+    if (app.Get<Data>().IsLocalOrRemoteServer()) return;
+    for (const std::int32_t id : state.treasureList)
+        if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
+            player.mount.Set(static_cast<MountType>(id));
+}
 
 std::vector<Sight> Treasures::PossibleSights() const {
     static constexpr double newsTakes = 2;  // seconds, to a client on a bad line

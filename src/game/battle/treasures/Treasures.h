@@ -3,6 +3,7 @@
 #include "engine/net/NetVariable.h"
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Hurt.h"
+#include "game/data/Suits.h"
 
 class Player;
 
@@ -22,7 +23,8 @@ enum class On {
     RageTicks,
     RageEnds,
     CompanionRages,
-    Walking,  // every fifth frame
+    Walking,     // every fifth frame
+    FifthFrame,  // of the battle, whatever it does
     EachSecond,
     EnemyFallen,  // by its hand
 };
@@ -53,14 +55,17 @@ struct TreasureState {
 
     // Of single families
     std::int32_t countAttackThunder = 0, countAttackDevil = 0;
+    std::int32_t countHitDarkKnight = 0, countSetBonusValkyria = 0;
+    double moonlightAt = 0;  // when the next one can come
     float walkDistance = 0, walkDistance102 = 0, walkDistance107 = 0;
     bool hasUsedTreasure81 = false, hasUsedTreasure137 = false;
     bool hasBubble = false;
     double bubbleAt = 0;          // when the next one comes; 0: none does
     std::int32_t blockTimes = 0;  // blows that will cost it next to nothing
     RECORD(TreasureState, treasureList, npcTreasures, merchantGoods, pickedPass, countAttackThunder,
-           countAttackDevil, walkDistance, walkDistance102, walkDistance107, hasUsedTreasure81,
-           hasUsedTreasure137, hasBubble, bubbleAt, blockTimes)
+           countAttackDevil, countHitDarkKnight, countSetBonusValkyria, moonlightAt, walkDistance,
+           walkDistance102, walkDistance107, hasUsedTreasure81, hasUsedTreasure137, hasBubble,
+           bubbleAt, blockTimes)
 };
 
 // A player's treasures, the same list on all peers. The server gives them.
@@ -70,7 +75,8 @@ public:
     void OnSpawn() override;
     void Update() override;
 
-    bool Has(std::int32_t id) const;
+    bool Has(std::int32_t id) const;  // of suits, by the id of their skill
+    SuitInfo setBonusInfo;            // of the suit that the player wears whole
 
     // The three of which the player can pick one now that the room is cleared; else none.
     std::vector<std::int32_t> Offer() const;
@@ -82,8 +88,10 @@ public:
     void Restore(TreasureState before);
     void SendTo(ClientId client) { RestoreTreasuresClientRpc.To(client, state); }
 
-    Event<std::int32_t> gained;       // on each peer
-    NetVariable<bool> bubble{*this};  // takes the next blow
+    Event<std::int32_t> gained;              // on each peer
+    Event<> changed;                         // the list: by that, or as somebody returns
+    NetVariable<bool> bubble{*this};         // takes the next blow
+    NetVariable<std::int32_t> wings{*this};  // how much those of a suit have grown
 
     // Where a fight asks them
     float Luck(const Sight& sight);  // what is added to the chance of a critical blow
@@ -108,6 +116,7 @@ private:
     void Run(On on, Occasion& moment);
     void Gain(std::int32_t id);
     void CountHoard();
+    void Mount();
     void TakePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void TakeState(TreasureState now);
@@ -120,5 +129,6 @@ private:
 
     bool isPicking = false;  // the server has not answered yet
     bool hasHealthChanged = false, hasLostHealth = false;
-    double secondAt = 0, calmedAt = -100;
+    double secondAt = 0, ragedAt = 0, calmedAt = -100;
+    std::size_t rageTicks = 0;  // of this rage
 };

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
+#include "game/battle/treasures/view/TreasureMe.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
@@ -102,6 +103,12 @@ void LevelRow::Highlight(bool on) {
 void LevelRow::Explain() {
     PlaySFX(app, "tap");
     if (row.type == MedalType::STORY) return AskForStory();
+    if (row.type == MedalType::TREASURE) {
+        const int first = std::atoi(row.content.c_str());
+        Open<TreasureMe>(app, "TreasureMe", "强化列表",
+                         std::vector{first, first + 1, first + 2, first + 3});
+        return;
+    }
     const Explanation& told = unlock.explanation;
     if (told.title.empty()) return;
     auto& alert = ShowAlert(app, told.content, told.title);

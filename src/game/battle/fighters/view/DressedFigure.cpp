@@ -74,7 +74,9 @@ std::shared_ptr<const Shape> DressedFigure::Merge(const std::vector<std::string>
     std::optional<Model> body = models.Read(group, bones);
     if (!body) return nullptr;
     for (const std::string& name : names) {
-        const std::optional<Model> piece = models.Read(Models::Look, name);
+        std::optional<Model> piece;
+        if (!options.variant.empty()) piece = models.Read(Models::Look, name + options.variant);
+        if (!piece) piece = models.Read(Models::Look, name);
         if (!piece) return nullptr;
         Wear(*body, *piece);
     }

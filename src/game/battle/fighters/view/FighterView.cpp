@@ -6,6 +6,7 @@
 #include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/enemies/view/TargetRing.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/BuffView.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/Dust.h"
@@ -15,6 +16,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/run/view/RoomVeil.h"
+#include "game/battle/treasures/view/TreasureLooks.h"
 #include "game/data/EnemyKinds.h"
 #include "game/match/Report.h"
 
@@ -37,6 +39,7 @@ void FighterView::Show() {
     player ? Dress(*player) : ShowEnemy();
     object.Add<Shine>();
     object.Add<HealthView>();
+    object.Add<BuffView>();
     object.Find<Character>()->rage.raging.Watch(*this, [this](bool now) { ShowRage(now); });
     if (player) ShowPlayer(*player);
 }
@@ -73,6 +76,7 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<FootStep>();
     object.Add<Dust>();
     object.Add<AttackView>();
+    object.Add<TreasureLooks>();
     if (player.duelist) object.Add<DuelistView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.talk.said.Listen(*this,

@@ -21,7 +21,8 @@ void Shine::Jolt(float distance, double seconds) {
 void Shine::Update() {
     const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
     const float strength = brightest * (1 - passed * passed);
-    figure.flash = strength > glow.a ? glm::vec4(flash, strength) : glow;
+    const glm::vec4& lasting = glow.a > 0 ? glow : tint;
+    figure.flash = strength > lasting.a ? glm::vec4(flash, strength) : lasting;
 
     const glm::vec3 now = JoltNow();
     figure.lift += now - jolt;

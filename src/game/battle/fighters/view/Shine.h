@@ -12,6 +12,7 @@ public:
     void Jolt(float distance, double seconds);
 
     glm::vec4 glow{0};  // colour and strength
+    glm::vec4 tint{0};  // the same, while nothing glows
 
 private:
     glm::vec3 JoltNow() const;

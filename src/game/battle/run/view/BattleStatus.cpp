@@ -4,6 +4,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/SettingsBattle.h"
 #include "game/battle/run/view/WakeButton.h"
+#include "game/battle/treasures/view/TreasureMe.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
@@ -31,6 +32,7 @@ BattleStatus::BattleStatus(Object& object)
     settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
     settings.onClick = [this] { OnSettings(); };
     coinDream.icon.onClick = [this] { OnCoinDream(); };
+    treasure.icon.onClick = [this] { OnTreasure(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<WakeButton>();
 }
@@ -111,6 +113,13 @@ void BattleStatus::SetEquipScore(int score) {
 
 void BattleStatus::OnCoinDream() {
     ShowAlert(app, "澄币可以购买强化，\n打败目标来获得澄币。", "澄币");
+}
+
+void BattleStatus::OnTreasure() {
+    const Player* me = scene.Me();
+    if (!me) return;
+    PlaySFX(app, "tap");
+    Open<TreasureMe>(app, "TreasureMe", "已获得的强化", me->treasures.state.treasureList);
 }
 
 void BattleStatus::OnSettings() {

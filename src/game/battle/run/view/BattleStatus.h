@@ -27,6 +27,7 @@ private:
     void UpdateNumber(const Numbers& now);
     void SetEquipScore(int score);
     void OnCoinDream();
+    void OnTreasure();
     void OnSettings();
 
     UiKit& ui;

@@ -1,0 +1,61 @@
+#pragma once
+#include "engine/anim/Animator.h"
+#include "game/battle/fighters/Projectile.h"
+#include "game/battle/fighters/Summon.h"
+
+class Player;
+
+ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)
+
+struct PetRow;
+
+// A small companion of a fighter: it flies along at its own place of a ring, and attacks. All peers
+// play it alike; what it does to others counts once.
+class Pet final : public Component {
+public:
+    // Has its Transform and Animator already.
+    Pet(Object& object, Character& owner, PetType type, std::size_t place);
+    void LateUpdate() override;
+
+    void Attack(NetId target);  // 0: around itself
+
+    const PetType type;
+    const PetRow& row;
+    double attacksAt = 0;  // next; on the server
+
+private:
+    void Call(const ClipEvent& event);
+    void Shoot(ProjectileId id);
+    void Turn();
+
+    const Ref<Character> owner;
+    const glm::vec3 positionDelta;  // from its owner, whatever way that looks
+    Transform& transform;
+    Ref<Character> target;
+    Ref<Summon> beam;
+    double attackedAt = -100, releasesAt = 0;
+    float yawBefore = 0;  // as its attack begins
+};
+
+// The pets that a player's equipment, suit and treasures bring, in this order on all peers.
+class Pets final : public NetPart {
+public:
+    Pets(Object& object, Player& player);
+    void OnSpawn() override;
+    void OnDespawn() override;
+    void Update() override;
+
+    std::vector<Ref<Pet>> listPets;
+    Event<Pet&> came;  // for whoever shows them
+
+private:
+    void Gather();
+    void Attack(std::size_t id, Character* target);
+    void ShowAttack(std::int32_t id, NetId target);
+    void Cast();
+
+    ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
+
+    Player& player;
+    std::vector<PetType> worn;  // that equipment and suit bring
+};

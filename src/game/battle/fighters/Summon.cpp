@@ -1,0 +1,102 @@
+#include "game/battle/fighters/Summon.h"
+
+#include "engine/core/Rounding.h"
+#include "game/battle/fighters/SummonScripts.h"
+#include "game/battle/fighters/Targets.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
+
+Summon::Summon(Object& object, Character& owner, NetId target)
+    : Component(object),
+      owner(owner),
+      target(owner.session.Find<Character>(target)),
+      transform(*object.Find<Transform>()),
+      startedAt(app.loop.clock.time) {}
+
+void Summon::Start() { script = ScriptOf(object.name)(*this); }
+
+void Summon::Update() {
+    if (script && (!owner || script->Done())) {
+        script.reset();
+        isOver = true;
+    }
+    if (!owner || (isOver && object.Children().empty())) object.Destroy();
+}
+
+bool Summon::Has(std::int32_t treasure) const {
+    const auto* treasures = owner->object.Find<Treasures>();
+    return treasures && treasures->Has(treasure);
+}
+
+double Summon::Age() const { return app.loop.clock.time - startedAt; }
+
+Task<> Summon::Grow(float to, double seconds) {
+    const float from = size;
+    const double began = Age();
+    while (size != to) {
+        const double share = std::min(1.0, (Age() - began) / seconds);
+        size = share < 1 ? glm::mix(from, to, static_cast<float>(share)) : to;
+        co_await NextFrame(app.loop);
+    }
+}
+
+std::vector<Character*> Summon::Foes(float reach) const {
+    std::vector<Character*> reached;
+    for (Character* foe : FoesOf(*owner))
+        if (IsInCircle(transform, *foe, reach)) reached.push_back(foe);
+    return reached;
+}
+
+std::vector<Character*> Summon::Friends(float reach) const {
+    std::vector<Character*> reached;
+    for (Character* each : FriendsOf(*owner))
+        if (IsInCircle(transform, *each, reach)) reached.push_back(each);
+    return reached;
+}
+
+void Summon::Hit(Character& foe, AttackType type) const { owner->SummonDamage(foe, type); }
+
+void Summon::Strike(float reach, AttackType type) const {
+    for (Character* foe : Foes(reach)) Hit(*foe, type);
+}
+
+void Summon::Hinder(Character& foe, BuffNameType buff, std::int32_t count) const {
+    if (owner->session.IsServer()) foe.buffs.Add(buff, count, *owner);
+}
+
+void Summon::Cure(Character& fighter, float share) const {
+    if (owner->session.IsServer())
+        fighter.Heal(Rounded(share * static_cast<float>(fighter.attribute.final.hpMax)),
+                     owner->net.Id());
+}
+
+std::int32_t Summon::ShareOfAttack(float share) const {
+    return Rounded(share * static_cast<float>(owner->attribute.final.attack));
+}
+
+// It looks to its target.
+void Summons::Call(const std::string& name, glm::vec3 place, const Character* target) {
+    Summoning summoning{name, 0, place.x, place.z, owner.transform.Yaw()};
+    if (target) {
+        const glm::vec3 way = target->PublishedPlace() - place;
+        summoning.target = target->net.Id();
+        summoning.yaw = glm::degrees(std::atan2(way.x, way.z));
+    }
+    if (!session.IsHost()) Take(summoning);
+    SummonClientRpc(summoning);
+}
+
+void Summons::Take(Summoning summoning) {
+    const auto& [name, target, x, z, yaw] = summoning;
+    if (HasScript(name)) Make(name, {glm::vec3(x, 0, z), yaw}, target);
+}
+
+Summon& Summons::Make(const std::string& name, const Spot& spot, NetId target) {
+    Object& object = owner.scene.level->object.AddChild(name);
+    const float yaw = glm::degrees(std::atan2(spot.ahead.x, spot.ahead.z));
+    object.Add<Transform>(spot.place).SetYaw(yaw);
+    Summon& summon = object.Add<Summon>(owner, target);
+    made.Emit(summon);
+    return summon;
+}

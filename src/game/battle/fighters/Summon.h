@@ -1,0 +1,70 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "engine/core/Task.h"
+#include "engine/net/NetCall.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/HitAreas.h"
+
+// What is called up, where, and for whom it is meant.
+struct Summoning {
+    std::string name;
+    NetId target = 0;
+    float x = 0, z = 0, yaw = 0;
+    RECORD(Summoning, name, target, x, z, yaw)
+};
+
+// An egg, a wave, a giant sword: what treasures, pets and suits call up for a fighter. Each peer
+// has its own, which plays the script of its name; what it does to others counts once. Whoever
+// shows it adds children to its object, which ends once it is over and they are gone.
+class Summon final : public Component {
+public:
+    Summon(Object& object, Character& owner, NetId target);  // has its Transform already
+    void Start() override;                                   // its looks have come by now
+    void Update() override;
+
+    // For its script
+    bool Has(std::int32_t treasure) const;  // whether its owner does
+    double Age() const;                     // in seconds
+    Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
+    Task<> Grow(float to, double seconds);
+    std::vector<Character*> Foes(
+        float reach) const;  // whose bodies are that near, if it may strike
+    std::vector<Character*> Friends(float reach) const;
+    void Hit(Character& foe, AttackType type) const;
+    void Strike(float reach, AttackType type) const;  // all of them
+    void Hinder(Character& foe, BuffNameType buff, std::int32_t count) const;
+    void Cure(Character& fighter, float share) const;  // of its health
+    std::int32_t ShareOfAttack(float share) const;
+
+    const Ref<Character> owner, target;
+    Transform& transform;
+    float size = 1;   // of what is seen
+    float reach = 0;  // of a beam
+    bool IsOver() const { return isOver; }
+    Event<> bursts;                    // it is seen once more
+    Event<const std::string&> sounds;  // which one is heard now
+
+private:
+    const double startedAt;
+    std::optional<Task<>> script;
+    bool isOver = false;
+};
+
+// All that a fighter has called up.
+class Summons final : public NetPart {
+public:
+    Summons(Object& object, Character& owner) : NetPart(object), owner(owner) {}
+
+    // On the server: all peers have it.
+    void Call(const std::string& name, glm::vec3 place, const Character* target = nullptr);
+    // On this peer, while all others do the same: its pets call for themselves.
+    Summon& Make(const std::string& name, const Spot& spot, NetId target = 0);
+
+    Event<Summon&> made;  // for whoever shows them
+
+private:
+    void Take(Summoning summoning);
+
+    Character& owner;
+    ClientCall<Summoning> SummonClientRpc{*this, &Summons::Take};
+};

@@ -1,0 +1,94 @@
+#include "game/battle/fighters/view/BuffView.h"
+
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/data/EnemyKinds.h"
+
+using enum BuffNameType;
+
+static constexpr float rowHeight = 2.5f;  // units
+
+// The last one that came colours the body; stone always does.
+static glm::vec4 TintOf(const Buffs& buffs) {
+    if (buffs.List().empty()) return glm::vec4(0);
+    const int last = buffs.List().back().id;
+    switch (buffs.Find(STONE) ? STONE : static_cast<BuffNameType>(last)) {
+        case FIRE:
+            return {1, 0.45f, 0.15f, 0.35f};
+        case SPEEDDOWN:
+            return {0.35f, 0.65f, 1, 0.45f};
+        case ATTACKDOWN:
+            return {0.9f, 0.3f, 0.35f, 0.35f};
+        case DEFENSEDOWN:
+        case ROT:
+            return {0.45f, 0.4f, 0.65f, 0.45f};
+        case STONE:
+            return {0.62f, 0.62f, 0.6f, 0.85f};
+        case POISON:
+            return {0.45f, 0.85f, 0.4f, 0.4f};
+        default:
+            return glm::vec4(0);
+    }
+}
+
+BuffView::BuffView(Object& object)
+    : Component(object), character(*object.Find<Character>()), health(*object.Find<HealthView>()) {}
+
+void BuffView::Start() {
+    Refresh();
+    character.buffs.changed.Listen(*this, [this] { Refresh(); });
+    character.buffs.StoneImmuneClientRpc.Listen(
+        *this, [this](NetId enemy) { health.ShowNumber(0, NumberType::HURT, enemy); });
+}
+
+void BuffView::Refresh() {
+    const Buffs& buffs = character.buffs;
+    object.Find<Shine>()->tint = TintOf(buffs);
+    if (std::exchange(isStone, buffs.Find(STONE) != nullptr) != isStone && isStone)
+        app.Get<Audio>().PlayShort("ice6", AssetGroups::UIType::BATTLE);
+    static constexpr std::pair<BuffNameType, const char*> seen[] = {{FIRE, "Burning"},
+                                                                    {POISON, "Poisoned"}};
+    for (const auto& [buff, name] : seen) {
+        Ref<RunningEffect>& effect = effects[buff];
+        if (bool(effect) == (buffs.Find(buff) != nullptr)) continue;
+        if (effect)
+            effect->Stop(), effect = {};
+        else
+            effect = PlayEffect(object, name, {});
+    }
+
+    if (tvc) tvc->object.Destroy();
+    if (!health.statusBar || buffs.List().empty()) return;
+    const auto& ui = app.Get<UiKit>();
+    const bool isBoss = IsBoss(character.Kind());
+    tvc = RectOf(health.statusBar->object).AddChild("BuffTVC");
+    tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(isBoss ? 10 : 1.5f));
+    float top = 0;
+    for (const BuffState& buff : buffs.List()) {
+        AddRow(buff, top);
+        top += rowHeight;
+    }
+}
+
+// How much of it there is: layers as a number, poison as a ring that fills.
+void BuffView::AddRow(const BuffState& buff, float top) {
+    Rect& row = tvc->AddChild("Cell").Place(2, 2, 0, top);
+    row.Add<Image>("Buff" + std::to_string(buff.id));
+    if (buff.count == 1) return;
+    if (buff.id == static_cast<int>(POISON)) {
+        Image& ring = row.AddChild("ring").Place(1.2f, 1.2f, 1.9f, 0.4f).Add<Image>("buffRing");
+        ring.filled = Image::Filled::Clockwise;
+        ring.amount = static_cast<float>(buff.count) / 100;
+        return;
+    }
+    const auto& ui = app.Get<UiKit>();
+    const std::string text = buff.count <= 1000 ? std::to_string(buff.count)
+                                                : std::to_string(buff.count / 1000) + "." +
+                                                      std::to_string(buff.count / 100 % 10) + "K";
+    Label& count = row.AddChild("count")
+                       .Place(6, 2, 2.2f, 0)
+                       .Add<Label>(text, ui.Font(10, UiKit::white, Align::Left, true));
+    count.outline = ui.Dp(0.18f);
+    count.outlineColor = {0.2f, 0.18f, 0.3f, 1};
+    count.wraps = false;
+}

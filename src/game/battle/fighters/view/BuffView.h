@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/screen/canvas/Image.h"
+#include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/fighters/view/Shine.h"
+
+// What is seen of whatever hinders a fighter: a light on its body, flames, and an icon for each of
+// them beside its bar.
+class BuffView final : public Component {
+public:
+    explicit BuffView(Object& object);  // which has its Shine and its HealthView already
+    void Start() override;
+
+private:
+    void Refresh();
+    void AddRow(const BuffState& buff, float top);
+
+    Character& character;
+    HealthView& health;
+    Ref<Rect> tvc;
+    std::map<BuffNameType, Ref<RunningEffect>> effects;
+    bool isStone = false;
+};

@@ -1,0 +1,57 @@
+#include "game/battle/treasures/Hannyas.h"
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
+
+static constexpr float radius = 1.7f, height = 0.8f;
+
+std::size_t Hannyas::Count() const {
+    const Treasures& treasures = player.treasures;
+    return !treasures.Has(126) ? 0 : treasures.Has(127) ? most : 2;
+}
+
+float Hannyas::Size() const { return player.treasures.Has(129) ? 1 : 0.7f; }
+
+float Hannyas::YawOf(std::size_t mask) const {
+    return angle +
+           360 * static_cast<float>(mask) / static_cast<float>(std::max<std::size_t>(Count(), 1)) -
+           90;
+}
+
+glm::vec3 Hannyas::PlaceOf(std::size_t mask) const {
+    const float at = glm::radians(YawOf(mask) + 90);
+    return player.transform.WorldPosition() +
+           glm::vec3(radius * std::sin(at), height, radius * std::cos(at));
+}
+
+bool Hannyas::Rests(std::size_t mask) const { return app.loop.clock.time < restsUntil[mask]; }
+
+void Hannyas::Update() {
+    if (Count() == 0) return;
+    const float speed = player.attribute.final.attackSpeed * 30 + 60;  // degrees a second
+    angle = std::remainder(angle - speed * static_cast<float>(app.loop.clock.Delta()), 360.0f);
+    if (!session.IsServer() || player.IsDead()) return;
+    for (std::size_t mask = 0; mask < Count(); ++mask)
+        if (!Rests(mask)) Bite(mask);
+}
+
+void Hannyas::Bite(std::size_t mask) {
+    const Spot mouth(PlaceOf(mask), 0);
+    bool hasBitten = false;
+    for (Character* foe : FoesOf(player)) {
+        if (!IsInCircle(mouth, *foe, Size() / 2)) continue;
+        player.SummonDamage(*foe, AttackType::HANNYA);
+        hasBitten = true;
+    }
+    if (!hasBitten) return;
+    if (!session.IsHost()) TakeBite(static_cast<std::int32_t>(mask), angle);
+    BiteClientRpc(static_cast<std::int32_t>(mask), angle);
+}
+
+// Those of clients go back to where they are on the server.
+void Hannyas::TakeBite(std::int32_t mask, float ringAngle) {
+    static constexpr double rest = 1;  // second
+    angle = ringAngle;
+    restsUntil[static_cast<std::size_t>(mask) % most] = app.loop.clock.time + rest;
+    bites.Emit();
+}

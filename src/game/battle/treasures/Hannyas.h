@@ -1,0 +1,32 @@
+#pragma once
+#include <array>
+
+#include "engine/net/NetCall.h"
+
+class Player;
+
+// Masks that circle their owner and bite whom they touch; then they rest for a moment.
+class Hannyas final : public NetPart {
+public:
+    Hannyas(Object& object, Player& player) : NetPart(object), player(player) {}
+    void Update() override;
+
+    std::size_t Count() const;  // 0 without the treasure
+    float Size() const;         // of a mask
+    glm::vec3 PlaceOf(std::size_t mask) const;
+    float YawOf(std::size_t mask) const;  // it looks ahead on its way
+    bool Rests(std::size_t mask) const;
+
+    static constexpr std::size_t most = 4;
+    Event<> bites;  // on clients, for who hears them
+
+private:
+    void Bite(std::size_t mask);
+    void TakeBite(std::int32_t mask, float ringAngle);
+
+    ClientCall<std::int32_t, float> BiteClientRpc{*this, &Hannyas::TakeBite};
+
+    Player& player;
+    float angle = 0;  // of the first, in degrees
+    std::array<double, most> restsUntil{};
+};

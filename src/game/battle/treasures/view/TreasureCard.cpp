@@ -1,0 +1,28 @@
+#include "game/battle/treasures/view/TreasureCard.h"
+
+#include "game/data/Tables.h"
+#include "game/data/Terms.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/ItemCell.h"
+
+void ShowTreasure(Rect& card, const TreasureMeta& treasure) {
+    const UiKit& ui = card.object.app.Get<UiKit>();
+    ui.Card(card);
+    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), treasure.icon, treasure.tag2,
+                 std::to_string(treasure.tag2));
+    auto& title = card.AddChild("title")
+                      .Place(27, 3, 11, 1)
+                      .Add<Label>(treasure.title, ui.Font(18, UiKit::title, Align::Left, true));
+    UiKit::QualityTitle(title, treasure.tag2);
+    card.AddChild("content")
+        .Place(27, 5, 11, 4)
+        .Add<Label>(treasure.content, ui.Font(15, UiKit::black))
+        .wraps = true;
+}
+
+void ExplainTreasure(App& app, const TreasureMeta& treasure) {
+    auto& alert = ShowAlert(app, GetDescription(treasure), treasure.title);
+    alert.stringImage = treasure.icon;
+    alert.quality = treasure.tag2;
+    alert.arg = 2;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+
+class DressedFigure;
+
+// What is seen of a player's treasures, pets and suit, and of what the companion's do to it.
+class TreasureLooks final : public Component {
+public:
+    explicit TreasureLooks(Object& object);  // which is dressed already
+    void Start() override;
+    void Update() override;
+
+private:
+    struct Looks {
+        std::int32_t costume = 0;  // the treasure that brought it
+        bool isDoctor = false;     // a fishman with a degree
+        bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
+        bool hasHalo = false, hasWings = false;
+        int ripeness = 1;  // of its banana
+        bool operator==(const Looks&) const = default;
+    };
+    Looks Wanted() const;
+    void Change(const Looks& next);
+    void Wear(const Looks& next);
+    void MoveWings();
+    void ShowPet(Pet& pet);
+    void Ripen(Pet& banana, int ripeness);
+    void ShowBubble(bool isThere);
+
+    Player& player;
+    DressedFigure& dressed;
+    Looks looks;
+    Ref<RunningEffect> circle, bubble, sparkles;
+    Ref<Transform> wings;
+};

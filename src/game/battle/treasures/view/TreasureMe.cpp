@@ -1,0 +1,46 @@
+#include "game/battle/treasures/view/TreasureMe.h"
+
+#include "game/battle/treasures/view/TreasureCard.h"
+#include "game/data/Tables.h"
+#include "game/kit/view/PlaySFX.h"
+
+namespace {
+
+class TreasureMeCell final : public TableViewCell<const TreasureMeta*> {
+public:
+    using TableViewCell::TableViewCell;
+
+    void UpdateContent(const TreasureMeta* const& treasure) override {
+        if (card) card->object.Destroy();
+        card = rect.AddChild("Cell").Place(39, 10, 2, 0);
+        ShowTreasure(*card, *treasure);
+        card->onClick = [this, treasure] {
+            PlaySFX(app, "tap");
+            ExplainTreasure(app, *treasure);
+        };
+    }
+
+private:
+    Ref<Rect> card;
+};
+
+}  // namespace
+
+TreasureMeList::Cell& TreasureMeList::MakeCell(Object& object) {
+    return object.Add<TreasureMeCell>();
+}
+
+TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids)
+    : Dialog(object),
+      title(std::move(title)),
+      tvc(holder.AddChild("TableView").Place(43, height - 8, 0, 7).Add<TreasureMeList>()) {
+    for (const std::int32_t id : ids)
+        if (const TreasureMeta* treasure = app.Get<Tables>().FindTreasure(id))
+            tvc.tableData.push_back(treasure);
+}
+
+void TreasureMe::Start() {
+    Open(height);
+    AddTitle(title, 2.5f);
+    tvc.UpdateContents();
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/screen/canvas/TableView.h"
+#include "game/kit/view/Dialog.h"
+
+struct TreasureMeta;
+
+class TreasureMeList final : public TableView<const TreasureMeta*> {
+public:
+    using TableView::TableView;
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
+};
+
+// Treasures in their order: those that the player has found in this run, or a family of them.
+//
+//     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
+class TreasureMe final : public Dialog {
+public:
+    TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids);
+    void Start() override;
+
+private:
+    static constexpr float height = 64;  // units
+
+    const std::string title;
+    TreasureMeList& tvc;
+};
