@@ -1,7 +1,6 @@
 #include "game/battle/fighters/view/BuffView.h"
 
 #include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/RunningEffect.h"
 #include "game/data/EnemyKinds.h"
 
 using enum BuffNameType;

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/Image.h"
+#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Shine.h"
 
