@@ -6,6 +6,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/MasksView.h"
 #include "game/battle/treasures/view/SummonView.h"
 
