@@ -161,7 +161,7 @@ const Line lines[] = {
     {{126, 127}, "put e1 0 1.7; wait 2", "harm", 1.2},
     {{126, 128}, "put e1 0 1.7; wait 2", "fragile", 1},
     {{126, 129}, "put e1 0 1.7; wait 2", "harm", 1.3},
-    {{130}, "put e1 0 1; wait 1.3", "poison", 16},
+    {{130}, "put e1 0 1; wait 1.3", "poison", 8},
     {{130, 131}, "hp p1 100; wait 1.2", "health", 105},
     {{132}, "", "weapon", 0.1},
     {{130, 133}, "put e1 0 1; wait 1.3", "poison", 22},
