@@ -9,14 +9,18 @@
 #include "bench/battle/Battle.h"
 #include "engine/core/Archive.h"
 #include "engine/records/Json.h"
+#include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/PlayerList.h"
 #include "inspect/Newcomers.h"
 
 namespace {
 
 // Seconds of a run that people need and bots don't.
-constexpr double choice = 6, event = 20, chest = 10, merchant = 25;
+constexpr double choice = 10, event = 25, chest = 15, merchant = 35;
 constexpr double longest = 900;
+
+// How beginners play.
+constexpr float overlooks = 0.3f, dawdles = 0.45f;
 
 // The level at which each map opens.
 constexpr std::pair<int, int> openings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
@@ -67,7 +71,11 @@ Run Play(int map, int level, std::uint32_t seed) {
         setup.guests[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
             BattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
     Battle battle({.delay = 0.03}, seed, std::move(setup));
-    for (int user : {1, 2}) battle.Join(user);
+    for (int user : {1, 2}) {
+        Hand& hand = Hand::Of(battle.Join(user).app);
+        hand.overlooks = overlooks;
+        hand.dawdles = dawdles;
+    }
 
     Run run;
     App& server = battle.server.app;

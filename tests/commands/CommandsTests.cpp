@@ -116,7 +116,7 @@ TEST_CASE("what makes no sense is named with its line") {
         {"enemy 999 1 1", "there is no enemy 999"},
         {"enemy 101 1", "needs"},
         {"enemy 101 1 x", "\"x\" is not"},
-        {"enemy 101 1 1 1", "\"1\" is one word too many"},
+        {"enemy 101 1 1 Dash 1", "\"1\" is one word too many"},
         {"hp e9 1", "there is no e9"},
         {"hp p1 -1", "below 0"},
         {"stick e1 0 1", "e1 is no player"},

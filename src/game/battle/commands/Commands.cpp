@@ -82,6 +82,7 @@ static glm::vec3 Place(Order& order) {
 static CommandAnswer AddOneEnemy(Order& order) {
     const std::int32_t kind = order.Whole("the number of an enemy");
     const glm::vec3 place = Place(order);
+    const std::string skill = order.AtEnd() ? "" : order.Word("the name of a skill");
     order.End();
     App& server = order.Server();
     const auto& rows = server.Get<Tables>().GetMonsters();
@@ -89,7 +90,11 @@ static CommandAnswer AddOneEnemy(Order& order) {
         throw std::runtime_error("there is no enemy " + std::to_string(kind));
     if (kind == playerBoss && !server.Get<BattleData>().GetPlayerBoss())
         throw std::runtime_error("nobody's equipment was given to the player boss");
-    AddEnemy(server.Get<BattleScene>(), {kind, place, 180});
+    auto& scene = server.Get<BattleScene>();
+    AddEnemy(scene, {kind, place, 180});
+    auto& enemy = static_cast<Enemy&>(*scene.listEnemy.back());
+    if (!skill.empty() && !enemy.brain.Plan(skill))
+        throw std::runtime_error("it has no skill " + skill);
     return {};
 }
 
@@ -294,7 +299,8 @@ static CommandAnswer Help(Order& order);
 static constexpr Command commands[] = {
     {"start", "ROOM", "on to that room, counted from 0, as if through the door", Start},
     {"clear", "", "no enemies; the room is won once one that came later has fallen", Clear},
-    {"enemy", "KIND X Z", "one more, as seen from player 1", AddOneEnemy},
+    {"enemy", "KIND X Z [SKILL]", "one more, as seen from player 1, and its first attack",
+     AddOneEnemy},
     {"still", "WHO [off]", "neither moves nor attacks", Still},
     {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
     {"skill", "ENEMY NAME", "its next attack", PlanSkill},

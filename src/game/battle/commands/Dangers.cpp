@@ -12,22 +12,33 @@
 static constexpr float margin = 0.3f;
 static constexpr float reaction = 0.3f, foresight = 0.8f;  // seconds
 
-Dangers::Dangers(const Player& me) : me(me) {
+// Each attack is seen or not, until it has hurt for a moment.
+static constexpr float noticed = 1.4f;
+static float LuckOf(std::uint32_t number) {
+    number = (number ^ number >> 16) * 2246822519u;
+    return static_cast<float>((number ^ number >> 13) % 1000) / 1000;
+}
+
+void Dangers::Add(const std::vector<Threat>& threats) {
+    for (const Threat& threat : threats)
+        if (threat.share > noticed ||
+            LuckOf(threat.attack + static_cast<std::uint32_t>(me.net.Id())) >= overlooked)
+            dangers.push_back(threat);
+}
+
+Dangers::Dangers(const Player& me, float overlooked) : me(me), overlooked(overlooked) {
     const BattleScene& scene = me.scene;
-    const auto add = [this](const std::vector<Threat>& threats) {
-        dangers.insert(dangers.end(), threats.begin(), threats.end());
-    };
     for (const Ref<Character>& enemy : scene.listEnemy)
-        if (enemy) add(ThreatsOf(static_cast<const Enemy&>(*enemy)));
+        if (enemy) Add(ThreatsOf(static_cast<const Enemy&>(*enemy)));
     for (const auto& child : scene.level->object.Children()) {
-        if (const auto* running = child->Find<RunningHazard>()) add(ThreatsOf(*running));
+        if (const auto* running = child->Find<RunningHazard>()) Add(ThreatsOf(*running));
         if (const auto* shot = child->Find<TrapShot>())
-            add({{{Area::Box, TrapShot::speed * foresight, TrapShot::width}, shot->transform}});
+            Add({{{Area::Box, TrapShot::speed * foresight, TrapShot::width}, shot->transform}});
     }
     if (!scene.HasLiveEnemy()) return;
     for (const Trap* trap : scene.level->listTrap)
         if (trap->kind == TrapKind::Bonfire || trap->Warning() >= 0)
-            add({{trap->ground, trap->transform}});
+            Add({{trap->ground, trap->transform}});
 }
 
 bool Dangers::IsAt(glm::vec3 step, float soon) const {

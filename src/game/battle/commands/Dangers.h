@@ -8,7 +8,7 @@ class Player;
 // The ground that enemies hurt or are about to hurt, as marks on the screen show it to a player.
 class Dangers {
 public:
-    explicit Dangers(const Player& me);
+    Dangers(const Player& me, float overlooked);  // that share of all attacks
 
     // Where to go, once it is time to leave; zero until then.
     glm::vec3 WayOut() const;
@@ -17,6 +17,9 @@ public:
 private:
     bool IsGround(glm::vec3 step) const;
 
+    void Add(const std::vector<Threat>& threats);
+
     const Player& me;
+    const float overlooked;
     std::vector<Threat> dangers;
 };

@@ -6,6 +6,8 @@
 
 class App;
 class BattleScene;
+class Character;
+class Dangers;
 class Player;
 
 // Leads this peer's player in place of a finger on the stick, for developers and tests.
@@ -20,9 +22,13 @@ public:
     bool plays =
         false;  // by itself, while the stick is at rest: fights, wakes, goes on through doors
 
+    // How well: which share of attacks it does not see coming, and of its time it walks about.
+    float overlooks = 0, dawdles = 0;
+
 private:
     glm::vec3 Way(Player& me);
-    glm::vec3 Goal(const Player& me) const;
+    glm::vec3 Goal(const Player& me, const Dangers& dangers) const;
+    bool Dawdles() const;
 
     BattleScene& scene;
     std::vector<glm::vec3> path;

@@ -117,6 +117,7 @@ void Brain::WindUp(std::int32_t index, NetId target) {
     enemy.targetNetId = target;
     enemy.Walk(false);
     attackStart = app.loop.clock.time;
+    ++attacks;
     state = SkillStates::WILLATTACK;
     enemy.anim.AttackEnemyPreMultiplier(Current()->preAttackTime);
     ShowPhase(true, false);

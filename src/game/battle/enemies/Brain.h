@@ -38,6 +38,7 @@ public:
     float Seconds(float atSpeedOne) const;
     float Elapsed() const;  // since its wind-up began, in seconds at speed one
     const std::optional<Course>& Way() const { return course; }
+    std::uint32_t Attacks() const { return attacks; }  // begun so far, on this peer
     Character* Target() const;
 
     // Towards its target, as far as the skill and the ground allow.
@@ -74,6 +75,7 @@ private:
     int skill = SkillChoice::rest;
     std::optional<double> phaseEnds;  // of a rest too
     double attackStart = 0;
+    std::uint32_t attacks = 0;
     bool hasTouched = false;  // this client's player, in this dash
 
     std::optional<Course> course;

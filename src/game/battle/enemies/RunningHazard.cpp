@@ -3,6 +3,7 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
@@ -13,6 +14,7 @@ RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard
     : Component(object),
       distance(hazard.distance),
       seconds(hazard.seconds),
+      attack(AttackOf(caster)),
       hazard(hazard),
       transform(*object.Find<Transform>()),
       start(transform.position),
@@ -85,7 +87,6 @@ void RunningHazard::Hurt() {
         if (hazard.isCut) area.size = reach;
         if (!Reaches(area, transform, *me)) continue;
         isSpent = hazard.isShot;
-        if (hazard.isHarmless && me->InLoseControlState()) return;  // has it already
         if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
         if (!hazard.isHarmless) caster->ClientDamage(*me, AttackType::NONE);
         return;

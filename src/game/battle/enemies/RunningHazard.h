@@ -13,6 +13,7 @@ public:
 
     float distance, seconds, after = 0;  // that it runs, if not as usual; it hurts once it does
     float announced = 0;                 // seconds for which its ground was shown before
+    const std::uint32_t attack;          // of its caster: which one
     void Update() override;
 
     float Age() const;  // in seconds

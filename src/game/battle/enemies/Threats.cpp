@@ -8,6 +8,10 @@
 // How far ahead in time a way is shown: of what goes already, and of a shot to come.
 static constexpr float soon = 0.8f, shotSoon = 1.2f;
 
+std::uint32_t AttackOf(const Enemy& enemy) {
+    return static_cast<std::uint32_t>(enemy.net.Id()) * 4096 + enemy.brain.Attacks();
+}
+
 // All that it touches on its way.
 static Area Along(Area area, float distance) {
     if (area.kind == Area::Circle) area = {Area::Box, area.size, 2 * area.size, area.x, area.z};
@@ -36,7 +40,8 @@ public:
 private:
     void Add(const Area& area, const Spot& from, float due, float since = 0) {
         const float share = due > now ? (now - since) / (due - since) : 1 + now - due;
-        threats.push_back({area, from, share, enemy.brain.Seconds(std::max(0.0f, due - now))});
+        threats.push_back(
+            {area, from, share, enemy.brain.Seconds(std::max(0.0f, due - now)), AttackOf(enemy)});
     }
 
     void AddRush() {
@@ -119,8 +124,8 @@ std::vector<Threat> ThreatsOf(const RunningHazard& running) {
     for (Area area : hazard.areas) {
         if (hazard.isCut) area.size = running.reach;
         const float due = std::max(0.0f, first - now);
-        if (!isOnWholeWay) threats.push_back({area, from, share, due});
-        if (way > 0) threats.push_back({Along(area, way), from, share, due});
+        if (!isOnWholeWay) threats.push_back({area, from, share, due, running.attack});
+        if (way > 0) threats.push_back({Along(area, way), from, share, due, running.attack});
     }
     return threats;
 }

@@ -10,9 +10,12 @@ class RunningHazard;
 struct Threat {
     Area area;
     Spot from;
-    float share = 0;  // of the time until it hurts; above 1: seconds for which it has
-    float due = 0;    // in seconds
+    float share = 0;           // of the time until it hurts; above 1: seconds for which it has
+    float due = 0;             // in seconds
+    std::uint32_t attack = 0;  // whose it is: the same for all of one attack
 };
+
+std::uint32_t AttackOf(const Enemy& enemy);
 
 std::vector<Threat> ThreatsOf(const Enemy& enemy);
 std::vector<Threat> ThreatsOf(const RunningHazard& running);

@@ -9,6 +9,7 @@
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 static constexpr float bladeHeight = 0.7f;
+static constexpr float largestHit = 1.8f;  // or the fight could not be seen behind it
 
 EnemyView::EnemyView(Object& object)
     : Component(object), enemy(*object.Find<Enemy>()), slashColour(1) {
@@ -140,7 +141,7 @@ void EnemyView::ShowHazard(RunningHazard& running) {
     running.over.Listen(*effect, [effect, &running, name, scale] {
         if (!running.hazard.isShot) return effect->Stop();
         effect->object.Destroy();
-        PlayEffect(running.object, name + "Hit", {}, 0, scale);
+        PlayEffect(running.object, name + "Hit", {}, 0, std::min(scale, largestHit));
     });
     if (hazard.leaves.empty()) return;
     app.loop.Delay(running, hazard.first, [&running] {
