@@ -7,6 +7,7 @@
 #include "bench/Areas.h"
 #include "bench/Bars.h"
 #include "bench/Phone.h"
+#include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/devtools/view/KitGallery.h"
 #include "game/kit/view/UiKit.h"
@@ -90,6 +91,20 @@ void BenchCanvas(Bars& bars) {
     };
     scroll("10,000 rows", "一万行");
     scroll("170 rewards for money", "累充");
+    scroll("500 pieces of equipment", "500 件装备");
+    scroll("a board's 500 players", "500 名玩家");
+
+    // Heard with the next picture, and seen on the one after that.
+    pieces.Open(*std::ranges::find(all, std::string_view("500 件装备"), &GalleryItem::name));
+    int id = 0;
+    const double dressing = BestTime([&] {
+        id = id % 3 + 1;
+        pieces.app.Get<Account>().Wear(id, ItemType::TOP);
+        pieces.Picture();
+    });
+    bars.AtMost("from a tap on a piece until the figure wears it", 2000 * Clock::step + dressing,
+                100, "ms");
+    pieces.Close();
 
     const double memory = Phone::Megabytes();
     const int objects = Phone::GlObjects();

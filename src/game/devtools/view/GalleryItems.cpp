@@ -3,7 +3,9 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Tables.h"
+#include "game/data/UserData.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/Me.h"
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
@@ -27,6 +29,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/ranks/view/RankCard.h"
 #include "game/ranks/view/SeasonRewards.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
@@ -300,7 +303,41 @@ static void ShowEquipped(App& app) {
     card.Add<MeEquip>().Show(user);
 }
 
+// An account with 500 pieces.
+static void ShowOwnEquipment(App& app) {
+    const auto& tables = app.Get<Tables>();
+    StructMe account{.profile = {.user = 1, .name = "晚安小狐狸"}};
+    for (int i = 0; account.item.size() < 500; ++i) {
+        const int id = 1 + i / slots % 25, type = i % slots;
+        if (!tables.GetLook(id, ItemType(type))) continue;
+        account.item.push_back({.itemId = id, .count = 1 + i % 40, .type = ItemType(type)});
+        if (i < slots) account.item.back().position = type;
+    }
+    SetAccount(tables, account, app.Get<WorldTime>().Now(), app.Get<Data>());
+    Rect& page = ShowScreen(app, "500 件装备").holder;
+    page.AddChild("column")
+        .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
+        .Add<Me>();
+}
+
 // --- ranks
+
+static void ShowBoard(App& app) {
+    Rect& page = ShowScreen(app, "500 名玩家").holder;
+    auto& board = page.AddChild("RankTVC")
+                      .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
+                      .Add<RankTable>();
+    const auto users = SampleUsers(500);
+    for (const InfoSimple& user : users)
+        board.tableData.push_back({.userId = user.id,
+                                   .place = user.id,
+                                   .name = user.name,
+                                   .note = std::to_string(1 + user.id % 30) + " 级",
+                                   .hasSeasonCard = user.cardExpireAt > 0,
+                                   .text = user.id % 3 ? longText : "",
+                                   .isLiked = user.id % 2 == 0});
+    board.UpdateContents();
+}
 
 static void ShowRecords(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
@@ -392,6 +429,8 @@ std::span<const GalleryItem> GalleryItems() {
         {"一万行", ShowManyUsers},
         {"人物", ShowPortrait},
         {"别人的装备", ShowEquipped},
+        {"500 件装备", ShowOwnEquipment},
+        {"500 名玩家", ShowBoard},
         {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
         {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
         {"首领战绩", ShowRecords},

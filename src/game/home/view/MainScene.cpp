@@ -11,6 +11,7 @@
 #include "game/data/HeldRecords.h"
 #include "game/equipment/view/Me.h"
 #include "game/home/Achievements.h"
+#include "game/home/LevelGates.h"
 #include "game/home/LookScores.h"
 #include "game/home/NewDay.h"
 #include "game/home/Progress.h"
@@ -348,8 +349,11 @@ void MainScene::CountNews() {
     achievements.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
     fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
     const auto count = [this, &achievements, &fights] {
+        // Until their boss awakes, players have no list of its fights.
+        const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), data.me->medal.Get());
         BadgeOf(BadgeType::PROFILE)
-            .Set(std::max(achievements.GetUnReadCount(), 0) + fights.rxPvpRecordsUnreadCount.Get());
+            .Set(std::max(achievements.GetUnReadCount(), 0) +
+                 (hasBoss ? fights.rxPvpRecordsUnreadCount.Get() : 0));
     };
     achievements.hasReadCount.Watch(*this, [&prefs, count](int number) {
         prefs.achievementsUnreadCount.Set(number);

@@ -1,6 +1,7 @@
 #include "game/ranks/view/RankCard.h"
 
 #include "game/account/Account.h"
+#include "game/data/GSubjects.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -36,7 +37,8 @@ RankCard::RankCard(Object& object)
     ui.Card(RectOf(object));
     head.radius = ui.Dp(1.5f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    note.style = ui.Font(13, UiKit::blue, Align::Centre);
+    note.style = ui.Font(13, UiKit::blue);
+    note.shrinks = true;
     text.style = ui.Font(13, UiKit::faded);
     OneClickRx(button.rect, [this] { ToggleLike(); });
     OneClickRx(RectOf(object), [this] {
@@ -53,7 +55,7 @@ void RankCard::Show(const RankEntry& shown) {
     nickname.rect.Place(15, 3, 14.5f, top);
     ShowPlayerName(nickname, entry.name, entry.hasSeasonCard);
     note.text = entry.note;
-    note.rect.Place(5, 3, 15 + nickname.Preferred().x / ui.unit, top);
+    note.rect.Place(6, 3, 15.5f + nickname.Preferred().x / ui.unit, top);
     text.rect.Show(!entry.text.empty());
     ShowPlayerName(text, entry.text);
     button.rect.Show(entry.isLiked.has_value());
@@ -71,3 +73,34 @@ void RankCard::ToggleLike() {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"取消赞", [&app = app, user] { (void)app.Get<Account>().Dislike(user); }}};
 }
+
+// --- the board
+
+namespace {
+
+class RankRow : public TableViewCell<RankEntry> {
+public:
+    explicit RankRow(Object& object)
+        : TableViewCell(object),
+          card(rect.AddChild("holder").Place(43, 10, 2, 0).Add<RankCard>()) {}
+    void UpdateContent(const RankEntry& entry) override { card.Show(entry); }
+
+private:
+    RankCard& card;
+};
+
+}  // namespace
+
+RankTable::RankTable(Object& object) : TableView(object) {
+    padding = glm::vec2(app.Get<UiKit>().Dp(1));
+    app.Get<GSubjects>().relation.told.Listen(*this, [this](int user, RelationshipType now) {
+        for (int i = 0; i < std::ssize(tableData); ++i) {
+            if (tableData[i].userId != user || !tableData[i].isLiked) continue;
+            tableData[i].isLiked =
+                now == RelationshipType::MELIKE || now == RelationshipType::FRIEND;
+            UpdateOneCell(i);
+        }
+    });
+}
+
+RankTable::Cell& RankTable::MakeCell(Object& object) { return object.Add<RankRow>(); }

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Label.h"
+#include "engine/screen/canvas/TableView.h"
 #include "game/kit/view/UiKit.h"
 
 // A place on a board, in its rectangle; the first three have a medal.
@@ -37,4 +37,16 @@ private:
     Label &nickname, &note, &text;
     Image& button;
     RankEntry entry;
+};
+
+// A board of them. A like shows on it wherever it was given.
+class RankTable : public TableView<RankEntry> {
+public:
+    explicit RankTable(Object& object);
+
+    static constexpr float rowHeight = 11;  // units
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
 };

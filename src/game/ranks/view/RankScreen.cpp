@@ -1,47 +1,31 @@
 #include "game/ranks/view/RankScreen.h"
 
 #include "engine/core/WorldTime.h"
-#include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
-#include "game/data/GSubjects.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
 #include "game/ranks/Boards.h"
+#include "game/ranks/LookScore.h"
 #include "game/ranks/view/RankCard.h"
 
 namespace {
 
-constexpr float rowHeight = 11, rowsAhead = 3;  // units, rows
-
-class RankRow : public TableViewCell<RankEntry> {
-public:
-    explicit RankRow(Object& object)
-        : TableViewCell(object),
-          card(rect.AddChild("holder").Place(43, 10, 2, 0).Add<RankCard>()) {}
-    void UpdateContent(const RankEntry& entry) override { card.Show(entry); }
-
-private:
-    RankCard& card;
-};
-
 // A board, and the signed-in player's own place in `mine`.
-class RankList : public TableView<RankEntry> {
+class RankList : public RankTable {
 public:
     RankList(Object& object, bool isLevel, bool isCity, Rect& mine);
     void Start() override { pager.Restart(); }  // once it is first seen
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<RankRow>(); }
-    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
-
     Task<Pager::Page> Load(int page);
     RankEntry EntryOf(const pantheonData& player, int place) const;
     void UpdateMe(int place, int total);
-    std::string LevelOf(int medal) const;
+    std::string NoteOf(int medal, int score) const;
 
     const bool isLevel, isCity;
     Rect& mine;
@@ -50,22 +34,13 @@ private:
 };
 
 RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
-    : TableView(object),
+    : RankTable(object),
       isLevel(isLevel),
       isCity(isCity),
       mine(mine),
-      pager(object.Add<Pager>(app.Get<UiKit>().Dp(rowsAhead * rowHeight),
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight),
                               [this](int page) { return Load(page); })) {
-    const auto& ui = app.Get<UiKit>();
-    padding = {ui.Dp(1), ui.Dp(12)};
-    app.Get<GSubjects>().relation.told.Listen(*this, [this](int user, RelationshipType now) {
-        for (int i = 0; i < std::ssize(tableData); ++i) {
-            if (tableData[i].userId != user || !tableData[i].isLiked) continue;
-            tableData[i].isLiked =
-                now == RelationshipType::MELIKE || now == RelationshipType::FRIEND;
-            UpdateOneCell(i);
-        }
-    });
+    padding.y = app.Get<UiKit>().Dp(12);
 }
 
 Task<Pager::Page> RankList::Load(int page) {
@@ -86,7 +61,9 @@ Task<Pager::Page> RankList::Load(int page) {
     co_return more.size() < pageSize || page >= lastPage ? Pager::Page::Last : Pager::Page::More;
 }
 
-std::string RankList::LevelOf(int medal) const {
+// What the board ranks by.
+std::string RankList::NoteOf(int medal, int score) const {
+    if (!isLevel) return AttributeIcon(29) + std::to_string(score);
     return std::to_string(GetLevel(app.Get<Tables>(), medal).level) + " 级";
 }
 
@@ -95,7 +72,7 @@ RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
                     .place = place,
                     .image = player.image,
                     .name = player.name,
-                    .note = LevelOf(player.medal),
+                    .note = NoteOf(player.medal, player.score),
                     .hasSeasonCard = app.Get<WorldTime>().Now() < player.card,
                     .text = player.me};
     if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
@@ -111,7 +88,8 @@ void RankList::UpdateMe(int place, int total) {
          .place = place,
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
-         .note = LevelOf(data.me->medal.Get()),
+         .note = NoteOf(data.me->medal.Get(),
+                        GetEquippedLooksScore(app.Get<Tables>(), data.me->equipLook)),
          .hasSeasonCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now()),
          .text = place > 0 ? BeatenText(place, total) : ""});
 }
