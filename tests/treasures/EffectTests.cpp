@@ -246,8 +246,8 @@ TEST_CASE("treasures act at their moments") {
 
 TEST_CASE("who returns in the middle of a fight goes on as it was") {
     Fight fight;
-    fight.Gain({70, 81, 137});
-    fight.Play({"hp p1 10", "wait 0.5", "buff e1 p1 2"});
+    fight.Gain({70, 81, 82, 137});
+    fight.Play({"hp p1 10", "wait 0.5", "buff e1 p1 2", "buff e1 p1 1 30"});
     const TreasureState before = fight.One().treasures.state;
     CHECK(before.hasUsedTreasure81);
     Battle& battle = *fight.battle;
@@ -264,6 +264,9 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     CHECK(here.state.treasureList == before.treasureList);
     CHECK(there.state.countAttackThunder == here.state.countAttackThunder);
     CHECK(client.Me()->buffs.Find(BuffNameType::SPEEDDOWN));
+    const BuffState* burn = client.Me()->buffs.Find(BuffNameType::FIRE);
+    CHECK((burn && burn->count > 20));
+    CHECK(client.Me()->pets.listPets.size() == 1);
     CHECK(fight.One().bonuses.Sum().attackSpeed == -0.15f);
     fight.Play({"hp e1 0", "wait 0.5"});
     CHECK(client.Me()->buffs.List().empty());

@@ -44,6 +44,8 @@ double Fight::Measure(const std::string& what) {
     if (what == "burn") return buff(Enemy(), BuffNameType::FIRE);
     if (what == "slow") return buff(Enemy(), BuffNameType::SPEEDDOWN);
     if (what == "fragile") return buff(Enemy(), BuffNameType::DEFENSEDOWN);
+    if (what == "stone") return buff(Enemy(), BuffNameType::STONE);
+    if (what == "armour") return Enemy().attribute.final.defense;
     if (what == "poison") return buff(Enemy(), BuffNameType::POISON);
     if (what == "health") return one.hpState.Get().hp;  // of 1000
     if (what == "rage") return one.rage.raging.Get() ? 100 : one.rage.mpState.Get().mp;
@@ -186,5 +188,31 @@ TEST_CASE("what each treasure does, and how that ends") {
         fight.Play(end);
         fight.Mark();
         CHECK(fight.Measure(what) == doctest::Approx(leaves));
+    }
+}
+
+TEST_CASE("what a whole suit does") {
+    const struct {
+        SuitInfo suit;
+        const char *cause, *what;
+        double gives;
+    } suits[] = {
+        {{true, 200, 30, 3, 420}, "wait 1.3", "stone", 1},
+        {{true, 200, 30, 3, 420}, "wait 4.5", "stone", 0},
+        {{true, 201, 30, 0.1f}, "hit p1 e1 CRITICAL; hit p1 e1 CRITICAL", "attackSpeed", 0.2},
+        {{true, 202, 30, 250, 12},
+         "hit p1 e1; hit p1 e1; hit p1 e1; hit p1 e1; hit p1 e1; wait 1",
+         "harm",
+         7.5},
+        {{true, 204, 30, 30}, "wait 0.2", "armour", 70},
+        {{true, 205, 30, 5, 75}, "rage p1 100; wait 2.6", "harm", 5 * 0.75 * 1.3},
+    };
+    for (const auto& [suit, cause, what, gives] : suits) {
+        CAPTURE(suit.equipId);
+        Fight fight;
+        fight.One().treasures.setBonusInfo = suit;
+        fight.Mark();
+        fight.Play(cause);
+        CHECK(fight.Measure(what) == doctest::Approx(gives).epsilon(0.005));
     }
 }

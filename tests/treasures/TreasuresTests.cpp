@@ -65,10 +65,19 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     CHECK(battle.server.failures.find("服务端不包含，数据错误") != std::string::npos);
     CHECK(mine.Offer() == offer);
 
-    mine.Pick(offer[1]);
-    mine.Pick(offer[0]);
+    battle.Cut(client, true);  // in the middle of the choice
+    battle.Run(7);
+    battle.Cut(client, false);
+    battle.Run(5);
+    REQUIRE(client.Me());
+    Treasures& again = client.Me()->treasures;
+    CHECK(again.Offer() == offer);
+
+    again.Pick(offer[1]);
+    again.Pick(offer[0]);
     battle.Run(1);
-    CHECK(server.state.treasureList == Ids{offer[1]});
-    CHECK(mine.Offer() == Ids{});
+    const auto& given = battle.server.app.Get<BattleScene>().P1->treasures;
+    CHECK(given.state.treasureList == Ids{offer[1]});
+    CHECK(again.Offer() == Ids{});
     CheckTreasuresAgree(battle);
 }
