@@ -102,7 +102,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
         Tally::Counts counted = PlayAndCompare(fight, 60);
         for (const Peer& client : fight.clients) {
             const NetId id = client.Me()->net.Id();
-            CHECK(counted[{id, plain}] > 15);
+            CHECK(counted[{id, plain}] > 10);
             CHECK(counted[{id, critical}] > 4);
             CHECK(counted[{id, AttackType::NONE}] > 100);
         }

@@ -216,3 +216,14 @@ TEST_CASE("what a whole suit does") {
         CHECK(fight.Measure(what) == doctest::Approx(gives).epsilon(0.005));
     }
 }
+
+TEST_CASE("Nothung cuts through all who stand in a line") {
+    for (const bool hasNothung : {false, true}) {
+        Fight fight;
+        fight.Play("treasure p1 111; put e1 0 0.7; enemy 102 0 10; still e2");
+        if (hasNothung) fight.Do("treasure p1 110");
+        fight.Play("bot p1; wait 1.2");
+        CHECK(Fight::Lost(fight.Enemy()) > 0);
+        CHECK((Fight::Lost(*fight.Scene().listEnemy[1]) > 0) == hasNothung);
+    }
+}

@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
+#include <set>
+
 #include "bench/battle/Battle.h"
+#include "game/battle/treasures/TreasureSeasonRank.h"
 
 using Ids = std::vector<std::int32_t>;
 
@@ -80,4 +83,12 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     CHECK(given.state.treasureList == Ids{offer[1]});
     CHECK(again.Offer() == Ids{});
     CheckTreasuresAgree(battle);
+}
+
+TEST_CASE("chests of ranked fights offer every family once, and none that needs others") {
+    const std::vector<TreasureTag> order = TreasureSeasonRank(7);
+    CHECK(std::set(order.begin(), order.end()).size() == 17);
+    CHECK(!std::ranges::count(order, TreasureTag::FISHMAN));
+    CHECK(!std::ranges::count(order, TreasureTag::NPC));
+    CHECK(order != TreasureSeasonRank(8));
 }
