@@ -272,3 +272,28 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     CHECK(client.Me()->buffs.List().empty());
     CHECK(fight.Bonuses() == Bonus());
 }
+
+TEST_CASE("the singer's suit brings her pet, whose beam hurts") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.truce = false});
+    const auto dress = [](const Peer& peer) {
+        const auto suit = std::ranges::find(LegendSuits(), 203, &Suit::equipId);
+        const BattleDataStruct& info = peer.app.Get<BattleData>().info;
+        for (LookItem piece : suit->Items()) {
+            piece.quality = 4, piece.count = 1;
+            for (const auto& user : {info.userDataP1, info.userDataP2})
+                user->equipLook.Set(static_cast<int>(piece.typeItem), piece);
+        }
+    };
+    dress(battle.server);
+    for (const int userId : {1, 2}) dress(battle.Join(userId));
+    battle.RunUntil([&] { return battle.server.app.Get<BattleScene>().P2; }, 10);
+    int beams = 0;
+    const Tracked& listener = *battle.server.app.Get<BattleScene>().P1;
+    battle.server.app.Get<BattleScene>().struck.Listen(
+        listener, [&](const Blow& blow) { beams += blow.type == AttackType::PETLINNEA; });
+    battle.Run(30);
+    CHECK(beams > 3);
+    const auto& pets = battle.clients[1].app.Get<BattleScene>().P1->pets.listPets;
+    REQUIRE(pets.size() == 1);
+    CHECK(pets.front()->type == PetType::LINNEA);
+}
