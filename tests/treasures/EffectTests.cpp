@@ -233,9 +233,13 @@ TEST_CASE("treasures act at their moments") {
         CHECK(fight.Bonuses() == Bonus());
     }
     SUBCASE("a room begins with thunder, and enemies are slow and fragile") {
-        fight.Gain({71, 72, 75, 87, 92});
-        fight.Do("start 5");
-        fight.Do("wait 0.5");
+        fight.Gain({58, 71, 72, 75, 87, 92});
+        int holes = 0;
+        fight.Scene().struck.Listen(fight.One(), [&](const Blow& blow) {
+            holes += blow.type == AttackType::BLACKHOLE;
+        });
+        fight.Play({"start 5", "wait 5.6"});
+        CHECK(holes > 0);  // who wakes angry has a hole at once
         CHECK(one.rage.raging.Get());
         const Character& enemy = fight.Enemy();
         CHECK(enemy.buffs.Find(BuffNameType::SPEEDDOWN));

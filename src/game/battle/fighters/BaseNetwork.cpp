@@ -34,6 +34,7 @@ void BaseNetwork::DownloadTransform() {
 
 glm::vec3 BaseNetwork::PublishedPlace() const {
     const TransformNetworkData& state = transformState.Get();
+    if (state.x == TransformNetworkData::nowhere) return transform.WorldPosition();
     return {state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f};
 }
 
