@@ -96,6 +96,8 @@ void InviteService::InviteQuit() {
     api.InviteQuit(isOwner, inviteId);
     isOwner = false;
     inviteId = noTeam;
+    myScore.Set(0);
+    friendScore.Set(0);
     pairedUser.Set(nullptr);
 }
 

@@ -30,7 +30,7 @@ void HomeTeam::AddInvite() {
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
     OneClickRx(invite, [this] {
         PlaySFX(app, "tap");
-        AlertInviteAndFriendsLoadAsync(app, TeamPlayMode::PVE);
+        AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
     });
     inviteOS.setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, y - ui.Dp(6)).takesTouch = false;
     inviteOS.Add<Image>("inviteOS");

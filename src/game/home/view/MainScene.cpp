@@ -28,6 +28,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
+#include "game/match/view/FriendTiles.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/ranks/PvpService.h"
@@ -39,6 +40,10 @@
 
 static void AddMessages(Rect& page) {
     AddLater(page, "tabMessageSelected", "消息");
+    const auto& ui = page.app.Get<UiKit>();
+    page.AddChild("friendTiles")
+        .setTransform(ui.Dp(43), ui.Dp(11), ui.Dp(2) + ui.xPad(), ui.Dp(5.5f))
+        .Add<FriendTiles>();
     page.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 

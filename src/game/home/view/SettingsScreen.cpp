@@ -91,7 +91,7 @@ void SettingsScreen::AddDocuments(SettingsRows& rows) {
 void SettingsScreen::AddAccount(SettingsRows& rows) {
     rows.AddButton("diffuse", "邀请好友", [this] {
         PlaySFX(app, "tap");
-        AlertInviteAndFriendsLoadAsync(app, TeamPlayMode::PVE);
+        AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
     rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
     rows.AddButton("review", "给个好评", [this] { Review(); });

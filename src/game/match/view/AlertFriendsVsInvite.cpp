@@ -2,19 +2,32 @@
 
 #include <set>
 
+#include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/data/RichText.h"
+#include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/match/InviteService.h"
+#include "game/match/view/FriendsVsInviteHeader.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileSheets.h"
 
 static constexpr int page = 10;
-static constexpr float rowHeight = 6.5f, most = 52;  // units
+static constexpr float rowHeight = 6.5f, most = 68;  // units
 
 static int UserOf(const FriendData& row) { return row.toUser > 0 ? row.toUser : row.fromUser; }
+
+static UserList ListOf(FriendsVsType type) {
+    return type == FriendsVsType::LikeMe   ? UserList::LikeMe
+           : type == FriendsVsType::MeLike ? UserList::MeLike
+                                           : UserList::Friends;
+}
 
 // --- rows
 
@@ -26,14 +39,25 @@ public:
     void UpdateContent(const FriendData& row) override;
 
 private:
+    struct Action {
+        const char* text;
+        void (FriendRow::*press)();
+        bool isDone = false;  // then it is grey
+    };
+    Action Offered() const;
+    void Paint();
+
     void Invite();
     Task<> Ask(int asked);
-    void Paint();
+    void Like();
+    void AskToDislike();
+    void OnRectClick();
+    void Rest() { PlaySFX(app, "tap"); }
 
     const UiKit& ui;
     FriendsAndInviteList& list;
     Image &head, &online;
-    Label& nickname;
+    Label &star, &nickname;
     Rect& button;
     Label& buttonText;
     int user = 0;
@@ -45,6 +69,7 @@ class FriendsAndInviteList : public TableView<FriendData> {
 public:
     using TableView::TableView;
 
+    FriendsVsType type{};
     TeamPlayMode playMode{};
     std::set<int> invited;  // since the dialog has opened
 
@@ -59,6 +84,7 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
       list(list),
       head(rect.AddChild("head").Place(5, 5, 2.5f, 0.75f).Add<Image>()),
       online(rect.AddChild("online").Place(1.4f, 1.4f, 6.3f, 4.5f).Add<Image>("", UiKit::green)),
+      star(rect.AddChild("star").Place(2, 5, 9, 0.75f).Add<Label>(AttributeIcon(38), ui.Font(15))),
       nickname(rect.AddChild("nickname").Place(16, 5, 9, 0.75f).Add<Label>()),
       button(rect.AddChild("button").Place(10, 4, 26.5f, 1.25f)),
       buttonText(ui.Button(button, "", ButtonType::Blue, 13)) {
@@ -66,29 +92,56 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
     online.radius = ui.Dp(0.7f);
     online.outline = ui.Dp(0.2f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    OneClickRx(button, [this] { Invite(); });
+    OneClickRx(rect, [this] { OnRectClick(); });
+    OneClickRx(button, [this] { (this->*Offered().press)(); });
+    app.Get<GSubjects>().relation.told.Listen(*this, [this](int changed, RelationshipType) {
+        if (changed == user) Paint();
+    });
 }
 
 void FriendRow::UpdateContent(const FriendData& row) {
     user = UserOf(row);
     LoadUrlAndInto(head, row.head, ImageType::s256Square);
+    star.rect.Show(row.star);
+    nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
     ShowPlayerName(nickname, row.nickname, app.Get<WorldTime>().Now() < row.card);
     online.rect.Show(row.online);
     Paint();
 }
 
+FriendRow::Action FriendRow::Offered() const {
+    if (list.type == FriendsVsType::FriendsAndInvite)
+        return list.invited.contains(user) ? Action{"已发起", &FriendRow::Rest, true}
+                                           : Action{"发起组队", &FriendRow::Invite};
+    switch (app.Get<GSubjects>().relation.Get(user).Get()) {
+        case RelationshipType::FRIEND:
+            return {"查看", &FriendRow::OnRectClick};
+        case RelationshipType::MELIKE:
+            return {"已赞", &FriendRow::AskToDislike, true};
+        case RelationshipType::LIKEME:
+            return {"回赞", &FriendRow::Like};
+        default:
+            return {"赞", &FriendRow::Like};
+    }
+}
+
 void FriendRow::Paint() {
-    const bool isAsked = list.invited.contains(user);
-    button.object.Find<UiButton>()->SetTypeButton(isAsked ? ButtonType::Gray : ButtonType::Blue);
-    buttonText.text = isAsked ? "已发起" : "发起组队";
-    buttonText.style.color = isAsked ? UiKit::black : UiKit::white;
+    const Action action = Offered();
+    button.object.Find<UiButton>()->SetTypeButton(action.isDone ? ButtonType::Gray
+                                                                : ButtonType::Blue);
+    buttonText.text = action.text;
+    buttonText.style.color = action.isDone ? UiKit::black : UiKit::white;
+}
+
+void FriendRow::OnRectClick() {
+    PlaySFX(app, "tap");
+    OpenHome(app, user);
 }
 
 void FriendRow::Invite() {
     PlaySFX(app, "tap");
-    auto& invites = app.Get<InviteService>();
-    if (invites.HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
-    if (!list.invited.insert(user).second) return;
+    if (app.Get<InviteService>().HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
+    list.invited.insert(user);
     Paint();
     app.loop.Run(*this, Ask(user));
 }
@@ -101,25 +154,95 @@ Task<> FriendRow::Ask(int asked) {
     Paint();
 }
 
+void FriendRow::Like() {
+    PlaySFX(app, "like");
+    (void)app.Get<Account>().Like(user);
+}
+
+void FriendRow::AskToDislike() {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"取消赞", [&app = app, id = user] { (void)app.Get<Account>().Dislike(id); }}};
+}
+
 // --- the dialog
 
 void AlertFriendsVsInvite::Start() {
-    const float rows = std::clamp(rowHeight * float(users.size()), 16.0f, most);
-    Open(9 + rows + 2);
-    AddTitle("好友列表", 3);
-    if (users.empty()) {
-        holder.AddChild("empty").Place(8, 8, 17.5f, 9).Add<Image>("friends");
-        holder.AddChild("text")
-            .Place(43, 3, 0, 18.5f)
-            .Add<Label>("互相点赞就会成为好友", ui.Font(15, UiKit::black, Align::Centre));
-        return;
+    if (type == FriendsVsType::FriendsAndInvite)
+        app.Get<InviteService>().pairedUser.Watch(*this, [this](const auto& partner) {
+            if (partner) Dismiss();  // somebody has said yes
+        });
+    const bool isList = type != FriendsVsType::Invite;
+    const bool hasHeader = type != FriendsVsType::LikeMe && type != FriendsVsType::MeLike;
+    const float header = hasHeader ? FriendsVsInviteHeader::height + 2 : 0;
+    const float rows = users.empty() ? 14 : rowHeight * float(users.size());
+    const float height = std::min(2 + header + (isList ? 7 + rows + 2 : 0), most);
+    SetHeight(height);
+    if (isList) AddList(height, header);
+    if (hasHeader) {
+        Rect& content = isList ? list->rectScroll.content : holder;
+        content.AddChild("inviteHeaderHolder")
+            .Place(39, FriendsVsInviteHeader::height, isList ? 0 : 2, 2)
+            .Add<FriendsVsInviteHeader>();
     }
-    list = &holder.AddChild("userListView").Place(39, rows, 2, 8).Add<FriendsAndInviteList>();
+    Appear();
+    if (type != FriendsVsType::LikeMe) return;
+    app.Get<Storage>().SetString("TimeVisitLikeMe", std::to_string(app.Get<WorldTime>().Now()));
+}
+
+void AlertFriendsVsInvite::AddList(float height, float header) {
+    list = &holder.AddChild("userListView").Place(39, height, 2, 0).Add<FriendsAndInviteList>();
+    list->type = type;
     list->playMode = playMode;
-    list->tableData = std::move(users);
-    list->UpdateContents();
-    isLoadFinish = list->tableData.size() < page;
+    const float top = 2 + header;
+    list->padding = {ui.Dp(top + 7), ui.Dp(2)};
+    AddHead(top);
+    Append(users);
+    isLoadFinish = users.size() < page;
     list->rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+}
+
+void AlertFriendsVsInvite::AddHead(float top) {
+    Rect& content = list->rectScroll.content;
+    const bool isLikeMe = type == FriendsVsType::LikeMe, isMeLike = type == FriendsVsType::MeLike;
+    content.AddChild("userListTitleText")
+        .Place(16, 3, 2.5f, top + 2)
+        .Add<Label>(isMeLike   ? "我赞过"
+                    : isLikeMe ? "赞过我"
+                               : "好友列表",
+                    ui.Font(15, UiKit::title, Align::Left, true));
+    if (!isLikeMe && !isMeLike) {
+        Rect& add = content.AddChild("addFriendButtonText").Place(10, 5, 26.5f, top + 1);
+        add.Add<Label>("+ 加好友", ui.Font(13, UiKit::blue, Align::Right, true));
+        OneClickRx(add, [this] {
+            PlaySFX(app, "tap");
+            AddFriend(app);
+        });
+    }
+    if (!users.empty()) return;
+    content.AddChild("empty")
+        .Place(7, 7, 16, top + 6)
+        .Add<Image>(isLikeMe   ? "likedMe"
+                    : isMeLike ? "liked"
+                               : "friends");
+    content.AddChild("text")
+        .Place(39, 3, 0, top + 14)
+        .Add<Label>(isLikeMe   ? "还没有人赞过你"
+                    : isMeLike ? "你还没有赞过谁"
+                               : "互相点赞就会成为好友",
+                    ui.Font(13, UiKit::black, Align::Centre));
+}
+
+void AlertFriendsVsInvite::Append(const std::vector<FriendData>& rows) {
+    Relation& relation = app.Get<GSubjects>().relation;
+    for (const FriendData& row : rows) {
+        const bool isFriend = row.isFriend == 1 || ListOf(type) == UserList::Friends;
+        relation.Set(UserOf(row), isFriend                        ? RelationshipType::FRIEND
+                                  : type == FriendsVsType::LikeMe ? RelationshipType::LIKEME
+                                                                  : RelationshipType::MELIKE);
+        list->tableData.push_back(row);
+    }
+    list->UpdateContents();
 }
 
 void AlertFriendsVsInvite::LookForMore() {
@@ -134,28 +257,28 @@ void AlertFriendsVsInvite::LookForMore() {
 
 // A page that fails is asked for again with the next move.
 Task<> AlertFriendsVsInvite::LoadMore() {
-    auto asked = app.Get<Api>().GetUserListAsync(UserList::Friends, int(list->tableData.size()));
+    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), int(list->tableData.size()));
     const Outcome<FriendsListData> more = co_await asked;
     isLoading = false;
     if (!more) co_return;
     isLoadFinish = more.data.users.size() < page;
-    list->tableData.insert(list->tableData.end(), more.data.users.begin(), more.data.users.end());
-    list->UpdateContents();
+    Append(more.data.users);
 }
 
-static Task<> LoadAndOpen(App& app, TeamPlayMode playMode) {
-    Outcome<FriendsListData> friends;
-    {
+static Task<> LoadAndOpen(App& app, FriendsVsType type, TeamPlayMode playMode) {
+    Outcome<FriendsListData> first{.ending = Ending::Answered};
+    if (type != FriendsVsType::Invite) {
         const PlayerWaits waits(app);
-        auto asked = app.Get<Api>().GetUserListAsync(UserList::Friends, 0);
-        friends = co_await asked;
+        auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), 0);
+        first = co_await asked;
     }
-    if (!friends) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!first) co_return ToastPlayer(app, "网络连接坏了……");
     auto& dialog = Open<AlertFriendsVsInvite>(app, "AlertFriendsVsInvite");
-    dialog.users = std::move(friends.data.users);
+    dialog.type = type;
+    dialog.users = std::move(first.data.users);
     dialog.playMode = playMode;
 }
 
-void AlertInviteAndFriendsLoadAsync(App& app, TeamPlayMode playMode) {
-    app.loop.Run(app.Get<UiKit>(), LoadAndOpen(app, playMode));
+void AlertInviteAndFriendsLoadAsync(App& app, FriendsVsType type, TeamPlayMode playMode) {
+    app.loop.Run(app.Get<UiKit>(), LoadAndOpen(app, type, playMode));
 }

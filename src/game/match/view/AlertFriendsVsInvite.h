@@ -1,20 +1,25 @@
 #pragma once
-#include "game/account/requests/SocialRequests.h"
+#include "game/account/Api.h"
 #include "game/battle/run/MatchData.h"
 #include "game/kit/view/Dialog.h"
 
 class FriendsAndInviteList;
 
-// The player's friends, to ask one into a team.
+// A list of other players: friends, to look at or to ask into a team, and those whom one side has
+// liked so far. Above friends, or alone, stands the way to bring new players.
 class AlertFriendsVsInvite : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;
 
+    FriendsVsType type{};
     std::vector<FriendData> users;  // the first page
     TeamPlayMode playMode = TeamPlayMode::PVE;
 
 private:
+    void AddList(float height, float headerHeight);
+    void AddHead(float top);
+    void Append(const std::vector<FriendData>& page);
     Task<> LoadMore();
     void LookForMore();
 
@@ -22,5 +27,6 @@ private:
     bool isLoading = false, isLoadFinish = false;
 };
 
-// Fetches the first page, and opens it.
-void AlertInviteAndFriendsLoadAsync(App& app, TeamPlayMode playMode);
+// Fetches the first page, and opens it. The mode is what friends are asked to play.
+void AlertInviteAndFriendsLoadAsync(App& app, FriendsVsType type,
+                                    TeamPlayMode playMode = TeamPlayMode::PVE);

@@ -8,6 +8,7 @@
 #include "game/kit/view/PlayerName.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
+#include "game/profile/view/HomeScreen.h"
 
 FriendsVsScreen::FriendsVsScreen(Object& object)
     : Screen(object),
@@ -25,7 +26,7 @@ FriendsVsScreen::FriendsVsScreen(Object& object)
 
 FriendsVsScreen::Side FriendsVsScreen::AddSide(const std::string& which, float left,
                                                float scoreLeft) {
-    constexpr float width = 20, height = 28;  // units: of the figure
+    constexpr float width = 22, height = 31;  // units: of the figure
     Rect& avatar = scoreHolder.AddChild(which + "Avatar").Place(6, 6, left, 2);
     Rect& name = scoreHolder.AddChild(which + "Name").Place(11, 2, left - 2.5f, 9);
     Rect& score = scoreHolder.AddChild(which + "Score").Place(7, 6, scoreLeft, 5);
@@ -72,7 +73,13 @@ void FriendsVsScreen::ShowUser(Side& side, const StructUser* user) {
     side.figure.object.SetActive(user);
     LoadUrlAndInto(side.avatar, user ? user->profile.images.at(0) : "", ImageType::s256Square);
     ShowPlayerName(side.name, user ? user->profile.name : "好友", user && user->isSeasonCardValid);
-    if (user) side.figure.Show(*user);
+    side.avatar.rect.onClick = {};
+    if (!user) return;
+    side.figure.Show(*user);
+    OneClickRx(side.avatar.rect, [this, id = user->userId] {
+        PlaySFX(app, "tap");
+        OpenHome(app, id);
+    });
 }
 
 void FriendsVsScreen::AddExit() {
@@ -100,7 +107,7 @@ void FriendsVsScreen::ShowTeam() {
                           (status == FriendStatus::Result || status == FriendStatus::Offline));
     pairStatusText.text = status == FriendStatus::Result ? "结算中" : "离线";
 
-    constexpr float aside = 10, above = 0.33f;  // units; of the height
+    constexpr float aside = 9.5f, above = 0.35f;  // units; of the height
     const float middle = playerSurface.size.x / 2;
     const auto stand = [&](const Side& side, float place) {
         Rect& figure = RectOf(side.figure.object);

@@ -43,7 +43,7 @@ void MatchButton::Start() {
 void MatchButton::ClickPre() {
     if (mode == TeamPlayMode::SNOWBALL && !invites.HasPaired()) {
         PlaySFX(app, "tap");
-        return AlertInviteAndFriendsLoadAsync(app, mode);
+        return AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite, mode);
     }
     if (mode == TeamPlayMode::SNOWBALL) return Click();
     if (app.Get<Data>().willRewardAsUnderBattleLimit || service.IsMatchmaking()) return Click();

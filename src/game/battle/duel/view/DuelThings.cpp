@@ -26,7 +26,9 @@ EnvelopeView::EnvelopeView(Object& object, glm::vec3 place)
       transform(object.Add<Transform>(place)),
       place(place),
       fellAt(app.loop.clock.time),
-      effect(PlayEffect(object, "Hongbao", {}, 0, 0)) {}
+      effect(PlayEffect(object, "Hongbao", {}, 0, 0)) {
+    transform.SetYaw(app.Get<BattleData>().IsP1() ? 0 : 180);
+}
 
 void EnvelopeView::Update() {
     constexpr float yDelta = 0.2f;

@@ -42,11 +42,19 @@ void CameraManager::LateUpdate() {
     const bool isGliding = app.loop.clock.time < glidesUntil;
     const float speed = isGliding ? 10 : 1000;
     const float share = std::min(speed * float(app.loop.clock.Delta()), 1.0f);
-    stage.camera.eye = Slerp(stage.camera.eye, player->transform.WorldPosition() + offset, share);
+    stage.camera.eye = Slerp(stage.camera.eye, Target() + offset, share);
+}
+
+// In a duel each must see the other, so the view hardly leaves the middle of the field.
+glm::vec3 CameraManager::Target() const {
+    constexpr float middle = 9, pull = 0.8f;
+    glm::vec3 place = player->transform.WorldPosition();
+    if (app.Get<BattleData>().Kind().isDuel) place.x = glm::mix(place.x, middle, pull);
+    return place;
 }
 
 void CameraManager::DirectFollow() {
-    if (player) stage.camera.eye = player->transform.WorldPosition() + offset;
+    if (player) stage.camera.eye = Target() + offset;
 }
 
 // 20 degrees on a phone of 1242 x 2688; others see as much from side to side.

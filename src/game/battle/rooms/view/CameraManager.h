@@ -31,6 +31,7 @@ public:
     void CameraOn(bool willOn);  // off: only the sky is seen, while a room is being built
 
 private:
+    glm::vec3 Target() const;
     glm::vec3 RestingTurn() const;
     void FitScreen(glm::vec2 screen);
     Loop::TweenId Ease(glm::vec3 target, double duration);

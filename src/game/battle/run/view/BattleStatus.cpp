@@ -57,7 +57,7 @@ void BattleStatus::Start() {
 
 void BattleStatus::Update() {
     const Player* me = scene.Me();
-    if (!me) return;
+    if (!me || me->duelist) return;  // in a duel there is nothing to gather
     const TerrainType type = scene.data.GetCurrentPassType();
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};

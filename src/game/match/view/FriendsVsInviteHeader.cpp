@@ -1,0 +1,63 @@
+#include "game/match/view/FriendsVsInviteHeader.h"
+
+#include "engine/screen/Window.h"
+#include "game/account/Api.h"
+#include "game/account/ShareCodes.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/profile/view/ProfileSheets.h"
+
+FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object) {
+    const UiKit& ui = app.Get<UiKit>();
+    Rect& holder = RectOf(object);
+    holder.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
+    const auto add = [&](const char* name, const std::string& text, float height, float top,
+                         const TextStyle& style) -> Rect& {
+        Rect& line = holder.AddChild(name).Place(39, height, 0, top);
+        line.Add<Label>(text, style);
+        return line;
+    };
+    add("title", "邀请新玩家奖励", 3, 2, ui.Font(15, UiKit::title, Align::Centre, true));
+    add("moonDust", "<size=80%><sprite name=\"moon\"></size>100", 4, 5.75f,
+        ui.Font(24, UiKit::purple, Align::Centre, true));
+    add("story", "＊成功邀请后，你和好友各奖励 100 月尘。", 5, 18,
+        ui.Font(13, UiKit::black, Align::Centre));
+    Rect& input = add("input", "已有邀请码？<color=#6cc5ee>点此输入</color>", 4, 23.5f,
+                      ui.Font(13, UiKit::black, Align::Centre));
+    Rect& button = holder.AddChild("button").Place(15, 5, 12, 11.5f);
+    ui.Button(button, "邀请好友");
+    OneClickRx(button, [this] { OnButton(); });
+    OneClickRx(input, [this] {
+        PlaySFX(app, "tap");
+        app.loop.Run(*this, OnInput());
+    });
+}
+
+void FriendsVsInviteHeader::OnButton() {
+    const std::string code = DecimalToBase32(app.Get<Data>().me->userId);
+    auto& window = app.Get<Window>();
+    window.SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 100 月尘！");
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringTitle = "邀请码 " + code + " 已复制";
+    alert.stringContent = "可以粘贴给好友啦！";
+    alert.stringButton = "打开微信";
+    alert.stringButtonVice = "打开 QQ";
+    alert.OnClick = [&window] { window.OpenURL("weixin://"); };
+    alert.OnClickVice = [&window] { window.OpenURL("mqq://"); };
+}
+
+void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请码了……"); }
+
+Task<> FriendsVsInviteHeader::OnInput() {
+    if (hasSuccessInput) co_return TellOfInput();
+    Task<Outcome<>> asked = app.Get<Api>().DiffuseHistory();
+    const Outcome<> may = co_await asked;
+    if (may)
+        co_return EnterInviteCode(app, [self = Ref(*this)] {
+            if (self) self->hasSuccessInput = true;
+        });
+    if (may.message != "HasBeenDiffused") co_return ToastPlayer(app, "网络遇到了一些问题……");
+    hasSuccessInput = true;
+    TellOfInput();
+}
