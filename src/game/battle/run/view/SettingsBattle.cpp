@@ -3,6 +3,7 @@
 #include "engine/net/NetSession.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
+#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/run/BattleNetClient.h"
@@ -115,6 +116,11 @@ void SettingsBattle::ActionSheetQuit() {
 }
 
 void SettingsBattle::Quit() {
+    const Player* me = app.Get<BattleScene>().Me();
+    if (me && me->duelist) {  // who gives up has lost, and stays in the team
+        me->duelist->GiveUpServerRpc();
+        return Hide();
+    }
     isButtonClicked = true;
     close.Show(false);
     app.Get<InviteService>().InviteQuit();
