@@ -1,5 +1,6 @@
 #pragma once
 #include "game/account/Api.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/kit/view/Dialog.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
