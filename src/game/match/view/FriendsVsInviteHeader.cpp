@@ -43,6 +43,7 @@ void FriendsVsInviteHeader::OnButton() {
     alert.stringContent = "可以粘贴给好友啦！";
     alert.stringButton = "打开微信";
     alert.stringButtonVice = "打开 QQ";
+    alert.showCloseButton = true;
     alert.OnClick = [&window] { window.OpenURL("weixin://"); };
     alert.OnClickVice = [&window] { window.OpenURL("mqq://"); };
 }
