@@ -25,12 +25,14 @@ private:
     void Wear(const Looks& next);
     void MoveWings();
     void ShowPet(Pet& pet);
+    void ScalePets();
     void Ripen(Pet& banana, int ripeness);
     void ShowBubble(bool isThere);
 
     Player& player;
     DressedFigure& dressed;
     Looks looks;
+    std::vector<double> petsCameAt;
     Ref<RunningEffect> circle, bubble, sparkles;
     Ref<Transform> wings;
 };
