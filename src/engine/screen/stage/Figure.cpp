@@ -39,7 +39,9 @@ void Figure::Pose() {
     if (frame == posedIn) return;
     posedIn = frame;
     bones = PlaceBones(shape->skeleton, CurrentPoses());
-    for (glm::mat4& bone : bones) bone[3] += glm::vec4(lift, 0);
+    const glm::vec3 size(1 + squash / 2, 1 - squash, 1 + squash / 2);
+    const glm::mat4 body = glm::scale(glm::translate(glm::mat4(1), lift), size);
+    for (glm::mat4& bone : bones) bone = body * bone;
 }
 
 BonePoses Figure::CurrentPoses() const {

@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
+#include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleScene.h"
@@ -26,6 +27,7 @@ void EnemyView::Update() {
     const SkillStates state = enemy.brain.State();
     const bool attacks = state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     if (attacks && !enemy.IsDead()) return;
+    if (!isBarShown) ShowBar(true);  // it was broken off
     if (held) held->object.Destroy();
     if (std::exchange(sounds, false)) app.Get<Audio>().Hide(object);
 }
@@ -49,8 +51,19 @@ void EnemyView::Call(const ClipEvent& event) {
         ShowSlash(static_cast<int>(words.Number()));
     else if (event.handler == "ChangeSlashColor")
         slashColour = FromHex(words.Next());
+    else if (event.handler == "StatusBarHideAnim")
+        ShowBar(false);
+    else if (event.handler == "StatusBarShowAnim")
+        ShowBar(true);
     else if (event.handler == "CameraShake")
         app.Get<CameraManager>().Shake(static_cast<CameraManager::ShakeType>(words.Number()));
+}
+
+// Who vanishes takes its bar along.
+void EnemyView::ShowBar(bool willShow) {
+    isBarShown = willShow;
+    StatusBar* bar = object.Find<HealthView>()->statusBar.Get();
+    if (bar) willShow ? bar->Show(true) : bar->Hide(true);
 }
 
 // One of those named.

@@ -14,6 +14,7 @@ public:
 
 private:
     void Call(const ClipEvent& event);
+    void ShowBar(bool willShow);
     void PlaySound(Words& words);
     void PlayTogether(const std::string& sound);
     void ShowEffect(Words& words);
@@ -23,7 +24,7 @@ private:
 
     Enemy& enemy;
     Ref<RunningEffect> held;  // ends with the attack, as its long sound does
-    bool sounds = false;
+    bool sounds = false, isBarShown = true;
     std::string together;  // the latest sound that it may share
     double togetherAt = 0;
     Ref<Slash> slash;

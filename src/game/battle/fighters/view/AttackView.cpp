@@ -8,6 +8,7 @@
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
+static constexpr glm::vec3 staffHead(0.1f, 1.1f, 0.5f);
 static constexpr int swordSounds = 5, staffSounds = 3;
 
 static const LookMeta* WeaponOf(const Player& player) {
@@ -24,6 +25,9 @@ AttackView::AttackView(Object& object)
         slash = trail.Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
     }
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+    object.Find<Player>()->anim.draws.Listen(*this, [this](AttackType type) {
+        if (TraitsOf(type).staff) GatherLight();
+    });
 }
 
 void AttackView::RaiseSlash(bool isRiding) {
@@ -47,6 +51,14 @@ void AttackView::Call(const ClipEvent& event) {
         object.Find<WeaponCharacter>()->Show(static_cast<WeaponShowType>(number));
     else if (event.handler == "SFXShort")
         app.Get<Audio>().PlayShort(event.argument, group);
+}
+
+// What a staff is about to shoot shows before it.
+void AttackView::GatherLight() {
+    RunningEffect* light = PlayEffect(object, "StaffGather", staffHead);
+    if (!light) return;
+    light->pace = player.attribute.final.attackSpeed;
+    if (weapon) light->moment.tint = FromHex(weapon->slashColor);
 }
 
 void AttackView::ShowSlash(int stroke) {

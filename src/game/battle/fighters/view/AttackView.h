@@ -13,6 +13,7 @@ public:
 
 private:
     void Call(const ClipEvent& event);
+    void GatherLight();
     void ShowSlash(int stroke);
     void AnimAudioPlay(bool isCritical);
     void AnimAudioPlayStaff(bool isCritical);

@@ -52,6 +52,7 @@ void BlowView::ShowFreezeFrame(const Blow& blow) {
     const bool isCritical = blow.type == AttackType::CRITICAL;
     const double seconds = isCritical ? 0.3 : 0.2;
     auto* shine = blow.defender.object.Find<Shine>();
+    if (shine) shine->Squash(isCritical ? 0.3f : 0.2f, seconds);
     if (shine && blow.attacker.net.IsOwned()) shine->Jolt(isCritical ? 0.2f : 0.1f, seconds);
     if (const Object* trail = blow.attacker.object.Child("Slash"))
         trail->Find<Slash>()->Freeze(seconds);

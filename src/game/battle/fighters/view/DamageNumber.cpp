@@ -4,7 +4,18 @@
 
 static constexpr Color edge{0.2f, 0.18f, 0.3f, 1};
 static constexpr float lastSize = 15.0f / 18;  // of the letters
-static constexpr float rise = 3;               // units
+static constexpr double popSeconds = 0.12;
+static constexpr float rise = 3;  // units
+
+static Color ColorOf(NumberType type) {
+    if (type == NumberType::HEAL) return UiKit::cyan;
+    if (type == NumberType::CRITICAL) return UiKit::yellowDeep;
+    return type == NumberType::DOT ? UiKit::orange : UiKit::red;
+}
+
+static int SizeOf(NumberType type) {
+    return type == NumberType::CRITICAL ? 26 : type == NumberType::DOT ? 15 : 18;
+}
 
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
@@ -19,16 +30,21 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     const std::string text = isHeal       ? "+" + std::to_string(-number)
                              : number > 0 ? std::to_string(number)
                                           : "免疫";
-    const Color color = isHeal ? UiKit::cyan : number > 0 ? UiKit::red : UiKit::white;
+    const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
     const Align align = character.IsPlayer() ? Align::Left : Align::Right;
-    Label& label = rect.Add<Label>(text, ui.Font(18, color, align, true));
+    Label& label = rect.Add<Label>(text, ui.Font(SizeOf(type), color, align, true));
     label.outline = ui.Dp(0.18f);
     label.outlineColor = edge;
     label.wraps = false;
     labels.Place(rect, character, 0, delta, false);
 
-    Change<float>(app.loop, *this, 1, lastSize, 0.9,
-                  [&rect](float now) { rect.scale = glm::vec2(now); });
+    const auto scaleTo = [this, &rect](float from, float to, double seconds,
+                                       std::function<void()> then) {
+        Change<float>(
+            app.loop, *this, from, to, seconds, [&rect](float now) { rect.scale = glm::vec2(now); },
+            std::move(then));
+    };
+    scaleTo(1.5f, 1, popSeconds, [scaleTo] { scaleTo(1, lastSize, 0.9 - popSeconds, {}); });
     Change<float>(
         app.loop, *this, delta.y, delta.y + rise, 1, [this](float now) { delta.y = now; },
         [this] { this->object.Destroy(); });

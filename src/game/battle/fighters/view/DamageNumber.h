@@ -1,7 +1,7 @@
 #pragma once
 #include "game/battle/fighters/view/FighterLabels.h"
 
-enum class NumberType { HURT, HEAL, DOT };
+enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: by no blow, such as burns
 
 // A number that rises beside a fighter for a second and goes along with it.
 class DamageNumber final : public Component {

@@ -11,6 +11,7 @@
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/Dust.h"
 #include "game/battle/fighters/view/FootStep.h"
+#include "game/battle/fighters/view/HurtEdge.h"
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
@@ -86,6 +87,7 @@ void FighterView::ShowPlayer(Player& player) {
     });
     if (player.net.IsOwned()) {
         object.AddChild("ring").Add<TargetRing>(player);
+        app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<HurtEdge>(player);
         WatchTransfers(player);
         app.Get<RoomVeil>().Open();  // it is closed if the link was lost on the way
     }

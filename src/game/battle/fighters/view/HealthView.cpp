@@ -10,6 +10,7 @@
 
 static constexpr double fallSeconds = 1;
 static constexpr double barStays = 0.3;     // over a fallen enemy
+static constexpr double damageIsNews = 1;   // seconds at most, after its blow
 static constexpr double healSeconds = 0.5;  // in which others stay silent
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
@@ -37,6 +38,11 @@ void HealthView::Start() {
         player->treasures.gained.Listen(
             *this, [this](std::int32_t id) { statusBar->ShowTreasure(id, false); });
     }
+    character.scene.struck.Listen(*this, [this](const Blow& blow) {
+        const bool isCritical = TraitsOf(blow.type).critical && !character.IsPlayer();
+        if (&blow.defender == &character)
+            blows.push_back({isCritical, app.loop.clock.time + damageIsNews});
+    });
     character.hpState.changed.Listen(
         *this,
         [this](const HPNetworkData& before, const HPNetworkData& now) { Change(before, now); });
@@ -45,11 +51,20 @@ void HealthView::Start() {
 void HealthView::Change(const HPNetworkData& before, const HPNetworkData& now) {
     if (before.hp < 0) return;
     const std::int32_t lost = before.hp - now.hp;
-    if (lost > 0) ShowNumber(lost, NumberType::HURT, now.indexAttacker);
+    if (lost > 0) ShowNumber(lost, KindOfLoss(), now.indexAttacker);
     if (lost < 0) ShowHeal();
     if (lost < 0) ShowNumber(lost, NumberType::HEAL, now.indexAttacker);
     if (before.hp > 0 && now.hp == 0) Fall(true);
     if (before.hp == 0 && now.hp > 0) Rise();
+}
+
+// What no blow explains is a burn, or a price.
+NumberType HealthView::KindOfLoss() {
+    while (!blows.empty() && blows.front().until < app.loop.clock.time) blows.pop_front();
+    if (blows.empty()) return NumberType::DOT;
+    const bool isCritical = blows.front().isCritical;
+    blows.pop_front();
+    return isCritical ? NumberType::CRITICAL : NumberType::HURT;
 }
 
 void HealthView::ShowNumber(int number, NumberType type, NetId from) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <deque>
+
 #include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/DeathLook.h"
 #include "game/battle/fighters/view/StatusBar.h"
@@ -17,6 +19,7 @@ public:
 
 private:
     void Change(const HPNetworkData& before, const HPNetworkData& now);
+    NumberType KindOfLoss();
     void ShowHeal();
     void Fall(bool isAnimated);
     void ShowRevival();
@@ -27,4 +30,10 @@ private:
     DeathLook& look;
     int damageNumberCount = 0;
     double healShownUntil = 0;
+
+    struct Seen {
+        bool isCritical = false;
+        double until = 0;
+    };
+    std::deque<Seen> blows;  // whose damage the server has not told yet
 };

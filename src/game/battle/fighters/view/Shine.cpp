@@ -1,21 +1,35 @@
 #include "game/battle/fighters/view/Shine.h"
 
+#include "game/battle/fighters/Character.h"
+
 static constexpr double longAgo = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float brightest = 0.85f;
+static constexpr float springSeconds = 0.5f;
 
 Shine::Shine(Object& object)
-    : Component(object), figure(*object.Find<Figure>()), flashedAt(longAgo), joltedAt(longAgo) {}
+    : Component(object),
+      figure(*object.Find<Figure>()),
+      flashedAt(longAgo),
+      joltedAt(longAgo),
+      springsAt(longAgo) {}
 
 void Shine::Flash(glm::vec3 colour) {
     flash = colour;
     flashedAt = app.loop.clock.time;
+    Squash(0.13f, 0);
 }
 
 void Shine::Jolt(float distance, double seconds) {
     joltDistance = distance;
     joltSeconds = seconds;
     joltedAt = app.loop.clock.time;
+}
+
+void Shine::Squash(float share, double seconds) {
+    const auto* fighter = object.Find<Character>();
+    squash = share / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);  // the large give less
+    springsAt = app.loop.clock.time + seconds;
 }
 
 void Shine::Update() {
@@ -27,6 +41,13 @@ void Shine::Update() {
     const glm::vec3 now = JoltNow();
     figure.lift += now - jolt;
     jolt = now;
+    figure.squash = SquashNow();
+}
+
+float Shine::SquashNow() const {
+    const auto passed = static_cast<float>(app.loop.clock.time - springsAt);
+    if (passed < 0) return squash;
+    return passed > springSeconds ? 0 : squash * std::cos(20 * passed) * std::exp(-9 * passed);
 }
 
 // To the right of the screen, to the left, and home.

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/screen/stage/Figure.h"
 
-// The light on a fighter's body: a flash as a blow lands, and what lies on it for longer.
+// How a fighter's body takes a blow: it flashes, jumps aside and is pressed together. Some light
+// lies on it for longer.
 class Shine final : public Component {
 public:
     explicit Shine(Object& object);  // which has its Figure already
@@ -10,12 +11,15 @@ public:
     void Flash(glm::vec3 colour);
     // The body jumps aside and back while the blade that has hit it stands still.
     void Jolt(float distance, double seconds);
+    // It is pressed down, stays so for as long as the blade stands still, and springs back.
+    void Squash(float share, double seconds);
 
     glm::vec4 glow{0};  // colour and strength
     glm::vec4 tint{0};  // the same, while nothing glows
 
 private:
     glm::vec3 JoltNow() const;
+    float SquashNow() const;
 
     Figure& figure;
     glm::vec3 flash{1};
@@ -23,4 +27,6 @@ private:
     float joltDistance = 0;
     double joltSeconds = 0;
     glm::vec3 jolt{0};  // as it is now
+    float squash = 0;
+    double springsAt;
 };

@@ -5,6 +5,12 @@
 #include "game/battle/run/BattleData.h"
 
 static constexpr float darker = 0.8f;
+static constexpr glm::vec3 ice(0.42f, 0.66f, 0.98f);  // what is white elsewhere
+
+static glm::vec3 OnSnow(glm::vec3 colour) {
+    const float least = std::min({colour.r, colour.g, colour.b});
+    return least > 0.8f ? ice : colour * colour * darker;
+}
 
 Weight WeightOf(int weapon) {
     static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
@@ -25,7 +31,7 @@ void Slash::Show(int stroke, float reach, float attackSpeed) {
     const std::string name = std::string(strokes[stroke % 3]) + weights[int(weight)];
     RunningEffect* effect = PlayEffect(object, name + (isOnSnow ? "Snow" : ""), {}, 0, reach);
     if (!effect) return;
-    effect->moment.tint = isOnSnow ? colour * colour * darker : colour;
+    effect->moment.tint = isOnSnow ? OnSnow(colour) : colour;
     effect->pace = attackSpeed;
     running = *effect;
 }
