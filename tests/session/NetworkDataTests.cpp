@@ -2,7 +2,6 @@
 
 #include "engine/records/Bytes.h"
 #include "game/battle/fighters/Attribute.h"
-#include "game/battle/fighters/NetEvent.h"
 #include "game/battle/run/NetworkData.h"
 
 template <class T>
@@ -30,20 +29,4 @@ TEST_CASE("what peers tell each other of fighters, byte for byte") {
           "HPMax: 0.5, Attack: 0, Weapon: 0, Defense: 0, Speed: 0, AttackRange: 0, "
           "PetAttackMultiplier: 2, Critical: 0, CriticalEffect: 0, AttackSpeed: 0, "
           "PetAttackSpeed: 0, Coin: 0");
-}
-
-TEST_CASE("events travel with what they need, and nothing else is taken") {
-    const NetEventData pet{.type = NetType::DRAGONPET, .x = 9, .target = 7, .owner = 3, .petId = 2};
-    std::vector<std::uint8_t> bytes = Serialize(pet);
-    CHECK(bytes == std::vector<std::uint8_t>{16, 0, 0, 0, 3, 0, 0, 0, 0, 0, 0,
-                                             0,  7, 0, 0, 0, 0, 0, 0, 0, 2, 0});
-    const auto read = Deserialize(bytes);
-    REQUIRE(read);
-    CHECK(read->target == 7);
-    CHECK(read->petId == 2);
-    bytes.pop_back();
-    CHECK(!Deserialize(bytes));
-    CHECK(!Deserialize({3, 0, 0, 0}));
-    CHECK(!Deserialize({99, 0, 0, 0}));
-    CHECK(Serialize({.type = NetType::THROWFIREWORK}).size() == 12);
 }

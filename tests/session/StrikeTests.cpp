@@ -142,7 +142,10 @@ TEST_CASE("a treasure lets critical blows reach far, and those of staffs reach a
         CAPTURE(weapon);
         Fight fight(weapon, false);
         for (Player* player : Fight::Scene(fight.server).listPlayer) player->treasures.Grant(110);
-        fight.Run(1);
+        glm::vec3 place = Fight::Scene(fight.server).P1->transform.position;
+        for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)  // in a row
+            enemy->transform.position = place += glm::vec3(0, 0, 1.3f);
+        fight.Run(3);
         int blows = 0, most = 0;
         std::int64_t frame = 0;
         Fight::Scene(fight.server).struck.Listen(fight.server.app, [&](const Blow& blow) {
@@ -247,31 +250,22 @@ TEST_CASE("blows that cannot have been cost nothing") {
     CHECK(tell(near, me, AttackType::NONE) == 0);
 }
 
-TEST_CASE("what players say and show reaches the other one once") {
+TEST_CASE("what a player says reaches the other one once") {
     Fight fight(1, false);
     std::string heard;
     for (const Peer& client : fight.clients)
-        for (Player* player : Fight::Scene(client).listPlayer) {
-            const std::string who = player->net.IsOwned() ? "own " : "other ";
-            player->talk.said.Listen(*player, [&heard, who](const std::string& content) {
-                heard += who + content + "\n";
+        for (Player* player : Fight::Scene(client).listPlayer)
+            player->talk.said.Listen(*player, [&heard, player](const std::string& content) {
+                heard += (player->net.IsOwned() ? "own " : "other ") + content + "\n";
             });
-            player->events.happened.Listen(*player, [&heard, who](const NetEventData& event) {
-                heard += who + std::string(records::NameOf(event.type)) + "\n";
-            });
-        }
-    Player& me = *fight.clients[0].Me();
-    me.talk.Say("一起上！");
-    me.events.PredictThenSync({.type = NetType::CHEER});
-    CHECK(heard == "own 一起上！\nown CHEER\n");
-    heard.clear();
+    Talk& talk = fight.clients[0].Me()->talk;
+    talk.Say("一起上！");
+    CHECK(heard == "own 一起上！\n");
     fight.Run(1);
-    CHECK(heard == "other 一起上！\nother CHEER\n");
+    CHECK(heard == "own 一起上！\nother 一起上！\n");
 
     heard.clear();
-    Fight::Scene(fight.server).P1->events.Broadcast(NetType::BLACKHOLE58);
-    me.events.PredictThenSync({.type = NetType::FIREBIRD134});  // which only the server tells
-    me.talk.Say(std::string(1000, 'a'));
+    talk.Say(std::string(1000, 'a'));  // no text field takes so much
     fight.Run(1);
-    CHECK(heard.ends_with("own BLACKHOLE58\nother BLACKHOLE58\n"));
+    CHECK(!heard.ends_with("other " + std::string(1000, 'a') + "\n"));
 }

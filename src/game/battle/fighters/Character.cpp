@@ -18,8 +18,7 @@ Character::Character(Object& object)
       agent(object.Add<NavAgent>()),
       anim(*this),
       rage(object.Add<Rage>(*this)),
-      buffs(object.Add<Buffs>(*this)),
-      events(object.Add<NetEvent>()) {
+      buffs(object.Add<Buffs>(*this)) {
     object.Add<TrapWounds>(*this);
     if (const auto* animator = object.Find<Animator>()) {
         transform.scale = glm::vec3(animator->machine.size);
