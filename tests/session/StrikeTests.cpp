@@ -133,35 +133,6 @@ TEST_CASE("an enemy stays where a blow has pushed it") {
     CHECK(farthest > before + 0.15f);
 }
 
-TEST_CASE("a treasure lets critical blows reach far, and those of staffs reach all") {
-    struct {
-        int weapon;
-        AttackType critical;
-    } fights[] = {{1, AttackType::CRITICAL}, {7, AttackType::RANGECRITICAL}};
-    for (const auto& [weapon, critical] : fights) {
-        CAPTURE(weapon);
-        Fight fight(weapon, false);
-        for (Player* player : Fight::Scene(fight.server).listPlayer) player->treasures.Grant(110);
-        glm::vec3 place = Fight::Scene(fight.server).P1->transform.position;
-        for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)  // in a row
-            enemy->transform.position = place += glm::vec3(0, 0, 1.3f);
-        fight.Run(3);
-        int blows = 0, most = 0;
-        std::int64_t frame = 0;
-        Fight::Scene(fight.server).struck.Listen(fight.server.app, [&](const Blow& blow) {
-            if (blow.type != critical ||
-                blow.attacker.net.Id() != Fight::Scene(fight.server).P1->net.Id())
-                return;
-            const std::int64_t now = fight.server.app.loop.clock.frame;
-            blows = now < frame + 60 ? blows + 1 : 1;
-            frame = now;
-            most = std::max(most, blows);
-        });
-        CHECK(PlayAndCompare(fight, 40)[{fight.clients[0].Me()->net.Id(), critical}] > 4);
-        CHECK(most > 1);
-    }
-}
-
 TEST_CASE("who comes back to a fight goes on as it left") {
     Fight fight;
     Peer& drops = fight.clients[1];

@@ -104,7 +104,7 @@ void Duelist::TakeThrow(Throw made) {
         !other->trail.WasWithin(goal, leeway))
         return;
     const bool isRocket = AbilityAt(made.ability) == HongbaoType::RPG;
-    if (!player.attacks.Looses({isRocket ? ProjectileId::ArrowRPG : ProjectileId::ArrowSnow})) return;
+    if (!player.attacks.Looses(isRocket ? ProjectileId::ArrowRPG : ProjectileId::ArrowSnow)) return;
     Perform(made);
     ThrowClientRpc(made);
 }

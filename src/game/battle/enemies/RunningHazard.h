@@ -18,6 +18,7 @@ public:
 
     float Age() const;  // in seconds
     bool IsOver() const { return isOver; }
+    bool HasHit() const { return isSpent; }  // a shot, somebody or a wall
 
     const Hazard& hazard;
     Transform& transform;

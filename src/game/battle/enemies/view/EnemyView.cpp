@@ -4,6 +4,7 @@
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
 #include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/fighters/view/ShotView.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleScene.h"
@@ -145,7 +146,10 @@ void EnemyView::ShowHazard(RunningHazard& running) {
     effect->moment.scale = scale;
     effect->moment.hit = hazard.first;
     effect->moment.warns = false;
-    if (!hazard.isShot) running.object.Add<HazardMark>(running);
+    if (hazard.isShot)
+        PlayShotLoosed(app, name);
+    else
+        running.object.Add<HazardMark>(running);
     if (hazard.isHeld) effect->moment.reach = hazard.areas.front().size;
     if (hazard.isCut)
         app.loop.Tween(*effect, hazard.until, [effect, &running](double) {
@@ -153,6 +157,7 @@ void EnemyView::ShowHazard(RunningHazard& running) {
         });
     running.over.Listen(*effect, [effect, &running, name, scale] {
         if (!running.hazard.isShot) return effect->Stop();
+        PlayShotOver(running.app, name, running.HasHit());
         effect->object.Destroy();
         PlayEffect(running.object, name + "Hit", {}, 0, std::min(scale, largestHit));
     });

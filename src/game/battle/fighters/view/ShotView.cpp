@@ -11,30 +11,41 @@ struct ShotSounds {
 };
 
 static constexpr ShotSounds sounds[] = {
-    {"ArrowDragon", "fire13", "dark9"},
-    {"ArrowDragonPlayerBoss", "fire13", "dark9"},
-    {"ArrowRPG", "fire13", "dark9"},
-    {"ArrowSnowBall", "", ""},
-    {"ArrowSnowBallBig", "", ""},
-    {"ArrowTornado", "wind3", ""},
-    {"ArrowTornadoZero", "wind3", "fire4"},
-    {"ArrowTornadoZeroPlayerBoss", "wind3", "fire4"},
-    {"", "", "ice8"},  // all others
+    {"ArrowDragon", "fire13", "dark9"},     {"ArrowDragonDevil", "fire13", "dark9"},
+    {"ArrowDream", "dark10", "dark9"},      {"ArrowWater", "", "water7"},
+    {"ArrowRainbow", "", "ice5"},           {"ArrowDragonPlayerBoss", "fire13", "dark9"},
+    {"ArrowRPG", "fire13", "dark9"},        {"ArrowTornado", "wind3", ""},
+    {"ArrowTornadoZero", "wind3", "fire4"}, {"ArrowTornadoZeroPlayerBoss", "wind3", "fire4"},
+    {"ArrowProphet", "", "ice8"},           {"ArrowLinnea", "", "ice8"},
+    {"ArrowThunder", "", "ice8"},           {"ArrowDevil", "", "ice8"},
+    {"ArrowAtropos", "", "ice8"},
 };
 
 static void Play(App& app, std::string_view sound) {
     if (!sound.empty()) app.Get<Audio>().PlayShort(std::string(sound), AssetGroups::UIType::BATTLE);
 }
 
+// Most are silent.
+static const ShotSounds* SoundsOf(std::string_view effect) {
+    const auto* found = std::ranges::find(sounds, effect, &ShotSounds::path);
+    return found == std::end(sounds) ? nullptr : found;
+}
+
+void PlayShotLoosed(App& app, std::string_view effect) {
+    if (const ShotSounds* sound = SoundsOf(effect)) Play(app, sound->loosed);
+}
+
+void PlayShotOver(App& app, std::string_view effect, bool hasHit) {
+    if (const ShotSounds* sound = SoundsOf(effect); sound && hasHit) Play(app, sound->hits);
+}
+
 void ShowShot(Projectile& shot) {
     const std::string name = shot.data.path;
-    const ShotSounds& sound = *std::ranges::find_if(
-        sounds, [&](const ShotSounds& row) { return row.path == name || row.path.empty(); });
-    Play(shot.app, sound.loosed);
+    PlayShotLoosed(shot.app, name);
     const Ref<RunningEffect> body = PlayEffect(shot.object, name, {}, 0, shot.data.scale);
-    shot.ended.Listen(shot, [&shot, &sound, name, body](bool hasHit) {
+    shot.ended.Listen(shot, [&shot, name, body](bool hasHit) {
         if (body) body->object.Destroy();
         PlayEffect(shot.object, name + "Hit", {}, 0, shot.data.scale);
-        if (hasHit) Play(shot.app, sound.hits);
+        PlayShotOver(shot.app, name, hasHit);
     });
 }

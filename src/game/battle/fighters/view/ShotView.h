@@ -1,6 +1,12 @@
 #pragma once
+#include <string_view>
 
+class App;
 class Projectile;
 
 // Shows a shot on its way, and how it ends.
 void ShowShot(Projectile& shot);
+
+// The same of enemies' shots, which are shown elsewhere, by the name of their effect.
+void PlayShotLoosed(App& app, std::string_view effect);
+void PlayShotOver(App& app, std::string_view effect, bool hasHit);
