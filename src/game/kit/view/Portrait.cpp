@@ -10,6 +10,15 @@ Portrait::Portrait(Object& object)
     TurnBy(rect);
 }
 
+// Nothing is drawn that has been scrolled out of sight.
+void Portrait::LateUpdate() {
+    const Rect& rect = RectOf(object);
+    Box seen = rect.OnScreen();
+    for (const Rect* outer = rect.outer; outer; outer = outer->outer)
+        if (outer->clips) seen = seen.Common(outer->OnScreen());
+    stage.object.SetActive(!seen.Empty());
+}
+
 // Once around over the width of the screen.
 void Portrait::TurnBy(Rect& area) {
     area.drags = DragWay::Horizontal;

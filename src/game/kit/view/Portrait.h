@@ -6,6 +6,7 @@
 class Portrait : public Component {
 public:
     explicit Portrait(Object& object);
+    void LateUpdate() override;
 
     void Show(const StructUser& user);  // in the looks that they wear now
     void TurnBy(Rect& area);            // a finger anywhere in it turns the figure, too

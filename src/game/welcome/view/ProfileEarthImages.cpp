@@ -45,7 +45,7 @@ void ProfileEarthImages::SetTransform(int index) {
     LoadUrlAndInto(*image, name, ImageType::s256Square);
     if (!name.empty()) return;
     image->picture = "";
-    image->color = UiKit::gray;
+    image->color = isMe ? UiKit::gray : UiKit::whiteLight;
 }
 
 void ProfileEarthImages::RefreshCells(const std::vector<std::string>& images) {
