@@ -10,6 +10,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/start/Mini.h"
 
 HomeTeam::HomeTeam(Object& object)
     : Component(object),
@@ -58,6 +59,12 @@ void HomeTeam::Start() {
     invites.friendStatus.Watch(*this, show);
     app.Get<MatchmakingService>().look.Watch(*this, show);
     invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
+    app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
+        if (!link.Invitor || !link.RoomId) return;
+        const bool isDuel = link.Mode == "friendsVs";
+        invites.InviteAccept({std::stoi(*link.Invitor), "", *link.RoomId,
+                              isDuel ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
+    });
     invites.liked.Listen(*this, [&app = app](const std::string& name) {
         ToastPlayer(app, Inert(name) + "赞了你！");
     });
