@@ -10,14 +10,15 @@ void ShowTreasure(Rect& card, const TreasureMeta& treasure) {
     ui.Card(card);
     ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), treasure.icon, treasure.tag2,
                  std::to_string(treasure.tag2));
+    // A short text stands in the middle of the card.
+    Rect& content = card.AddChild("content").Place(27, 5, 11, 4);
+    auto& text = content.Add<Label>(treasure.content, ui.Font(15, UiKit::black));
+    const bool isShort = text.Preferred(content.size.x).y <= ui.Dp(3);
+    if (isShort) content.Place(27, 3, 11, 5);
     auto& title = card.AddChild("title")
-                      .Place(27, 3, 11, 1)
+                      .Place(27, 3, 11, isShort ? 2 : 1)
                       .Add<Label>(treasure.title, ui.Font(18, UiKit::title, Align::Left, true));
     UiKit::QualityTitle(title, treasure.tag2);
-    card.AddChild("content")
-        .Place(27, 5, 11, 4)
-        .Add<Label>(treasure.content, ui.Font(15, UiKit::black))
-        .wraps = true;
 }
 
 void ExplainTreasure(App& app, const TreasureMeta& treasure) {

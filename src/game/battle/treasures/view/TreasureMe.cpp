@@ -33,6 +33,7 @@ TreasureMeList::Cell& TreasureMeList::MakeCell(Object& object) {
 TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids)
     : Dialog(object),
       title(std::move(title)),
+      height(8.5f + 11 * std::clamp(static_cast<float>(ids.size()), 1.0f, 5.0f)),
       tvc(holder.AddChild("TableView").Place(43, height - 8, 0, 7).Add<TreasureMeList>()) {
     for (const std::int32_t id : ids)
         if (const TreasureMeta* treasure = app.Get<Tables>().FindTreasure(id))

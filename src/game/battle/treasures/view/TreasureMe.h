@@ -22,8 +22,7 @@ public:
     void Start() override;
 
 private:
-    static constexpr float height = 64;  // units
-
     const std::string title;
+    const float height;  // in units; longer lists scroll
     TreasureMeList& tvc;
 };
