@@ -24,7 +24,11 @@ void Hand::Update() {
     const bool isAtRest = stick == glm::vec3(0);
     scene.isLed = isAlone || plays || !isAtRest;
     Player* me = scene.Me();
-    if (me && scene.isLed) me->SkillMoveOrAttack(plays && isAtRest ? Way(*me) : stick);
+    if (!me || !scene.isLed) return;
+    if (!plays || !isAtRest) return me->SkillMoveOrAttack(stick);
+    // The second in a duel holds the stick as they see the field, from the other side.
+    const bool isMirrored = me->duelist && me->slot == SlotType::P2;
+    me->SkillMoveOrAttack(isMirrored ? -Way(*me) : Way(*me));
 }
 
 static glm::vec3 Flat(glm::vec3 way) { return way * glm::vec3(1, 0, 1); }
