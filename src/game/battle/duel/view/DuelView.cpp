@@ -32,7 +32,7 @@ DuelView::DuelView(Object& object)
     digit.takesTouch = false;
     digit.Add<Image>();
     digit.Show(false);
-    guide.setTransform(ui.screenWidth, ui.Dp(6), 0, ui.screenHeight * 0.58f);
+    guide.setTransform(ui.screenWidth, ui.Dp(6), 0, ui.screenHeight * 0.64f);
     guide.takesTouch = false;
     auto& words = guide.Add<Label>(howToPlay, ui.Font(15, UiKit::white, Align::Centre, true));
     words.outline = ui.Dp(0.18f);

@@ -47,9 +47,9 @@ void CameraManager::LateUpdate() {
 
 // In a duel each must see the other, so the view hardly leaves the middle of the field.
 glm::vec3 CameraManager::Target() const {
-    constexpr float middle = 9, pull = 0.8f;
+    constexpr glm::vec3 middle(9, 0, -12), pull(0.8f, 0, 0.6f);
     glm::vec3 place = player->transform.WorldPosition();
-    if (app.Get<BattleData>().Kind().isDuel) place.x = glm::mix(place.x, middle, pull);
+    if (app.Get<BattleData>().Kind().isDuel) place = glm::mix(place, middle, pull);
     return place;
 }
 
