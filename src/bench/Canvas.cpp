@@ -94,6 +94,23 @@ void BenchCanvas(Bars& bars) {
     scroll("500 pieces of equipment", "500 件装备");
     scroll("a board's 500 players", "500 名玩家");
 
+    // Blocks of 64 KB come and go, so the least of several rounds counts.
+    const auto leastMemory = [&](int rounds) {
+        double least = INFINITY;
+        while (rounds-- > 0) {
+            visit();
+            least = std::min(least, Phone::Megabytes());
+        }
+        return least;
+    };
+    leastMemory(6);
+    const double memory = leastMemory(6);
+    const int objects = Phone::GlObjects();
+    bars.AtMost("200 openings of pieces: growth of memory", (leastMemory(6) - memory) * 1000, 100,
+                "KB");
+    bars.AtMost("200 openings of pieces: growth of GL objects", Phone::GlObjects() - objects, 0,
+                "");
+
     // Heard with the next picture, and seen on the one after that.
     pieces.Open(*std::ranges::find(all, std::string_view("500 件装备"), &GalleryItem::name));
     int id = 0;
@@ -105,12 +122,4 @@ void BenchCanvas(Bars& bars) {
     bars.AtMost("from a tap on a piece until the figure wears it", 2000 * Clock::step + dressing,
                 100, "ms");
     pieces.Close();
-
-    const double memory = Phone::Megabytes();
-    const int objects = Phone::GlObjects();
-    for (int round = 0; round < 4; ++round) visit();
-    bars.AtMost("100 openings of all pieces: growth of memory",
-                (Phone::Megabytes() - memory) * 1000, 20, "KB");
-    bars.AtMost("100 openings of all pieces: growth of GL objects", Phone::GlObjects() - objects, 0,
-                "");
 }
