@@ -17,12 +17,16 @@ static int SizeOf(NumberType type) {
     return type == NumberType::CRITICAL ? 26 : type == NumberType::DOT ? 15 : 18;
 }
 
+// Beside the bar of who burns stand the signs of it: the number rises above.
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
     : Component(object),
       labels(app.Get<FighterLabels>()),
       character(character),
-      delta(isOdd ? glm::vec2(4.6f, 7.3f) : glm::vec2(4.1f, 5.9f)) {
+      height(type == NumberType::DOT ? character.Height() : 0),
+      delta(type == NumberType::DOT ? glm::vec2(0, 4.6f)
+            : isOdd                 ? glm::vec2(4.6f, 7.3f)
+                                    : glm::vec2(4.1f, 5.9f)) {
     if (character.IsPlayer()) delta.x = -delta.x;
     const auto& ui = app.Get<UiKit>();
     Rect& rect = RectOf(object).setTransform(ui.Dp(8), ui.Dp(3), 0, 0);
@@ -31,12 +35,14 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
                              : number > 0 ? std::to_string(number)
                                           : "免疫";
     const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
-    const Align align = character.IsPlayer() ? Align::Left : Align::Right;
+    const Align align = type == NumberType::DOT ? Align::Centre
+                        : character.IsPlayer()  ? Align::Left
+                                                : Align::Right;
     Label& label = rect.Add<Label>(text, ui.Font(SizeOf(type), color, align, true));
     label.outline = ui.Dp(0.18f);
     label.outlineColor = edge;
     label.wraps = false;
-    labels.Place(rect, character, 0, delta, false);
+    labels.Place(rect, character, height, delta, false);
 
     const auto scaleTo = [this, &rect](float from, float to, double seconds,
                                        std::function<void()> then) {
@@ -51,5 +57,5 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
 }
 
 void DamageNumber::LateUpdate() {
-    if (character) labels.Place(RectOf(object), *character, 0, delta, true);
+    if (character) labels.Place(RectOf(object), *character, height, delta, true);
 }

@@ -15,5 +15,6 @@ public:
 private:
     const FighterLabels& labels;
     const Ref<const Character> character;
-    glm::vec2 delta;  // units
+    const float height;  // from which it starts
+    glm::vec2 delta;     // units
 };
