@@ -38,9 +38,10 @@ void BenchBuild(Bars& bars) {
 
     // Its edition is made by one of these steps.
     Run("touch src/game/account/*.cpp src/game/account/*.h && "
-        "cmake --build build-bench --target session-tests -- -n");
+        "cmake --build build-bench --target battle");
     std::ifstream log(SOURCES "/build-bench/log");
     int steps = 0;
-    for (std::string line; std::getline(log, line);) steps += line.find("] Building") != line.npos;
+    for (std::string line; std::getline(log, line);)
+        steps += line.find("] ") != line.npos && line.find("globbed") == line.npos;
     bars.AtMost("what a change in all of account rebuilds of the battle", steps, 0, "steps");
 }

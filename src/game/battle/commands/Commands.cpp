@@ -166,7 +166,6 @@ static CommandAnswer Hit(Order& order) {
     const FighterName attacker = order.Fighter(), defender = order.Fighter();
     const AttackType type = order.AtEnd() ? AttackType::NORMAL : TypeOfBlow(order.Word(""));
     order.End();
-    App& server = order.Server();
     const FighterName& witness = defender.text[0] == 'p' ? defender : attacker;
     if (witness.text[0] != 'p') {
         order.AtServer(attacker).ServerDamage(order.AtServer(defender), type);
@@ -175,8 +174,14 @@ static CommandAnswer Hit(Order& order) {
     const App& client = order.ClientOf(witness);
     Character &striker = FighterAt(client, attacker), &struck = FighterAt(client, defender);
     if (!Lands({striker, struck, type})) return {};
+    App* const judge = order.peers.server;  // on another machine, it judges this one too
+    if (!judge || judge == &client) {
+        striker.ClientDamage(struck, type);
+        return {};
+    }
+    App& server = *judge;
     SureBlow& blow = server.Find<SureBlow>() ? server.Get<SureBlow>() : server.Provide<SureBlow>();
-    if (&client != &server) blow = {attacker.id, {defender.id, type}};
+    blow = {attacker.id, {defender.id, type}};
     striker.ClientDamage(struck, type);
     const double latest = server.loop.clock.time + patience;
     return {{}, [&server, &blow, latest] {
