@@ -31,7 +31,10 @@ void HomeTeam::AddInvite() {
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
     OneClickRx(invite, [this] {
         PlaySFX(app, "tap");
-        AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
+        if (app.Get<Mini>().IsLiveMode())
+            ShowAlert(app, "直播模式暂不支持组队……");
+        else
+            AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
     });
     inviteOS.setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, y - ui.Dp(6)).takesTouch = false;
     inviteOS.Add<Image>("inviteOS");
