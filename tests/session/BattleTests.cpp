@@ -38,7 +38,8 @@ TEST_CASE("who loses the link comes back to where it stood") {
     battle.Run(8);
     Player* player = battle.server.app.Get<BattleScene>().P2;
     player->hpState.Set({1234, 0});
-    player->treasures.Restore({.treasureList = {66, 71}, .npcTreasures = {0, 1, 0}});
+    player->treasures.Restore({.treasureList = {66, 71}});
+    player->goods.state.gifts = {0, 1, 0};
     stays.told.clear();
     battle.Cut(drops, true);
     battle.Run(1);
@@ -58,7 +59,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CHECK(drops.Me()->transformState.Get() == place);
     CHECK(drops.Me()->hpState.Get().hp == 1234);
     CHECK(drops.Me()->treasures.state.treasureList == std::vector{66, 71});
-    CHECK(drops.Me()->treasures.state.npcTreasures[1] == 1);
+    CHECK(drops.Me()->goods.state.gifts[1] == 1);
     CHECK(AlertOf(drops) == "");
     const NetRandom& same = drops.app.Get<BattleScene>().netRandom;
     CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);

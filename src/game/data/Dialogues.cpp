@@ -91,6 +91,35 @@ DialogueStep ReadStep(Line& line) {
 
 }  // namespace
 
+std::string ChangeText(std::string text) {
+    static const std::pair<std::string, std::string> tags[] = {
+        {"<small>", "<size=95%>"},
+        {"<big>", "<size=115%>"},
+        {"<blue>", "<color=#6CC5EE>"},
+        {"<orange>", "<color=#FFB362>"},
+        {"<purple>", "<color=#AC91FF>"},
+        {"<主神>", "<color=#FFB362>「主神」埃菈坦娅</color>"},
+        {"<星界旅者>", "<color=#AC91FF>「星界旅者」伊卡</color>"},
+        {"<黑骑士>", "<color=#FFB362>「黑骑士」阿塔兰特</color>"},
+        {"<残月女神>", "<color=#FFB362>「残月女神」艾希儿</color>"},
+        {"<女武神>", "<color=#FFB362>「女武神」希维</color>"},
+        {"<梦魇>", "<color=#FFB362>「梦魇」乌狄弥</color>"},
+        {"<先知>", "<color=#AC91FF>「先知」奈伊</color>"},
+        {"<星眼>", "<color=#FFB362>「埃菈坦娅的星眼」</color>"},
+        {"<旧王>", "<color=#AC91FF>「旧王」弥亚</color>"},
+        {"<龙骑士>", "<color=#AC91FF>「龙骑士」纳亚</color>"},
+        {"<圣剑>", "<color=#FFB362>「奥洛斯圣剑」</color>"},
+        {"<星冕>", "<color=#FFB362>「星冕」</color>"},
+        {"<恶魔>", "<color=#AC91FF>「恶魔」瓦拉科</color>"},
+        {"<歌者>", "<color=#FFB362>「歌者」琳妮娅</color>"},
+        {"<守望者>", "<color=#AC91FF>「守望者」维伦迪</color>"},
+    };
+    for (const auto& [tag, words] : tags)
+        for (std::size_t at = 0; (at = text.find(tag, at)) != text.npos; at += words.size())
+            text.replace(at, tag.size(), words);
+    return text;
+}
+
 bool DialogueCondition::Holds(double value) const {
     if (sign == "==") return value == number;
     if (sign == "!=") return value != number;

@@ -34,6 +34,9 @@ struct DialogueStep {
     std::string place;                 // file and line, for messages
 };
 
+// Words as players read them: what scripts write as <orange> or <先知>, in the game's markup.
+std::string ChangeText(std::string text);
+
 class Dialogues {
 public:
     // Reads all files of a folder. Throws ContentError, naming file and line.

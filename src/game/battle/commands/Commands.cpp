@@ -247,10 +247,11 @@ static CommandAnswer Pick(Order& order) {
     const FighterName who = order.Player();
     const std::int32_t id = order.Whole("the number of a treasure");
     order.End();
-    Treasures& treasures = order.AtClient(who).treasures;
-    if (!std::ranges::count(treasures.Offer(), id))
+    Player& player = order.AtClient(who);
+    const bool isGood = std::ranges::count(player.goods.Offer(), id);
+    if (!isGood && !std::ranges::count(player.treasures.Offer(), id))
         throw std::runtime_error(who.text + " is not offered " + std::to_string(id));
-    treasures.Pick(id);
+    isGood ? player.goods.Take(id) : player.treasures.Pick(id);
     return {};
 }
 
@@ -261,6 +262,17 @@ static CommandAnswer GiveEnvelope(Order& order) {
     if (!duelist) throw std::runtime_error("red envelopes fall in duels alone");
     duelist->picked.Set(duelist->picked.Get() + 1);
     return {};
+}
+
+static CommandAnswer Visit(Order& order) {
+    const FighterName who = order.Player();
+    order.End();
+    App& client = order.ClientOf(who);
+    const auto& people = client.Get<BattleScene>().level->listNPC;
+    if (people.empty()) throw std::runtime_error("nobody is there, and no chest");
+    Hand& hand = Hand::Of(client);
+    hand.host = *people.front()->Find<Transform>();
+    return {{}, [&hand] { return !hand.host; }};
 }
 
 static CommandAnswer HoldStick(Order& order) {
@@ -275,7 +287,9 @@ static CommandAnswer Play(Order& order) {
     const FighterName who = order.Player();
     const bool plays = !order.TakesOff();
     order.End();
-    Hand::Of(order.ClientOf(who)).plays = plays;
+    Hand& hand = Hand::Of(order.ClientOf(who));
+    hand.plays = plays;
+    hand.isWatched = !hand.isAlone;
     return {};
 }
 
@@ -315,9 +329,10 @@ static constexpr Command commands[] = {
     {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", Wake},
     {"buff", "WHO WHOM ID [COUNT]", "the first gives the second that buff", GiveBuff},
     {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
-    {"pick", "PLAYER ID", "takes that treasure from what it is offered", Pick},
+    {"pick", "PLAYER ID", "takes or buys that treasure from what it is offered", Pick},
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
     {"envelope", "PLAYER", "what its next red envelope gives, in a duel", GiveEnvelope},
+    {"visit", "PLAYER", "walks up to whoever is there, or to the chest", Visit},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},
     {"say", "PLAYER WORDS", "to its companion", Say},

@@ -84,6 +84,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.shield = player->treasures.bubble.Get();
         told.treasures = player->treasures.state.treasureList;
         told.offer = player->treasures.Offer();
+        if (told.offer.empty()) told.offer = player->goods.Offer();
         for (const Ref<Pet>& pet : player->pets.listPets)
             told.pets.push_back(std::string(records::NameOf(pet->type)));
     } else {

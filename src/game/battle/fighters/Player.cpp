@@ -23,6 +23,7 @@ Player::Player(Object& object)
       treasures(object.Add<Treasures>(*this)),
       pets(object.Add<Pets>(*this)),
       hannyas(object.Add<Hannyas>(*this)),
+      goods(object.Add<Goods>(*this)),
       talk(object.Add<Talk>()),
       duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
     agent.pushable = false;
@@ -182,8 +183,8 @@ void Player::GainCoins(std::int32_t count) {
 
 BattleUserState Player::DumpUserState() const {
     BattleUserState state{
-        transformState.Get(), hpState.Get(),   rage.mpState.Get(),        bonuses.Get(),
-        buffs.Get(),          treasures.state, scene.data.indexPass.Get()};
+        transformState.Get(), hpState.Get(),   rage.mpState.Get(), bonuses.Get(),
+        buffs.Get(),          treasures.state, goods.state,        scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
         TextOf(state.transformState) + "), HPState=" + std::to_string(state.hpState.hp) +
@@ -201,4 +202,5 @@ void Player::RestoreUserState(const BattleUserState& state) {
     bonuses.Restore(state.bonuses);
     buffs.Restore(state.buffs);
     treasures.Restore(state.treasures);
+    goods.state = state.goods;
 }

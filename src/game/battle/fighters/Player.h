@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/run/SlotType.h"
+#include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Hannyas.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
@@ -25,6 +26,7 @@ struct BattleUserState {
     Bonuses::All bonuses;
     Buffs::Held buffs;
     TreasureState treasures;
+    GoodsState goods;
     std::int32_t indexPass = 0;  // the room where it stood
 };
 
@@ -63,7 +65,7 @@ public:
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    void GainCoins(std::int32_t count);  // on the server
+    void GainCoins(std::int32_t count);  // on the server; less than 0 are spent
 
     TransferNet& transferNet;
     Attacks& attacks;
@@ -73,6 +75,7 @@ public:
     Treasures& treasures;
     Pets& pets;
     Hannyas& hannyas;
+    Goods& goods;
     Talk& talk;
     Duelist* const duelist;  // in duels alone
 

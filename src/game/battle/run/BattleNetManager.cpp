@@ -74,7 +74,10 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
     player.userIdCS.Set(userId);
     if (user.userState) player.RestoreUserState(*user.userState);
     session.Spawn(made, client);
-    for (Player* each : scene.listPlayer) each->treasures.SendTo(client);
+    for (Player* each : scene.listPlayer) {
+        each->treasures.SendTo(client);
+        each->goods.SendTo(client);
+    }
     // In a duel, whoever leaves has lost.
     if (user.userState && scene.data.Kind().isDuel) player.hpState.Set({0, player.net.Id()});
 }

@@ -20,7 +20,7 @@ TransferNet::TransferNet(Object& object, Player& player) : NetPart(object), play
 void TransferNet::CheckTransferClient() {
     const Door* door = player.scene.level->door;
     if (player.IsDead() || !door || !door->willTransfer.Get()) return;
-    const bool isInside = door->Reaches(player);
+    const bool isInside = door->Reaches(player) && CanTransfer();
     if (isInside == isGolden.Get()) return;
     isGolden.Set(isInside);
     if (!player.scene.data.IsInLastPass())
@@ -28,6 +28,10 @@ void TransferNet::CheckTransferClient() {
                           player.scene.builtPass);
     else if (isInside)
         EndBattle();
+}
+
+bool TransferNet::CanTransfer() const {
+    return player.treasures.Offer().empty() && !player.goods.isBrowsing;
 }
 
 void TransferNet::EndBattle() {

@@ -31,6 +31,7 @@ public:
     bool CanLeave() const;
 
 private:
+    bool CanTransfer() const;  // nothing is left to choose
     void EndBattle();
     Task<> Transfer();
     void TakeTransfer(TransferState state, std::int32_t indexPassClient);

@@ -7,6 +7,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
+#include "game/data/People.h"
 
 static constexpr int offered = 3;
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
@@ -127,7 +128,7 @@ void Treasures::FinalTreasure(std::int32_t id, std::int32_t pickedPass) {
     isPicking = false;
     state.pickedPass = pickedPass;
     state.treasureList.push_back(id);
-    player.scene.netRandom.RemoveTreasure(player.slot, id, state.treasureList);
+    if (!IsGift(id)) player.scene.netRandom.RemoveTreasure(player.slot, id, state.treasureList);
     Mount();
     gained.Emit(id);
     changed.Emit();

@@ -48,10 +48,7 @@ struct Occasion {
 // What a player has found in a run, and all that it needs to go on. Who returns gets it back.
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
-    // For each of a room's three people whether the player has their treasure already.
-    std::vector<std::uint8_t> npcTreasures = {0, 0, 0};
-    std::vector<std::int32_t> merchantGoods;  // what the merchant offers the player
-    std::int32_t pickedPass = 0;              // the last room whose offer was taken
+    std::int32_t pickedPass = 0;             // the last room whose offer was taken
 
     // Of single families
     std::int32_t countAttackThunder = 0, countAttackDevil = 0;
@@ -62,10 +59,9 @@ struct TreasureState {
     bool hasBubble = false;
     double bubbleAt = 0;          // when the next one comes; 0: none does
     std::int32_t blockTimes = 0;  // blows that will cost it next to nothing
-    RECORD(TreasureState, treasureList, npcTreasures, merchantGoods, pickedPass, countAttackThunder,
-           countAttackDevil, countHitDarkKnight, countSetBonusValkyria, moonlightAt, walkDistance,
-           walkDistance102, walkDistance107, hasUsedTreasure81, hasUsedTreasure137, hasBubble,
-           bubbleAt, blockTimes)
+    RECORD(TreasureState, treasureList, pickedPass, countAttackThunder, countAttackDevil,
+           countHitDarkKnight, countSetBonusValkyria, moonlightAt, walkDistance, walkDistance102,
+           walkDistance107, hasUsedTreasure81, hasUsedTreasure137, hasBubble, bubbleAt, blockTimes)
 };
 
 // A player's treasures, the same list on all peers. The server gives them.
@@ -78,7 +74,8 @@ public:
     bool Has(std::int32_t id) const;  // of suits, by the id of their skill
     SuitInfo setBonusInfo;            // of the suit that the player wears whole
 
-    // The three of which the player can pick one now that the room is cleared; else none.
+    // The three of which the player can pick one now that the room is cleared; else none. The way
+    // out waits for it.
     std::vector<std::int32_t> Offer() const;
     // Its owner picks. A refusal brings the offer back.
     void Pick(std::int32_t id);

@@ -12,6 +12,7 @@
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
+#include "game/battle/rooms/view/DialogueDriver.h"
 #include "game/battle/rooms/view/DoorView.h"
 #include "game/battle/rooms/view/PersonView.h"
 #include "game/battle/rooms/view/RoomView.h"
@@ -20,6 +21,7 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
+#include "game/battle/run/view/Result.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/BattleSubjects.h"
@@ -39,7 +41,8 @@ BattleView::BattleView(Object& scene)
       camera(AddStage(scene)),
       canvas(scene.AddChild("canvas").Add<Rect>()),
       battle(BattleScene::Open(scene, AccessToBattle(app),
-                               [](Object& fighter) { fighter.Add<FighterView>(); })) {
+                               [](Object& fighter) { fighter.Add<FighterView>(); })),
+      story(scene.Add<RunStory>()) {
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
     app.ProvideIn<FighterLabels>(canvas.AddChild("labels").object);
@@ -48,6 +51,7 @@ BattleView::BattleView(Object& scene)
         Walk(stick);
     });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    canvas.AddChild("dialogue").Add<DialogueDriver>();
     canvas.AddChild("treasures").Add<TreasureChoice>();
     if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
     scene.Add<BlowView>();
@@ -60,7 +64,7 @@ void BattleView::Start() {
     battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
     battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
     battle.shot.Listen(*this, ShowShot);
-    battle.result.Listen(*this, [this] { app.Get<BattleNetClient>().ForceQuit(); });
+    battle.result.Listen(*this, [this] { canvas.AddChild("Result").Add<Result>(story); });
 
     auto& client = app.Get<BattleNetClient>();
     client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });

@@ -1,6 +1,7 @@
 #pragma once
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/view/RunStory.h"
 #include "game/kit/view/Alert.h"
 
 // The battle as its player sees it. It enters the battle that was launched, shows each room and who
@@ -22,5 +23,6 @@ private:
     CameraManager& camera;
     Rect& canvas;
     BattleScene& battle;
+    const RunStory& story;
     Ref<Alert> alert;
 };

@@ -6,6 +6,7 @@
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/kit/view/ActionSheet.h"
@@ -115,10 +116,16 @@ void SettingsBattle::ActionSheetQuit() {
     Open<ActionSheet>(app, "ActionSheet").actions = {{"退出游戏", [this] { Quit(); }}};
 }
 
+// Whoever gives up a duel or a timed fight has lost it, and sees how it ended.
 void SettingsBattle::Quit() {
-    const Player* me = app.Get<BattleScene>().Me();
-    if (me && me->duelist) {  // who gives up has lost, and stays in the team
+    const BattleScene& scene = app.Get<BattleScene>();
+    Player* me = scene.Me();
+    if (me && me->duelist) {  // and stays in the team
         me->duelist->GiveUpServerRpc();
+        return Hide();
+    }
+    if (me && scene.data.Kind().clock == BattleKind::Clock::Fight) {
+        me->Take(me->hpState.Get().hp, me->net.Id());
         return Hide();
     }
     isButtonClicked = true;

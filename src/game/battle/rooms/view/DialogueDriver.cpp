@@ -1,0 +1,193 @@
+#include "game/battle/rooms/view/DialogueDriver.h"
+
+#include "engine/core/Easing.h"
+#include "engine/core/Share.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/view/ChestView.h"
+#include "game/battle/treasures/view/GoodsPanels.h"
+#include "game/kit/IsBlank.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr float reach = 2, farthest = 10;                             // units
+static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
+static constexpr float turnsBy = 25;  // degrees, of who only turns the head
+
+DialogueDriver::DialogueDriver(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      scene(app.Get<BattleScene>()),
+      dialogues(ShareFolder() / "Dialogues"),
+      runner(dialogues, [this](const std::vector<std::string>& words) { Do(words); }),
+      bubble(RectOf(object).AddChild("DialogueLineView")) {
+    ui.Card(bubble);
+    bubble.Show(false);
+}
+
+void DialogueDriver::Start() {
+    CountVisits();
+    scene.passBuilt.Listen(*this, [this] { CountVisits(); });
+}
+
+void DialogueDriver::CountVisits() {
+    for (const Object* object : scene.level->listNPC)
+        if (const Person* person = FindPerson(std::atoi(object->name.c_str())))
+            runner.numbers[std::string("$") + person->counter] =
+                SetDialogLoopCount(app.Get<Storage>(), *person);
+}
+
+// The nearest, unless it is too far to be meant.
+DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
+    Neighbour found;
+    float nearest = farthest;
+    for (std::size_t i = 0; i < scene.level->listNPC.size(); ++i) {
+        Object& object = *scene.level->listNPC[i];
+        const Person* person = FindPerson(std::atoi(object.name.c_str()));
+        auto& place = *object.Find<Transform>();
+        const glm::vec3 way = place.WorldPosition() - me.transform.WorldPosition();
+        const float distance = glm::length(glm::vec2(way.x, way.z));
+        if (!person || distance >= nearest) continue;
+        nearest = distance;
+        const bool isInReach = distance <= person->bodyRadius * place.scale.x + reach;
+        found = isInReach ? Neighbour{place, person, std::int32_t(i), place.Yaw()} : Neighbour();
+    }
+    return found;
+}
+
+void DialogueDriver::Update() {
+    const Player* me = scene.Me();
+    if (!me || scene.isLed) return Stop();
+    if (heard.Get() != me) {
+        heard = *me;
+        me->treasures.gained.Listen(*this, [this](std::int32_t id) {
+            if (IsGift(id)) ShowGift(id);
+        });
+    }
+    if (!app.loop.clock.EveryFifthFrame() || !scene.readyToBattle) return;
+    const Neighbour next = FindNPC(*me);
+    if (next.place.Get() != npc.place.Get()) {
+        Stop();
+        if (next.place) Talk(next);
+    }
+    if (npc.place && runner.Now()) LookAtPlayer(*me);
+}
+
+void DialogueDriver::Talk(const Neighbour& next) {
+    npc = next;
+    const StructUser& user = *app.Get<Data>().me;
+    runner.texts["$name"] = user.profile.name;
+    runner.Start("D" + std::to_string(npc.person->id));
+    Show();
+}
+
+void DialogueDriver::Stop() {
+    if (npc.place) Turn(npc.yaw, 0.5);
+    npc = {};
+    runner.Stop();
+    bubble.Show(false);
+}
+
+void DialogueDriver::Turn(float yaw, double seconds) {
+    const float from = npc.place->Yaw(), way = std::remainder(yaw - from, 360.0f);
+    app.loop.Tween(*npc.place, seconds, [place = npc.place.Get(), from, way](double share) {
+        place->SetYaw(from + way * static_cast<float>(EaseOut(share)));
+    });
+}
+
+// Who only turns the head leans a little to that side.
+void DialogueDriver::LookAtPlayer(const Player& me) {
+    using enum Person::LookAtPlayerType;
+    const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
+    if (kind == NONE) return;
+    const glm::vec3 way = me.transform.WorldPosition() - npc.place->WorldPosition();
+    const float aside = std::remainder(glm::degrees(std::atan2(way.x, way.z)) - npc.yaw, 360.0f);
+    Turn(npc.yaw + (kind == BODY ? aside : std::clamp(aside, -turnsBy, turnsBy)), 0.2);
+}
+
+// --- what scripts have done
+
+void DialogueDriver::Do(const std::vector<std::string>& words) {
+    if (words[0] == "SFXShort")
+        return app.Get<Audio>().PlayShort(words[1], AssetGroups::UIType::BATTLE);
+    Player* me = scene.Me();
+    if (!npc.place || !me) return;
+    if (words[1] == "Shop") Open<ShopPanel>(app, "ShopPanel");
+    if (words[1] == "ChestOpen") {
+        Object& chest = npc.place->object;
+        auto* view = chest.Find<ChestView>();
+        (view ? *view : chest.Add<ChestView>()).Open();
+    }
+    if (words[1] == "GetTreasure") me->goods.TakeGift(npc.index);
+}
+
+void DialogueDriver::ShowGift(std::int32_t treasure) {
+    const TreasureMeta& gift = app.Get<Tables>().GetTreasure(treasure);
+    auto& alert = ShowAlert(app, gift.content, "获得了" + gift.title);
+    alert.stringButton = "好";
+    alert.stringImage = gift.icon;
+    alert.quality = gift.tag2;
+}
+
+// --- the bubble
+
+void DialogueDriver::Show() {
+    const auto& now = runner.Now();
+    bubble.Show(now.has_value());
+    if (!now) return;
+    if (content) content->object.Destroy();
+    content = bubble.AddChild("content");
+    app.Get<Audio>().PlayShortNoDelay("os", false, AssetGroups::UIType::BATTLE);
+
+    const float width = now->options.empty() ? lineWidth : optionsWidth;
+    Rect& text = content->AddChild("lineText");
+    Label& label = text.Add<Label>(now->text, ui.Font(15, UiKit::black));
+    const float textHeight =
+        now->text.empty() ? 0 : std::ceil(label.Preferred(ui.Dp(width - 4)).y / ui.Dp(1));
+    text.Place(width - 4, textHeight, 2, 2);
+    float top = 2 + textHeight + 1;
+    if (now->options.empty()) {
+        Rect& arrow = content->AddChild("arrowNext").Place(3, 3, width / 2 - 1.5f, top - 1);
+        arrow.rotation = -90;
+        arrow.Add<Image>("arrow");
+        top += 1.5f;
+    } else {
+        for (std::size_t i = 0; i < now->options.size(); ++i, top += optionHeight + 0.5f)
+            AddOption(i, now->options[i], top);
+        top += 1;
+    }
+    bubble.setTransform(ui.Dp(width), ui.Dp(top), 0, 0);
+    bubble.onClick = [this] {
+        runner.Next();
+        Show();
+    };
+    Change<float>(app.loop, bubble, 0, 1, 0.25, [this](float share) { bubble.alpha = share; });
+}
+
+void DialogueDriver::AddOption(std::size_t option, const std::string& text, float top) {
+    Rect& row = content->AddChild("option").Place(optionsWidth - 4, optionHeight, 2, top);
+    row.Add<Image>("", UiKit::blueLight).radius = ui.Dp(1);
+    row.AddChild("text")
+        .Place(optionsWidth - 8, optionHeight, 2, 0)
+        .Add<Label>(text, ui.Font(15, UiKit::title, Align::Left, true));
+    row.onClick = [this, option] {
+        PlaySFX(app, "tap");
+        runner.Choose(option);
+        Show();
+    };
+}
+
+void DialogueDriver::LateUpdate() {
+    if (!npc.place || !runner.Now()) return;
+    const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(
+        npc.place->WorldPosition(), glm::ivec2(ui.screenWidth, ui.screenHeight)));
+    const float margin = ui.Dp(1), top = ui.getiPhoneXTop() + ui.Dp(7);
+    const glm::vec2 size = bubble.size;
+    const float left = std::clamp(foot.x - size.x / 2, margin, ui.screenWidth - size.x - margin);
+    const float head = ui.screenHeight - foot.y - ui.Dp(static_cast<float>(npc.person->heightOS));
+    bubble.setTransform(size.x, size.y, left, std::max(head - size.y, top));
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Transform.h"
+#include "game/data/DialogueRunner.h"
+#include "game/data/People.h"
+#include "game/kit/view/UiKit.h"
+
+class BattleScene;
+class Player;
+
+// Lets the player talk with whoever is close: a bubble above them says their words, and ends with
+// what the player can answer. Who walks on has had enough.
+class DialogueDriver final : public Component {
+public:
+    explicit DialogueDriver(Object& object);
+    void Start() override;
+    void Update() override;
+    void LateUpdate() override;
+
+private:
+    struct Neighbour {
+        Ref<Transform> place;
+        const Person* person = nullptr;
+        std::int32_t index = 0;  // in the room
+        float yaw = 0;           // as it stands by itself
+    };
+    void CountVisits();
+    Neighbour FindNPC(const Player& me) const;
+    void Talk(const Neighbour& next);
+    void Stop();
+    void Turn(float yaw, double seconds);
+    void LookAtPlayer(const Player& me);
+
+    void Do(const std::vector<std::string>& words);
+    void ShowGift(std::int32_t treasure);
+
+    void Show();
+    void AddOption(std::size_t option, const std::string& text, float top);
+
+    const UiKit& ui;
+    BattleScene& scene;
+    const Dialogues dialogues;
+    DialogueRunner runner;
+    Neighbour npc;
+    Ref<const Player> heard;  // whose gifts are shown
+    Rect& bubble;
+    Ref<Rect> content;
+};

@@ -1,0 +1,27 @@
+#include "game/battle/run/view/LikeButton.h"
+
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/kit/view/PlaySFX.h"
+
+LikeButton::LikeButton(Object& object, const StructUser& user)
+    : Component(object),
+      relation(app.Get<GSubjects>().relation.Get(user.userId)),
+      userId(user.userId) {
+    if (relation.Get() == RelationshipType::NONE) relation.Set(user.relationship);
+    auto& heart = object.Add<Image>("like");
+    relation.Watch(*this, [this, &heart](RelationshipType) {
+        heart.color = IsLiked() ? UiKit::red : UiKit::blackLight;
+    });
+    heart.rect.onClick = [this] { Like(); };
+}
+
+bool LikeButton::IsLiked() const {
+    return relation.Get() == RelationshipType::MELIKE || relation.Get() == RelationshipType::FRIEND;
+}
+
+void LikeButton::Like() {
+    PlaySFX(app, IsLiked() ? "close" : "like");
+    auto& account = app.Get<Account>();
+    (void)(IsLiked() ? account.Dislike(userId) : account.Like(userId));
+}

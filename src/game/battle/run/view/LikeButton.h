@@ -1,0 +1,16 @@
+#pragma once
+#include "game/data/StructUser.h"
+#include "game/kit/view/UiKit.h"
+
+// A heart by which players like somebody whom they have met in a battle, and take it back.
+class LikeButton final : public Component {
+public:
+    LikeButton(Object& object, const StructUser& user);
+
+private:
+    bool IsLiked() const;
+    void Like();
+
+    Property<RelationshipType>& relation;
+    const std::int32_t userId;
+};

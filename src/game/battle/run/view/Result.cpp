@@ -1,0 +1,230 @@
+#include "game/battle/run/view/Result.h"
+
+#include "engine/core/Easing.h"
+#include "engine/core/WorldTime.h"
+#include "engine/screen/sound/Audio.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/view/Face.h"
+#include "game/battle/run/view/LikeButton.h"
+#include "game/data/GSubjects.h"
+#include "game/data/RichText.h"
+#include "game/data/UserData.h"
+#include "game/home/Progress.h"
+#include "game/home/view/OfferStrip.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/profile/view/HomeScreen.h"
+
+using enum ResultUIType;
+
+static bool IsGoodDream(ResultUIType type) {
+    return type == WIN || type == WINTIRED || type == WINHOST || type == WINRANK ||
+           type == WINGUILDWAR || type == WINFRIENDPK;
+}
+
+static bool HasRewards(ResultUIType type) {
+    return type != NONE && type != WINHOST && type != LOSE && type != LOSEFRIENDPK;
+}
+
+Result::Result(Object& object, const RunStory& story)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      battle(app.Get<BattleData>()),
+      story(story),
+      holder(RectOf(object).AddChild("holder")) {
+    Rect& rect = RectOf(object);
+    ui.Dim(rect);
+    rect.onClick = [] {};
+    app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
+    AddEmoji();
+
+    float height = 35, top = 26;  // units
+    if (HasRewards(battle.info.resultClient)) {
+        AddRewards();
+        const StructUser *companion = battle.GetFriendUserData(), *boss = battle.GetPlayerBoss();
+        switch (WillShowPlayers()) {
+            case Players::None:
+                top = 34;
+                break;
+            case Players::One:
+                top = 50;
+                AddOne(companion ? *companion : *boss);
+                break;
+            case Players::Two:
+                top = 52;
+                AddRow(*companion, "同伴", 33);
+                AddRow(*boss, "首领", 40);
+                break;
+        }
+        height = top + 9;
+    }
+    SetButtons(top);
+    holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
+                        (ui.screenHeight - ui.Dp(height)) / 2);
+    ui.Card(holder).corner = ui.Dp(1.5f);
+    ShowAll();
+}
+
+Result::Players Result::WillShowPlayers() const {
+    if (battle.info.resultClient == WINGUILDWAR) return Players::None;
+    const int count = (battle.GetFriendUserData() != nullptr) + (battle.GetPlayerBoss() != nullptr);
+    return static_cast<Players>(count);
+}
+
+void Result::AddEmoji() {
+    const bool isGood = IsGoodDream(battle.info.resultClient);
+    Rect& emoji = holder.AddChild("emoji").Place(21, 15, 11, 4);
+    emoji.Add<Image>(isGood ? "win" : "lose");
+    Rect& title = holder.AddChild("title").Place(43, 4, 0, 20);
+    title.Add<Label>(isGood ? "好梦！" : "坏梦……", ui.Font(20, UiKit::title, Align::Centre, true))
+        .middle = 0.2f;
+    title.AddChild("story")
+        .Place(43, 2, 0, 3.1f)
+        .Add<Label>(story.Tell(), ui.Font(13, UiKit::black, Align::Centre));
+    shown = {&emoji, &title};
+}
+
+// --- what it has brought
+
+void Result::AddRewards() {
+    const auto add = [this](const char* name, float left) {
+        Rect& block = holder.AddChild(name).Place(19, 6, left, 26);
+        shown.push_back(&block);
+        return &block.AddChild("text")
+                    .Place(19, 4, 0, 1)
+                    .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
+    };
+    starDust = add("starDustHolder", 2);
+    medal = add("medalHolder", 22);
+    SetStarAndMedal();
+}
+
+void Result::Update() {
+    if (medal && battle.Kind().isDuel) SetStarAndMedal();
+}
+
+void Result::SetStarAndMedal() {
+    const RunResult& brings = battle.info.brings;
+    starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(brings.star);
+    if (battle.Kind().isDuel)
+        medal->text =
+            "<size=120%><sprite name=\"moon\"></size> + " + std::to_string(story.MoonWon());
+    else
+        medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(brings.medal);
+}
+
+// --- who was in it
+
+void Result::AddPerson(Rect& block, const StructUser& user, float side, float top) {
+    Rect& frame = block.AddChild("imageHolder")
+                      .Place(side, side, block.object.name == "friendHolder" ? 2 : 0, top);
+    frame.Add<Image>("", UiKit::blueLightDeep).radius = ui.Dp(1);
+    frame.takesTouch = false;
+    ShowFace(frame, user, ImageType::s256Square);
+    block.onClick = [this, &user] {
+        PlaySFX(app, "tap");
+        OpenHome(
+            app, user.userId,
+            &user == battle.GetPlayerBoss() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip);
+    };
+}
+
+static std::string TagOf(const App& app, const StructUser& user) {
+    const std::string city = InfoDataCity(app.Get<Tables>(), user.profile.city);
+    return AttributeIcon(user.profile.gender == "男" ? 30 : 31) + " " +
+           (city == "还没想好" ? "" : city);
+}
+
+void Result::AddOne(const StructUser& user) {
+    Rect& card = holder.AddChild("friendHolder").Place(39, 15, 2, 33);
+    card.Add<Image>("", UiKit::page).radius = ui.Dp(1);
+    shown.push_back(&card);
+    const bool isOpponent = &user == battle.GetPlayerBoss();
+    card.AddChild("friendTitle")
+        .Place(35, 3, 2, 1)
+        .Add<Label>(isOpponent ? "排位赛对手" : "一起玩的同伴", ui.Font(13, UiKit::black));
+    AddPerson(card, user, 8, 5);
+    ShowPlayerName(card.AddChild("friendName")
+                       .Place(20, 5, 12, 4.5f)
+                       .Add<Label>("", ui.Font(18, UiKit::title, Align::Left, true)),
+                   user.profile.name, user.isSeasonCardValid);
+    card.AddChild("friendTag")
+        .Place(20, 3, 12, 9.25f)
+        .Add<Label>(TagOf(app, user), ui.Font(13, UiKit::black));
+    if (user.relationship != RelationshipType::FRIEND)
+        card.AddChild("friendLike").Place(4, 4, 33, 7).Add<LikeButton>(user);
+}
+
+void Result::AddRow(const StructUser& user, const char* role, float top) {
+    Rect& row = holder.AddChild(role).Place(35, 6, 4, top + 2);
+    shown.push_back(&row);
+    AddPerson(row, user, 6, 0);
+    ShowPlayerName(row.AddChild("name")
+                       .Place(20, 3, 7.5f, 0.25f)
+                       .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true)),
+                   user.profile.name, user.isSeasonCardValid);
+    row.AddChild("tag").Place(20, 2, 7.5f, 3.25f).Add<Label>(role, ui.Font(13, UiKit::black));
+    if (user.relationship != RelationshipType::FRIEND)
+        row.AddChild("like").Place(4, 4, 31, 1).Add<LikeButton>(user);
+}
+
+// --- the way home
+
+bool Result::WillShowDoubleWinButton() const {
+    const Data& data = app.Get<Data>();
+    return !IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) && !data.IsHostOrHostStory() &&
+           battle.IsInLastPass() && !data.inReview && !battle.Kind().isDuel;
+}
+
+void Result::SetButtons(float top) {
+    buttonTop = top;
+    const bool isDoubled = WillShowDoubleWinButton();
+    if (isDoubled) {
+        btnDoubleWinHolder = &holder.AddChild("btnDoubleWinHolder").Place(15, 5, 6, top);
+        ui.Button(*btnDoubleWinHolder, "奖励 × 2", ButtonType::Yellow);
+        btnDoubleWinHolder->onClick = [this] { AlertOffer(app, PopupType::SEASONCARD, true); };
+        shown.push_back(btnDoubleWinHolder);
+        app.Get<GSubjects>().seasonCardSubject.Listen(*this, [this] { DoubleRewards(); });
+    }
+    btnHolder = &holder.AddChild("btnHolder").Place(15, 5, isDoubled ? 22 : 14, top);
+    ui.Button(*btnHolder, "醒来");
+    btnHolder->onClick = [this] { Transfer(); };
+    shown.push_back(btnHolder);
+}
+
+void Result::DoubleRewards() {
+    if (!btnDoubleWinHolder) return;
+    btnDoubleWinHolder->Show(false);
+    btnDoubleWinHolder = nullptr;
+    btnHolder->Place(15, 5, 14, buttonTop);
+    RunResult& brings = battle.info.brings;
+    brings.star *= 2;
+    brings.medal *= 2;
+    brings.wins *= 2;
+    SetStarAndMedal();
+}
+
+void Result::Transfer() {
+    if (std::exchange(isButtonClicked, true)) return;
+    PlaySFX(app, "confirm");
+    app.Get<BattleNetClient>().ForceQuit();
+}
+
+void Result::ShowAll() {
+    double after = 0.3;
+    for (Rect* element : shown) {
+        element->alpha = 0;
+        app.loop.Delay(*element, after, [this, element] {
+            PlaySFX(app, "tap");
+            Change<float>(
+                app.loop, *element, 0, 1, 0.4,
+                [element](float now) {
+                    element->alpha = std::min(now, 1.0f);
+                    element->scale = glm::vec2(0.85f + 0.15f * now);
+                },
+                {}, EaseBack);
+        });
+        after += 0.2;
+    }
+}

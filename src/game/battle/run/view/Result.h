@@ -1,0 +1,39 @@
+#pragma once
+#include "game/battle/run/view/RunStory.h"
+#include "game/data/StructUser.h"
+#include "game/kit/view/UiKit.h"
+
+class BattleData;
+
+// How the dream has ended: what it has brought, and who was in it. Its button leads home.
+class Result final : public Component {
+public:
+    Result(Object& object, const RunStory& story);
+    void Update() override;
+
+private:
+    enum class Players { None, One, Two };
+    Players WillShowPlayers() const;
+    bool WillShowDoubleWinButton() const;
+
+    void AddEmoji();
+    void AddRewards();
+    void SetStarAndMedal();
+    void AddOne(const StructUser& user);
+    void AddRow(const StructUser& user, const char* role, float top);
+    void AddPerson(Rect& block, const StructUser& user, float side, float top);
+    void SetButtons(float top);
+    void DoubleRewards();
+    void ShowAll();
+    void Transfer();
+
+    UiKit& ui;
+    BattleData& battle;
+    const RunStory& story;
+    Rect& holder;
+    Label *starDust = nullptr, *medal = nullptr;
+    Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
+    float buttonTop = 0;
+    std::vector<Rect*> shown;  // in this order
+    bool isButtonClicked = false;
+};

@@ -1,0 +1,47 @@
+#include "game/battle/run/view/RunStory.h"
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+
+RunStory::RunStory(Object& object)
+    : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
+
+std::int32_t RunStory::MoonWon() const { return app.Get<Data>().me->moon - moonBefore; }
+
+void RunStory::Update() {
+    for (const Player* player : scene.listPlayer) {
+        const bool isMe = player == scene.Me(), isReviving = player->revival.isReviving.Get();
+        if (!std::exchange(wasReviving[isMe], isReviving) && isReviving)
+            ++(isMe ? timesWoken : timesWaking);
+    }
+    // Once it has won, whoever felled the player is gone.
+    const Player* me = scene.Me();
+    const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
+    if (enemy && !enemy->IsPlayer()) culprit = app.Get<Tables>().GetMonster(enemy->Kind()).chinese;
+}
+
+std::string RunStory::Tell() const {
+    const BattleData& battle = scene.data;
+    switch (battle.info.resultClient) {
+        case ResultUIType::WIN:
+        case ResultUIType::WINHOST:
+            break;
+        case ResultUIType::WINTIRED:
+            return "今天的奖章领完了，星尘还有。";
+        default:
+            return TellDefeat();
+    }
+    if (timesWoken > 0 && timesWaking > 0) return "你们叫醒过彼此，谁也没有掉队。";
+    if (timesWoken > 0) return "同伴叫醒了你，一起走到了天亮。";
+    if (timesWaking > 0) return "你叫醒了同伴，一起走到了天亮。";
+    std::size_t nightmares = 0;
+    for (const PassGrid& room : battle.info.listTerrain) nightmares += FindEnemies(room).size();
+    return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
+}
+
+std::string RunStory::TellDefeat() const {
+    if (culprit.empty()) return "";
+    if (scene.data.IsInLastPass()) return "差一点点！" + culprit + "也累坏了。";
+    return "在第 " + std::to_string(scene.builtPass) + " 个房间，被" + culprit + "吵醒了。";
+}

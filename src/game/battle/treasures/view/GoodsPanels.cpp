@@ -1,0 +1,122 @@
+#include "game/battle/treasures/view/GoodsPanels.h"
+
+#include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/view/ChestView.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/profile/view/Photo.h"
+
+static Goods* MyGoods(const App& app) {
+    Player* me = app.Get<BattleScene>().Me();
+    return me ? &me->goods : nullptr;
+}
+
+static std::vector<std::int32_t> LeftFor(const App& app) {
+    const Goods* goods = MyGoods(app);
+    return goods ? goods->state.left : std::vector<std::int32_t>();
+}
+
+static void Browse(const App& app, bool on) {
+    if (Goods* goods = MyGoods(app)) goods->isBrowsing = on;
+}
+
+// A card whose treasure is on its way leaves its place empty.
+static void ShowThere(Rect& card, bool isThere) {
+    card.takesTouch = isThere;
+    if (!isThere) card.alpha = 0;
+    if (isThere && card.onClick) card.alpha = 1;  // it has come in already
+}
+
+ShopPanel::ShopPanel(Object& object)
+    : Component(object),
+      panel(object.Add<TreasurePanel>("商人的货", std::max(int(LeftFor(app).size()), 1))),
+      coins(panel.title.AddChild("coins")
+                .Place(8, 4, 5.5f, 1)
+                .Add<Label>("", panel.ui.Font(15, UiKit::white, Align::Left, true))) {
+    panel.title.AddChild("coin").Place(4, 4, 1.5f, 1).Add<Image>("hudCoin");
+    for (const std::int32_t id : LeftFor(app)) AddGood(id);
+    panel.LetClose();
+    Browse(app, true);
+}
+
+void ShopPanel::OnDestroy() { Browse(app, false); }
+
+void ShopPanel::AddGood(std::int32_t id) {
+    const UiKit& ui = panel.ui;
+    Rect& card = panel.Add(TreasurePanel::CardOf(app.Get<Tables>().GetTreasure(id)),
+                           [this, id](Rect& tapped) { Buy(id, tapped); });
+    const std::string number = std::to_string(MyGoods(app)->GetPrice(id));
+    const float width = 1.2f * static_cast<float>(number.size());
+    Rect& price = card.AddChild("price").Place(4 + width, 3, 34.5f - width, 0.5f);
+    auto& face = price.Add<Image>("", UiKit::yellowDeep);
+    face.radius = ui.Dp(1.5f);
+    price.AddChild("icon").Place(3, 3, 0, 0).Add<Image>("hudCoin");
+    price.AddChild("number")
+        .Place(width, 3, 3, 0)
+        .Add<Label>(number, ui.Font(15, UiKit::white, Align::Centre, true));
+    goods.push_back({id, card, face});
+}
+
+void ShopPanel::Buy(std::int32_t id, Rect& card) {
+    Goods* mine = MyGoods(app);
+    if (!mine || mine->Offer().empty()) return;  // the last purchase is on its way
+    if (!mine->CanPay(id)) return ToastPlayer(app, "澄币不够……");
+    PlaySFX(app, "confirm");
+    FlyToPlayer(app, card, app.Get<Tables>().GetTreasure(id).icon);
+    mine->Take(id);
+}
+
+void ShopPanel::Update() {
+    const Player* me = app.Get<BattleScene>().Me();
+    if (!me) return panel.Close();
+    const std::int32_t spent = me->goods.Asked() ? me->goods.GetPrice(me->goods.Asked()) : 0;
+    coins.text = std::to_string(me->attribute.final.coin - spent);
+    for (const Good& good : goods) {
+        const bool isLeft = std::ranges::count(me->goods.state.left, good.id) > 0;
+        ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
+        good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
+    }
+}
+
+ChestPanel::ChestPanel(Object& object, ChestView& chest)
+    : Component(object), panel(object.Add<TreasurePanel>("宝箱", 2)), chest(chest) {
+    for (const std::int32_t left : LeftFor(app)) AddTreasure(left);
+    if (chest.HasPhoto()) AddPhoto();
+    panel.LetClose();
+    Browse(app, true);
+}
+
+void ChestPanel::OnDestroy() {
+    Browse(app, false);
+    if (chest) chest->Close();
+}
+
+void ChestPanel::AddTreasure(std::int32_t left) {
+    id = left;
+    const TreasureMeta& meta = app.Get<Tables>().GetTreasure(id);
+    treasure = &panel.Add(TreasurePanel::CardOf(meta), [this, &meta](Rect& card) {
+        Goods* goods = MyGoods(app);
+        if (!goods || goods->Asked()) return;
+        PlaySFX(app, "confirm");
+        FlyToPlayer(app, card, meta.icon);
+        goods->Take(id);
+    });
+}
+
+void ChestPanel::AddPhoto() {
+    panel.Add({"_1", 4, "", "同伴的照片", "太好了！解锁了一张新照片"}, [this](Rect& card) {
+        PlaySFX(app, "tap");
+        if (chest) chest->TakePhoto();
+        ShowThere(card, false);
+        ShowPhotoOfCompanion(app);
+    });
+}
+
+void ChestPanel::Update() {
+    const Goods* goods = MyGoods(app);
+    if (!goods || !chest) return panel.Close();
+    if (treasure)
+        ShowThere(*treasure, std::ranges::count(goods->state.left, id) > 0 && !goods->Asked());
+    panel.ShowNote(chest->IsAllSoldOut() ? "宝箱空啦" : "");
+}

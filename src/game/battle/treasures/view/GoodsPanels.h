@@ -1,0 +1,40 @@
+#pragma once
+#include "game/battle/treasures/view/TreasurePanel.h"
+
+// What the merchant sells, each with its price. A good that the server does not sell comes back.
+class ShopPanel final : public Component {
+public:
+    explicit ShopPanel(Object& object);
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    struct Good {
+        std::int32_t id;
+        Rect& card;
+        Image& price;
+    };
+    void AddGood(std::int32_t id);
+    void Buy(std::int32_t id, Rect& card);
+
+    TreasurePanel& panel;
+    Label& coins;
+    std::vector<Good> goods;
+};
+
+// What a chest holds: a treasure, and a photo of the companion.
+class ChestPanel final : public Component {
+public:
+    ChestPanel(Object& object, class ChestView& chest);
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    void AddTreasure(std::int32_t id);
+    void AddPhoto();
+
+    TreasurePanel& panel;
+    Ref<ChestView> chest;
+    std::int32_t id = 0;  // of the treasure
+    Rect* treasure = nullptr;
+};

@@ -1,0 +1,112 @@
+#include "game/battle/treasures/view/TreasurePanel.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
+static constexpr float titleHeight = 8, rowHeight = 11;
+
+TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      title(RectOf(object).AddChild("title")),
+      list(RectOf(object).AddChild("TableView")),
+      note(list.AddChild("note")
+               .Place(43, 6, 0, 2)
+               .Add<Label>("", ui.Font(15, UiKit::white, Align::Centre))) {
+    Rect& rect = RectOf(object);
+    ui.Dim(rect);
+    rect.onClick = [] {};  // the battle below hears nothing
+    app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
+
+    const float height = ui.Dp(rowHeight * static_cast<float>(cards) + 1);
+    const float top = (ui.screenHeight - height - ui.Dp(titleHeight)) / 2;
+    const float left = ui.Dp(2) + ui.xPad();
+    title.setTransform(ui.Dp(43), ui.Dp(titleHeight), left, top);
+    title.AddChild("titleText")
+        .Place(25, 6, 9, 0)
+        .Add<Label>(text, ui.Font(18, UiKit::white, Align::Centre, true));
+    list.setTransform(ui.Dp(43), height, left, top + ui.Dp(titleHeight));
+}
+
+void TreasurePanel::Close() {
+    ui.Brighten(RectOf(object));
+    object.Destroy();
+}
+
+TreasurePanel::Card TreasurePanel::CardOf(const TreasureMeta& treasure) {
+    return {treasure.icon, treasure.tag2, std::to_string(treasure.tag2), treasure.title,
+            treasure.content};
+}
+
+Rect& TreasurePanel::Add(const Card& card, std::function<void(Rect&)> choose) {
+    const int row = count++;
+    Rect& place = list.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(row));
+    Place(place, card);
+    place.alpha = 0;
+    app.loop.Delay(place, firstAfter + nextAfter * row, [this, &place, choose] {
+        Change<float>(
+            app.loop, place, 0, 1, popSeconds,
+            [&place](float now) {
+                place.alpha = std::min(now * 2, 1.0f);
+                place.scale = glm::vec2(0.8f + 0.2f * now);
+            },
+            [&place, choose] { place.onClick = [&place, choose] { choose(place); }; }, EaseBack);
+    });
+    return place;
+}
+
+// A short text stands in the middle of its card.
+void TreasurePanel::Place(Rect& place, const Card& card) {
+    ui.Card(place);
+    ShowItemCell(place.AddChild("image").Place(8, 8, 1, 1), card.picture, card.quality, card.tag);
+    Rect& content = place.AddChild("content").Place(27, 5, 11, 4);
+    Label& text = content.Add<Label>(card.content, ui.Font(15, UiKit::black));
+    const bool isOneLine = text.Preferred(content.size.x).y <= ui.Dp(3);
+    if (isOneLine) content.Place(27, 3, 11, 5);
+    auto& name = place.AddChild("title")
+                     .Place(27, 3, 11, isOneLine ? 2 : 1)
+                     .Add<Label>(card.title, ui.Font(18, UiKit::title, Align::Left, true));
+    UiKit::QualityTitle(name, card.quality);
+}
+
+void TreasurePanel::LetClose() {
+    Rect& close = title.AddChild("close").Place(4, 4, 39, 1);
+    close.Add<Image>("close");
+    list.onClick = [] {};
+    title.onClick = [] {};
+    const auto leave = [this] {
+        PlaySFX(app, "close");
+        Close();
+    };
+    layer.Take(leave);
+    app.loop.Delay(*this, firstAfter,
+                   [this, &close, leave] { close.onClick = RectOf(object).onClick = leave; });
+}
+
+void FlyToPlayer(App& app, const Rect& card, const std::string& picture) {
+    const UiKit& ui = app.Get<UiKit>();
+    const Rect& icon = *card.object.Child("image")->Find<Rect>();
+    const glm::vec2 from = icon.OnScreen().Middle();
+    Rect& flying = app.Get<UiKit>().GetCanvas()->AddChild("flight");
+    flying.setTransform(icon.size.x, icon.size.y, 0, 0).Add<Image>(picture);
+    flying.takesTouch = false;
+    flying.anchor = {0, 0};
+    flying.position = from;
+    app.loop.Tween(flying, flightSeconds, [&app, &ui, &flying, from](double share) {
+        const Player* me = app.Get<BattleScene>().Me();
+        if (share == 1 || !me) return flying.object.Destroy();
+        const glm::vec3 chest = me->transform.WorldPosition() + glm::vec3(0, me->Height() / 2, 0);
+        const glm::vec2 to = app.Get<Stage>().camera.PointOnScreen(
+            chest, glm::ivec2(ui.screenWidth, ui.screenHeight));
+        const auto now = static_cast<float>(EaseInOut(share));
+        const float rise = ui.Dp(6) * 4 * now * (1 - now);  // of its arc
+        flying.position = glm::mix(from, to, now) + glm::vec2(0, rise);
+        flying.scale = glm::vec2(now < 0.25f ? 1 + 0.8f * now : 1.2f - 1.2f * (now - 0.25f));
+    });
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/data/Rows.h"
+#include "game/kit/view/UiKit.h"
+
+// Over a darkened battle, a column of cards below a title, of which players choose. They pop in one
+// after another, and can be tapped once they are there.
+class TreasurePanel final : public Component {
+public:
+    TreasurePanel(Object& object, const std::string& title, int cards);
+    void Close();
+
+    struct Card {
+        std::string picture;
+        int quality = 0;
+        std::string tag, title, content;
+    };
+    static Card CardOf(const TreasureMeta& treasure);
+    Rect& Add(const Card& card, std::function<void(Rect& card)> choose);
+
+    // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
+    // for the battle would.
+    void LetClose();
+
+    void ShowNote(const std::string& text) { note.text = text; }  // where no cards are left
+
+    const UiKit& ui;
+    Rect& title;  // 43 x 8 units, above the cards
+
+private:
+    void Place(Rect& place, const Card& card);
+
+    Rect& list;
+    Label& note;
+    int count = 0;
+    TouchLayer layer{app};
+};
+
+// What somebody has chosen goes from its card to where its new owner stands.
+void FlyToPlayer(App& app, const Rect& card, const std::string& picture);

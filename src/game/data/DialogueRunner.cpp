@@ -1,0 +1,67 @@
+#include "game/data/DialogueRunner.h"
+
+#include <algorithm>
+
+void DialogueRunner::Start(const std::string& node) {
+    Stop();
+    steps = dialogues.Find(node);
+    Go();
+}
+
+void DialogueRunner::Stop() {
+    steps = nullptr;
+    at = 0;
+    ways.clear();
+    shown.reset();
+}
+
+void DialogueRunner::Next() {
+    if (ways.empty()) Go();
+}
+
+void DialogueRunner::Choose(std::size_t option) {
+    if (option >= ways.size()) return;
+    const std::string node = ways[option];
+    node.empty() ? Stop() : Start(node);
+}
+
+bool DialogueRunner::Holds(const DialogueStep& step) const {
+    return std::ranges::all_of(step.conditions, [this](const DialogueCondition& condition) {
+        const auto number = numbers.find(condition.variable);
+        return condition.Holds(number == numbers.end() ? 0 : number->second);
+    });
+}
+
+std::string DialogueRunner::TextOf(const DialogueStep& step) const {
+    std::string text = step.text;
+    for (const auto& [name, value] : texts) {
+        const std::string place = "{" + name + "}";
+        for (std::size_t found; (found = text.find(place)) != text.npos;)
+            text.replace(found, place.size(), value);
+    }
+    return ChangeText(std::move(text));
+}
+
+// To the next words. Commands on the way may start another talk, or end this one.
+void DialogueRunner::Go() {
+    shown.reset();
+    while (steps && at < steps->size()) {
+        const DialogueStep& step = (*steps)[at];
+        if (!Holds(step)) {
+            ++at;
+            continue;
+        }
+        if (shown && step.kind != DialogueStep::Pick) return;
+        ++at;
+        if (step.kind == DialogueStep::Do) {
+            command(step.command);
+        } else if (step.kind == DialogueStep::Say) {
+            shown = {step.speaker, TextOf(step), {}};
+        } else {
+            if (!shown) shown.emplace();
+            shown->options.push_back(TextOf(step));
+            ways.push_back(step.next);
+        }
+    }
+    if (!shown) Stop();
+}

@@ -1,0 +1,48 @@
+#include "game/data/People.h"
+
+#include <algorithm>
+
+using enum Person::LookAtPlayerType;
+
+static constexpr std::int32_t merchant = 501, chest = 502;
+static constexpr std::int32_t merchantOfLake = 506, chestOfLake = 507;
+
+static constexpr Person people[] = {
+    {.id = 500,
+     .willLookAtPlayer = BODY,
+     .bodyRadius = 0.6f,
+     .heightOS = 16,
+     .dialogInHostStory = true},
+    {merchant, HEAD, 1.51f, 16, "Merchant", 41, 1},
+    {chest, NONE, 1, 16},
+    {503, NONE, 2.5f, 16, "Telescope", 13, 0, 119},
+    {504, BODY, 1.07f, 12},
+    {505, HEADNOLIMIT, 1.7f, 20, "", 1, 0, 115},
+    {508, NONE, 0, 8, "WaterfallSecret", 1, 0, 116},
+    {509, HEAD, 1.5f, 24, "Isil", 26, 1, 117},
+    {510, HEAD, 0.7f, 12, "Prophet", 32, 2, 118},
+    {511, HEAD, 0.7f, 18, "DarkKnight", 36, 1, 120},
+    {512, NONE, 0, 16, "AltarLine", 1, 0, 0, true},
+    {513, BODY, 0.7f, 18, "UniverseKnight", 31, 1},
+    {514, HEAD, 0.7f, 12, "Vahaya", 26, 1, 114},
+};
+
+std::span<const Person> AllPeople() { return people; }
+
+const Person* FindPerson(std::int32_t id) {
+    if (id == merchantOfLake) id = merchant;
+    if (id == chestOfLake) id = chest;
+    const auto* person = std::ranges::find(people, id, &Person::id);
+    return person == std::end(people) ? nullptr : person;
+}
+
+bool IsGift(std::int32_t treasure) {
+    return treasure != 0 && std::ranges::count(people, treasure, &Person::gift) > 0;
+}
+
+int SetDialogLoopCount(Storage& storage, const Person& person) {
+    if (!*person.counter) return 0;
+    const int visit = storage.GetInt(person.counter, 0);
+    storage.SetInt(person.counter, visit + 1 < person.visits ? visit + 1 : person.again);
+    return visit;
+}

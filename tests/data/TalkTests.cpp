@@ -1,0 +1,73 @@
+#include <doctest/doctest.h>
+
+#include <set>
+
+#include "engine/core/Logger.h"
+#include "game/data/DialogueRunner.h"
+#include "game/data/People.h"
+#include "tests/TestFolder.h"
+
+namespace {
+
+// Goes through a talk in all ways, and notes what is done on them.
+struct Talks {
+    explicit Talks(double visit = 0) : visit(visit) {}
+
+    void Try(const std::string& node, const std::string& counter) {
+        runner.numbers["$" + counter] = visit;
+        runner.Start(node);
+        for (int lines = 0; runner.Now() && runner.Now()->options.empty(); ++lines) {
+            REQUIRE(lines < 10);
+            CHECK(!runner.Now()->text.empty());
+            runner.Next();
+        }
+        const std::size_t options = runner.Now() ? runner.Now()->options.size() : 0;
+        for (std::size_t i = 0; i < options; ++i) {
+            runner.Start(node);
+            while (runner.Now()->options.empty()) runner.Next();
+            runner.Next();  // which does not pass over a choice
+            REQUIRE(runner.Now()->options.size() == options);
+            runner.Choose(i);
+            for (int lines = 0; runner.Now() && lines < 10; ++lines)
+                runner.Now()->options.empty() ? runner.Next() : runner.Stop();
+            CHECK(!runner.Now());
+        }
+    }
+
+    const Dialogues dialogues{std::filesystem::path(SHARE) / "Dialogues"};
+    std::set<std::string> done;
+    DialogueRunner runner{dialogues, [this](const auto& words) { done.insert(words[1]); }};
+    double visit;
+};
+
+}  // namespace
+
+TEST_CASE("everybody has something to say at each visit, and lets players go") {
+    for (const Person& person : AllPeople()) {
+        if (person.dialogInHostStory) continue;
+        CAPTURE(person.id);
+        Talks talks;
+        for (int visit = 0; visit < person.visits; ++visit) {
+            talks.visit = visit;
+            talks.Try("D" + std::to_string(person.id), person.counter);
+        }
+        CHECK(talks.done.contains("Shop") == (person.id == 501));
+        CHECK(talks.done.contains("ChestOpen") == (person.id == 502));
+        CHECK(talks.done.contains("GetTreasure") == (person.gift != 0));
+    }
+}
+
+TEST_CASE("phones count the visits, and begin again after the last one with words") {
+    const TestFolder folder;
+    const Logger log;
+    Storage storage(folder.path, log);
+    const auto visit = [&](std::int32_t id) {
+        return SetDialogLoopCount(storage, *FindPerson(id));
+    };
+    for (int i = 0; i < 41; ++i) CHECK(visit(501) == i);
+    CHECK(visit(506) == 1);  // the merchant, on the lake
+    for (int i = 0; i < 32; ++i) visit(510);
+    CHECK(visit(510) == 2);
+    CHECK(visit(502) == 0);
+    CHECK(!storage.HasKey(""));
+}
