@@ -36,7 +36,7 @@ void Draw::StarChest(int pieces) {
     for (int i = 0; i < pieces; ++i) {
         const int roll = Below(100, server.chance);
         const int quality = roll < epic ? Epic : roll < epic + rarePercent ? Rare : Plain;
-        Give(server.chestPieces.Pick(quality, server.chance));
+        drawn.push_back(server.chestPieces.Pick(quality, server.chance));
     }
 }
 
@@ -53,7 +53,7 @@ void Draw::MoonChest() {
         const std::vector<LookItem> pieces = wish->Items();
         const LookItem& piece = pieces[Below(static_cast<int>(pieces.size()), server.chance)];
         dream.legendCount = dream.wishCount = 0;
-        return Give({piece.id, piece.typeItem, Legendary});
+        return drawn.push_back({piece.id, piece.typeItem, Legendary});
     }
     const bool isLegendary = Below(1000, server.chance) < LegendPerMille(dream.legendCount);
     const ChestPieces::Piece& piece =
@@ -62,7 +62,7 @@ void Draw::MoonChest() {
     if (wish)
         dream.wishCount =
             wish->Has({.id = piece.id, .typeItem = piece.type}) ? 0 : dream.wishCount + 1;
-    Give(piece);
+    drawn.push_back(piece);
 }
 
 void Draw::Give(const ChestPieces::Piece& piece) {
@@ -91,6 +91,8 @@ void Draw::Give(const ChestPieces::Piece& piece) {
 }
 
 const StoreDex& Draw::Result() {
+    std::ranges::stable_sort(drawn, {}, &ChestPieces::Piece::quality);
+    for (const ChestPieces::Piece& piece : std::exchange(drawn, {})) Give(piece);
     result.legendCount = player.me.dream.legendCount;
     result.wishCount = player.me.dream.wishCount;
     return result;

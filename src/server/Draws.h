@@ -24,20 +24,22 @@ private:
 
 class GameServer;
 
-// Opens chests for a player: what is drawn is theirs at once, and `result` is what the client gets.
-// Copies beyond a piece's highest level are paid back in dust.
+// Opens chests for a player. What is drawn is theirs with `Result`, which the client gets: players
+// see the pieces one by one, and the best comes last. Copies beyond a piece's highest level are
+// paid back in dust.
 class Draw {
 public:
     Draw(GameServer& server, PlayerRecord& player) : server(server), player(player) {}
 
     void StarChest(int pieces);
     void MoonChest();
-    void Give(const ChestPieces::Piece& piece);
+    void Give(const ChestPieces::Piece& piece);  // without a chest, at once
 
     const StoreDex& Result();
 
 private:
     GameServer& server;
     PlayerRecord& player;
+    std::vector<ChestPieces::Piece> drawn;
     StoreDex result;
 };

@@ -78,6 +78,22 @@ TEST_CASE("the next start asks for an open order, before the account is loaded")
     CHECK(next.data.me->moon == 0);  // the account comes with it
 }
 
+TEST_CASE("a chest's list may name a piece twice, one that this version does not know, or none") {
+    const std::string odd = CannedServer::Answer(
+        R"({"code":200,"data":{"item":[{"itemId":1,"count":1,"type":1},)"
+        R"({"itemId":1,"count":2,"type":1},{"itemId":9999,"count":1,"type":1}]}})");
+    CannedServer server({odd, CannedServer::Answer(R"({"code":200,"data":{"item":[]}})")});
+    Buying buyer(server);
+    const auto drawn = buyer.Await(buyer.account.Draw(GachaType::STARCHEST, 0));
+    REQUIRE(drawn);
+    CHECK(drawn->fromItems[1].count == 1);
+    CHECK(drawn->toItems[1].count == 3);
+    CHECK(drawn->listDelta[2].quality == 0);
+    CHECK(buyer.data.items.size() == 2);
+    CHECK(!buyer.Await(buyer.account.Draw(GachaType::STARCHEST, 1)));
+    CHECK(buyer.screen.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
+}
+
 // --- mini games
 
 TEST_CASE("containers collect for every product, and the player has what was paid for") {

@@ -5,6 +5,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/guild/view/GuildGifts.h"
 #include "game/home/view/Later.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -48,5 +49,7 @@ Task<> HomeGuildButton::OpenGuild() {
         Task<> refreshed = service.RefreshMyGuildAsync();
         co_await refreshed;
     }
+    const std::optional<GuildDetail>& mine = service.myGuild.Get();
+    if (mine && mine->guild.id > 0) co_return OpenGuildGifts(app);
     ShowLater(app, "homeGuild", "公会");
 }
