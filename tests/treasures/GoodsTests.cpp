@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/TransferNet.h"
 #include "game/data/People.h"
 
 using Ids = std::vector<std::int32_t>;
@@ -97,7 +100,7 @@ TEST_CASE("both players can buy the same at the same moment") {
     visit.CheckPools();
 }
 
-TEST_CASE("a chest holds one treasure for each, and the way out waits while they look") {
+TEST_CASE("a chest holds one treasure for each") {
     Visit visit(chestRoom);
     Goods& mine = visit.Mine();
     const Ids first = visit.Scene().netRandom.GetValueTreasureID(SlotType::P1, 1);
@@ -142,4 +145,24 @@ TEST_CASE("people give each player their treasure once, and only theirs") {
     CHECK(visit.Scene().P2->treasures.state.treasureList == Ids{});
     CHECK(pool() == before);
     visit.CheckPools();
+}
+
+TEST_CASE("the way out waits until the player has chosen, and has closed the chest") {
+    Visit visit(1);
+    visit.battle.Run(5);  // the enemies give up
+    Player& me = *visit.one.Me();
+    const Door& door = *me.scene.level->door;
+    me.transform.SetWorld(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
+                          me.transform.WorldRotation());
+    const auto isGolden = [&] {
+        visit.battle.Run(0.5);
+        return me.transferNet.isGolden.Get();
+    };
+    REQUIRE(me.treasures.Offer().size() == 3);
+    CHECK(!isGolden());
+    me.treasures.Pick(me.treasures.Offer()[0]);
+    me.goods.isBrowsing = true;
+    CHECK(!isGolden());
+    me.goods.isBrowsing = false;
+    CHECK(isGolden());
 }

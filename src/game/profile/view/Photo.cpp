@@ -4,6 +4,7 @@
 #include "game/battle/run/view/Face.h"
 #include "game/battle/run/view/LikeButton.h"
 #include "game/kit/view/Dialog.h"
+#include "game/kit/view/PlayerName.h"
 
 namespace {
 
@@ -21,6 +22,10 @@ void Photo::Start() {
     Rect& photo = holder.AddChild("image").Place(39, 39, 2, 4);
     photo.Add<Image>("", UiKit::blueLightDeep).radius = ui.Dp(1.5f);
     ShowFace(photo, *companion, ImageType::l1024Square);
+    ShowPlayerName(holder.AddChild("name")
+                       .Place(16, 4, 2.5f, 45)
+                       .Add<Label>("", ui.Font(18, UiKit::title, Align::Left, true)),
+                   companion->profile.name);
     if (companion->relationship != RelationshipType::FRIEND)
         holder.AddChild("button").Place(4, 4, 19.5f, 45).Add<LikeButton>(*companion);
 }

@@ -53,8 +53,7 @@ Result::Result(Object& object, const RunStory& story)
                 break;
             case Players::Two:
                 top = 52;
-                AddRow(*companion, "同伴", 33);
-                AddRow(*boss, "首领", 40);
+                AddTwo(*companion, *boss);
                 break;
         }
         height = top + 9;
@@ -156,9 +155,16 @@ void Result::AddOne(const StructUser& user) {
         card.AddChild("friendLike").Place(4, 4, 33, 7).Add<LikeButton>(user);
 }
 
-void Result::AddRow(const StructUser& user, const char* role, float top) {
-    Rect& row = holder.AddChild(role).Place(35, 6, 4, top + 2);
-    shown.push_back(&row);
+void Result::AddTwo(const StructUser& companion, const StructUser& boss) {
+    Rect& card = holder.AddChild("friendAndPvpBossHolder").Place(39, 17, 2, 33);
+    card.Add<Image>("", UiKit::page).radius = ui.Dp(1);
+    shown.push_back(&card);
+    AddRow(card, companion, "同伴", 2);
+    AddRow(card, boss, "首领", 9);
+}
+
+void Result::AddRow(Rect& card, const StructUser& user, const char* role, float top) {
+    Rect& row = card.AddChild(role).Place(35, 6, 2, top);
     AddPerson(row, user, 6, 0);
     ShowPlayerName(row.AddChild("name")
                        .Place(20, 3, 7.5f, 0.25f)

@@ -20,7 +20,8 @@ private:
     void AddRewards();
     void SetStarAndMedal();
     void AddOne(const StructUser& user);
-    void AddRow(const StructUser& user, const char* role, float top);
+    void AddTwo(const StructUser& companion, const StructUser& boss);
+    void AddRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPerson(Rect& block, const StructUser& user, float side, float top);
     void SetButtons(float top);
     void DoubleRewards();
