@@ -49,7 +49,9 @@ TEST_CASE("a player with a changed phone harms nobody else") {
         CHECK(battle.Difference() == "");
         std::istringstream failures(battle.server.failures);
         for (std::string line; std::getline(failures, line);)
-            CHECK_MESSAGE(line.find("the network refuses") != line.npos, line);
+            CHECK_MESSAGE((line.find("the network refuses") != line.npos ||
+                           line.find("服务端不包含") != line.npos),  // what it picks is not offered
+                          line);
     }
     CHECK(joined > 0);
 }
