@@ -8,7 +8,7 @@
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
-static constexpr glm::vec3 staffHead(0.1f, 1.1f, 0.5f);
+static constexpr glm::vec3 staffHead(0, 1, 0.85f);
 static constexpr int swordSounds = 5, staffSounds = 3;
 
 static const LookMeta* WeaponOf(const Player& player) {
