@@ -124,10 +124,10 @@ Rect& RankScreen::AddBoard(const char* name, bool isCity) {
     Rect& board = holder.AddChild(name).setTransform(width, height, 0, 0);
     Rect& list = board.AddChild("RankTVC").setTransform(width, height, 0, 0);
     Rect& mine = board.AddChild("holderMe").setTransform(width, bar, 0, height - bar);
-    mine.Add<Image>("", UiKit::white);
-    mine.AddChild("line")
-        .setTransform(width, ui.lineHeight, 0, 0)
-        .Add<Image>("", UiKit::blackLight);
+    const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
+    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
+    Rect& line = mine.AddChild("line").setTransform(width, ui.lineHeight, 0, 0);
+    line.Add<Image>("", UiKit::blackLight).beyond = wholeWidth;
     mine.AddChild("holder").Place(43, 10, 2, 1).Add<RankCard>();
     mine.Show(false);
     list.Add<RankList>(isLevel, isCity, mine);
