@@ -20,14 +20,11 @@ TEST_CASE("a look that was not saved is taken back, however its editor ends") {
     phone.Play(30);
     data.me->avatar.skinColor = before.skinColor + 1;
     phone.Back();
-    const Object& alert = *phone.root.object.Children().back();
-    REQUIRE(alert.name == "Alert");
+    REQUIRE(phone.root.object.Children().back()->name == "Alert");
 
-    // A friend's invitation leads home, below the question.
+    // A friend's invitation leads home, and the question goes with its editor.
     const Task<> leaving = phone.app.Get<Screens>().DismissAllVCs(false, false);
     phone.Play(20);
     CHECK(data.me->avatar == before);
-    phone.Tap(alert.Find<Alert>()->GetButtonXY().Middle());
-    phone.Play(20);
     CHECK(phone.Count() == 0);
 }
