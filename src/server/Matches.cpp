@@ -100,6 +100,10 @@ void Matches::Hear(const BattleReport& report) {
     if (report.port == 0) rooms.erase(room);
 }
 
+static bool IsDuel(const StructInfos& room) {
+    return room.mode == static_cast<int>(TeamPlayMode::SNOWBALL);
+}
+
 // The file remembers what is still to be credited: battles on other machines outlive this process.
 void Matches::Owe(const BattleOrder& order) {
     constexpr int day = 24 * 3600;
@@ -131,8 +135,7 @@ void Matches::Credit(const BattleReport& report) {
                                (room.P2 && userId == room.P2->profile.user);
         if (hasPlayed) played.push_back({userId, end});
     }
-    const bool isDuel = room.mode == static_cast<int>(TeamPlayMode::SNOWBALL);
-    isDuel ? CreditDuel(server, played) : CreditRun(server, room, played);
+    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {
@@ -257,6 +260,7 @@ StructInfos Matches::MakeRoom(const std::vector<std::int32_t>& players, std::int
                      .room = ++lastNumber,
                      .mode = mode};
     if (players.size() > 1) room.P2 = describe(players.back(), ItemSchemeType::Equip);
+    if (IsDuel(room)) return room;  // there is no boss in it
     const auto bosses = server.players.Select(
         "SELECT id FROM player WHERE isListed AND id NOT IN (?, ?) ORDER BY random() LIMIT 1",
         players.front(), players.back());
