@@ -6,6 +6,7 @@
 #include <iterator>
 #include <mutex>
 
+#include "engine/core/GiveWay.h"
 #include "game/battle/run/BattleNetManager.h"
 
 using Time = std::chrono::steady_clock;
@@ -53,6 +54,7 @@ private:
 };
 
 void BattleHost::Core::MakeBattles(const std::stop_token& stop) {
+    GiveWay();
     std::unique_lock lock(mutex);
     while (changed.wait(lock, stop, [this] { return !orders.empty(); }) && !stop.stop_requested()) {
         const Order order = std::move(orders.front());

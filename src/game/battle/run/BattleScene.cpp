@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/App.h"
+#include "engine/core/GiveWay.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/duel/SnowBallMap.h"
@@ -116,6 +117,7 @@ void BattleScene::BuildPass() {
     if (app.Get<Data>().IsLocalOrRemoteServer() && !data.IsInLastPass())
         next = std::async(std::launch::async,
                           [site = data.SiteOf(pass + 1), &pieces = app.Get<RoomPieces>()] {
+                              GiveWay();
                               return std::make_unique<RoomSpace>(site, pieces, false);
                           });
     passBuilt.Emit();
