@@ -40,7 +40,7 @@ RechargeRow::RechargeRow(Object& object)
       ui(app.Get<UiKit>()),
       recharge(app.Get<Data>().recharge),
       holder(rect.AddChild("holder").Place(39, 26, 2, 0)) {
-    ui.Card(holder);
+    holder.Add<Image>("corner", UiKit::whiteLight);
     title = &holder.AddChild("title")
                  .Place(39, 3, 0, 4)
                  .Add<Label>("", ui.Font(18, UiKit::title, Align::Centre, true));
