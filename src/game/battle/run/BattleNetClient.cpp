@@ -139,7 +139,8 @@ void BattleNetClient::Quit() {
 
 void BattleNetClient::OnOtherPlayerQuit() {
     const Player* me = scene.Me();
-    if (!me) return;
+    const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
+    if (!me || isOver) return;
     if (me->IsDead()) return scene.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
