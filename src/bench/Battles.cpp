@@ -202,6 +202,7 @@ void Lateness(Bars& bars) {
         open(200);
         rooms.TakeLateness();
         open(100);
+        std::this_thread::sleep_for(std::chrono::seconds(1));  // their second rooms are built, too
         best = std::min(best, rooms.TakeLateness());
         bestUnderFlood = std::min(bestUnderFlood, LatenessUnderFlood(rooms, port));
     }
