@@ -1,7 +1,9 @@
 #include "server/Guilds.h"
 
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "server/Areas.h"
+#include "server/Chat.h"
 #include "server/GuildWar.h"
 #include "server/Likes.h"
 #include "server/Texts.h"
@@ -76,8 +78,11 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
 }
 
 static void EndGuild(GameServer& server, std::int32_t guild) {
-    for (const std::int32_t member : MembersOf(server, guild))
+    for (const std::int32_t member : MembersOf(server, guild)) {
         server.players.Change(member)->guild = {};
+        server.notices.Tell(member, {.key = "groupLeft", .data = std::to_string(guild)});
+    }
+    EndGuildChat(server, guild);
     server.file.Do("UPDATE player SET guild = 0 WHERE guild = ?", guild);
     server.file.Do("DELETE FROM guildApply WHERE guild = ?", guild);
     server.file.Do("DELETE FROM guild WHERE id = ?", guild);
@@ -89,6 +94,7 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     server.file.Do("DELETE FROM guildApply WHERE player = ? AND guild = ?", player.Id(), guild->id);
     player.guild = {};
     server.file.Do("UPDATE player SET guild = 0 WHERE id = ?", player.Id());
+    LeaveGuildChat(server, guild->id, player.Id());
     if (guild->user != player.Id()) return;
     const PlayerRecord* heir = nullptr;
     for (const std::int32_t member : MembersOf(server, guild->id)) {
@@ -97,6 +103,7 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     }
     if (!heir) return EndGuild(server, guild->id);
     server.file.Do("UPDATE guild SET leader = ? WHERE id = ?", heir->Id(), guild->id);
+    NoteInGuild(server, guild->id, ContentType::ownerTransferred, *heir);
 }
 
 static bool IsNameTaken(SaveFile& file, const std::string& name, std::int32_t besides = 0) {
@@ -119,6 +126,7 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
                    ask.guildName, me.Id(), announce, ask.guildAvatar);
     const auto id = static_cast<std::int32_t>(server.file.LastId());
     JoinGuild(server, me, id);
+    NoteInGuild(server, id, ContentType::groupCreated, me);
     return GuildResponse{*FindGuild(server.file, id)};
 }
 
@@ -128,6 +136,7 @@ static Reply<GuildResponse> Exit(GameServer& server, PlayerRecord& me,
     const auto guild = GuildOf(server, me);
     if (!guild) return Refusal{"GuildNotFound"};
     LeaveGuild(server, me);
+    NoteInGuild(server, guild->id, ContentType::memberQuit, me);
     return GuildResponse{*guild};
 }
 
@@ -143,6 +152,7 @@ static Reply<GuildResponse> Kick(GameServer& server, const PlayerRecord& me,
     PlayerRecord* member = server.players.Change(ask.memberId);
     if (!member || member->guild.guildId != ask.guildId) return Refusal{"GuildOrMemberNotFound"};
     LeaveGuild(server, *member);
+    NoteInGuild(server, ask.guildId, ContentType::memberKicked, *member);
     return GuildResponse{*FindGuild(server.file, ask.guildId)};
 }
 
@@ -163,14 +173,17 @@ static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
         if (!IsAllowed(server, ask.guildName, guildName)) return Refusal{"ContentRisk"};
         if (IsNameTaken(file, ask.guildName, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
         file.Do("UPDATE guild SET name = ? WHERE id = ?", ask.guildName, ask.guildId);
+        NoteInGuild(server, ask.guildId, ContentType::groupNameSet, me);
     }
     if (ask.flag & Announcement) {
         if (!IsAllowed(server, ask.guildAnnounce, announcement)) return Refusal{"ContentRisk"};
         file.Do("UPDATE guild SET announce = ? WHERE id = ?", ask.guildAnnounce, ask.guildId);
+        NoteInGuild(server, ask.guildId, ContentType::groupAnnouncementSet, me);
     }
     if (ask.flag & Avatar) {
         if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
         file.Do("UPDATE guild SET avatar = ? WHERE id = ?", ask.guildAvatar, ask.guildId);
+        NoteInGuild(server, ask.guildId, ContentType::groupInfoSet, me);
     }
     return GuildResponse{*FindGuild(file, ask.guildId)};
 }
@@ -214,6 +227,7 @@ static Reply<> Transfer(GameServer& server, const PlayerRecord& me,
     if (!Led(server, me, me.guild.guildId)) return Refusal{"NotGuildLeader"};
     if (!heir || heir->guild.guildId != me.guild.guildId) return Refusal{"GuildOrMemberNotFound"};
     server.file.Do("UPDATE guild SET leader = ? WHERE id = ?", heir->Id(), me.guild.guildId);
+    NoteInGuild(server, me.guild.guildId, ContentType::ownerTransferred, *heir);
     return Done{};
 }
 
@@ -250,6 +264,7 @@ static Reply<GuildApplyResponse> Apply(GameServer& server, const PlayerRecord& m
         "INSERT OR REPLACE INTO guildApply (guild, player, status, createdAt, updatedAt) "
         "VALUES (?, ?, ?, ?, ?)",
         id, me.Id(), static_cast<int>(GuildApplyStatus::Pending), now, now);
+    server.notices.Tell(guild->user, {.key = "groupApplicationAdded", .data = std::to_string(id)});
     return GuildApplyResponse{*FindApplication(file, static_cast<std::int32_t>(file.LastId()))};
 }
 
@@ -279,6 +294,9 @@ static Reply<GuildApplyResponse> Approve(GameServer& server, const PlayerRecord&
     PlayerRecord* player = server.players.Change(application->user);
     if (!player) return Refusal{"GuildApplyNotFound"};
     JoinGuild(server, *player, guild->id);
+    server.notices.Tell(player->Id(),
+                        {.key = "groupApplicationAccepted",
+                         .data = records::ToJson(*FindGuild(server.file, guild->id))});
     server.file.Do("UPDATE guildApply SET status = ?, updatedAt = ? WHERE id = ?",
                    static_cast<int>(GuildApplyStatus::Approved), server.clock.Now(), ask.applyId);
     return GuildApplyResponse{*FindApplication(server.file, ask.applyId)};
@@ -292,12 +310,13 @@ static Reply<BasicClass> Unread(GameServer& server, const PlayerRecord& me,
         me.guild.guildId, ask.lastApplyId, static_cast<int>(GuildApplyStatus::Pending)))};
 }
 
-// The guild's chat will tell who has joined.
+// The guild's chat tells who has joined.
 static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& me,
                                     const GroupJoinSendMessageRequest& ask) {
     const PlayerRecord* joined = server.players.Find(ask.userIdJoined);
     if (!joined || me.guild.guildId < 1 || joined->guild.guildId != me.guild.guildId)
         return Refusal{"UserNotInThisGuild"};
+    NoteInGuild(server, me.guild.guildId, ContentType::memberEntered, *joined);
     return Done{};
 }
 

@@ -1,5 +1,6 @@
 #include "server/Leaving.h"
 
+#include "server/Chat.h"
 #include "server/Guilds.h"
 
 static constexpr std::int64_t secondsToReturn = 60 * 24 * 3600;
@@ -26,6 +27,7 @@ void EndLeftAccounts(GameServer& server) {
         server.file.Do("DELETE FROM leaving WHERE player = ?", id);
         server.file.Do("DELETE FROM likes WHERE ? IN (fromPlayer, toPlayer)", id);
         server.file.Do("DELETE FROM photo WHERE player = ?", id);
+        ForgetChats(server, id);
         server.players.Remove(id);
     }
 }

@@ -3,6 +3,7 @@
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
 #include "server/Areas.h"
+#include "server/Chat.h"
 
 static constexpr int mostStarred = 5;
 static constexpr int page = 10;  // a shorter one is the last
@@ -67,6 +68,7 @@ static Reply<> StarFriend(GameServer& server, const PlayerRecord& me,
     if (ask.star && starred >= mostStarred) return Refusal{"StarLimitExceeded"};
     file.Do("UPDATE likes SET starred = ? WHERE fromPlayer = ? AND toPlayer = ?", ask.star, me.Id(),
             ask.toUserId);
+    RenewConversation(server, me.Id(), ask.toUserId);
     return Done{};
 }
 

@@ -3,7 +3,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/Gain.h"
 #include "server/Areas.h"
-#include "server/Likes.h"
+#include "server/Chat.h"
 #include "server/Texts.h"
 
 static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
@@ -44,12 +44,9 @@ static Reply<> LogServer(GameServer& server, PlayerRecord& me, const LogServerRe
 
 static Reply<> CheckMessage(GameServer& server, const PlayerRecord& me,
                             const CheckMessageRequest& ask) {
-    const bool isFriend = ask.toUserId && RelationshipOf(server.file, me.Id(), *ask.toUserId) ==
-                                              RelationshipType::FRIEND;
-    const bool isInGuild =
-        ask.groupId && me.guild.guildId > 0 && *ask.groupId == std::to_string(me.guild.guildId);
-    if (!isFriend && !isInGuild) return Refusal{"NoFriend"};
-    if (!IsAllowed(server, ask.content, {.most = 1000})) return Refusal{"ContentRisk"};
+    const std::string_view why =
+        WhyUnsendable(server, me, ask.toUserId.value_or(0), ask.groupId.value_or(""), ask.content);
+    if (!why.empty()) return Refusal{why};
     return Done{};
 }
 

@@ -27,7 +27,7 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
 
     Notices heard;
     const auto listen = [&] {
-        world.server.notices.Await(bob.id, 0, [&](std::string_view text) {
+        world.server.notices.Await(bob.id, {}, [&](std::string_view text) {
             heard = *records::FromJson<ResponseClass<Notices>>(text).data;
         });
     };

@@ -140,7 +140,7 @@ public:
     void DouyinActive(std::string account, std::string ad, std::string clueToken);
     void ReferenceActive(std::string reference);
     Task<Outcome<>> CheckMessage(int toUserId, std::string content);
-    Task<bool> CheckGroupMessageAsync(std::string groupId, std::string content);
+    Task<Outcome<>> CheckGroupMessage(std::string groupId, std::string content);
     void GroupJoinSendMessage(int userIdJoined);
 
     // Teams of two. The partner is a friend, in their first loadout.

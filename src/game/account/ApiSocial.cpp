@@ -93,11 +93,9 @@ Task<Outcome<>> Api::CheckMessage(int toUserId, std::string content) {
     return PostAsync(ask);
 }
 
-Task<bool> Api::CheckGroupMessageAsync(std::string groupId, std::string content) {
-    if (content.empty()) co_return true;
+Task<Outcome<>> Api::CheckGroupMessage(std::string groupId, std::string content) {
     const CheckMessageRequest ask{.groupId = std::move(groupId), .content = std::move(content)};
-    const Outcome<> checked = co_await PostAsync(ask);
-    co_return bool(checked);
+    return PostAsync(ask);
 }
 
 void Api::GroupJoinSendMessage(int userIdJoined) {

@@ -3,14 +3,14 @@
 #include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/chat/AdminMessage.h"
+#include "game/chat/ImClient.h"
 #include "game/match/MatchmakingService.h"
-#include "game/match/NoticeListener.h"
 
 static const std::string noTeam = "0";
 static constexpr std::string_view busy = "inviteBusy";  // the answer of a phone in a battle
 
 InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(app.Get<Api>()) {
-    app.Get<NoticeListener>().heard.Listen(*this, [this](const Notice& notice) { Hear(notice); });
+    app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) { Hear(notice); });
     api.loggingOut.Listen(*this, [this] {
         InviteQuit();
         inviteId = noTeam;

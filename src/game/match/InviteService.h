@@ -20,7 +20,7 @@ struct Invitation {
 // server knows whether there is one; whatever was lost on the way, both soon agree with it.
 class InviteService final : public Tracked {
 public:
-    explicit InviteService(App& app);  // which has its Api and NoticeListener
+    explicit InviteService(App& app);  // which has its Api and ImClient
 
     // Asks a friend. False when that did not reach them; the player has been told why.
     Task<bool> InviteCreate(std::int32_t toUserId, TeamPlayMode playMode);

@@ -13,6 +13,8 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/battle/run/Config.h"
 #include "game/battle/run/view/BattleView.h"
+#include "game/chat/AccountNotices.h"
+#include "game/chat/ImClient.h"
 #include "game/data/BattleSubjects.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -22,7 +24,6 @@
 #include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
 #include "game/match/InviteService.h"
-#include "game/match/NoticeListener.h"
 #include "game/start/AnalyticsFile.h"
 #include "game/start/Mini.h"
 #include "game/start/Reachability.h"
@@ -52,7 +53,8 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
         app.Provide<MiniContainer, SimulatedContainer>(app, *options.container, options.payer);
     ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
     app.Get<Config>().mode = options.mode;
-    app.Provide<NoticeListener>(app);
+    app.Provide<ImClient>(app);
+    app.Provide<AccountNotices>(app);
     app.Provide<InviteService>(app);
 }
 

@@ -1,0 +1,26 @@
+#include "game/chat/ConversationId.h"
+
+#include <charconv>
+
+#include "game/account/requests/ChatRequests.h"
+
+std::string GenConversationIDForSingle(std::int32_t sendID, std::int32_t recvID) {
+    std::string first = std::to_string(sendID), second = std::to_string(recvID);
+    if (second < first) std::swap(first, second);
+    return "si_" + first + "_" + second;
+}
+
+std::string GetGroupConversationId(std::string_view groupId) {
+    return "sg_" + std::string(groupId);
+}
+
+std::string ConversationOf(const ChatMessage& message) {
+    if (!message.groupID.empty()) return GetGroupConversationId(message.groupID);
+    return GenConversationIDForSingle(NumberOf(message.sendID), NumberOf(message.recvID));
+}
+
+std::int32_t NumberOf(std::string_view id) {
+    std::int32_t number = 0;
+    const auto read = std::from_chars(id.data(), id.data() + id.size(), number);
+    return read.ec == std::errc() && read.ptr == id.data() + id.size() && number > 0 ? number : 0;
+}

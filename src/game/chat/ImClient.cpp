@@ -1,0 +1,161 @@
+#include "game/chat/ImClient.h"
+
+#include <random>
+
+#include "engine/core/WorldTime.h"
+#include "game/chat/ConversationId.h"
+
+// Seconds
+static constexpr double longestWait = 40;  // the server answers before that
+static constexpr double rest = 3;          // after a failure
+static constexpr double soon = 1.5;        // for what a player is looking at
+
+ImClient::ImClient(App& app)
+    : app(app),
+      data(app.Get<Data>()),
+      waiting(app, app.Get<Api>().host),
+      quick(app, app.Get<Api>().host) {
+    waiting.secondsAllowed = longestWait;
+    quick.secondsAllowed = soon;
+    app.loop.Run(*this, Follow());
+}
+
+// What was asked for one player is not heard by the next.
+Task<> ImClient::Follow() {
+    while (true) {
+        co_await Until(app.loop, [&] { return data.me != nullptr; });
+        const std::int32_t player = Player();
+        {
+            const Task<> staying = StaySignedIn();
+            co_await Until(app.loop, [&] { return Player() != player; });
+        }
+        hasLoginChat.Set(IMStatus::NONE);
+        unread.Set(0);
+    }
+}
+
+Task<> ImClient::StaySignedIn() {
+    hasLoginChat.Set(IMStatus::LOADING);
+    for (bool hasTold = false; !co_await LoginOnce(); hasTold = true) {
+        if (!hasTold) ToastPlayer(app, "私信的网络连接坏了…");
+        co_await Seconds(app.loop, rest);
+    }
+    hasLoginChat.Set(IMStatus::SUCCESS);
+    co_await Listen();
+}
+
+Task<bool> ImClient::LoginOnce() {
+    constexpr std::int32_t otherPlatform = 6;
+    const LoginChatRequest login{otherPlatform};
+    const Outcome<ChatToken> signedIn = co_await waiting.PostAsync(login);
+    if (!signedIn) co_return false;
+    const ChatNewsRequest ask;
+    const Outcome<ChatNews> now = co_await waiting.PostAsync(ask);
+    if (!now) co_return false;
+    token = signedIn.data.token;
+    lastChange = now.data.last;
+    unread.Set(now.data.unread);
+    co_return true;
+}
+
+Task<> ImClient::Listen() {
+    while (true) {
+        const AwaitNoticesRequest ask{token, lastHeard, lastChange};
+        const Outcome<Notices> told = co_await waiting.PostAsync(ask);
+        if (told.message == "SignedInElsewhere") co_return signedInElsewhere.Emit();
+        for (const Notice& notice : told.data.notices) {
+            lastHeard = notice.number;
+            heard.Emit(notice);
+        }
+        const bool isWell = told && (told.data.chatChange <= lastChange || co_await CatchUp());
+        if (!isWell) co_await Seconds(app.loop, rest);
+    }
+}
+
+Task<bool> ImClient::CatchUp() {
+    for (bool hasMore = true; hasMore;) {
+        const ChatNewsRequest ask{lastChange};
+        const Outcome<ChatNews> told = co_await waiting.PostAsync(ask);
+        if (!told) co_return false;
+        const ChatNews& news = told.data;
+        lastChange = news.last;
+        hasMore = news.hasMore;
+        if (!news.conversations.empty()) conversationsChanged.Emit(news.conversations);
+        unread.Set(news.unread);
+        if (!news.messages.empty()) newMessages.Emit(news.messages);
+    }
+    co_return true;
+}
+
+static std::string NewId() {
+    static std::random_device chance;
+    std::string id;
+    for (int i = 0; i < 4; ++i) id += std::to_string(chance()) + (i < 3 ? "-" : "");
+    return id;
+}
+
+ChatMessage ImClient::CreateMessage(std::string_view toUserId, std::string_view groupId) const {
+    ChatMessage message{.clientMsgID = NewId()};
+    message.createTime = app.Get<WorldTime>().NowInMilliseconds();
+    message.recvID = toUserId;
+    message.groupID = groupId;
+    message.sessionType = groupId.empty() ? SessionType::Single : SessionType::Group;
+    if (!data.me) return message;
+    message.sendID = std::to_string(data.me->userId);
+    message.senderNickname = data.me->profile.name;
+    return message;
+}
+
+Task<Outcome<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
+    return Entrust(app.loop, *this, Deliver(std::move(message)));
+}
+
+Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
+    constexpr int tries = 2;
+    const std::int32_t author = Player();
+    while (isSending) co_await Until(app.loop, [this] { return !isSending; });
+    isSending = true;
+    Outcome<ChatMessage> sent;
+    for (int i = 0; i < tries && sent.ending == Ending::NoAnswer && Player() == author; ++i) {
+        Task<Outcome<>> vetting = Vet(message);
+        const Outcome<> vetted = co_await vetting;
+        sent.ending = vetted.ending;
+        sent.message = vetted.message;
+        if (!vetted) continue;
+        const SendChatMessageRequest ask{message};
+        sent = co_await quick.PostAsync(ask);
+    }
+    isSending = false;
+    if (sent) this->sent.Emit(sent.data);
+    co_return sent;
+}
+
+Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
+    const std::string text = message.textElem ? message.textElem->content : "";
+    if (message.groupID.empty()) return quick.CheckMessage(NumberOf(message.recvID), text);
+    return quick.CheckGroupMessage(message.groupID, text);
+}
+
+Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
+    const ConversationsRequest ask{offset, count};
+    return quick.PostAsync(ask);
+}
+
+Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
+                                                std::string startClientMsgId, std::int32_t count) {
+    const HistoryRequest ask{std::move(conversationId), lastMinSeq, std::move(startClientMsgId),
+                             count};
+    return quick.PostAsync(ask);
+}
+
+void ImClient::SetConversationAsRead(const std::string& conversationId) {
+    if (!HasLogin()) return;
+    const ReadConversationRequest ask{conversationId};
+    app.loop.Run(
+        *this, [](Task<Outcome<>> asked) -> Task<> { (void)co_await asked; }(quick.PostAsync(ask)));
+}
+
+Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
+    const DeleteConversationRequest ask{std::move(conversationId)};
+    return quick.PostAsync(ask);
+}

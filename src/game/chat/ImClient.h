@@ -1,0 +1,56 @@
+#pragma once
+#include "game/account/Api.h"
+#include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/NoticeRequests.h"
+
+// The signed-in player's way to the chat. It signs in with them and out with them, and one request
+// always waits at the game server for what happens next. It knows nothing of screens.
+class ImClient final : public Tracked {
+public:
+    explicit ImClient(App& app);
+
+    enum class IMStatus { NONE, LOADING, SUCCESS };
+    Property<IMStatus> hasLoginChat;
+    bool HasLogin() const { return hasLoginChat.Get() == IMStatus::SUCCESS; }
+
+    // What the game server tells the player, be it about the chat or not.
+    Event<const Notice&> heard;
+    Event<> signedInElsewhere;
+
+    // In this order for each message that comes. The player's own changes are heard too, their own
+    // messages are not.
+    Event<const std::vector<Conversation>&> conversationsChanged;
+    Property<std::int32_t> unread;  // messages in all conversations
+    Event<const std::vector<ChatMessage>&> newMessages;
+    Event<const ChatMessage&> sent;  // one of the player's own
+
+    // As it stands until it is sent. One of the two receivers is empty.
+    ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
+
+    // The game server looks at the text first. Messages go in the order in which they are given;
+    // one that failed may be sent again as it is, and arrives once.
+    Task<Outcome<ChatMessage>> SendMessage(ChatMessage message);
+
+    Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
+    Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
+                                          std::string startClientMsgId, std::int32_t count);
+    void SetConversationAsRead(const std::string& conversationId);
+    Task<Outcome<>> DeleteConversation(std::string conversationId);
+
+private:
+    std::int32_t Player() const { return data.me ? data.me->userId : 0; }
+    Task<> Follow();
+    Task<> StaySignedIn();
+    Task<bool> LoginOnce();
+    Task<> Listen();
+    Task<bool> CatchUp();
+    Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
+    Task<Outcome<>> Vet(const ChatMessage& message);
+
+    App& app;
+    const Data& data;
+    Api waiting, quick;  // with more time for an answer than others, and with less
+    std::string token;
+    std::int64_t lastHeard = 0, lastChange = 0;
+    bool isSending = false;
+};

@@ -1,0 +1,277 @@
+#include "server/Chat.h"
+
+#include "game/account/requests/ChatRequests.h"
+#include "game/chat/ConversationId.h"
+#include "server/Areas.h"
+#include "server/Guilds.h"
+#include "server/Likes.h"
+#include "server/Texts.h"
+#include "server/Tokens.h"
+
+// What is kept of a conversation; older messages go.
+static constexpr int mostMessages = 10'000;
+
+// Each change of what players see has a number. It grows, so that a player who names the last one
+// seen gets all that came after it, and nothing twice.
+static std::int64_t NextChange(SaveFile& file) {
+    file.Do("INSERT OR IGNORE INTO setting VALUES ('chatChange', 0)");
+    file.Do("UPDATE setting SET value = value + 1 WHERE name = 'chatChange'");
+    return *file.Find<std::int64_t>("SELECT value FROM setting WHERE name = 'chatChange'");
+}
+
+static std::int64_t LastChange(SaveFile& file) {
+    return file.Find<std::int64_t>("SELECT value FROM setting WHERE name = 'chatChange'")
+        .value_or(0);
+}
+
+std::int64_t LastChatChangeOf(SaveFile& file, std::int32_t player) {
+    return file.Find<std::int64_t>("SELECT max(change) FROM reader WHERE player = ?", player)
+        .value_or(0);
+}
+
+std::string_view WhyUnsendable(GameServer& server, const PlayerRecord& me, std::int32_t toUserId,
+                               std::string_view groupId, std::string_view text) {
+    const bool isFriend = groupId.empty() && RelationshipOf(server.file, me.Id(), toUserId) ==
+                                                 RelationshipType::FRIEND;
+    const bool isInGuild = me.guild.guildId > 0 && groupId == std::to_string(me.guild.guildId);
+    if (!isFriend && !isInGuild) return "NoFriend";
+    return IsAllowed(server, text, {.most = 1000}) ? "" : "ContentRisk";
+}
+
+// Puts a message into its conversation, for all who take part in it. Its sender, if a phone is one,
+// does not hear it again.
+static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
+                 std::span<const std::int32_t> players) {
+    SaveFile& file = server.file;
+    const bool isGroup = !message.groupID.empty();
+    const std::string conversation = ConversationOf(message);
+    const std::int64_t change = NextChange(file);
+    message.serverMsgID = std::to_string(change);
+    message.sendTime = server.clock.Now() * 1000;
+    message.sessionType = isGroup ? SessionType::Group : SessionType::Single;
+    message.status = MessageStatus::Sent;
+    message.seq = 1 + file.Find<std::int64_t>("SELECT max(seq) FROM message WHERE conversation = ?",
+                                              conversation)
+                          .value_or(0);
+    file.Do(
+        "INSERT INTO message (id, conversation, seq, sender, clientId, record) "
+        "VALUES (?, ?, ?, ?, ?, ?)",
+        change, conversation, message.seq, sender, message.clientMsgID, records::ToJson(message));
+    file.Do("DELETE FROM message WHERE conversation = ? AND seq <= ?", conversation,
+            message.seq - mostMessages);
+
+    for (const std::int32_t player : players) {
+        const std::int32_t source = isGroup                ? NumberOf(message.groupID)
+                                    : player == players[0] ? players[1]
+                                                           : players[0];
+        file.Do(
+            "INSERT INTO reader (player, conversation, source, isGroup, clearedSeq) "
+            "VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING",
+            player, conversation, source, isGroup, message.seq - 1);
+        file.Do(
+            "UPDATE reader SET latest = ?, change = ?, unread = unread + ? "
+            "WHERE player = ? AND conversation = ?",
+            change, change, player != NumberOf(message.sendID), player, conversation);
+        server.notices.TellOfChat(player, change);
+    }
+}
+
+void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentType,
+                 const PlayerRecord& by) {
+    ChatMessage note{.clientMsgID = RandomText(),
+                     .createTime = server.clock.Now() * 1000,
+                     .sendID = std::to_string(by.Id()),
+                     .contentType = contentType,
+                     .senderNickname = by.me.profile.name,
+                     .senderFaceUrl = by.me.profile.image1,
+                     .groupID = std::to_string(guild)};
+    Keep(server, note, 0, MembersOf(server, guild));
+}
+
+void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player) {
+    server.file.Do("DELETE FROM reader WHERE player = ? AND conversation = ?", player,
+                   GetGroupConversationId(std::to_string(guild)));
+    server.notices.Tell(player, {.key = "groupLeft", .data = std::to_string(guild)});
+}
+
+void EndGuildChat(GameServer& server, std::int32_t guild) {
+    const std::string conversation = GetGroupConversationId(std::to_string(guild));
+    server.file.Do("DELETE FROM reader WHERE conversation = ?", conversation);
+    server.file.Do("DELETE FROM message WHERE conversation = ?", conversation);
+}
+
+static void Renew(GameServer& server, std::int32_t player, std::string_view conversation) {
+    const std::int64_t change = NextChange(server.file);
+    server.file.Do("UPDATE reader SET change = ? WHERE player = ? AND conversation = ?", change,
+                   player, conversation);
+    server.notices.TellOfChat(player, change);
+}
+
+void RenewConversation(GameServer& server, std::int32_t player, std::int32_t other) {
+    Renew(server, player, GenConversationIDForSingle(player, other));
+}
+
+void ForgetChats(GameServer& server, std::int32_t player) {
+    SaveFile& file = server.file;
+    for (const auto& [conversation] : file.Rows<std::string>(
+             "SELECT conversation FROM reader WHERE player = ? AND NOT isGroup", player)) {
+        file.Do("DELETE FROM message WHERE conversation = ?", conversation);
+        file.Do("DELETE FROM reader WHERE conversation = ?", conversation);
+    }
+    file.Do("DELETE FROM reader WHERE player = ?", player);
+}
+
+static bool IsWellFormed(const ChatMessage& message) {
+    constexpr std::size_t longest = 200;
+    if (message.clientMsgID.empty() || message.clientMsgID.size() > longest) return false;
+    if (message.ex.size() > longest) return false;
+    if (message.contentType == ContentType::text)
+        return message.textElem && !message.textElem->content.empty() && !message.customElem;
+    if (message.contentType != ContentType::custom || !message.customElem || message.textElem)
+        return false;
+    const auto& [data, description, extension] = *message.customElem;
+    return data == "invite" && description.size() <= longest && extension.size() <= longest;
+}
+
+static Reply<ChatMessage> Send(GameServer& server, const PlayerRecord& me,
+                               const SendChatMessageRequest& ask) {
+    ChatMessage message = ask.message;
+    if (!IsWellFormed(message)) return Refusal{"NoValidContent"};
+    const std::string_view text = message.textElem ? message.textElem->content : "";
+    const std::string_view why =
+        WhyUnsendable(server, me, NumberOf(message.recvID), message.groupID, text);
+    if (!why.empty()) return Refusal{why};
+
+    const auto kept = server.file.Find<std::string>(
+        "SELECT record FROM message WHERE sender = ? AND clientId = ?", me.Id(),
+        message.clientMsgID);
+    if (kept) return records::FromJson<ChatMessage>(*kept);
+    message.sendID = std::to_string(me.Id());
+    message.senderNickname = me.me.profile.name;
+    message.senderFaceUrl = me.me.profile.image1;
+    if (message.groupID.empty())
+        Keep(server, message, me.Id(), std::array{me.Id(), NumberOf(message.recvID)});
+    else
+        Keep(server, message, me.Id(), MembersOf(server, me.guild.guildId));
+    return message;
+}
+
+// Those of a player for which the rest of the command holds.
+template <class... Values>
+static std::vector<Conversation> Select(GameServer& server, const std::string& rest,
+                                        const Values&... values) {
+    std::vector<Conversation> found;
+    for (const auto& [id, source, isGroup, unread, latest, isPinned] :
+         server.file.Rows<std::string, std::int32_t, bool, std::int32_t, std::string, bool>(
+             "SELECT reader.conversation, source, isGroup, unread, message.record, NOT isGroup AND "
+             "EXISTS (SELECT 1 FROM likes WHERE fromPlayer = player AND toPlayer = source AND "
+             "starred) AS isPinned FROM reader JOIN message ON message.id = latest "
+             "WHERE player = ? " +
+                 rest,
+             values...)) {
+        Conversation shown{.conversationID = id, .unreadCount = unread, .latestMsg = latest};
+        shown.latestMsgSendTime = records::FromJson<ChatMessage>(latest).sendTime;
+        shown.isPinned = isPinned;
+        if (isGroup) {
+            const auto guild = FindGuild(server.file, source);
+            shown.conversationType = SessionType::Group;
+            shown.groupID = std::to_string(source);
+            if (guild) shown.showName = guild->name, shown.faceURL = guild->avatar;
+        } else {
+            const PlayerRecord* other = server.players.Find(source);
+            shown.userID = std::to_string(source);
+            if (other) {
+                shown.showName = other->me.profile.name;
+                shown.faceURL = other->me.profile.image1;
+            }
+        }
+        found.push_back(std::move(shown));
+    }
+    return found;
+}
+
+static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
+                            const ChatNewsRequest& ask) {
+    constexpr std::size_t page = 100;
+    SaveFile& file = server.file;
+    ChatNews news{.last = LastChange(file)};
+    news.unread =
+        file.Find<std::int32_t>("SELECT sum(unread) FROM reader WHERE player = ?", me.Id())
+            .value_or(0);
+    if (ask.since < 0) return news;
+    for (const auto& [id, record] : file.Rows<std::int64_t, std::string>(
+             "SELECT message.id, record FROM reader JOIN message ON message.conversation = "
+             "reader.conversation AND message.id > ? AND seq > clearedSeq "
+             "WHERE player = ? AND change > ? AND sender != ? ORDER BY message.id LIMIT ?",
+             ask.since, me.Id(), ask.since, me.Id(), page)) {
+        news.messages.push_back(records::FromJson<ChatMessage>(record));
+        if (news.messages.size() == page) news.last = id;
+    }
+    news.hasMore = news.messages.size() == page;
+    news.conversations = Select(server, "AND change > ? ORDER BY change", me.Id(), ask.since);
+    return news;
+}
+
+static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
+                                 const ConversationsRequest& ask) {
+    constexpr std::int32_t most = 50;
+    return Conversations{Select(server, "ORDER BY isPinned DESC, latest DESC LIMIT ? OFFSET ?",
+                                me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
+}
+
+static Reply<> Read(GameServer& server, const PlayerRecord& me,
+                    const ReadConversationRequest& ask) {
+    const int changed = server.file.Do(
+        "UPDATE reader SET unread = 0 WHERE player = ? AND conversation = ? AND unread > 0",
+        me.Id(), ask.conversationID);
+    if (changed > 0) Renew(server, me.Id(), ask.conversationID);
+    return Done{};
+}
+
+static Reply<> Delete(GameServer& server, const PlayerRecord& me,
+                      const DeleteConversationRequest& ask) {
+    server.file.Do(
+        "UPDATE reader SET unread = 0, latest = 0, clearedSeq = (SELECT max(seq) FROM message "
+        "WHERE message.conversation = reader.conversation) WHERE player = ? AND conversation = ? "
+        "AND latest > 0",
+        me.Id(), ask.conversationID);
+    Renew(server, me.Id(), ask.conversationID);  // for the number of unread messages
+    return Done{};
+}
+
+static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
+                                  const HistoryRequest& ask) {
+    constexpr std::int32_t most = 50;
+    SaveFile& file = server.file;
+    const std::int32_t count = std::clamp(ask.count, 1, most);
+    const auto cleared = file.Find<std::int64_t>(
+        "SELECT clearedSeq FROM reader WHERE player = ? AND conversation = ?", me.Id(),
+        ask.conversationID);
+    if (!cleared) return HistoryPage{.isEnd = true};
+    std::int64_t before = ask.lastMinSeq;
+    if (!ask.startClientMsgID.empty())
+        before = file.Find<std::int64_t>(
+                         "SELECT seq FROM message WHERE conversation = ? AND clientId = ?",
+                         ask.conversationID, ask.startClientMsgID)
+                     .value_or(before);
+    HistoryPage page;
+    for (const auto& [record] : file.Rows<std::string>(
+             "SELECT record FROM message WHERE conversation = ? AND seq > ? AND (seq < ? OR ? < 1) "
+             "ORDER BY seq DESC LIMIT ?",
+             ask.conversationID, *cleared, before, before, count))
+        page.messageList.push_back(records::FromJson<ChatMessage>(record));
+    std::ranges::reverse(page.messageList);
+    page.isEnd = page.messageList.size() < std::size_t(count);
+    if (!page.messageList.empty()) page.lastMinSeq = page.messageList.front().seq;
+    return page;
+}
+
+static Reply<ChatToken> Login(GameServer& server, const PlayerRecord& me, const LoginChatRequest&) {
+    return ChatToken{server.notices.SignIn(me.Id())};
+}
+
+static constexpr Endpoint endpoints[] = {
+    on<Send>, on<News>, on<List>, on<Read>, on<Delete>, on<History>, on<Login>,
+};
+
+std::span<const Endpoint> ChatEndpoints() { return endpoints; }

@@ -1,0 +1,198 @@
+#include <doctest/doctest.h>
+
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "game/chat/AccountNotices.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/ConversationList.h"
+#include "game/chat/ImClient.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/guild/GuildService.h"
+#include "tests/account/Game.h"
+
+namespace {
+
+struct NamedPlayer : PhonePlayer {
+    NamedPlayer(World& world, const std::string& name) : PhonePlayer(world, name) {
+        Grant([&](StructMe& me) { me.profile.name = name; });
+    }
+};
+
+// A phone with the chat, and without a screen.
+struct Writer : NamedPlayer {
+    Writer(World& world, const std::string& name) : NamedPlayer(world, name) {
+        im.newMessages.Listen(im, [this](const auto& messages) {
+            heard.insert(heard.end(), messages.begin(), messages.end());
+        });
+        im.signedInElsewhere.Listen(im, [this] { isReplaced = true; });
+        WaitFor([this] { return im.HasLogin(); });
+    }
+
+    int Id() const { return data.me->userId; }
+    void WaitFor(std::function<bool()> due, int line = __builtin_LINE()) {
+        CAPTURE(line);
+        using namespace std::chrono;
+        const auto end = steady_clock::now() + seconds(20);
+        while (!due() && steady_clock::now() < end) Frame();
+        REQUIRE(due());
+    }
+    ChatMessage Text(const Writer& to, std::string text) {
+        ChatMessage message = im.CreateMessage(std::to_string(to.Id()), "");
+        message.textElem = TextElem{std::move(text)};
+        return message;
+    }
+    std::string Say(const Writer& to, std::string text) {
+        return Await(im.SendMessage(Text(to, std::move(text)))).message;
+    }
+    std::vector<std::string> Rows() const {
+        std::vector<std::string> rows;
+        for (const Conversation& one : list.Private())
+            rows.push_back(one.showName + " " + std::to_string(one.unreadCount));
+        return rows;
+    }
+
+    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
+    GuildService& guilds = app.Provide<GuildService>(app);
+    ImClient& im = app.Provide<ImClient>(app);
+    AccountNotices& notices = app.Provide<AccountNotices>(app);
+    ConversationList& list = app.Provide<ConversationList>(app);
+    std::vector<ChatMessage> heard;
+    bool isReplaced = false;
+};
+
+void BeFriends(Writer& one, Writer& other) {
+    REQUIRE(one.Await(one.api.Like(other.Id())));
+    REQUIRE(other.Await(other.api.Like(one.Id())));
+}
+
+std::string TextOf(const ChatMessage& message) {
+    return message.textElem ? message.textElem->content : "";
+}
+
+}  // namespace
+
+TEST_CASE("both sides come to the same id") {
+    CHECK(GenConversationIDForSingle(7, 10) == "si_10_7");
+    CHECK(GenConversationIDForSingle(45, 123) == GenConversationIDForSingle(123, 45));
+    CHECK(GetGroupConversationId("1234") == "sg_1234");
+}
+
+TEST_CASE("friends write to each other") {
+    World world;
+    Writer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
+    const auto everyone = [&] {
+        for (Writer* writer : {&ann, &bob, &eve}) writer->Frame();
+    };
+    CHECK(ann.Say(bob, "早") == "NoFriend");
+    BeFriends(ann, bob);
+    BeFriends(eve, bob);
+    CHECK(ann.Say(bob, std::string(5000, 'a')) == "ContentRisk");
+    CHECK(ann.Say(bob, "早") == "");
+    const ChatMessage twice = ann.Text(bob, "一起玩吗");
+    REQUIRE(ann.Await(ann.im.SendMessage(twice)));
+    REQUIRE(ann.Await(ann.im.SendMessage(twice)));  // as if its answer had been lost
+    CHECK(eve.Say(bob, "嗨") == "");
+
+    bob.WaitFor([&] { return everyone(), bob.heard.size() == 3; });
+    CHECK(TextOf(bob.heard[1]) == "一起玩吗");
+    CHECK(bob.heard[1].seq == 2);
+    CHECK(ann.heard.empty());
+    bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 2"}; });
+    CHECK(bob.im.unread.Get() == 3);
+
+    // The newest page, and the one before the message that is named.
+    const std::string talk = GenConversationIDForSingle(ann.Id(), bob.Id());
+    const Outcome<HistoryPage> last = bob.Await(bob.im.GetHistory(talk, 0, "", 1));
+    REQUIRE(last.data.messageList.size() == 1);
+    CHECK(last.data.messageList[0] == bob.heard[1]);
+    const auto before =
+        bob.Await(bob.im.GetHistory(talk, 2, last.data.messageList[0].clientMsgID, 10));
+    REQUIRE(before.data.messageList.size() == 1);
+    CHECK(TextOf(before.data.messageList[0]) == "早");
+    CHECK(eve.Await(eve.im.GetHistory(talk, 0, "", 10)).data.messageList.empty());
+
+    bob.im.SetConversationAsRead(talk);
+    bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 0"}; });
+    CHECK(bob.im.unread.Get() == 1);
+    REQUIRE(bob.Await(bob.api.StarFriend(ann.Id(), true)));
+    REQUIRE(bob.Await(bob.im.DeleteConversation(GenConversationIDForSingle(eve.Id(), bob.Id()))));
+
+    // On another phone all is the same, and this one has to go.
+    Writer again(world, "bob");
+    again.WaitFor([&] { return again.Rows() == std::vector<std::string>{"ann 0"}; });
+    CHECK(again.list.Private()[0].isPinned);
+    bob.WaitFor([&] { return bob.isReplaced; });
+    CHECK(ann.Say(again, "还在吗") == "");
+    again.WaitFor([&] { return again.heard.size() == 1; });
+}
+
+TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
+    World world;
+    Writer ann(world, "ann"), bob(world, "bob");
+    world.server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+    ann.Grant([](StructMe& me) { me.profile.moon = 500; });
+    const auto founded = ann.Await(ann.api.GuildCreateAsync("星星", "", "badge"));
+    REQUIRE(founded);
+    const Guild& guild = founded.data.guild;
+    ann.data.me->guild.Set(guild);
+    REQUIRE(bob.Await(bob.api.GuildApplyCreateAsync(guild.id, false)));
+    ann.WaitFor([&] { return ann.guilds.newApplyCount.Get() == 1; });
+    const auto applications = ann.Await(ann.api.GuildApplyListAsync(guild.id, 0));
+    const int application = applications.data.guildApplyList.at(0).guildApply.id;
+    REQUIRE(ann.Await(ann.api.GuildApplyApproveAsync(application)));
+    bob.WaitFor(
+        [&] { return bob.data.me->guild.Get() && bob.data.me->guild.Get()->id == guild.id; });
+    ann.api.GroupJoinSendMessage(bob.Id());
+
+    ChatMessage hello = ann.im.CreateMessage("", std::to_string(guild.id));
+    hello.textElem = TextElem{"欢迎"};
+    REQUIRE(ann.Await(ann.im.SendMessage(hello)));
+    bob.WaitFor([&] { return !bob.heard.empty() && TextOf(bob.heard.back()) == "欢迎"; });
+    CHECK(bob.heard[0].contentType == ContentType::memberEntered);
+    bob.WaitFor([&] { return bob.list.Groups().size() == 1; });
+    CHECK(bob.list.Groups()[0].showName == "星星");
+    CHECK(bob.list.Private().empty());
+
+    REQUIRE(ann.Await(ann.api.GuildKickMemberAsync(guild.id, bob.Id())));
+    bob.WaitFor([&] { return bob.data.me->guild.Get()->id == 0; });
+    bob.WaitFor([&] { return bob.list.Groups().empty(); });
+    ChatMessage late = bob.im.CreateMessage("", std::to_string(guild.id));
+    late.textElem = TextElem{"？"};
+    CHECK(bob.Await(bob.im.SendMessage(late)).message == "NoFriend");
+}
+
+TEST_CASE("how conversations enter, move and leave") {
+    World world;
+    Writer ann(world, "ann");
+    ann.WaitFor([&] { return ann.im.HasLogin(); });
+    const auto row = [](std::string id, bool isPinned = false) {
+        return Conversation{.conversationID = id, .showName = id, .isPinned = isPinned};
+    };
+    const auto rows = [&] {
+        std::string ids;
+        for (const Conversation& one : ann.list.Private()) ids += one.conversationID;
+        return ids;
+    };
+    ann.list.Load({row("p", true), row("a"), row("b")});
+    ann.list.Load({row("b"), row("c")});
+    CHECK(rows() == "pabc");
+    ann.list.MoveToTop("c");
+    CHECK(rows() == "pcab");
+    ann.list.MoveToTop("x");
+    ann.list.Update({row("b"), row("d")});
+    CHECK(rows() == "dpcab");
+    ann.list.MoveToTop("d");
+    CHECK(rows() == "pdcab");
+    ann.list.Update(
+        {{.conversationID = "g", .conversationType = SessionType::Group, .groupID = "9"}});
+    CHECK(ann.list.Groups().empty());  // another guild's
+    ann.list.Delete("c");
+    CHECK(rows() == "pdab");
+    int saved = 0;
+    ann.list.changed.Listen(ann.list, [&] { ++saved; });
+    for (int i = 0; i < 100; ++i) ann.list.MoveToTop(i % 2 ? "a" : "b");
+    ann.WaitFor([&] { return saved > 0; });
+    for (int i = 0; i < 5; ++i) ann.Frame();
+    CHECK(saved == 1);
+    CHECK(ann.storage.GetString("Conversations:" + std::to_string(ann.Id())).size() > 10);
+}
