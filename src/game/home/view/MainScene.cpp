@@ -5,6 +5,8 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/account/Account.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/view/Messages.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
@@ -28,7 +30,6 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
-#include "game/match/view/FriendTiles.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/ranks/PvpService.h"
@@ -39,11 +40,10 @@
 #include "game/store/view/Store.h"
 
 static void AddMessages(Rect& page) {
-    AddLater(page, "tabMessageSelected", "消息");
     const auto& ui = page.app.Get<UiKit>();
-    page.AddChild("friendTiles")
-        .setTransform(ui.Dp(43), ui.Dp(11), ui.Dp(2) + ui.xPad(), ui.Dp(5.5f))
-        .Add<FriendTiles>();
+    page.AddChild("column")
+        .setTransform(ui.Dp(43), page.size.y, ui.Dp(2) + ui.xPad(), 0)
+        .Add<Messages>();
     page.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 
@@ -107,6 +107,8 @@ void MainScene::Start() {
     FollowTeam();
     RegisterAchievements();
     CountNews();
+    app.Get<ImClient>().unread.Watch(
+        *this, [this](int number) { BadgeOf(BadgeType::MESSAGE).Set(number); });
     app.ProvideIn<LookScoreService>(object);
     object.Add<NewDay>();
     app.loop.Run(*this, MainSceneToVC());

@@ -13,8 +13,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/battle/run/Config.h"
 #include "game/battle/run/view/BattleView.h"
-#include "game/chat/AccountNotices.h"
-#include "game/chat/ImClient.h"
+#include "game/chat/view/ChatServices.h"
 #include "game/data/BattleSubjects.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -53,8 +52,7 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
         app.Provide<MiniContainer, SimulatedContainer>(app, *options.container, options.payer);
     ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
     app.Get<Config>().mode = options.mode;
-    app.Provide<ImClient>(app);
-    app.Provide<AccountNotices>(app);
+    ProvideChat(app);
     app.Provide<InviteService>(app);
 }
 

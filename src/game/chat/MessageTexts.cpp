@@ -1,0 +1,56 @@
+#include "game/chat/MessageTexts.h"
+
+#include "engine/records/Json.h"
+#include "engine/records/RecordError.h"
+
+static std::string_view NotificationToString(std::int32_t contentType) {
+    switch (contentType) {
+        case ContentType::groupCreated:
+            return "公会成立啦！";
+        case ContentType::groupInfoSet:
+        case ContentType::groupAnnouncementSet:
+        case ContentType::groupNameSet:
+            return "公会资料已更新";
+        case ContentType::memberQuit:
+            return "有成员离开了";
+        case ContentType::ownerTransferred:
+            return "会长已更换";
+        case ContentType::memberKicked:
+            return "有成员被移出";
+        case ContentType::memberEntered:
+            return "有新成员啦！";
+        default:
+            return "新消息";
+    }
+}
+
+bool IsInvitation(const ChatMessage& message) {
+    return message.contentType == ContentType::custom && message.customElem &&
+           message.customElem->data == "invite";
+}
+
+bool IsNote(const ChatMessage& message) {
+    return message.contentType != ContentType::text && message.contentType != ContentType::custom;
+}
+
+std::string TextOf(const ChatMessage& message) {
+    if (IsNote(message)) return std::string(NotificationToString(message.contentType));
+    if (IsInvitation(message)) return "一起玩吗？";
+    return message.textElem ? message.textElem->content : "";
+}
+
+std::string PreviewOf(const Conversation& conversation, std::int32_t me) try {
+    if (conversation.latestMsg.empty()) return "";
+    const auto latest = records::FromJson<ChatMessage>(conversation.latestMsg);
+    const bool isByOther = !latest.groupID.empty() && latest.sendID != std::to_string(me);
+    return (isByOther && !IsNote(latest) ? latest.senderNickname + ": " : "") + TextOf(latest);
+} catch (const records::RecordError&) {
+    return "";
+}
+
+std::string_view WordsForRefusal(std::string_view refusal) {
+    if (refusal == "NoFriend") return "你们还不是好友……";
+    if (refusal == "ContentRisk") return "内容提交失败，请重试。";
+    if (refusal == "IsInBanProfileList" || refusal == "Banned") return "你的账号已被禁言";
+    return "";
+}

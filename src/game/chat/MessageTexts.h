@@ -1,0 +1,14 @@
+#pragma once
+#include "game/account/requests/ChatRequests.h"
+
+bool IsInvitation(const ChatMessage& message);  // to play together
+bool IsNote(const ChatMessage& message);        // of the guild's life, written by nobody
+
+// What is shown of a message: its text, or what stands for it.
+std::string TextOf(const ChatMessage& message);
+
+// The line below a conversation's name.
+std::string PreviewOf(const Conversation& conversation, std::int32_t me);
+
+// What players are told when a message is refused.
+std::string_view WordsForRefusal(std::string_view refusal);

@@ -1,0 +1,130 @@
+#include "game/chat/view/ChatBubble.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/Window.h"
+#include "game/account/PlayerScreen.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/MessageTexts.h"
+#include "game/data/GameDay.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+
+static bool IsMine(App& app, const ChatMessage& message) {
+    const Data& data = app.Get<Data>();
+    return data.me && message.sendID == std::to_string(data.me->userId);
+}
+
+bool HasSenderName(App& app, const ChatMessage& message) {
+    return !message.groupID.empty() && !IsMine(app, message);
+}
+
+ChatBubble::ChatBubble(Object& object, ChatList& list)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      list(list),
+      head(rect.AddChild("head").Add<Image>()),
+      senderName(rect.AddChild("senderName").Add<Label>("", ui.Font(13))),
+      bubble(rect.AddChild("holder").Add<Image>()),
+      content(bubble.rect.AddChild("content").Add<Label>("", ui.Font(15))),
+      time(rect.AddChild("time").Add<Label>("", ui.Font(10, UiKit::no))),
+      state(rect.AddChild("loading").Add<Image>()),
+      button(rect.AddChild("textButton")),
+      buttonText(ui.Button(button, "", ButtonType::Blue)) {
+    rect.size.x = ui.screenWidth;
+    head.radius = ui.Dp(2.5f);
+    content.markup = false;
+    bubble.radius = ui.Dp(2);
+    bubble.rect.onDown = [this] { Hold(); };
+    bubble.rect.onUp = bubble.rect.onExit = [this] { Release(); };
+    bubble.rect.onClick = [this] {
+        if (!isCopied) this->list.touched.Emit();
+    };
+    head.rect.onClick = [this] {
+        PlaySFX(app, "tap");
+        this->list.openHome.Emit(NumberOf(message.sendID));
+    };
+    state.rect.onClick = [this] { this->list.writeAgain.Emit(message); };
+    OneClickRx(button, [this] {
+        if (IsInvitation(message) && !IsMine(app, message)) this->list.join.Emit(message);
+    });
+}
+
+void ChatBubble::UpdateContent(const ChatRow& row) {
+    message = row.message;
+    const bool isNote = IsNote(message), isMine = IsMine(app, message);
+    for (Rect* part : {&head.rect, &bubble.rect, &time.rect}) part->Show(!isNote);
+    senderName.rect.Show(!isNote && HasSenderName(app, message));
+    state.rect.Show(!isNote && isMine && message.status != MessageStatus::Sent);
+    button.Show(isNote || IsInvitation(message));
+    if (isNote) return ShowNote();
+    ShowMessage(isMine, row.size);
+    if (isMine) ShowState();
+}
+
+void ChatBubble::ShowNote() {
+    buttonText.text = TextOf(message);
+    buttonText.style = ui.Font(12, UiKit::no, Align::Centre);
+    button.object.Find<UiButton>()->SetTypeButton(ButtonType::Gray);
+    const float width = buttonText.Preferred().x + ui.Dp(4);
+    button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));
+    buttonText.rect.setTransform(width, ui.Dp(4), 0, 0);
+}
+
+void ChatBubble::ShowMessage(bool isMine, glm::vec2 size) {
+    const float width = ui.screenWidth, side = ui.xPad();
+    const float top = ui.Dp(HasSenderName(app, message) ? 3.5f : 1);
+    const float timeTop = top + size.y + ui.Dp(2);
+    LoadUrlAndInto(head, message.senderFaceUrl, ImageType::s256Square);
+    ShowPlayerName(senderName, message.senderNickname);
+    senderName.rect.setTransform(ui.Dp(15), ui.Dp(3), ui.Dp(9) + side, 0);
+    content.text = TextOf(message);
+    content.style.color = isMine ? UiKit::white : UiKit::black;
+    bubble.color = isMine ? UiKit::blue : UiKit::white;
+    time.text = TimestampToString(std::to_string(message.createTime), app.Get<WorldTime>().Now());
+    time.style.align = isMine ? Align::Right : Align::Left;
+    const float bubbleWidth = size.x + ui.Dp(4), bubbleHeight = size.y + ui.Dp(2);
+    const float headLeft = isMine ? width - ui.Dp(7) - side : ui.Dp(2) + side;
+    const float left = isMine ? width - ui.Dp(8) - side - bubbleWidth : ui.Dp(8) + side;
+    head.rect.setTransform(ui.Dp(5), ui.Dp(5), headLeft, ui.Dp(1));
+    bubble.rect.setTransform(bubbleWidth, bubbleHeight, left, top);
+    const float textHeight = IsInvitation(message) ? ui.Dp(3) : size.y;
+    content.rect.setTransform(size.x, textHeight, ui.Dp(2), ui.Dp(1));
+    time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + bubbleWidth - ui.Dp(10) : left,
+                           timeTop);
+    state.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4),
+                            top + bubbleHeight / 2 - ui.Dp(1.5f));
+    if (IsInvitation(message)) ShowInvitation(isMine, top);
+}
+
+void ChatBubble::ShowInvitation(bool isMine, float top) {
+    buttonText.text = isMine ? "已发起" : "加入";
+    buttonText.style = ui.Font(15, isMine ? UiKit::no : UiKit::white, Align::Centre, true);
+    button.object.Find<UiButton>()->SetTypeButton(isMine ? ButtonType::Gray : ButtonType::Blue);
+    const float left = isMine ? ui.screenWidth - ui.xPad() - ui.Dp(22) : ui.Dp(10) + ui.xPad();
+    button.setTransform(ui.Dp(12), ui.Dp(4), left, top + ui.Dp(4.5f));
+    buttonText.rect.setTransform(ui.Dp(12), ui.Dp(4), 0, 0);
+}
+
+void ChatBubble::ShowState() {
+    const bool hasFailed = message.status == MessageStatus::Failed;
+    state.picture = hasFailed ? "error" : "loading";
+    if (hasFailed) state.rect.rotation = 0;
+}
+
+void ChatBubble::Update() {
+    if (message.status == MessageStatus::Sending)  // a turn a second, whatever the game's pace
+        state.rect.rotation = -360 * float(std::fmod(app.loop.clock.real, 1));
+}
+
+void ChatBubble::Hold() {
+    isCopied = false;
+    holding = app.loop.Delay(*this, 0.3, [this] {
+        isCopied = true;
+        app.Get<Window>().SetClipboard(content.text);
+        ToastPlayer(app, "复制好了！");
+    });
+}
+
+void ChatBubble::Release() { app.loop.Stop(holding); }

@@ -1,0 +1,114 @@
+#include "game/chat/view/ChatList.h"
+
+#include "game/chat/ImClient.h"
+#include "game/chat/MessageTexts.h"
+#include "game/chat/view/ChatBubble.h"
+
+static constexpr int pageSize = 20;
+
+ChatList::ChatList(Object& object)
+    : TableView(object),
+      ui(app.Get<UiKit>()),
+      im(app.Get<ImClient>()),
+      ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))) {
+    ruler.rect.Show(false);
+    ruler.markup = false;
+    padding = {ui.Dp(2), ui.Dp(1)};
+    rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+    rect.onClick = [this] { touched.Emit(); };
+}
+
+ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubble>(*this); }
+
+ChatRow ChatList::Measure(const ChatMessage& message) {
+    if (IsInvitation(message)) return {message, {ui.Dp(12), ui.Dp(8)}};
+    const float widest = ui.Dp(25);
+    ruler.text = TextOf(message);
+    const glm::vec2 size = ruler.Preferred(widest);
+    return {message, {std::min(size.x, widest), std::max(size.y, ui.Dp(3))}};
+}
+
+float ChatList::CellHeightAtIndex(int index) const {
+    const ChatRow& row = tableData[index];
+    if (IsNote(row.message)) return ui.Dp(8);
+    return row.size.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
+}
+
+Task<> ChatList::LoadNewest() {
+    isLoading = true;
+    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
+    const Outcome<HistoryPage> page = co_await asked;
+    isLoading = false;
+    if (!page) co_return;
+    im.SetConversationAsRead(conversationId);
+    // What was written or came meanwhile stays below, and nothing stands twice.
+    const std::vector<ChatRow> later = std::exchange(tableData, {});
+    for (const ChatMessage& message : page.data.messageList) tableData.push_back(Measure(message));
+    for (const ChatRow& row : later)
+        if (std::ranges::none_of(page.data.messageList, [&](const ChatMessage& message) {
+                return message.clientMsgID == row.message.clientMsgID;
+            }))
+            tableData.push_back(row);
+    willLoad = !page.data.isEnd;
+    UpdateContents();
+    ScrollToEnd(false);
+}
+
+void ChatList::LookForMore() {
+    if (isKeyboardMoving || !willLoad || isLoading || tableData.empty()) return;
+    if (rectScroll.Range() <= 0 || rectScroll.Offset() > rect.size.y) return;
+    isLoading = true;
+    app.loop.Run(*this, LoadOlder());
+}
+
+Task<> ChatList::LoadOlder() {
+    const ChatMessage oldest = tableData.front().message;
+    Task<Outcome<HistoryPage>> asked =
+        im.GetHistory(conversationId, oldest.seq, oldest.clientMsgID, pageSize);
+    const Outcome<HistoryPage> page = co_await asked;
+    isLoading = false;
+    if (!page) co_return;
+    willLoad = !page.data.isEnd;
+    std::vector<ChatRow> rows;
+    for (const ChatMessage& message : page.data.messageList) rows.push_back(Measure(message));
+    tableData.insert(tableData.begin(), rows.begin(), rows.end());
+    if (!rows.empty()) AddCellTop(int(rows.size()));
+}
+
+void ChatList::Add(const ChatMessage& message) {
+    const float toEnd = rectScroll.Range() - rectScroll.Offset();
+    tableData.push_back(Measure(message));
+    UpdateContents();
+    if (toEnd <= rect.size.y) ScrollToEnd(true);  // else the reader is looking at something older
+}
+
+void ChatList::Update(const ChatMessage& message) {
+    const auto row = std::ranges::find_if(tableData, [&](const ChatRow& row) {
+        return row.message.clientMsgID == message.clientMsgID;
+    });
+    if (row == tableData.end()) return;
+    *row = Measure(message);
+    UpdateOneCell(int(row - tableData.begin()));
+}
+
+void ChatList::ScrollToEnd(bool isAnimated) {
+    if (rectScroll.Range() <= 0) return;
+    if (isAnimated) return rectScroll.Glide(rectScroll.Range());
+    rectScroll.SetOffset(rectScroll.Range());
+    ScrollToBottomWithoutAnim();
+}
+
+void ChatList::FollowKeyboard(float before, float after) {
+    const bool isRising = after > before;
+    isKeyboardMoving = true;
+    willListenScrollPosChanged = false;
+    rectScroll.velocity = 0;
+    TableViewResize(before, after);
+    if (isRising) ScrollToEnd(true);
+    app.loop.Delay(*this, isRising ? 0.35 : 0.15, [this, move = ++keyboardMoves] {
+        if (move != keyboardMoves) return;
+        preScrollPos = rectScroll.Normalised();
+        willListenScrollPosChanged = true;
+        isKeyboardMoving = false;
+    });
+}

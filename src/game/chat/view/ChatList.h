@@ -1,0 +1,44 @@
+#pragma once
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/requests/ChatRequests.h"
+#include "game/kit/view/UiKit.h"
+
+class ImClient;
+
+struct ChatRow {
+    ChatMessage message;
+    glm::vec2 size;  // of its text, in pixels
+};
+
+// The messages of a conversation, the newest at the foot. Older ones come as the reader goes up.
+class ChatList : public TableView<ChatRow> {
+public:
+    explicit ChatList(Object& object);
+
+    std::string conversationId;
+    Task<> LoadNewest();
+    void Add(const ChatMessage& message);
+    void Update(const ChatMessage& message);  // the row with the same id shows it now
+
+    // The list's rectangle has changed with the keyboard, whose heights these are.
+    void FollowKeyboard(float before, float after);
+    void ScrollToEnd(bool isAnimated);
+
+    // What a touch on a row asks of the window.
+    Event<> touched, dragged;
+    Event<const ChatMessage&> writeAgain, join;
+    Event<std::int32_t> openHome;
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int index) const override;
+    ChatRow Measure(const ChatMessage& message);
+    Task<> LoadOlder();
+    void LookForMore();
+
+    UiKit& ui;
+    ImClient& im;
+    Label& ruler;  // never seen; it measures texts
+    bool isLoading = false, willLoad = false, isKeyboardMoving = false;
+    int keyboardMoves = 0;
+};

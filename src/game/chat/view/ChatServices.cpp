@@ -1,0 +1,34 @@
+#include "game/chat/view/ChatServices.h"
+
+#include "game/account/Account.h"
+#include "game/chat/AccountNotices.h"
+#include "game/chat/ImClient.h"
+#include "game/kit/view/Alert.h"
+#include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
+
+static Task<> SignOut(App& app) {
+    Logout(app);
+    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
+    ShowAlert(app, "你的账号在别的地方登录啦。").stringButton = "好";
+}
+
+static void TellOfMoon(App& app, int moon) {
+    app.Get<Account>().dustChanged.Emit();
+    if (!app.Get<Scenes>().IsIn("MainScene")) return;
+    ShowAlert(app,
+              "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">" + std::to_string(moon) +
+                  " 月尘！",
+              "邀请成功")
+        .stringButton = "好";
+}
+
+void ProvideChat(App& app) {
+    auto& im = app.Provide<ImClient>(app);
+    im.signedInElsewhere.Listen(im, [&app] { app.loop.Run(app.Get<ImClient>(), SignOut(app)); });
+    auto& notices = app.Provide<AccountNotices>(app);
+    notices.moonAdded.Listen(notices, [&app](int moon) { TellOfMoon(app, moon); });
+    notices.photoBanned.Listen(notices, [&app](std::size_t) {
+        if (app.Get<Scenes>().IsIn("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
+    });
+}

@@ -1,0 +1,176 @@
+#include "game/chat/view/ChatWindow.h"
+
+#include "game/chat/ConversationId.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/MessageTexts.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/match/InviteService.h"
+#include "game/match/MatchmakingService.h"
+#include "game/profile/view/HomeScreen.h"
+
+static constexpr float titleHeight = 6;  // units
+static constexpr auto notConnected = "还没连上私信的网络…";
+
+ChatWindow::ChatWindow(Object& object)
+    : Screen(object), im(app.Get<ImClient>()), list(holder.AddChild("tableView").Add<ChatList>()) {
+    titleType = TitleType::NONE;
+}
+
+void ChatWindow::Start() {
+    Screen::Start();
+    holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
+    listHeight = holder.size.y - ui.Dp(titleHeight);
+    list.rect.setTransform(ui.screenWidth, listHeight, 0, ui.Dp(titleHeight));
+    list.conversationId =
+        groupId.empty() ? GenConversationIDForSingle(NumberOf(toUserId), app.Get<Data>().me->userId)
+                        : GetGroupConversationId(groupId);
+    AddTitle();
+    AddInput();
+    Listen();
+    app.loop.Run(*this, LoadHistory());
+}
+
+void ChatWindow::AddTitle() {
+    const float top = ui.getiPhoneXTop(), height = ui.Dp(titleHeight);
+    Rect& bar = rect.AddChild("nickNameBar")
+                    .setTransform(ui.screenWidth, height + top, 2 * ui.lineHeight, 0);
+    bar.Add<Image>("", UiKit::white);
+    Rect& title =
+        bar.AddChild("nickName").setTransform(ui.screenWidth - 2 * height, height, height, top);
+    ShowPlayerName(title.Add<Label>("", ui.Font(18, UiKit::title, Align::Centre, true)), name);
+    bar.AddChild("nickNameLine")
+        .setTransform(ui.screenWidth, ui.lineHeight, 0, height + top - ui.lineHeight)
+        .Add<Image>("", UiKit::blackLight);
+    Rect& more = bar.AddChild("nickNameMore")
+                     .setTransform(height, height, ui.screenWidth - height - ui.xPad(), top);
+    more.AddChild("image").Place(4, 4, 1, 1).Add<Image>("more");
+    OneClickRx(more, [this] { ShowActions(); });
+}
+
+void ChatWindow::AddInput() {
+    Rect& bar = *object.Child("navigationBar")->Find<Rect>();
+    input = &bar.Add<MessageInputField>();
+    input->OnSubmit = [this](const std::string& text) { Submit(text); };
+    // The phone tells several heights while its keyboard moves.
+    app.Get<GSubjects>().keyboardHeight.Get().Watch(*this, [this](float height) {
+        app.loop.Stop(settling);
+        settling = app.loop.Delay(*this, 0.05, [=, this] { FollowKeyboard(height); });
+    });
+}
+
+void ChatWindow::FollowKeyboard(float height) {
+    height = std::max(height, 0.0f);
+    if (std::abs(height - keyboardBefore) < 0.5f) return;
+    list.rect.setHeight(listHeight - height);
+    list.FollowKeyboard(std::exchange(keyboardBefore, height), height);
+}
+
+void ChatWindow::RestKeyboards() {
+    input->inputField.Blur();
+    input->EmojiHide();
+}
+
+void ChatWindow::Listen() {
+    list.touched.Listen(*this, [this] { RestKeyboards(); });
+    list.dragged.Listen(*this, [this] { RestKeyboards(); });
+    list.openHome.Listen(*this, [this](std::int32_t user) {
+        RestKeyboards();
+        OpenHome(app, user);
+    });
+    list.join.Listen(*this, [this](const ChatMessage& message) { Join(message); });
+    list.writeAgain.Listen(*this, [this](const ChatMessage& message) {
+        input->inputField.SetText(TextOf(message));
+        input->inputField.Focus();
+    });
+    im.newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
+        bool isHere = false;
+        for (const ChatMessage& message : messages) {
+            if (ConversationOf(message) != list.conversationId) continue;
+            list.Add(message);
+            isHere = true;
+        }
+        if (isHere) im.SetConversationAsRead(list.conversationId);
+    });
+}
+
+Task<> ChatWindow::LoadHistory() {
+    co_await Until(app.loop, [this] { return im.HasLogin(); });
+    co_await list.LoadNewest();
+}
+
+// --- writing
+
+void ChatWindow::Submit(const std::string& text) {
+    if (!im.HasLogin()) {
+        input->inputField.SetText(text);
+        return ToastPlayer(app, notConnected);
+    }
+    ChatMessage message = im.CreateMessage(toUserId, groupId);
+    message.textElem = TextElem{text};
+    list.Add(message);
+    list.ScrollToEnd(true);
+    app.loop.Run(*this, Send(std::move(message)));
+}
+
+Task<> ChatWindow::Send(ChatMessage message) {
+    Task<Outcome<ChatMessage>> sending = im.SendMessage(message);
+    const Outcome<ChatMessage> sent = co_await sending;
+    if (sent) co_return list.Update(sent.data);
+    message.status = MessageStatus::Failed;
+    list.Update(message);
+    const std::string words(WordsForRefusal(sent.message));
+    if (!words.empty()) ToastPlayer(app, words);
+}
+
+void ChatWindow::Join(const ChatMessage& message) {
+    const auto* matchmaking = app.Find<MatchmakingService>();
+    if (matchmaking && matchmaking->IsMatchmaking()) return ToastPlayer(app, "匹配时无法加入……");
+    const CustomElem& card = *message.customElem;
+    const auto mode = card.extension == "2" ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
+    PlaySFX(app, "tap");
+    app.Get<InviteService>().InviteAccept(
+        {NumberOf(message.sendID), message.senderNickname, card.description, mode});
+}
+
+// --- what else can be done here
+
+void ChatWindow::ShowActions() {
+    PlaySFX(app, "tap");
+    RestKeyboards();
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    if (groupId.empty()) {
+        sheet.actions = {{"查看个人主页", [this] { list.openHome.Emit(NumberOf(toUserId)); }}};
+        return;
+    }
+    const bool isOn = app.Get<GPlayerPrefs>().GetGroupNotificationEnabled(groupId);
+    sheet.actions = {{isOn ? "关闭群聊通知" : "打开群聊通知", [=, this] { SwitchNotices(!isOn); }}};
+}
+
+void ChatWindow::SwitchNotices(bool isOn) {
+    app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
+    app.Get<Api>().SetGuildMute(!isOn);
+    ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
+}
+
+// --- the ways here
+
+static void OpenWindow(App& app, std::string userId, std::string groupId, std::string name) {
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
+    auto& window = Open<ChatWindow>(app, "ChatWindow");
+    window.toUserId = std::move(userId);
+    window.groupId = std::move(groupId);
+    window.name = std::move(name);
+    window.Show();
+}
+
+void OpenChat(App& app, std::int32_t userId, const std::string& nickname) {
+    OpenWindow(app, std::to_string(userId), "", nickname);
+}
+
+void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name) {
+    OpenWindow(app, "", std::to_string(guildId), name);
+}

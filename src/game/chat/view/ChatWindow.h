@@ -1,0 +1,37 @@
+#pragma once
+#include "game/account/requests/ChatRequests.h"
+#include "game/chat/view/ChatList.h"
+#include "game/kit/view/MessageInputField.h"
+#include "game/kit/view/Screen.h"
+
+// A talk with another player, or with the own guild.
+class ChatWindow : public Screen {
+public:
+    explicit ChatWindow(Object& object);
+    void Start() override;
+
+    // To be set before Show. One of the first two is empty.
+    std::string toUserId, groupId, name;
+
+private:
+    void AddTitle();
+    void AddInput();
+    void Listen();
+    Task<> LoadHistory();
+    void Submit(const std::string& text);
+    Task<> Send(ChatMessage message);
+    void Join(const ChatMessage& message);
+    void RestKeyboards();
+    void FollowKeyboard(float height);
+    void ShowActions();
+    void SwitchNotices(bool isOn);
+
+    ImClient& im;
+    ChatList& list;
+    MessageInputField* input = nullptr;
+    float listHeight = 0, keyboardBefore = 0;
+    Loop::TweenId settling = 0;
+};
+
+void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
+void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

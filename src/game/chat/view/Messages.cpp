@@ -1,0 +1,170 @@
+#include "game/chat/view/Messages.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/MessageTexts.h"
+#include "game/chat/view/ChatWindow.h"
+#include "game/data/GameDay.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/match/view/FriendTiles.h"
+
+static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;  // units
+
+// --- a conversation
+
+class ConversationRow : public TableViewCell<Conversation> {
+public:
+    ConversationRow(Object& object, ConversationList& list);
+    void UpdateContent(const Conversation& conversation) override;
+
+private:
+    void Open();
+    void Hold();
+    Task<> Delete();
+
+    const UiKit& ui;
+    ConversationList& list;
+    Conversation shown;
+    Image& head;
+    Image& pin;
+    Label &nickname, &content, &time;
+    Image& unreadHolder;
+    Label& unread;
+    Loop::TweenId holding = 0;
+    bool isHeld = false;
+};
+
+ConversationRow::ConversationRow(Object& object, ConversationList& list)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      list(list),
+      head(rect.AddChild("head").Place(6, 6, 2, 1.5f).Add<Image>()),
+      pin(rect.AddChild("pin").Place(3, 3, 6.2f, 0.6f).Add<Image>("attribute/k38")),
+      nickname(rect.AddChild("nickname").Place(19, 3, 9.5f, 1.5f).Add<Label>()),
+      content(rect.AddChild("content").Place(27, 3, 9.5f, 4.8f).Add<Label>("", ui.Font(13))),
+      time(rect.AddChild("time")
+               .Place(12, 3, 29, 1.5f)
+               .Add<Label>("", ui.Font(10, UiKit::no, Align::Right))),
+      unreadHolder(
+          rect.AddChild("unreadHolder").Place(3, 2.2f, 38, 5.2f).Add<Image>("", UiKit::red)),
+      unread(unreadHolder.rect.AddChild("unread")
+                 .Place(3, 2.2f, 0, 0)
+                 .Add<Label>("", ui.Font(10, UiKit::white, Align::Centre, true))) {
+    rect.size = {ui.Dp(43), ui.Dp(rowHeight)};
+    head.radius = ui.Dp(3);
+    unreadHolder.radius = ui.Dp(1.1f);
+    nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
+    content.markup = content.wraps = false;
+    content.rect.clips = true;
+    rect.onDown = [this] { Hold(); };
+    rect.onUp = rect.onExit = [this] { app.loop.Stop(holding); };
+    rect.onClick = [this] {
+        if (!isHeld) Open();
+    };
+}
+
+void ConversationRow::UpdateContent(const Conversation& conversation) {
+    const Data& data = app.Get<Data>();
+    shown = conversation;
+    LoadUrlAndInto(head, shown.faceURL, ImageType::s256Square);
+    ShowPlayerName(nickname, shown.showName);
+    pin.rect.Show(shown.isPinned);
+    content.text = PreviewOf(shown, data.me ? data.me->userId : 0);
+    time.text =
+        TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WorldTime>().Now());
+    unreadHolder.rect.Show(shown.unreadCount > 0);
+    unread.text = std::to_string(shown.unreadCount);
+}
+
+void ConversationRow::Open() {
+    PlaySFX(app, "tap");
+    if (shown.conversationType == SessionType::Group)
+        OpenGuildChat(app, NumberOf(shown.groupID), shown.showName);
+    else
+        OpenChat(app, NumberOf(shown.userID), shown.showName);
+}
+
+void ConversationRow::Hold() {
+    isHeld = false;
+    holding = app.loop.Delay(*this, 0.3, [this] {
+        isHeld = true;
+        ::Open<ActionSheet>(app, "ActionSheet").actions = {
+            {"清空私信记录", [this] { app.loop.Run(*this, Delete()); }}};
+    });
+}
+
+// The row may show another conversation by the time of the answer.
+Task<> ConversationRow::Delete() {
+    const std::string id = shown.conversationID;
+    if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
+    Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(id);
+    const Outcome<> deleted = co_await asked;
+    if (!deleted) co_return ToastPlayer(app, "网络连接坏了……");
+    list.Delete(id);
+    ToastPlayer(app, "删除好了！");
+}
+
+// --- the page
+
+Messages::Messages(Object& object)
+    : TableView(object),
+      ui(app.Get<UiKit>()),
+      conversations(app),
+      frame(rectScroll.content.AddChild("frame").Add<Image>()),
+      guildHolder(rectScroll.content.AddChild("groupConversationsHolder")
+                      .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
+      guildRow(guildHolder.AddChild("row").Add<ConversationRow>(conversations)),
+      emptyHolder(rectScroll.content.AddChild("emptyHolder")) {
+    ui.Card(guildHolder);
+    ui.Card(frame.rect);
+    guildRow.rect.Place(43, rowHeight, 0, 0);
+    rectScroll.content.AddChild("interactHolder")
+        .Place(43, tilesHeight, 0, tilesTop)
+        .Add<FriendTiles>();
+    AddEmpty();
+    conversations.changed.Listen(*this, [this] { Refresh(); });
+    rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+    Refresh();
+}
+
+Messages::Cell& Messages::MakeCell(Object& object) {
+    return object.Add<ConversationRow>(conversations);
+}
+
+float Messages::CellHeightAtIndex(int index) const {
+    return ui.Dp(index + 1 < int(tableData.size()) ? rowHeight : lastRowHeight);
+}
+
+void Messages::AddEmpty() {
+    const float height = ui.Dp(32), top = ui.Dp(12);
+    emptyHolder.setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
+    emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
+    emptyHolder.AddChild("content")
+        .Place(43, 6, 0, 26)
+        .Add<Label>("还没有人来信\n和好友打个招呼吧！", ui.Font(13, UiKit::black, Align::Centre));
+}
+
+void Messages::Refresh() {
+    const auto& groups = conversations.Groups();
+    guildHolder.Show(!groups.empty());
+    if (!groups.empty()) guildRow.UpdateContent(groups.front());
+    tableData = conversations.Private();
+    const float top = ui.Dp(tilesTop + tilesHeight + 1 + (groups.empty() ? 0 : rowHeight + 1));
+    padding = {top, ui.Dp(2)};
+    UpdateContents();
+    emptyHolder.Show(groups.empty() && tableData.empty());
+    frame.rect.Show(!tableData.empty());
+    const float rows = rectScroll.content.size.y - padding.x - padding.y;
+    frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
+}
+
+void Messages::LookForMore() {
+    constexpr float rowsAhead = 3;
+    if (rectScroll.Range() - rectScroll.Offset() < ui.Dp(rowsAhead * rowHeight))
+        conversations.LoadMore();
+}
