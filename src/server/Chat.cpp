@@ -137,7 +137,7 @@ static Reply<ChatMessage> Send(GameServer& server, const PlayerRecord& me,
                                const SendChatMessageRequest& ask) {
     ChatMessage message = ask.message;
     if (!IsWellFormed(message)) return Refusal{"NoValidContent"};
-    const std::string_view text = message.textElem ? message.textElem->content : "";
+    const std::string text = message.textElem.value_or(TextElem{}).content;
     const std::string_view why =
         WhyUnsendable(server, me, NumberOf(message.recvID), message.groupID, text);
     if (!why.empty()) return Refusal{why};

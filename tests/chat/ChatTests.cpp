@@ -88,13 +88,13 @@ TEST_CASE("friends write to each other") {
     BeFriends(eve, bob);
     CHECK(ann.Say(bob, std::string(5000, 'a')) == "ContentRisk");
     CHECK(ann.Say(bob, "早") == "");
-    const ChatMessage twice = ann.Text(bob, "一起玩吗");
+    const ChatMessage twice = ann.Text(bob, "今晚一起做梦吗？");
     REQUIRE(ann.Await(ann.im.SendMessage(twice)));
     REQUIRE(ann.Await(ann.im.SendMessage(twice)));  // as if its answer had been lost
     CHECK(eve.Say(bob, "嗨") == "");
 
     bob.WaitFor([&] { return everyone(), bob.heard.size() == 3; });
-    CHECK(TextOf(bob.heard[1]) == "一起玩吗");
+    CHECK(TextOf(bob.heard[1]) == "今晚一起做梦吗？");
     CHECK(bob.heard[1].seq == 2);
     CHECK(ann.heard.empty());
     bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 2"}; });

@@ -16,6 +16,7 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
     im.newMessages.Listen(*this, [this](const auto& messages) {
         for (const ChatMessage& message : messages) MoveToTop(ConversationOf(message));
     });
+    im.conversationDeleted.Listen(*this, [this](const std::string& id) { Delete(id); });
     im.sent.Listen(*this, [this](const auto& message) { MoveToTop(ConversationOf(message)); });
     WatchGuild();
     app.Get<Data>().itemsDirty.Listen(*this, [this] { WatchGuild(); });

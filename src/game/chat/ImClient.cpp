@@ -156,6 +156,12 @@ void ImClient::SetConversationAsRead(const std::string& conversationId) {
 }
 
 Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
+    return Entrust(app.loop, *this, Delete(std::move(conversationId)));
+}
+
+Task<Outcome<>> ImClient::Delete(std::string conversationId) {
     const DeleteConversationRequest ask{std::move(conversationId)};
-    return quick.PostAsync(ask);
+    const Outcome<> deleted = co_await quick.PostAsync(ask);
+    if (deleted) conversationDeleted.Emit(ask.conversationID);
+    co_return deleted;
 }

@@ -23,6 +23,7 @@ public:
     Property<std::int32_t> unread;  // messages in all conversations
     Event<const std::vector<ChatMessage>&> newMessages;
     Event<const ChatMessage&> sent;  // one of the player's own
+    Event<const std::string&> conversationDeleted;
 
     // As it stands until it is sent. One of the two receivers is empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
@@ -45,6 +46,7 @@ private:
     Task<> Listen();
     Task<bool> CatchUp();
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
+    Task<Outcome<>> Delete(std::string conversationId);
     Task<Outcome<>> Vet(const ChatMessage& message);
 
     App& app;

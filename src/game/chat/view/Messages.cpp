@@ -19,7 +19,7 @@ static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHei
 
 class ConversationRow : public TableViewCell<Conversation> {
 public:
-    ConversationRow(Object& object, ConversationList& list);
+    explicit ConversationRow(Object& object);
     void UpdateContent(const Conversation& conversation) override;
 
 private:
@@ -28,7 +28,6 @@ private:
     Task<> Delete();
 
     const UiKit& ui;
-    ConversationList& list;
     Conversation shown;
     Image& head;
     Image& pin;
@@ -39,10 +38,9 @@ private:
     bool isHeld = false;
 };
 
-ConversationRow::ConversationRow(Object& object, ConversationList& list)
+ConversationRow::ConversationRow(Object& object)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
-      list(list),
       head(rect.AddChild("head").Place(6, 6, 2, 1.5f).Add<Image>()),
       pin(rect.AddChild("pin").Place(3, 3, 6.2f, 0.6f).Add<Image>("attribute/k38")),
       nickname(rect.AddChild("nickname").Place(19, 3, 9.5f, 1.5f).Add<Label>()),
@@ -105,7 +103,6 @@ Task<> ConversationRow::Delete() {
     Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(id);
     const Outcome<> deleted = co_await asked;
     if (!deleted) co_return ToastPlayer(app, "网络连接坏了……");
-    list.Delete(id);
     ToastPlayer(app, "删除好了！");
 }
 
@@ -118,7 +115,7 @@ Messages::Messages(Object& object)
       frame(rectScroll.content.AddChild("frame").Add<Image>()),
       guildHolder(rectScroll.content.AddChild("groupConversationsHolder")
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
-      guildRow(guildHolder.AddChild("row").Add<ConversationRow>(conversations)),
+      guildRow(guildHolder.AddChild("row").Add<ConversationRow>()),
       emptyHolder(rectScroll.content.AddChild("emptyHolder")) {
     ui.Card(guildHolder);
     ui.Card(frame.rect);
@@ -132,9 +129,7 @@ Messages::Messages(Object& object)
     Refresh();
 }
 
-Messages::Cell& Messages::MakeCell(Object& object) {
-    return object.Add<ConversationRow>(conversations);
-}
+Messages::Cell& Messages::MakeCell(Object& object) { return object.Add<ConversationRow>(); }
 
 float Messages::CellHeightAtIndex(int index) const {
     return ui.Dp(index + 1 < int(tableData.size()) ? rowHeight : lastRowHeight);

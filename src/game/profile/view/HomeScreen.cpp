@@ -3,6 +3,8 @@
 #include "game/account/Account.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/ImClient.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
 #include "game/kit/view/ActionSheet.h"
@@ -77,7 +79,7 @@ Task<> HomeScreen::Load() {
     if (isInBattle) co_return;
     navigationBar.AddChild("buttons")
         .setTransform(ui.Dp(31), ui.Dp(5), (ui.screenWidth - ui.Dp(31)) / 2, ui.Dp(1))
-        .Add<ProfileFriendButtons>(userId, user->starred);
+        .Add<ProfileFriendButtons>(userId, user->profile.name, user->starred);
 }
 
 // --- more
@@ -107,7 +109,11 @@ void HomeScreen::DeleteFriend() {
 Task<> HomeScreen::Unfriend() {
     Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
     const Outcome<> done = co_await asked;
-    if (done) ToastPlayer(app, "删除好了！");
+    if (!done) co_return;
+    ToastPlayer(app, "删除好了！");
+    const int me = app.Get<Data>().me->userId;
+    asked = app.Get<ImClient>().DeleteConversation(GenConversationIDForSingle(me, userId));
+    (void)co_await asked;
 }
 
 void HomeScreen::ActionSheetToKickMember() {

@@ -1,16 +1,19 @@
 #include "game/profile/view/ProfileFriendButtons.h"
 
 #include "game/account/Account.h"
+#include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
-ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, bool starred)
+ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string name,
+                                           bool starred)
     : Component(object),
       ui(app.Get<UiKit>()),
       userId(userId),
+      name(std::move(name)),
       starred(starred),
       primary(RectOf(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
       secondary(RectOf(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
@@ -43,7 +46,7 @@ void ProfileFriendButtons::PressPrimary() {
     if (type == RelationshipType::MELIKE) return ActionSheetToDislike();
     if (type == RelationshipType::FRIEND) {
         PlaySFX(app, "tap");
-        return ToastPlayer(app, "还没连上私信的网络…");
+        return OpenChat(app, userId, name);
     }
     PlaySFX(app, "like");
     app.loop.Run(*this, Like());

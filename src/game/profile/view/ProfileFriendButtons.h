@@ -6,7 +6,7 @@
 // friends; then write to them, and star them.
 class ProfileFriendButtons : public Component {
 public:
-    ProfileFriendButtons(Object& object, int userId, bool starred);
+    ProfileFriendButtons(Object& object, int userId, std::string name, bool starred);
 
 private:
     void SetUI(RelationshipType type);
@@ -20,6 +20,7 @@ private:
 
     const UiKit& ui;
     const int userId;
+    const std::string name;
     bool starred;
     Rect &primary, &secondary;
     Label &textPrimary, &textSecondary;

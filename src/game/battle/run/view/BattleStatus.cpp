@@ -2,6 +2,7 @@
 
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/view/BattleChat.h"
 #include "game/battle/run/view/SettingsBattle.h"
 #include "game/battle/run/view/WakeButton.h"
 #include "game/battle/treasures/view/TreasureMe.h"
@@ -35,6 +36,10 @@ BattleStatus::BattleStatus(Object& object)
     treasure.icon.onClick = [this] { OnTreasure(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<WakeButton>();
+    if (app.Get<Data>().inReview) return;
+    rect.AddChild("Chat")
+        .setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(7))
+        .Add<BattleChat>();
 }
 
 BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {

@@ -1,0 +1,90 @@
+#include "game/battle/run/view/BattleChat.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/battle/fighters/Player.h"
+#include "game/data/GameDay.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr std::size_t shownLines = 3;
+
+BattleChat::BattleChat(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
+    RectOf(object).Add<Image>("hudChat");
+    RectOf(object).onClick = [this] { Open<MessageBattle>(app, "MessageBattle", messages); };
+}
+
+void BattleChat::Update() {
+    if (const Player* player = scene.Me(); player && !me) me = *player, Hear(*player, true);
+    if (const Player* player = scene.Friend(); player && !companion)
+        companion = *player, Hear(*player, false);
+    RectOf(object).alpha = companion ? 1 : 0;  // who plays alone has nobody to write to
+    RectOf(object).takesTouch = bool(companion);
+}
+
+void BattleChat::Hear(const Player& player, bool isMine) {
+    player.talk.said.Listen(*this, [this, isMine](const std::string& text) {
+        if (messages.size() == shownLines) messages.erase(messages.begin());
+        messages.push_back({isMine, text, app.Get<WorldTime>().NowInMilliseconds()});
+    });
+}
+
+static Rect& AddBar(Rect& rect, const UiKit& ui) {
+    const float height = ui.Dp(MessageInputField::barHeight) + ui.getiPhoneXBottom();
+    Rect& bar =
+        rect.AddChild("holder").setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
+    bar.Add<Image>("", UiKit::white);
+    bar.onClick = [] {};  // what lies behind it closes the panel
+    return bar;
+}
+
+MessageBattle::MessageBattle(Object& object, const std::vector<BattleMessage>& messages)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      input(AddBar(rect, ui).Add<MessageInputField>(true)) {
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    ui.Dim(rect);
+    rect.onClick = [this] { HideAnim(); };
+    float top = ui.getiPhoneXTop() + ui.Dp(8);
+    for (const BattleMessage& message : messages) top = AddLine(message, top);
+    layer.Take([this] { HideAnim(); });
+}
+
+void MessageBattle::Start() {
+    input.inputField.Focus();
+    input.OnSubmit = [this](const std::string& text) {
+        if (Player* me = app.Get<BattleScene>().Me()) me->talk.Say(text);
+        HideAnim();
+    };
+}
+
+float MessageBattle::AddLine(const BattleMessage& message, float top) {
+    Rect& bubble = rect.AddChild("line");
+    Rect& content = bubble.AddChild("content");
+    auto& text =
+        content.Add<Label>(message.text, ui.Font(15, message.isMine ? UiKit::white : UiKit::black));
+    text.markup = false;
+    const glm::vec2 size = text.Preferred(ui.Dp(25));
+    const float width = std::min(size.x, ui.Dp(25)), height = std::max(size.y, ui.Dp(3));
+    bubble.Add<Image>("", message.isMine ? UiKit::blue : UiKit::white).radius = ui.Dp(2);
+    bubble.setTransform(width + ui.Dp(4), height + ui.Dp(2), ui.Dp(2) + ui.xPad(), top);
+    content.setTransform(width, height, ui.Dp(2), ui.Dp(1));
+    rect.AddChild("time")
+        .setTransform(ui.Dp(10), ui.Dp(3), ui.Dp(4) + ui.xPad(), top + height + ui.Dp(2))
+        .Add<Label>(TimestampToString(std::to_string(message.time), app.Get<WorldTime>().Now()),
+                    ui.Font(10, UiKit::white));
+    return top + height + ui.Dp(6);
+}
+
+void MessageBattle::HideAnim() {
+    if (std::exchange(isClosing, true)) return;
+    PlaySFX(app, "close");
+    input.inputField.Blur();
+    input.EmojiHide();
+    layer.Release();
+    rect.takesTouch = false;
+    ui.Brighten(rect);
+    app.loop.Tween(*this, 0.3, [this](double share) {
+        rect.alpha = 1 - float(share);
+        if (share >= 1) object.Destroy();
+    });
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/kit/view/MessageInputField.h"
+
+struct BattleMessage {
+    bool isMine;
+    std::string text;
+    std::int64_t time;  // milliseconds since 1970
+};
+
+// The way to write to the companion in the middle of a battle. It remembers what both have said.
+class BattleChat final : public Component {
+public:
+    explicit BattleChat(Object& object);
+    void Update() override;
+
+private:
+    void Hear(const Player& player, bool isMine);
+
+    BattleScene& scene;
+    Ref<const Player> me, companion;
+    std::vector<BattleMessage> messages;
+};
+
+// The last lines, and one to write: the player says it, and the panel closes.
+class MessageBattle final : public Component {
+public:
+    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);
+    void Start() override;
+
+private:
+    float AddLine(const BattleMessage& message, float top);
+    void HideAnim();
+
+    UiKit& ui;
+    Rect& rect;
+    MessageInputField& input;
+    TouchLayer layer{app};
+    bool isClosing = false;
+};
