@@ -73,7 +73,7 @@ TEST_CASE("two players team up by an invitation") {
     CHECK(ann.Get(InviteApprovedRequest{invite}).profile.user == bob.id);
     CHECK(bob.Refusal(InviteReadyRequest{true, invite}) == "InviteExpired");
     CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "FriendOffline");
-    world.server.notices.Await(ann.id, 0, [](std::string_view) {});
+    world.server.notices.Await(ann.id, {}, [](std::string_view) {});
     CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "");
     CHECK(bob.Refusal(InviteQuitRequest{false, invite}) == "");
     CHECK(ann.Refusal(InviteApprovedRequest{invite}) == "InviteExpired");
