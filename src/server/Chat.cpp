@@ -76,15 +76,28 @@ static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
     }
 }
 
+static ChatMessage MessageBy(GameServer& server, const PlayerRecord& author) {
+    return {.clientMsgID = RandomText(),
+            .createTime = server.clock.Now() * 1000,
+            .sendID = std::to_string(author.Id()),
+            .senderNickname = author.me.profile.name,
+            .senderFaceUrl = author.me.profile.image1};
+}
+
+void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
+                    const CustomElem& card) {
+    ChatMessage message = MessageBy(server, from);
+    message.recvID = std::to_string(toUserId);
+    message.contentType = ContentType::custom;
+    message.customElem = card;
+    Keep(server, message, from.Id(), std::array{from.Id(), toUserId});
+}
+
 void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentType,
                  const PlayerRecord& by) {
-    ChatMessage note{.clientMsgID = RandomText(),
-                     .createTime = server.clock.Now() * 1000,
-                     .sendID = std::to_string(by.Id()),
-                     .contentType = contentType,
-                     .senderNickname = by.me.profile.name,
-                     .senderFaceUrl = by.me.profile.image1,
-                     .groupID = std::to_string(guild)};
+    ChatMessage note = MessageBy(server, by);
+    note.contentType = contentType;
+    note.groupID = std::to_string(guild);
     Keep(server, note, 0, MembersOf(server, guild));
 }
 

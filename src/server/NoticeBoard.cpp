@@ -95,6 +95,8 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
                                        .fromUserId = me.Id(),
                                        .fromName = me.me.profile.name,
                                        .extension = ask.extension});
+    if (ask.data == "invite")
+        KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension});
     return Done{};
 }
 

@@ -37,6 +37,25 @@ Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
     co_return bool(sent);
 }
 
+Task<bool> InviteService::InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode) {
+    return Entrust(app.loop, *this, CreateInGuild(toGuildId, playMode));
+}
+
+Task<bool> InviteService::CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode) {
+    Task<Outcome<InviteCreateModel>> asked = api.InviteCreate(false);
+    const Outcome<InviteCreateModel> made = co_await asked;
+    if (!made || HasPaired()) co_return false;
+    inviteId = std::to_string(made.data.id);
+    auto& im = app.Get<ImClient>();
+    ChatMessage card = im.CreateMessage("", std::to_string(toGuildId));
+    card.contentType = ContentType::custom;
+    card.customElem = CustomElem{"invite", inviteId, std::to_string(int(playMode))};
+    Task<Outcome<ChatMessage>> sending = im.SendMessage(card);
+    const Outcome<ChatMessage> sent = co_await sending;
+    if (!sent) ToastPlayer(app, "组队遇到了一些问题……");
+    co_return bool(sent);
+}
+
 // The friend has accepted, and may say so twice. Who fights meanwhile hears of it at home.
 Task<> InviteService::OnInviteApproved() {
     if (HasPaired() || isApproving || inviteId == noTeam) co_return;

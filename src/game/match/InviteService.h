@@ -24,6 +24,8 @@ public:
 
     // Asks a friend. False when that did not reach them; the player has been told why.
     Task<bool> InviteCreate(std::int32_t toUserId, TeamPlayMode playMode);
+    // Asks the whole guild, in its chat; whoever joins first is the partner.
+    Task<bool> InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode);
     // What friends ask: the latest, until it is answered. Set it to nothing to decline.
     Property<std::optional<Invitation>> invited;
     void InviteAccept(const Invitation& invitation);
@@ -47,6 +49,7 @@ public:
     Event<const std::string&> liked;  // by a player of that name
 
 private:
+    Task<bool> CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode);
     Task<bool> Create(std::int32_t toUserId, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
     Task<> OnInviteApproved();

@@ -6,6 +6,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
+#include "game/store/PayService.h"
 
 static Task<> SignOut(App& app) {
     Logout(app);
@@ -23,9 +24,25 @@ static void TellOfMoon(App& app, int moon) {
         .stringButton = "好";
 }
 
+// Its members get the gifts of the card from now on.
+static Task<> TellGuildOfCard(App& app) {
+    const std::shared_ptr<StructUser> me = app.Get<Data>().me;
+    const std::optional<Guild> guild = me ? me->guild.Get() : std::nullopt;
+    auto& im = app.Get<ImClient>();
+    if (!guild || !im.HasLogin()) co_return;
+    ChatMessage message = im.CreateMessage("", std::to_string(guild->id));
+    message.textElem = TextElem{"我开通了公会月卡！快去领取奖励吧～"};
+    Task<Outcome<ChatMessage>> sending = im.SendMessage(message);
+    (void)co_await sending;
+}
+
 void ProvideChat(App& app) {
     auto& im = app.Provide<ImClient>(app);
     im.signedInElsewhere.Listen(im, [&app] { app.loop.Run(app.Get<ImClient>(), SignOut(app)); });
+    app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, const std::string&) {
+        if (product.packId == PackGuildMonthlyCard)
+            app.loop.Run(app.Get<ImClient>(), TellGuildOfCard(app));
+    });
     auto& notices = app.Provide<AccountNotices>(app);
     notices.moonAdded.Listen(notices, [&app](int moon) { TellOfMoon(app, moon); });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {

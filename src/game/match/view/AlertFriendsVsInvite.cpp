@@ -6,6 +6,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/ActionSheet.h"
@@ -21,7 +22,11 @@
 static constexpr int page = 10;
 static constexpr float rowHeight = 6.5f, most = 68;  // units
 
-static int UserOf(const FriendData& row) { return row.toUser > 0 ? row.toUser : row.fromUser; }
+// The own guild may stand among the players, below 0.
+static int UserOf(const FriendData& row) {
+    if (row.guildId > 0) return -row.guildId;
+    return row.toUser > 0 ? row.toUser : row.fromUser;
+}
 
 static UserList ListOf(FriendsVsType type) {
     return type == FriendsVsType::LikeMe   ? UserList::LikeMe
@@ -50,6 +55,7 @@ private:
     void Invite();
     Task<> Ask(int asked);
     void Like();
+    void Write();
     void AskToDislike();
     void OnRectClick();
     void Rest() { PlaySFX(app, "tap"); }
@@ -61,6 +67,7 @@ private:
     Rect& button;
     Label& buttonText;
     int user = 0;
+    std::string name;
 };
 
 }  // namespace
@@ -101,6 +108,7 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
 
 void FriendRow::UpdateContent(const FriendData& row) {
     user = UserOf(row);
+    name = row.nickname;
     LoadUrlAndInto(head, row.head, ImageType::s256Square);
     star.rect.Show(row.star);
     nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
@@ -115,7 +123,7 @@ FriendRow::Action FriendRow::Offered() const {
                                            : Action{"发起组队", &FriendRow::Invite};
     switch (app.Get<GSubjects>().relation.Get(user).Get()) {
         case RelationshipType::FRIEND:
-            return {"查看", &FriendRow::OnRectClick};
+            return {"私信", &FriendRow::Write};
         case RelationshipType::MELIKE:
             return {"已赞", &FriendRow::AskToDislike, true};
         case RelationshipType::LIKEME:
@@ -135,7 +143,13 @@ void FriendRow::Paint() {
 
 void FriendRow::OnRectClick() {
     PlaySFX(app, "tap");
+    if (user < 0) return OpenGuildChat(app, -user, name);
     OpenHome(app, user);
+}
+
+void FriendRow::Write() {
+    PlaySFX(app, "tap");
+    OpenChat(app, user, name);
 }
 
 void FriendRow::Invite() {
@@ -148,7 +162,9 @@ void FriendRow::Invite() {
 
 // Who could not be reached can be asked again. The row may show another friend by then.
 Task<> FriendRow::Ask(int asked) {
-    Task<bool> sending = app.Get<InviteService>().InviteCreate(asked, list.playMode);
+    auto& invites = app.Get<InviteService>();
+    Task<bool> sending = asked < 0 ? invites.InviteGuildCreate(-asked, list.playMode)
+                                   : invites.InviteCreate(asked, list.playMode);
     if (co_await sending) co_return;
     list.invited.erase(asked);
     Paint();
@@ -197,6 +213,10 @@ void AlertFriendsVsInvite::AddList(float height, float header) {
     const float top = 2 + header;
     list->padding = {ui.Dp(top + 7), ui.Dp(2)};
     AddHead(top);
+    const std::optional<Guild>& guild = app.Get<Data>().me->guild.Get();
+    if (type == FriendsVsType::FriendsAndInvite && guild && guild->id > 0)
+        list->tableData.push_back(
+            {.nickname = guild->name, .head = guild->avatar, .guildId = guild->id});
     Append(users);
     isLoadFinish = users.size() < page;
     list->rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
@@ -255,9 +275,13 @@ void AlertFriendsVsInvite::LookForMore() {
     app.loop.Run(*this, LoadMore());
 }
 
+int AlertFriendsVsInvite::CountPlayers() const {
+    return int(std::ranges::count(list->tableData, 0, &FriendData::guildId));
+}
+
 // A page that fails is asked for again with the next move.
 Task<> AlertFriendsVsInvite::LoadMore() {
-    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), int(list->tableData.size()));
+    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), CountPlayers());
     const Outcome<FriendsListData> more = co_await asked;
     isLoading = false;
     if (!more) co_return;

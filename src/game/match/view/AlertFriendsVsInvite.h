@@ -21,6 +21,7 @@ private:
     void AddList(float height, float headerHeight);
     void AddHead(float top);
     void Append(const std::vector<FriendData>& page);
+    int CountPlayers() const;
     Task<> LoadMore();
     void LookForMore();
 
