@@ -46,8 +46,16 @@ static bool IsInTeam(GameServer& server, std::int32_t player) {
 static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRecord& me,
                                              const InviteCreateRequest& ask) {
     if (IsInTeam(server, me.Id())) return Refusal{"AlreadyInTeam"};
-    LeaveTeam(server, me.Id());
-    std::int32_t id = 0;  // that nobody guesses
+    // Whoever asks several friends has one invitation for all; the first who accepts joins.
+    std::int32_t id =
+        server.file.Find<std::int32_t>("SELECT id FROM invite WHERE player1 = ?", me.Id())
+            .value_or(0);
+    if (id > 0) {
+        server.file.Do("UPDATE invite SET version = ?, time = ? WHERE id = ?", ask.version,
+                       server.clock.Now(), id);
+        return InviteCreateModel{id, std::to_string(id)};
+    }
+    // One that nobody guesses
     do id = static_cast<std::int32_t>(server.chance() >> 1 | 1);
     while (!server.file.Do(
         "INSERT OR IGNORE INTO invite (id, player1, version, time) VALUES (?, ?, ?, ?)", id,
@@ -65,10 +73,9 @@ static Reply<InviteAcceptModel> Partner(GameServer& server, std::int32_t id, con
 static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRecord& me,
                                              const InviteAcceptRequest& ask) {
     const auto invite = FindInvite(server, ask.idInvite);
-    if (!invite || ask.toUserId != std::to_string(invite->player1) ||
-        server.clock.Now() > invite->time + secondsToAccept)
-        return Refusal{"InviteExpired"};
+    if (!invite || ask.toUserId != std::to_string(invite->player1)) return Refusal{"InviteExpired"};
     if (invite->player2 == me.Id()) return Partner(server, invite->player1, *invite);  // once more
+    if (server.clock.Now() > invite->time + secondsToAccept) return Refusal{"InviteExpired"};
     if (IsInTeam(server, me.Id())) return Refusal{"AlreadyInTeam"};
     if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};

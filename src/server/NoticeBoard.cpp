@@ -90,6 +90,8 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
     const bool isCard = ask.data == "invite" || ask.data == "inviteBusy";
     if (!isCard || ask.description.size() > longest || ask.extension.size() > longest)
         return Refusal{"NoValidCard"};
+    if (ask.data == "invite" && !server.notices.Hears(ask.toUserId))
+        return Refusal{"FriendOffline"};
     server.notices.Tell(ask.toUserId, {.key = ask.data,
                                        .data = ask.description,
                                        .fromUserId = me.Id(),

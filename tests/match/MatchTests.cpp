@@ -362,6 +362,36 @@ TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
     CHECK(!ann.invites.HasPaired());
 }
 
+TEST_CASE("who searches alone while a friend accepts searches no more, and can start with them") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    ann.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.service->IsClickable(); }));
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] {
+        return ann.invites.HasPaired() && bob.invites.HasPaired() && ann.service->IsClickable();
+    }));
+    CHECK(!ann.service->IsMatchmaking());
+    Visitor eve(world, "eve");
+    eve.service->SingleAsync();  // and meets nobody
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil({&ann, &bob, &eve}, [&] { return HasMet(ann) && HasMet(bob); }));
+    CHECK(ann.Battle()->Friend()->userIdCS.Get() == bob.data.me->userId);
+    CHECK(eve.service->look.Get() == MatchLook::Matching);
+}
+
+TEST_CASE("who invites a friend that is not there is told so") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    world.server.MoveClock(70);
+    world.server.notices.Expire();
+    CHECK(!ann.Await(ann.invites.InviteCreate(bob.data.me->userId, TeamPlayMode::PVE)));
+    CHECK(ann.screen.toasts == std::vector<std::string>{"好友离线了……"});
+}
+
 TEST_CASE("a friend whose phone has gone silent ends the team, not the search") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

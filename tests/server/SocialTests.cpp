@@ -63,13 +63,18 @@ TEST_CASE("two players team up by an invitation") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     const std::string host = std::to_string(ann.id);
-    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 20001}).id);
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 20000}).id);
+    world.server.MoveClock(500);
+    // She asks cleo, too; the first who accepts joins.
+    CHECK(std::to_string(ann.Get(InviteCreateRequest{false, 20001}).id) == invite);
+    world.server.MoveClock(250);
     CHECK(bob.Refusal(InviteAcceptRequest{host, 20000, invite}) == "VersionMeNeedUpdate");
     CHECK(bob.Refusal(InviteAcceptRequest{"7", 20001, invite}) == "InviteExpired");
     CHECK(bob.Get(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);
+    CHECK(cleo.Refusal(InviteAcceptRequest{host, 20001, invite}) == "NoValidP2");
+    world.server.MoveClock(500);
     CHECK(bob.Get(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);  // once more
     CHECK(ann.Refusal(InviteCreateRequest{false, 20001}) == "AlreadyInTeam");
-    CHECK(cleo.Refusal(InviteAcceptRequest{host, 20001, invite}) == "NoValidP2");
     CHECK(ann.Get(InviteApprovedRequest{invite}).profile.user == bob.id);
     CHECK(bob.Refusal(InviteReadyRequest{true, invite}) == "InviteExpired");
     CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "FriendOffline");

@@ -33,7 +33,8 @@ Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
     const SendCustomMessageRequest card{"invite", inviteId, std::to_string(int(playMode)),
                                         toUserId};
     const Outcome<> sent = co_await api.PostAsync(card);
-    if (!sent) ToastPlayer(app, "组队遇到了一些问题……");
+    if (!sent)
+        ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);
 }
 
@@ -96,6 +97,10 @@ Task<> InviteService::Accept(Invitation invitation) {
 // --- the team
 
 void InviteService::Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner) {
+    // A search for anyone ends, while it can; a battle that is already found is played first.
+    auto* matchmaking = app.Find<MatchmakingService>();
+    if (matchmaking && !HasPaired() && matchmaking->look.Get() == MatchLook::Matching)
+        matchmaking->CancelMatchmakingAsync();
     isOwner = amOwner;
     inviteId = std::move(id);
     myScore.Set(0);

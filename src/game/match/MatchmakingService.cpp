@@ -54,7 +54,10 @@ Task<> MatchmakingService::Search() {
 
 Task<bool> MatchmakingService::Create(CreateTicketRequest ask) {
     const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
-    if (!IsMatchmaking()) co_return false;  // logged out meanwhile
+    if (!IsMatchmaking()) {  // cancelled meanwhile
+        if (ticket) app.loop.Run(api, DeleteTicket(api, ticket.data.id));
+        co_return false;
+    }
     if (!ticket) {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
         CancelAsError();

@@ -118,4 +118,8 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
             return ToastPlayer(app, "匹配时无法加入……");
         app.Get<InviteService>().InviteAccept(asked);
     };
+    banner->IgnoreAction = [this] {
+        banner = {};  // it still slides away
+        invites.invited.Set({});
+    };
 }

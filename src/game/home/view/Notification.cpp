@@ -34,6 +34,7 @@ void Notification::Start() {
     OneClickRx(button, [this] {
         PlaySFX(app, "confirm");
         const auto act = ButtonAction;
+        IgnoreAction = {};
         SlideUp();
         if (act) act();
     });
@@ -64,6 +65,7 @@ void Notification::SlideDown() {
 void Notification::SlideUp() {
     if (std::exchange(isLeaving, true)) return;
     app.loop.Stop(hide);
+    if (IgnoreAction) IgnoreAction();
     Slide(-ui.Dp(10), [this] { object.Destroy(); });
 }
 

@@ -10,7 +10,8 @@ public:
 
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
-    double seconds = 3;  // that it stays
+    std::function<void()> IgnoreAction;  // it went without its button
+    double seconds = 3;                  // that it stays
 
 private:
     void SlideDown();
