@@ -1,12 +1,12 @@
-#include <charconv>
-
 #include "game/account/requests/SocialRequests.h"
+#include "game/chat/ConversationId.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
 
 static constexpr int rankRows = 20, searchRows = 10, lastSearchPage = 50;
 
-// The column by which players are ranked, as each board has its own commands.
+// The column by which players are ranked, as each board has its own commands. Of equals the one who
+// came first to the game leads, in the list as in the player's own place.
 struct Board {
     std::string_view rows, rowsOfProvince, better, betterInProvince;
     std::int32_t StructProfile::*value;
@@ -16,15 +16,18 @@ static constexpr Board byMedal{
     "SELECT id FROM player WHERE isListed ORDER BY medal DESC, id LIMIT ? OFFSET ?",
     "SELECT id FROM player WHERE isListed AND province = ? ORDER BY medal DESC, id LIMIT ? OFFSET "
     "?",
-    "SELECT count(*) FROM player WHERE isListed AND medal > ?",
-    "SELECT count(*) FROM player WHERE isListed AND medal > ? AND province = ?",
+    "SELECT count(*) FROM player WHERE isListed AND (medal > ?1 OR medal = ?1 AND id < ?2)",
+    "SELECT count(*) FROM player WHERE isListed AND (medal > ?1 OR medal = ?1 AND id < ?2) AND "
+    "province = ?3",
     &StructProfile::medal};
 static constexpr Board byEquipScore{
     "SELECT id FROM player WHERE isListed ORDER BY equipScore DESC, id LIMIT ? OFFSET ?",
     "SELECT id FROM player WHERE isListed AND province = ? "
     "ORDER BY equipScore DESC, id LIMIT ? OFFSET ?",
-    "SELECT count(*) FROM player WHERE isListed AND equipScore > ?",
-    "SELECT count(*) FROM player WHERE isListed AND equipScore > ? AND province = ?",
+    "SELECT count(*) FROM player WHERE isListed AND (equipScore > ?1 OR equipScore = ?1 AND id < "
+    "?2)",
+    "SELECT count(*) FROM player WHERE isListed AND (equipScore > ?1 OR equipScore = ?1 AND id < "
+    "?2) AND province = ?3",
     &StructProfile::score};
 
 static int PlaceOf(SaveFile& file, const PlayerRecord& me, const Board& board,
@@ -32,8 +35,8 @@ static int PlaceOf(SaveFile& file, const PlayerRecord& me, const Board& board,
     const StructProfile& profile = me.me.profile;
     const std::int32_t value = profile.*board.value;
     if (!me.IsListed() || (province && profile.city / 100 != province)) return 0;
-    return 1 + (province ? *file.Find<int>(board.betterInProvince, value, *province)
-                         : *file.Find<int>(board.better, value));
+    return 1 + (province ? *file.Find<int>(board.betterInProvince, value, me.Id(), *province)
+                         : *file.Find<int>(board.better, value, me.Id()));
 }
 
 static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, const Board& board,
@@ -82,8 +85,7 @@ static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& me
 static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
                                const SearchUserRequest& ask) {
     if (ask.page < 0 || ask.page > lastSearchPage) return Refusal{"PageExceedTheLimit"};
-    std::int64_t number = 0;
-    std::from_chars(ask.keyword.data(), ask.keyword.data() + ask.keyword.size(), number);
+    const std::int64_t number = NumberOf(ask.keyword);
     Users found;
     for (const PlayerRecord* player :
          server.players.Select("SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "server/Areas.h"
+#include "server/Likes.h"
 #include "server/Rewards.h"
 
 static bool AreTeam(GameServer& server, std::int32_t a, std::int32_t b) {
@@ -52,6 +53,9 @@ static Reply<StructInfos> GetRoom(GameServer& server, const PlayerRecord& me,
     if (!room) return Refusal{"NoSuchRoom"};
     StructInfos infos = room->order.room;
     PromiseRewards(infos, me, server.clock.Now());
+    for (std::optional<StructUserRaw>* user : {&infos.P1, &infos.P2, &infos.pvpBoss})
+        if (*user)
+            (*user)->relationship = RelationshipOf(server.file, me.Id(), (*user)->profile.user);
     infos.secret = std::ranges::find(room->order.guests, me.Id(), &BattleGuest::userId)->secret;
     return infos;
 }

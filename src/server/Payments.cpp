@@ -180,7 +180,11 @@ static Confirmation Confirm(GameServer& server, PlayerRecord& me, const std::str
             server.file.Find<std::string>("SELECT content FROM payAnswer WHERE number = ?", number)
                 .value_or("")};
     // Several orders may be open for what can be bought once.
-    if (state == Owed || !IsOnSale(server, me, *product)) {
+    if (state == Owed) return {"", cannotBuy};
+    if (!IsOnSale(server, me, *product)) {
+        server.log.LogWarning("order " + std::string(number) + " of player " +
+                              std::to_string(me.Id()) +
+                              " is paid and cannot be granted: its money goes back");
         server.Afterwards([&server, number, player = me.Id(), product = id] {
             server.file.Do("INSERT OR REPLACE INTO payOrder VALUES (?, ?, ?, ?)", number, player,
                            product, int{Owed});

@@ -34,7 +34,7 @@ TEST_CASE("who like each other are friends") {
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
 }
 
-TEST_CASE("boards rank by medals, equals share a place, and names are found") {
+TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     World world;
     std::vector<std::unique_ptr<TestPlayer>> players;
     for (int i = 0; i < 25; ++i) {
@@ -50,7 +50,7 @@ TEST_CASE("boards rank by medals, equals share a place, and names are found") {
     CHECK(second.me == 1);
     CHECK(second.totalUsers == 25);
     CHECK(players[22]->Get(RankRequest{}).me == 2);
-    CHECK(players[23]->Get(RankRequest{}).me == 2);
+    CHECK(players[23]->Get(RankRequest{}).me == 3);  // as in the list, of equals
     CHECK(players[23]->Get(RankRequest{0, 32}).me == 1);
     CHECK(players[23]->Get(RankRequest{0, 32}).totalUsers == 12);
     CHECK(players[23]->Get(RankRequest{0, 44}).me == 0);

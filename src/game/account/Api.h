@@ -37,7 +37,7 @@ struct MiniPrepayClass;
 struct MoonData;
 struct pantheonsData;
 struct PromotionItemRewardResponse;
-struct PvpRecord;
+struct PvpRecordData;
 struct SeasonalRank;
 struct SeasonalRankAll;
 struct SeasonalRankBossRsp;
@@ -152,6 +152,9 @@ public:
     Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
+    // What the player has just changed of their equipment has reached the game server, or failed.
+    bool HasTakenTurns() const { return turns.empty(); }
+
     // The store and rewards. Account works out what they change.
     Task<Outcome<StoreDex>> Buy(int type, int index, bool allOpen);
     Task<Outcome<StoreDex>> GachaMoonChest(bool isOneTime);
@@ -209,8 +212,8 @@ public:
     void SetMedal();                      // the player has seen the level that their medals make
     Task<Outcome<>> SetLevel(int level);  // for developers; toasts
 
-    // Fights against players' recorded bosses. A failure is an empty list or no count.
-    Task<std::vector<PvpRecord>> GetPvpRecordsLatest10();
+    // Fights against players' recorded bosses. A failure is no count.
+    Task<Outcome<PvpRecordData>> GetPvpRecordsLatest10();
     Task<int> GetPvpRecordsUnreadCount();
     Task<Outcome<>> UpdateEnhanceTreasures(std::vector<TreasureItem> treasures);
 

@@ -65,9 +65,8 @@ Task<Outcome<>> Api::SetLevel(int level) {
     return OrToast(Ask<SetLevelRequest>(level), "设置等级失败……");
 }
 
-Task<std::vector<PvpRecord>> Api::GetPvpRecordsLatest10() {
-    const Outcome<PvpRecordData> records = co_await Ask<GetPvpRecordsLatest10Request>();
-    co_return records.data.pvpRecords;
+Task<Outcome<PvpRecordData>> Api::GetPvpRecordsLatest10() {
+    return Ask<GetPvpRecordsLatest10Request>();
 }
 
 Task<int> Api::GetPvpRecordsUnreadCount() {

@@ -53,6 +53,8 @@ Task<> MatchmakingService::Search() {
 }
 
 Task<bool> MatchmakingService::Create(CreateTicketRequest ask) {
+    // The game server makes the fighter of what it knows to be worn.
+    if (!api.HasTakenTurns()) co_await Until(app.loop, [this] { return api.HasTakenTurns(); });
     const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
     if (!IsMatchmaking()) {  // cancelled meanwhile
         if (ticket) app.loop.Run(api, DeleteTicket(api, ticket.data.id));

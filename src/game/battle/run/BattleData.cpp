@@ -124,6 +124,13 @@ const StructUser* BattleData::GetPlayerBoss() const {
     return info.bosses[std::min(pass, info.bosses.size() - 1)].get();
 }
 
+std::shared_ptr<StructUser> BattleData::AsFought(const StructUser& user) const {
+    std::vector<std::shared_ptr<StructUser>> all = info.bosses;
+    all.insert(all.end(), {info.userDataP1, info.userDataP2});
+    const auto found = std::ranges::find(all, &user, &std::shared_ptr<StructUser>::get);
+    return found == all.end() ? nullptr : *found;
+}
+
 bool BattleData::HasLaterBoss() const {
     return indexPass.Get() + 1 < static_cast<int>(info.bosses.size());
 }

@@ -75,6 +75,7 @@ void AlertSearchUser::OnReturn() {
 
 // What an older keyword finds is no longer wanted.
 Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
+    if (asked.empty()) co_return Pager::Page::Failed;
     Task<Outcome<Users>> searching = app.Get<Api>().SearchUserAsync(asked, page);
     const Outcome<Users> found = co_await searching;
     if (asked != keyword) co_return Pager::Page::Failed;
@@ -94,14 +95,3 @@ Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
 }  // namespace
 
 void SearchPlayers(App& app) { Open<AlertSearchUser>(app, "AlertSearchUser"); }
-
-void AddSearchBar(Rect& bar) {
-    const auto& ui = bar.app.Get<UiKit>();
-    ui.Card(bar).corner = bar.size.y / 2;
-    bar.AddChild("icon").Place(5, 5, 0.5f, 0).Add<Image>("search");
-    bar.AddChild("text").Place(30, 5, 5.5f, 0).Add<Label>("搜索玩家", ui.Font(15, UiKit::no));
-    OneClickRx(bar, [&app = bar.app] {
-        PlaySFX(app, "tap");
-        SearchPlayers(app);
-    });
-}

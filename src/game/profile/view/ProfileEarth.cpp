@@ -150,18 +150,22 @@ void ProfileEarth::AddTags() {
     const int id = user->userId + idOffset;
     AddTag(card, left, AttributeIcon(37) + std::to_string(id),
            [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
-    const int level = GetLevel(app.Get<Tables>(), user->medal.Get()).level;
-    AddTag(card, left, AttributeIcon(32) + std::to_string(level), [this, level] {
+    const auto levelNow = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
+    Label& tag = AddTag(card, left, AttributeIcon(32) + "30", [this, levelNow] {
         constexpr int highest = 30;
+        const int level = levelNow();
         std::string text = "玩家等级为 " + std::to_string(level);
         if (level >= highest)
             text += "\n<sprite name=\"star\"> 澄屿满级玩家 <sprite name=\"star\">";
         ShowAlert(app, text);
     });
+    user->medal.Watch(*this, [&tag, levelNow](int) {
+        tag.text = AttributeIcon(32) + std::to_string(levelNow());
+    });
 }
 
-void ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
-                          std::function<void()> explain) {
+Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
+                            std::function<void()> explain) {
     Rect& tag = card.AddChild("cellTag");
     auto& face = tag.Add<Image>("", UiKit::blueLight);
     auto& label = tag.Add<Label>(text, ui.Font(13, UiKit::title, Align::Centre));
@@ -173,6 +177,7 @@ void ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
         PlaySFX(app, "tap");
         explain();
     });
+    return label;
 }
 
 // --- what they have reached

@@ -18,7 +18,7 @@ private:
     void AddPhotos();
     void AddFields();
     void AddTags();
-    void AddTag(Rect& card, float& left, const std::string& text, std::function<void()> explain);
+    Label& AddTag(Rect& card, float& left, const std::string& text, std::function<void()> explain);
     void AddBoss();
     void AddAchievements();
     void ShowWorn();

@@ -1,6 +1,7 @@
 #include "game/profile/view/ProfileEarthPvpHolder.h"
 
 #include "game/account/Api.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
@@ -64,11 +65,12 @@ void ProfileEarthPvpHolder::AddRecords() {
 Task<> ProfileEarthPvpHolder::GotoPvpRecordsAlert() {
     PlaySFX(app, "tap");
     const PlayerWaits waits(app);
-    Task<std::vector<PvpRecord>> asked = app.Get<Api>().GetPvpRecordsLatest10();
-    std::vector<PvpRecord> records = co_await asked;
+    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().GetPvpRecordsLatest10();
+    Outcome<PvpRecordData> records = co_await asked;
+    if (!records) co_return ToastPlayer(app, "网络连接坏了……");
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
-    alert.pvpRecords = std::move(records);
+    alert.pvpRecords = std::move(records.data.pvpRecords);
     alert.OnUserTap = [&app = app](int userId, ItemSchemeType fought) {
         OpenHome(app, userId, fought);
     };

@@ -123,9 +123,9 @@ void Result::AddPerson(Rect& block, const StructUser& user, float side, float to
     ShowFace(frame, user, ImageType::s256Square);
     block.onClick = [this, &user] {
         PlaySFX(app, "tap");
-        OpenHome(
-            app, user.userId,
-            &user == battle.GetPlayerBoss() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip);
+        const bool isBoss = &user == battle.GetPlayerBoss();
+        OpenHome(app, user.userId, isBoss ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip,
+                 battle.AsFought(user));
     };
 }
 
