@@ -73,13 +73,12 @@ static Reply<> DiffuseHistory(GameServer&, const PlayerRecord& me, const Diffuse
     return Done{};
 }
 
-// Moon dust for a won snowball duel, once for each.
+// Moon dust for won snowball duels, once for each; also for those that nobody has claimed in time.
 static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetActivityRequest&) {
     constexpr int reward = 2, winsADay = 5;
-    if (me.unpaidDuels < 1) return BasicClass{"0"};
-    --me.unpaidDuels;
-    const int moon = me.day.snowballWins < winsADay ? reward : 0;
-    ++me.day.snowballWins;
+    int moon = 0;
+    for (; me.unpaidDuels > 0; --me.unpaidDuels)
+        if (me.day.snowballWins++ < winsADay) moon += reward;
     Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }

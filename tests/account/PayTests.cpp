@@ -39,6 +39,15 @@ TEST_CASE("money buys what the game server confirms, by either way to pay") {
     CHECK(own == Picture(buyer.data));
 }
 
+TEST_CASE("no second tap orders a pack again while the first waits") {
+    World world;
+    Buyer<PhonePlayer> buyer(world, "buyer");
+    buyer.pay.Buy(*GetIapProductByPackId(PackOldPlayer), PaymentChannel::Alipay);
+    int open = 0;
+    for (; buyer.reports.empty(); buyer.Frame()) open += !buyer.screen.isVeiled;
+    CHECK(open <= 1);
+}
+
 TEST_CASE("a purchase that fails or is cancelled brings nothing") {
     World world;
     Buyer<PhonePlayer> buyer(world, "buyer");

@@ -133,6 +133,17 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     play(20);
     CHECK(met.size() == 3);
 
+    // One that was claimed at a festival, while the game server did not hear of it
+    const auto& rows = player.tables.GetAllAchievements();
+    const auto festive = std::ranges::find_if(
+        rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
+    REQUIRE(festive != rows.end());
+    player.data.promotionActivity.Set(
+        {.id = 1, .promotions = {{.achievement = festive->id, .hasPurchased = 1}}});
+    player.data.me->medal.Set(medal);
+    play(20);
+    CHECK(met.back() == festive->id);
+
     const GPlayerPrefs prefs(player.storage, player.data);
     const int before = prefs.lastLookScoreA.Get();
     CHECK(before == scores.score.Get());

@@ -59,6 +59,13 @@ TEST_CASE("a won snowball duel brings moon dust once") {
     CHECK(match.ann.Get(SetActivityRequest{}).content == "2");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Me().profile.moon == 2);
+
+    // What nobody has claimed comes with the next, within the day's limit of five.
+    for (int i = 0; i < 6; ++i) CreditDuel(match.server, {{match.ann.id, RunEnd::Won}});
+    match.server.Keep();
+    CHECK(match.ann.Get(SetActivityRequest{}).content == "8");
+    CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
+    CHECK(match.ann.Me().profile.moon == 10);
 }
 
 TEST_CASE("the 25th win of a day brings dust alone") {

@@ -191,6 +191,10 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     CHECK(data.me->moon == 10);
     CHECK(ann.Me().profile.moon == 10);
 
+    data.promo.Change([](auto& offers) { offers.at(1).itemId = 99999; });  // of a later version
+    Tap(cell(Promo, 1));
+    CHECK(Says("更新游戏后就能购买它了"));
+
     // Without moon dust, a tap leads to where it can be had.
     store.ScrollToBottom();
     Play(30);

@@ -64,6 +64,12 @@ void NewAchievements::Update() {
 }
 
 bool NewAchievements::IsMet(int id) const {
-    if (IsOfFestival(id)) return service.special.Get() == id;
+    // A claimed one counts until the game server has noted it, though that takes another visit.
+    if (IsOfFestival(id))
+        return service.special.Get() == id ||
+               std::ranges::any_of(data.promotionActivity.Get().promotions,
+                                   [id](const PromotionItem& item) {
+                                       return item.hasPurchased && item.achievement == id;
+                                   });
     return MeetsAchievement(tables, id, data.me->medal.Get(), data.items);
 }

@@ -21,6 +21,7 @@ void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guil
 Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int guildId) {
     const bool isPack = product.packId > 0 && product.id != idSeasonCard;
     if (isPack) {
+        const PlayerWaits waits(app);  // or a second tap would order it twice
         Task<Outcome<>> asked = app.Get<Api>().PackIsNotExisted(product.packId, guildId);
         const Outcome<> isOnSale = co_await asked;
         if (!isOnSale) co_return;

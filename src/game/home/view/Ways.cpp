@@ -2,14 +2,30 @@
 
 #include "game/account/PlayerScreen.h"
 #include "game/home/view/Later.h"
+#include "game/home/view/MainScene.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
+#include "game/ranks/SeasonalRankService.h"
+#include "game/ranks/view/SeasonRewards.h"
+
+// Ranked fights are still being furnished; what players have there already are the season's
+// rewards.
+static Task<> OpenSeason(App& app) {
+    bool isTold = false;
+    {
+        const PlayerWaits waits(app);
+        Task<bool> asked = app.Get<SeasonalRankService>().LoadMySeasonalRank();
+        isTold = co_await asked;
+    }
+    if (!isTold) co_return ToastPlayer(app, "网络连接坏了……");
+    OpenSeasonRewards(app);
+}
 
 void OpenSeasonalRank(App& app) {
     const std::string why = WhyNot(app, "玩排位赛");
     if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
-    ShowLater(app, "homeRank", "排位赛");
+    app.loop.Run(app.Get<MainScene>(), OpenSeason(app));
 }
 
 void OpenGuildWar(App& app) { ShowLater(app, "homeGuild", "公会战"); }

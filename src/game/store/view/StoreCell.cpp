@@ -178,6 +178,8 @@ void StoreCell::TapOffer() {
     auto& data = app.Get<Data>();
     const StructPromo offer = data.promo.Get().at(index);
     if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
+    if (!app.Get<Tables>().GetLook(offer.itemId, offer.type))  // of a later version
+        return ToastPlayer(app, "更新游戏后就能购买它了");
     if (HasFullyGrown(app.Get<Tables>(), data.items, offer.itemId, offer.type))
         return ToastPlayer(app, "已经满级啦！");
     ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type}, RichTextOf(price),
