@@ -1,10 +1,13 @@
 #include <doctest/doctest.h>
 
+#include <nlohmann/json.hpp>
+
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/AccountNotices.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ConversationList.h"
+#include "game/chat/HostChat.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/GuildService.h"
@@ -207,6 +210,35 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     ChatMessage late = bob.im.CreateMessage("", std::to_string(guild.id));
     late.textElem = TextElem{"？"};
     CHECK(bob.Await(bob.im.SendMessage(late)).message == "NoFriend");
+}
+
+TEST_CASE("a host app that runs the chat itself is heard like the game server") {
+    World world;
+    Writer ann(world, "ann");
+    auto& platform = ann.app.Provide<Platform>(ann.app);
+    FollowHostChat(ann.app);
+    const auto tell = [&](int id, const std::string& content) {
+        platform.OnMessage(nlohmann::json{
+            {"MessageId", std::to_string(id)},
+            {"Param1", "0"},
+            {"Param2", "0"},
+            {"Param3", "0"},
+            {"StringParam1", content},
+            {"StringParam2", ""},
+            {"StringParam3",
+             ""}}.dump());
+    };
+    ann.list.Load({});
+    tell(IM_CONVERSATION_NEW, R"([{"conversationID":"si_1_2","showName":"bob","unreadCount":3}])");
+    CHECK(ann.Rows() == std::vector<std::string>{"bob 3"});
+    tell(IM_MESSAGE_NEW, "no list");
+    tell(IM_MESSAGE_NEW, R"([{"sendID":"2","textElem":{"content":"早"}}])");
+    REQUIRE(ann.heard.size() == 1);
+    CHECK(TextOf(ann.heard[0]) == "早");
+    tell(IM_CONVERSATION_DELETE, "si_1_2");
+    CHECK(ann.Rows().empty());
+    tell(IM_CUSTOM_BUSINESS, R"({"key":"likeMe","data":"bob"})");
+    CHECK(ann.screen.toasts.back() == "bob赞了你！");
 }
 
 TEST_CASE("how conversations enter, move and leave") {

@@ -40,16 +40,24 @@ Task<> ChatList::LoadNewest() {
     const Outcome<HistoryPage> page = co_await asked;
     isLoading = false;
     if (!page) co_return;
+    Take(page.data, true);
+}
+
+void ChatList::Take(const HistoryPage& page, bool isFirst) {
+    isFirst ? TakeNewest(page) : TakeOlder(page);
+    willLoad = !page.isEnd;
+}
+
+void ChatList::TakeNewest(const HistoryPage& page) {
     im.SetConversationAsRead(conversationId);
     // What was written or came meanwhile stays below, and nothing stands twice.
     const std::vector<ChatRow> later = std::exchange(tableData, {});
-    for (const ChatMessage& message : page.data.messageList) tableData.push_back(Measure(message));
+    for (const ChatMessage& message : page.messageList) tableData.push_back(Measure(message));
     for (const ChatRow& row : later)
-        if (std::ranges::none_of(page.data.messageList, [&](const ChatMessage& message) {
+        if (std::ranges::none_of(page.messageList, [&](const ChatMessage& message) {
                 return message.clientMsgID == row.message.clientMsgID;
             }))
             tableData.push_back(row);
-    willLoad = !page.data.isEnd;
     UpdateContents();
     ScrollToEnd(false);
 }
@@ -68,9 +76,12 @@ Task<> ChatList::LoadOlder() {
     const Outcome<HistoryPage> page = co_await asked;
     isLoading = false;
     if (!page) co_return;
-    willLoad = !page.data.isEnd;
+    Take(page.data, false);
+}
+
+void ChatList::TakeOlder(const HistoryPage& page) {
     std::vector<ChatRow> rows;
-    for (const ChatMessage& message : page.data.messageList) rows.push_back(Measure(message));
+    for (const ChatMessage& message : page.messageList) rows.push_back(Measure(message));
     tableData.insert(tableData.begin(), rows.begin(), rows.end());
     if (!rows.empty()) AddCellTop(int(rows.size()));
 }

@@ -17,6 +17,7 @@ public:
 
     std::string conversationId;
     Task<> LoadNewest();
+    void Take(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
     void Add(const ChatMessage& message);
     void Update(const ChatMessage& message);  // the row with the same id shows it now
 
@@ -34,6 +35,8 @@ private:
     float CellHeightAtIndex(int index) const override;
     ChatRow Measure(const ChatMessage& message);
     Task<> LoadOlder();
+    void TakeNewest(const HistoryPage& page);
+    void TakeOlder(const HistoryPage& page);
     void LookForMore();
 
     UiKit& ui;

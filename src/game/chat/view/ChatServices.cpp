@@ -2,7 +2,9 @@
 
 #include "game/account/Account.h"
 #include "game/chat/AccountNotices.h"
+#include "game/chat/HostChat.h"
 #include "game/chat/ImClient.h"
+#include "game/chat/view/ChatWindow.h"
 #include "game/kit/view/Alert.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
@@ -42,6 +44,11 @@ void ProvideChat(App& app) {
     app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, const std::string&) {
         if (product.packId == PackGuildMonthlyCard)
             app.loop.Run(app.Get<ImClient>(), TellGuildOfCard(app));
+    });
+    FollowHostChat(app);
+    app.Get<Platform>().messagesEvent.Listen(im, [&app](const PlatformMessage& message) {
+        if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
+            OpenChat(app, message.param2, message.stringParam1);
     });
     auto& notices = app.Provide<AccountNotices>(app);
     notices.moonAdded.Listen(notices, [&app](int moon) { TellOfMoon(app, moon); });

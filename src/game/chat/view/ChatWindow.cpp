@@ -1,6 +1,7 @@
 #include "game/chat/view/ChatWindow.h"
 
 #include "game/chat/ConversationId.h"
+#include "game/chat/HostChat.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/data/GPlayerPrefs.h"
@@ -86,6 +87,8 @@ void ChatWindow::Listen() {
         input->inputField.SetText(TextOf(message));
         input->inputField.Focus();
     });
+    app.Get<Platform>().messagesEvent.Listen(
+        *this, [this](const PlatformMessage& message) { HearHost(message); });
     im.newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
         bool isHere = false;
         for (const ChatMessage& message : messages) {
@@ -95,6 +98,27 @@ void ChatWindow::Listen() {
         }
         if (isHere) im.SetConversationAsRead(list.conversationId);
     });
+}
+
+void ChatWindow::HearHost(const PlatformMessage& message) {
+    if (message.messageId == IM_MESSAGE_LIST && message.param1 == 0) {
+        if (const auto page = ReadHostJson<HistoryPage>(message.stringParam1))
+            list.Take(*page, message.param2 == 0);
+        return;
+    }
+    const bool isCreated = message.messageId == IM_MESSAGE_CREATE;
+    const bool isSent =
+        message.messageId == IM_MESSAGE_SEND || message.messageId == IM_MESSAGE_SEND_CUSTOM;
+    std::optional<ChatMessage> mine;
+    if (isCreated || isSent) mine = ReadHostJson<ChatMessage>(message.stringParam1);
+    if (!mine) return;
+    if (isCreated) {
+        list.Add(*mine);
+        return app.loop.Run(*this, Send(*mine));
+    }
+    if (message.param1 != 0 && message.param2 != 1) return;
+    mine->status = message.param1 == 0 ? MessageStatus::Sent : MessageStatus::Failed;
+    list.Update(*mine);
 }
 
 Task<> ChatWindow::LoadHistory() {

@@ -5,6 +5,8 @@
 #include "game/kit/view/Screen.h"
 
 // A talk with another player, or with the own guild.
+struct PlatformMessage;
+
 class ChatWindow : public Screen {
 public:
     explicit ChatWindow(Object& object);
@@ -17,6 +19,7 @@ private:
     void AddTitle();
     void AddInput();
     void Listen();
+    void HearHost(const PlatformMessage& message);
     Task<> LoadHistory();
     void Submit(const std::string& text);
     Task<> Send(ChatMessage message);

@@ -1,0 +1,47 @@
+#include "game/chat/HostChat.h"
+
+#include "game/chat/ImClient.h"
+
+static void Hear(ImClient& im, const PlatformMessage& message) {
+    const bool isWell = message.param1 == 0;
+    switch (message.messageId) {
+        case IM_LOGIN:
+            return im.hasLoginChat.Set(isWell ? ImClient::IMStatus::SUCCESS
+                                              : ImClient::IMStatus::NONE);
+        case IM_UNREAD_COUNT:
+        case IM_UNREAD_COUNT_CHANGED:
+            return im.unread.Set(message.param1);
+        case IM_CONVERSATION_DELETE:
+            return im.conversationDeleted.Emit(message.stringParam1);
+        case IM_CONVERSATION_LIST:
+            if (!isWell) return;
+            [[fallthrough]];
+        case IM_CONVERSATION_NEW:
+        case IM_CONVERSATION_CHANGED:
+            if (const auto list = ReadHostJson<std::vector<Conversation>>(message.stringParam1))
+                im.conversationsChanged.Emit(*list);
+            return;
+        case IM_MESSAGE_NEW:
+            if (const auto list = ReadHostJson<std::vector<ChatMessage>>(message.stringParam1);
+                list && isWell)
+                im.newMessages.Emit(*list);
+            return;
+        case IM_MESSAGE_SEND:
+        case IM_MESSAGE_SEND_CUSTOM:
+            if (const auto sent = ReadHostJson<ChatMessage>(message.stringParam1); sent && isWell)
+                im.sent.Emit(*sent);
+            return;
+        case IM_CUSTOM_BUSINESS:
+            if (const auto notice = ReadHostJson<Notice>(message.stringParam1))
+                im.heard.Emit(*notice);
+            return;
+        default:
+            return;
+    }
+}
+
+void FollowHostChat(App& app) {
+    auto& im = app.Get<ImClient>();
+    app.Get<Platform>().messagesEvent.Listen(
+        im, [&im](const PlatformMessage& message) { Hear(im, message); });
+}
