@@ -2,6 +2,8 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/view/ChatList.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/equipment/view/EquipDex.h"
@@ -339,6 +341,24 @@ static void ShowBoard(App& app) {
     board.UpdateContents();
 }
 
+static void ShowTalk(App& app) {
+    if (!app.Find<ImClient>()) app.Provide<ImClient>(app);
+    const auto& ui = app.Get<UiKit>();
+    Rect& page = ShowScreen(app, "5000 条消息").holder;
+    auto& list = page.AddChild("tableView")
+                     .setTransform(ui.screenWidth, page.size.y, -ui.xPad(), 0)
+                     .Add<ChatList>();
+    const std::string me = std::to_string(app.Get<Data>().me->userId);
+    HistoryPage all{.isEnd = true};
+    for (int i = 0; i < 5000; ++i)
+        all.messageList.push_back({.clientMsgID = std::to_string(i),
+                                   .createTime = 1'766'000'000'000 + i * 60'000,
+                                   .sendID = i % 3 ? me : "8",
+                                   .status = MessageStatus::Sent,
+                                   .textElem = TextElem{i % 5 ? "好呀，等我两分钟！" : longText}});
+    list.Take(all, true);
+}
+
 static void ShowRecords(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
     const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
@@ -431,6 +451,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"别人的装备", ShowEquipped},
         {"500 件装备", ShowOwnEquipment},
         {"500 名玩家", ShowBoard},
+        {"5000 条消息", ShowTalk},
         {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
         {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
         {"首领战绩", ShowRecords},
