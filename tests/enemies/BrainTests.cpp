@@ -37,3 +37,27 @@ TEST_CASE("a stone comes near, rolls over the player and rests") {
     stone.Freeze(ControlLoss::Stone, false);
     CHECK(Watch(arena, stone, 3).find("strike Dash 1.0") != std::string::npos);
 }
+
+TEST_CASE("who looks on misses no attack of an enemy that the companion has hit") {
+    Arena arena;
+    Enemy& peacock = arena.Add(110, 9);
+    arena.battle.Run(1);
+    for (int blow = 0; blow < 8; ++blow) {
+        peacock.Heal(1000000, 0);
+        arena.battle.clients[1].Me()->ClientDamage(arena.At(1, peacock), AttackType::NORMAL);
+        arena.battle.Run(1.5 + blow * Clock::step);
+    }
+    CHECK(peacock.brain.Attacks() > 3);
+    CHECK(arena.At(0, peacock).brain.Attacks() == peacock.brain.Attacks());
+}
+
+TEST_CASE("a shot ends on the first player in its way") {
+    Arena arena;
+    Player &behind = *arena.battle.clients[0].Me(), &before = *arena.battle.clients[1].Me();
+    before.transform.position = behind.transform.position + glm::vec3(0, 0, 1.5f);
+    arena.battle.Run(0.5);
+    arena.Add(110, 8);
+    arena.battle.Run(4);
+    CHECK(before.hpState.Get().hp < before.attribute.final.hpMax);
+    CHECK(behind.hpState.Get().hp == behind.attribute.final.hpMax);
+}

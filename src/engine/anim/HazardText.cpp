@@ -73,6 +73,11 @@ void ReadHazardTrait(Hazard& hazard, const std::string& word, Words& line) {
         hazard.distance = shotRange;
         hazard.seconds = hazard.until = shotRange / speed;
         if (line.Take("homes")) hazard.homing = line.Float();
+    } else if (word == "sounds") {
+        while (!line.Done()) {
+            HazardSound& sound = hazard.sounds.emplace_back(line.Next());
+            if (line.Take("at")) sound.at = line.Float();
+        }
     } else if (word == "leaves") {
         hazard.leaves = line.Next();
     } else if (word == "gives") {

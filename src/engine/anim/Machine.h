@@ -55,6 +55,11 @@ struct Area {
     float x = 0, z = 0, turn = 0;
 };
 
+struct HazardSound {
+    std::string name;
+    float at = 0;  // seconds after it has set out
+};
+
 // What hurts by itself once it was cast: where it starts, where, when and how often it hurts.
 struct Hazard {
     enum Place { Caster, Target, Cells, World };
@@ -70,6 +75,7 @@ struct Hazard {
     float first = 0, every = 0, until = 0;  // seconds of its blows; every 0: each frame
     float distance = 0, seconds = 0;        // it runs ahead so far in that time
     float back = 0;                         // when it starts to come back, if it does
+    std::vector<HazardSound> sounds;
     std::string looks, leaves;              // effects; it looks like its name, if not otherwise
     bool isShot = false;                    // ends on whom or what it meets
     float homing = 0;                       // of a shot: turns after the target

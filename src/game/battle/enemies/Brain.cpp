@@ -13,6 +13,7 @@
 static constexpr float farthestSeen = 1000;
 static constexpr double turnSeconds = 0.2, turnToAttacker = 0.1;
 static constexpr double hurtSeconds = 1;
+static constexpr double newsVary = 0.25;  // a blow and the attack after it take unlike times to tell
 static constexpr float samePlace = 0.00001f;
 
 Brain::Brain(Object& object, Enemy& enemy)
@@ -112,7 +113,8 @@ void Brain::Attack() {
 
 // A client whose player has just hit it may still hear of an attack that this blow breaks off.
 void Brain::WindUp(std::int32_t index, NetId target) {
-    if (enemy.IsDead() || state == SkillStates::INTERRUPT) return;
+    const bool isHurt = state == SkillStates::INTERRUPT && phaseEnds;
+    if (enemy.IsDead() || (isHurt && *phaseEnds > app.loop.clock.time + newsVary)) return;
     skill = index;
     enemy.targetNetId = target;
     enemy.Walk(false);
@@ -216,6 +218,7 @@ void Brain::Set(Course way) {
     courseStart = app.loop.clock.time + way.after;
     courseFrom = enemy.transform.WorldPosition();
     ++enemy.willDownPositionCount;
+    sent.Emit(way);
 }
 
 void Brain::Move() {

@@ -104,6 +104,7 @@ void Casts::Start(std::string name, std::vector<Landing> places) {
         Object& object = enemy.scene.level->object.AddChild(name);
         object.Add<Transform>(glm::vec3(place.x, place.y, place.z)).SetYaw(place.yaw);
         auto& running = object.Add<RunningHazard>(enemy, found->second);
+        running.isHeard = &place == &places.front();
         if (found->second.place == Hazard::Caster) running.announced = enemy.brain.Elapsed();
         if (place.seconds > 0) {
             running.distance = place.distance;

@@ -58,6 +58,16 @@ bool Enemy::CanHaveStruck(const Blow& blow) {
 
 void Enemy::Drop(std::int32_t coins) { DropCoins(scene, transform.WorldPosition(), coins); }
 
+// Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
+bool Enemy::IsPushable() const {
+    const SkillStates state = brain.State();
+    if (isBoss) return false;
+    if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) return true;
+    const std::string& skill = brain.Current()->name;
+    if (skill == "Leap" || skill == "Shadow") return false;
+    return state == SkillStates::WILLATTACK || !skill.starts_with("Dash");
+}
+
 // A raised shield stops what comes from the front.
 bool Enemy::Blocks(const Blow& blow) const {
     const AttackTraits traits = TraitsOf(blow.type);

@@ -14,7 +14,7 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void BeHurt(Character& attacker) override { brain.Hurt(attacker); }
-    bool IsPushable() const override { return !isBoss && !brain.Way(); }
+    bool IsPushable() const override;
     bool Blocks(const Blow& blow) const override;
 
     const int enemyID;

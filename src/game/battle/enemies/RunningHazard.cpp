@@ -1,14 +1,15 @@
 #include "game/battle/enemies/RunningHazard.h"
 
+#include <algorithm>
+
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/enemies/Threats.h"
-#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/PlayerList.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 
 RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard)
     : Component(object),
@@ -74,21 +75,37 @@ void RunningHazard::Fly() {
     isSpent = IsBlocked(*caster->scene.level, transform.position);
 }
 
+// By a wall, or by the first player in its way.
 void RunningHazard::Cut() {
-    const float longest = hazard.areas.front().size;
+    float longest = hazard.areas.front().size;
+    EachLive(caster->scene, [&](const Player& player) {
+        const glm::vec3 way = player.transform.WorldPosition() - transform.position;
+        if (IsInRectangle(0, longest, transform, player))
+            longest = std::clamp(glm::dot(way, transform.Ahead()), 0.0f, longest);
+    });
     for (reach = 0; reach < longest; reach += groundEdge)
         if (IsBlocked(*caster->scene.level, transform.position + transform.Ahead() * reach)) return;
+    reach = longest;
 }
 
-void RunningHazard::Hurt() {
-    Player* me = caster->scene.Me();
-    if (!me || me->IsDead() || isSpent) return;
-    for (Area area : hazard.areas) {
+bool RunningHazard::Meets(const Player& player) const {
+    return std::ranges::any_of(hazard.areas, [&](Area area) {
         if (hazard.isCut) area.size = reach;
-        if (!Reaches(area, transform, *me)) continue;
-        isSpent = hazard.isShot;
-        if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
-        if (!hazard.isHarmless) caster->ClientDamage(*me, AttackType::NONE);
-        return;
-    }
+        return Reaches(area, transform, player);
+    });
+}
+
+// A shot ends on whomever it meets first, but each client reports the blows on its own player only.
+void RunningHazard::Hurt() {
+    if (isSpent) return;
+    const Player* me = caster->scene.Me();
+    Player* met = nullptr;
+    EachLive(caster->scene, [&](Player& player) {
+        if (!met && (hazard.isShot || &player == me) && Meets(player)) met = &player;
+    });
+    if (!met) return;
+    isSpent = hazard.isShot;
+    if (met != me) return;
+    if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
+    if (!hazard.isHarmless) caster->ClientDamage(*met, AttackType::NONE);
 }

@@ -4,6 +4,7 @@
 #include "game/battle/fighters/HitAreas.h"
 
 class Enemy;
+class Player;
 
 // What an enemy has cast, on a client: it tests its blows against the own player. Whoever shows it
 // adds children to its object, which ends once it is over and they are gone.
@@ -13,6 +14,7 @@ public:
 
     float distance, seconds, after = 0;  // that it runs, if not as usual; it hurts once it does
     float announced = 0;                 // seconds for which its ground was shown before
+    bool isHeard = true;                 // one of those that are cast together
     const std::uint32_t attack;          // of its caster: which one
     void Update() override;
 
@@ -32,6 +34,7 @@ private:
     void Move(float passed);
     void Fly();
     void Cut();
+    bool Meets(const Player& player) const;
     void Hurt();
 
     const Ref<Enemy> caster;

@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
+#include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/ShotView.h"
 #include "game/battle/rooms/Level.h"
@@ -14,9 +15,10 @@ static constexpr float bladeHeight = 0.7f;
 static constexpr float largestHit = 1.8f;  // or the fight could not be seen behind it
 
 EnemyView::EnemyView(Object& object)
-    : Component(object), enemy(*object.Find<Enemy>()), slashColour(1) {
+    : Component(object), enemy(*object.Find<Enemy>()), slashColour(SlashColourOf(object)) {
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
     enemy.casts.cast.Listen(*this, [this](RunningHazard& hazard) { ShowHazard(hazard); });
+    enemy.brain.sent.Listen(*this, [this](const Course& course) { SendAhead(course); });
     enemy.scene.struck.Listen(*this, [this](const Blow& blow) {
         if (&blow.defender == &enemy && enemy.Blocks(blow))
             app.Get<Audio>().PlayShort("normal9", group);
@@ -29,7 +31,8 @@ void EnemyView::Update() {
     const bool attacks = state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     if (attacks && !enemy.IsDead()) return;
     if (!isBarShown) ShowBar(true);  // it was broken off
-    if (held) held->object.Destroy();
+    for (const Ref<RunningEffect>& effect : std::exchange(held, {}))
+        if (effect) effect->object.Destroy();
     if (std::exchange(sounds, false)) app.Get<Audio>().Hide(object);
 }
 
@@ -96,10 +99,12 @@ void EnemyView::ShowEffect(Words& words) {
     const std::string name = NameOf(words.Next());
     glm::vec3 at(0);
     float scale = 1;
-    bool isHeld = false;
+    bool isHeld = false, leads = false;
     while (!words.Done()) {
         if (words.Take("held"))
             isHeld = true;
+        else if (words.Take("leads"))
+            leads = true;
         else if (words.Take("up"))
             at.y = words.Float();
         else if (words.Take("ahead"))
@@ -114,7 +119,19 @@ void EnemyView::ShowEffect(Words& words) {
                : PlayEffect(enemy.scene.level->object, name, place, body.Yaw(), scale);
     if (!effect) return;
     effect->moment.warns = false;
-    if (isHeld) held = *effect;
+    if (isHeld || leads) held.push_back(*effect);
+    if (leads) ahead = *effect;
+}
+
+// Who vanishes is awaited where this light stops.
+void EnemyView::SendAhead(const Course& course) {
+    if (!ahead || course.after == 0) return;
+    auto& light = *ahead->object.Find<Transform>();
+    const glm::vec3 from = light.position, to(course.x, from.y, course.z);
+    app.loop.Tween(*ahead, course.after, [effect = ahead, &light, from, to](double share) {
+        light.position = glm::mix(from, to, static_cast<float>(share));
+        if (share == 1) effect->Stop();
+    });
 }
 
 void EnemyView::ShowSlash(int stroke) {
@@ -123,6 +140,7 @@ void EnemyView::ShowSlash(int stroke) {
         trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
         slash = trail.Add<Slash>(slashColour);
     }
+    slash->colour = slashColour;
     const Skill* skill = enemy.brain.Current();
     const float reach = skill && !skill->areas.empty() ? skill->areas.front().size : 2;
     slash->Show(stroke, reach, enemy.attribute.final.attackSpeed);
@@ -137,8 +155,18 @@ static float ScaleOf(const Effect& effect, const Hazard& hazard) {
     return isRound && size > 0 ? size / effect.zones.front().size : 1;
 }
 
+// Once for all that are cast together. Who falls meanwhile takes along what is still to come.
+static void PlaySounds(const Enemy& enemy, RunningHazard& running) {
+    if (!running.isHeard) return;
+    for (const HazardSound& sound : running.hazard.sounds)
+        running.app.loop.Delay(running, running.after + sound.at, [caster = Ref(enemy), &sound] {
+            if (caster && !caster->IsDead()) caster->app.Get<Audio>().PlayShort(sound.name, group);
+        });
+}
+
 void EnemyView::ShowHazard(RunningHazard& running) {
     const Hazard& hazard = running.hazard;
+    PlaySounds(enemy, running);
     const std::string name = NameOf(hazard.looks);
     RunningEffect* effect = PlayEffect(running.object, name, {});
     if (!effect) return;

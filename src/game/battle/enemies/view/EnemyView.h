@@ -19,11 +19,13 @@ private:
     void PlayTogether(const std::string& sound);
     void ShowEffect(Words& words);
     void ShowSlash(int stroke);
+    void SendAhead(const Course& course);
     void ShowHazard(RunningHazard& running);
     std::string NameOf(const std::string& effect) const;
 
     Enemy& enemy;
-    Ref<RunningEffect> held;  // ends with the attack, as its long sound does
+    std::vector<Ref<RunningEffect>> held;  // they end with the attack, as its long sound does
+    Ref<RunningEffect> ahead;              // is where it will stand next
     bool sounds = false, isBarShown = true;
     std::string together;  // the latest sound that it may share
     double togetherAt = 0;

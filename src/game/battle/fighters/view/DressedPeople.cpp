@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Archive.h"
+#include "engine/screen/stage/Palette.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 
 namespace {
@@ -30,8 +31,21 @@ const Person people[] = {
 
 }  // namespace
 
+static constexpr int knightsSword = 3;  // the dragon knight's own, though no player's clothes fit it
+
+static const Person* PersonOf(const Object& object) {
+    return std::ranges::find(people, object.name, &Person::id);
+}
+
+glm::vec3 SlashColourOf(const Object& enemy) {
+    const Person* person = PersonOf(enemy);
+    const int weapon = person == std::end(people) ? knightsSword : person->suit;
+    const LookMeta* look = enemy.app.Get<Tables>().GetLook(weapon, ItemType::WEAPON);
+    return look ? FromHex(look->slashColor) : glm::vec3(1);
+}
+
 bool DressByName(Object& object) {
-    const auto person = std::ranges::find(people, object.name, &Person::id);
+    const Person* person = PersonOf(object);
     if (person == std::end(people)) return false;
     StructUser user;
     const auto wear = [&](ItemType type) {

@@ -74,7 +74,7 @@ void FighterView::Dress(Player& player) {
 }
 
 void FighterView::ShowPlayer(Player& player) {
-    object.Add<FootStep>();
+    if (player.net.IsOwned()) object.Add<FootStep>();
     object.Add<Dust>();
     object.Add<AttackView>();
     object.Add<TreasureLooks>();

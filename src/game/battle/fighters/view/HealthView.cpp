@@ -92,7 +92,7 @@ void HealthView::Fall(bool isAnimated) {
     }
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
     const bool isBoss = IsBoss(character.Kind());
-    if (isBoss && !character.scene.HasLiveEnemy())
+    if (isBoss && !character.scene.HasLiveEnemy() && !character.scene.data.HasLaterBoss())
         app.Get<Audio>().PlayShort("victory", battleSounds);
 }
 

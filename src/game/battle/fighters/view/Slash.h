@@ -16,8 +16,9 @@ public:
     void Show(int stroke, float reach, float attackSpeed);
     void Freeze(double seconds);  // a hit holds it
 
+    glm::vec3 colour;  // of the next strokes
+
 private:
-    const glm::vec3 colour;
     const Weight weight;
     const bool isOnSnow;  // where light is not seen
     Ref<RunningEffect> running;
