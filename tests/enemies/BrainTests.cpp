@@ -42,12 +42,12 @@ TEST_CASE("who looks on misses no attack of an enemy that the companion has hit"
     Arena arena;
     Enemy& peacock = arena.Add(110, 9);
     arena.battle.Run(1);
-    for (int blow = 0; blow < 8; ++blow) {
+    for (int blow = 0; blow < 15; ++blow) {
         peacock.Heal(1000000, 0);
-        arena.battle.clients[1].Me()->ClientDamage(arena.At(1, peacock), AttackType::NORMAL);
+        arena.Scene().P2->ServerDamage(peacock, AttackType::NORMAL);
         arena.battle.Run(1.5 + blow * Clock::step);
     }
-    CHECK(peacock.brain.Attacks() > 3);
+    CHECK(peacock.brain.Attacks() > 10);
     CHECK(arena.At(0, peacock).brain.Attacks() == peacock.brain.Attacks());
 }
 
