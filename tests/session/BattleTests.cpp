@@ -345,7 +345,8 @@ TEST_CASE("the door stays shut while an enemy lives") {
         const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
         CHECK(enemy.attribute.final.hpMax > 1);
         CHECK(seen.attribute.final == enemy.attribute.final);
-        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.5f);
+        // A dash covers 0.7 in the tenth of a second in which its news may arrive.
+        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.8f);
         CHECK(server.data.indexPass.Get() == room);
         server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
