@@ -8,7 +8,7 @@
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that
 static constexpr double rest = 3;          // after a failure
-static constexpr double soon = 1.5;        // for what a player is looking at
+static constexpr double soon = 1.2;        // for what a player is looking at
 
 ImClient::ImClient(App& app)
     : app(app),

@@ -44,7 +44,7 @@ void ShopPanel::OnDestroy() { Browse(app, false); }
 
 void ShopPanel::AddGood(std::int32_t id) {
     const UiKit& ui = panel.ui;
-    Rect& card = panel.Add(TreasurePanel::CardOf(app.Get<Tables>().GetTreasure(id)),
+    Rect& card = panel.Add(FaceOf(app.Get<Tables>().GetTreasure(id)),
                            [this, id](Rect& tapped) { Buy(id, tapped); });
     const std::string number = std::to_string(MyGoods(app)->GetPrice(id));
     const float width = 1.2f * static_cast<float>(number.size());
@@ -95,7 +95,7 @@ void ChestPanel::OnDestroy() {
 void ChestPanel::AddTreasure(std::int32_t left) {
     id = left;
     const TreasureMeta& meta = app.Get<Tables>().GetTreasure(id);
-    treasure = &panel.Add(TreasurePanel::CardOf(meta), [this, &meta](Rect& card) {
+    treasure = &panel.Add(FaceOf(meta), [this, &meta](Rect& card) {
         Goods* goods = MyGoods(app);
         if (!goods || goods->Asked()) return;
         PlaySFX(app, "confirm");

@@ -5,20 +5,24 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/ItemCell.h"
 
-void ShowTreasure(Rect& card, const TreasureMeta& treasure) {
+TreasureFace FaceOf(const TreasureMeta& treasure) {
+    return {treasure.icon, treasure.tag2, std::to_string(treasure.tag2), treasure.title,
+            treasure.content};
+}
+
+// A short text stands in the middle of its card.
+void ShowTreasure(Rect& card, const TreasureFace& face) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);
-    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), treasure.icon, treasure.tag2,
-                 std::to_string(treasure.tag2));
-    // A short text stands in the middle of the card.
+    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), face.picture, face.quality, face.tag);
     Rect& content = card.AddChild("content").Place(27, 5, 11, 4);
-    auto& text = content.Add<Label>(treasure.content, ui.Font(15, UiKit::black));
+    auto& text = content.Add<Label>(face.content, ui.Font(15, UiKit::black));
     const bool isShort = text.Preferred(content.size.x).y <= ui.Dp(3);
     if (isShort) content.Place(27, 3, 11, 5);
     auto& title = card.AddChild("title")
                       .Place(27, 3, 11, isShort ? 2 : 1)
-                      .Add<Label>(treasure.title, ui.Font(18, UiKit::title, Align::Left, true));
-    UiKit::QualityTitle(title, treasure.tag2);
+                      .Add<Label>(face.title, ui.Font(18, UiKit::title, Align::Left, true));
+    UiKit::QualityTitle(title, face.quality);
 }
 
 void ExplainTreasure(App& app, const TreasureMeta& treasure) {

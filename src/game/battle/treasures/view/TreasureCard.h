@@ -1,10 +1,18 @@
 #pragma once
+#include <string>
 
+class App;
 class Rect;
 struct TreasureMeta;
 
-// What a treasure is, in two lines at most: on the card of a list, 39 by 10 units.
-void ShowTreasure(Rect& card, const TreasureMeta& treasure);
+// What stands on a card, in two lines at most.
+struct TreasureFace {
+    std::string picture;
+    int quality = 0;
+    std::string tag, title, content;
+};
+TreasureFace FaceOf(const TreasureMeta& treasure);
+void ShowTreasure(Rect& card, const TreasureFace& face);  // the card has 39 by 10 units
 
 // All about it.
-void ExplainTreasure(class App& app, const TreasureMeta& treasure);
+void ExplainTreasure(App& app, const TreasureMeta& treasure);

@@ -27,8 +27,7 @@ void TreasureChoice::Open(const std::vector<std::int32_t>& offer) {
                 .Add<TreasurePanel>("选择一个宝物", static_cast<int>(offer.size()));
     for (const std::int32_t id : offer) {
         const TreasureMeta& treasure = app.Get<Tables>().GetTreasure(id);
-        panel->Add(TreasurePanel::CardOf(treasure),
-                   [this, &treasure](const Rect& card) { Pick(treasure, card); });
+        panel->Add(FaceOf(treasure), [this, &treasure](const Rect& card) { Pick(treasure, card); });
     }
 }
 

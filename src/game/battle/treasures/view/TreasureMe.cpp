@@ -13,7 +13,7 @@ public:
     void UpdateContent(const TreasureMeta* const& treasure) override {
         if (card) card->object.Destroy();
         card = rect.AddChild("Cell").Place(39, 10, 2, 0);
-        ShowTreasure(*card, *treasure);
+        ShowTreasure(*card, FaceOf(*treasure));
         card->onClick = [this, treasure] {
             PlaySFX(app, "tap");
             ExplainTreasure(app, *treasure);

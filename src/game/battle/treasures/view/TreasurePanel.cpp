@@ -5,7 +5,6 @@
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/kit/view/ItemCell.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
@@ -39,15 +38,10 @@ void TreasurePanel::Close() {
     object.Destroy();
 }
 
-TreasurePanel::Card TreasurePanel::CardOf(const TreasureMeta& treasure) {
-    return {treasure.icon, treasure.tag2, std::to_string(treasure.tag2), treasure.title,
-            treasure.content};
-}
-
-Rect& TreasurePanel::Add(const Card& card, std::function<void(Rect&)> choose) {
+Rect& TreasurePanel::Add(const TreasureFace& card, std::function<void(Rect&)> choose) {
     const int row = count++;
     Rect& place = list.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(row));
-    Place(place, card);
+    ShowTreasure(place, card);
     place.alpha = 0;
     app.loop.Delay(place, firstAfter + nextAfter * row, [this, &place, choose] {
         Change<float>(
@@ -59,20 +53,6 @@ Rect& TreasurePanel::Add(const Card& card, std::function<void(Rect&)> choose) {
             [&place, choose] { place.onClick = [&place, choose] { choose(place); }; }, EaseBack);
     });
     return place;
-}
-
-// A short text stands in the middle of its card.
-void TreasurePanel::Place(Rect& place, const Card& card) {
-    ui.Card(place);
-    ShowItemCell(place.AddChild("image").Place(8, 8, 1, 1), card.picture, card.quality, card.tag);
-    Rect& content = place.AddChild("content").Place(27, 5, 11, 4);
-    Label& text = content.Add<Label>(card.content, ui.Font(15, UiKit::black));
-    const bool isOneLine = text.Preferred(content.size.x).y <= ui.Dp(3);
-    if (isOneLine) content.Place(27, 3, 11, 5);
-    auto& name = place.AddChild("title")
-                     .Place(27, 3, 11, isOneLine ? 2 : 1)
-                     .Add<Label>(card.title, ui.Font(18, UiKit::title, Align::Left, true));
-    UiKit::QualityTitle(name, card.quality);
 }
 
 void TreasurePanel::LetClose() {

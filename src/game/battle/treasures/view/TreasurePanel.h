@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/Touch.h"
+#include "game/battle/treasures/view/TreasureCard.h"
 #include "game/data/Rows.h"
 #include "game/kit/view/UiKit.h"
 
@@ -10,13 +11,7 @@ public:
     TreasurePanel(Object& object, const std::string& title, int cards);
     void Close();
 
-    struct Card {
-        std::string picture;
-        int quality = 0;
-        std::string tag, title, content;
-    };
-    static Card CardOf(const TreasureMeta& treasure);
-    Rect& Add(const Card& card, std::function<void(Rect& card)> choose);
+    Rect& Add(const TreasureFace& card, std::function<void(Rect& card)> choose);
 
     // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
     // for the battle would.
@@ -28,8 +23,6 @@ public:
     Rect& title;  // 43 x 8 units, above the cards
 
 private:
-    void Place(Rect& place, const Card& card);
-
     Rect& list;
     Label& note;
     int count = 0;
