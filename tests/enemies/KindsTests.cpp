@@ -143,7 +143,8 @@ TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
             buff = me.buffs.Find(row.buff);
         }
         REQUIRE(buff);
-        CHECK(buff->count == row.count);
+        CHECK(buff->count <= row.count);
+        CHECK(buff->count >= std::max(row.count - 1, 1));  // a second may just have ended
         CHECK((me.hpState.Get().hp < before) == row.isHurt);
     }
 }
