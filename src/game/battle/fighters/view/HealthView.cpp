@@ -1,5 +1,7 @@
 #include "game/battle/fighters/view/HealthView.h"
 
+#include <algorithm>
+
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Player.h"
@@ -81,6 +83,12 @@ void HealthView::ShowHeal() {
     if (now < healShownUntil) return;
     healShownUntil = now + healSeconds;
     PlayEffect(object, "AddHP", {});
+    const auto isHeard = [now](const Player* player) {
+        const auto* view = player->object.Find<HealthView>();
+        return view && now < view->healHeardUntil;
+    };
+    if (std::ranges::any_of(character.scene.listPlayer, isHeard)) return;
+    healHeardUntil = now + healSeconds;
     app.Get<Audio>().PlayShort("light9", battleSounds);
 }
 

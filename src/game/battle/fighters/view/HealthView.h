@@ -29,7 +29,7 @@ private:
     Character& character;
     DeathLook& look;
     int damageNumberCount = 0;
-    double healShownUntil = 0;
+    double healShownUntil = 0, healHeardUntil = 0;  // players healed at once sound as one
 
     struct Seen {
         bool isCritical = false;
