@@ -237,8 +237,10 @@ TEST_CASE("a host app that runs the chat itself is heard like the game server") 
     CHECK(TextOf(ann.heard[0]) == "早");
     tell(IM_CONVERSATION_DELETE, "si_1_2");
     CHECK(ann.Rows().empty());
+    std::string liker;
+    ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { liker = name; });
     tell(IM_CUSTOM_BUSINESS, R"({"key":"likeMe","data":"bob"})");
-    CHECK(ann.screen.toasts.back() == "bob赞了你！");
+    CHECK(liker == "bob");
 }
 
 TEST_CASE("how conversations enter, move and leave") {

@@ -2,7 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/Account.h"
 #include "game/chat/AdminMessage.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
@@ -21,10 +21,10 @@ void AccountNotices::Hear(const Notice& notice) {
         case IMMessageType::IMAGEBAN:
             return BanPhoto(notice.data);
         case IMMessageType::INVITEMOONADD:
-            data.me->moon += moonForInvite;
+            app.Get<Account>().AddDust(0, moonForInvite);
             return moonAdded.Emit(moonForInvite);
         case IMMessageType::LIKEME:
-            return ToastPlayer(app, notice.data + "赞了你！");
+            return liked.Emit(notice.data);
         default:
             return HearOfGuild(notice);
     }

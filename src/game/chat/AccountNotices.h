@@ -10,8 +10,9 @@ class AccountNotices final : public Tracked {
 public:
     explicit AccountNotices(App& app);  // which has its ImClient and GuildService
 
-    Event<std::size_t> photoBanned;  // its place in the profile
-    Event<int> moonAdded;            // somebody has come by the player's invite code
+    Event<std::size_t> photoBanned;   // its place in the profile
+    Event<const std::string&> liked;  // by a player of that name
+    Event<int> moonAdded;             // somebody has come by the player's invite code
 
 private:
     void Hear(const Notice& notice);

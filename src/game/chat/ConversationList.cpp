@@ -41,7 +41,10 @@ Task<> ConversationList::LoadPage() {
     Task<Outcome<Conversations>> asked = im.GetConversations(loadOffset, pageSize);
     const Outcome<Conversations> page = co_await asked;
     isLoading = false;
-    if (page) Load(page.data.conversations);
+    if (page) co_return Load(page.data.conversations);
+    constexpr double pause = 3;
+    co_await Seconds(app.loop, pause);
+    LoadMore();
 }
 
 void ConversationList::Load(const std::vector<Conversation>& page) {
@@ -96,7 +99,9 @@ void ConversationList::MoveToTop(std::string_view conversationId) {
 void ConversationList::Delete(const std::string& conversationId) {
     if (!hasLoadedOnce) return;
     for (auto* list : {&groups, &others})
-        std::erase_if(*list, [&](const auto& one) { return one.conversationID == conversationId; });
+        loadOffset -= std::int32_t(std::erase_if(
+            *list, [&](const auto& one) { return one.conversationID == conversationId; }));
+    loadOffset = std::max(loadOffset, 0);
     Refresh();
 }
 

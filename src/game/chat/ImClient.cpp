@@ -63,11 +63,13 @@ Task<> ImClient::Listen() {
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
         if (told.message == "SignedInElsewhere") co_return signedInElsewhere.Emit();
+        bool hasNews = told.data.chatChange > lastChange;
         for (const Notice& notice : told.data.notices) {
             lastHeard = notice.number;
+            hasNews |= notice.key == "groupLeft";  // with what was unread there
             heard.Emit(notice);
         }
-        const bool isWell = told && (told.data.chatChange <= lastChange || co_await CatchUp());
+        const bool isWell = told && (!hasNews || co_await CatchUp());
         if (!isWell) co_await Seconds(app.loop, rest);
     }
 }
@@ -113,8 +115,8 @@ Task<Outcome<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
 Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
     constexpr int tries = 2;
     const std::int32_t author = Player();
-    while (isSending) co_await Until(app.loop, [this] { return !isSending; });
-    isSending = true;
+    const int turn = lastTurn++;
+    if (turn != sending) co_await Until(app.loop, [this, turn] { return turn == sending; });
     Outcome<ChatMessage> sent;
     for (int i = 0; i < tries && sent.ending == Ending::NoAnswer && Player() == author; ++i) {
         Task<Outcome<>> vetting = Vet(message);
@@ -125,7 +127,7 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
         const SendChatMessageRequest ask{message};
         sent = co_await quick.PostAsync(ask);
     }
-    isSending = false;
+    ++sending;
     if (sent) this->sent.Emit(sent.data);
     co_return sent;
 }

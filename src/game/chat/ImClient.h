@@ -54,5 +54,5 @@ private:
     Api waiting, quick;  // with more time for an answer than others, and with less
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
-    bool isSending = false;
+    int lastTurn = 0, sending = 0;  // messages go one after another
 };

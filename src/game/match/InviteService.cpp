@@ -173,11 +173,6 @@ void InviteService::Hear(const Notice& notice) {
         case IMMessageType::INVITESTARTBATTLE:
         case IMMessageType::INVITESTARTSNOWBALLBATTLE:
             return HearStart(notice);
-        case IMMessageType::LIKEME:
-            return liked.Emit(notice.data);
-        case IMMessageType::INVITEMOONADD:
-            app.Get<Account>().AddDust(0, 100);
-            return codeUsed.Emit();
         default:
             return;
     }

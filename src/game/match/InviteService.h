@@ -45,8 +45,6 @@ public:
     void AddScore(bool isMeWin);
 
     void ComeHome();                  // the main scene is there
-    Event<> codeUsed;                 // a new player has named this one, and brought moon dust
-    Event<const std::string&> liked;  // by a player of that name
 
 private:
     Task<bool> CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode);

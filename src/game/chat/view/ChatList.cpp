@@ -35,12 +35,17 @@ float ChatList::CellHeightAtIndex(int index) const {
 }
 
 Task<> ChatList::LoadNewest() {
+    constexpr double pause = 2;
     isLoading = true;
-    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
-    const Outcome<HistoryPage> page = co_await asked;
-    isLoading = false;
-    if (!page) co_return;
-    Take(page.data, true);
+    while (true) {
+        Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
+        const Outcome<HistoryPage> page = co_await asked;
+        if (page) {
+            isLoading = false;
+            co_return Take(page.data, true);
+        }
+        co_await Seconds(app.loop, pause);
+    }
 }
 
 void ChatList::Take(const HistoryPage& page, bool isFirst) {
@@ -87,10 +92,17 @@ void ChatList::TakeOlder(const HistoryPage& page) {
 }
 
 void ChatList::Add(const ChatMessage& message) {
+    if (!message.clientMsgID.empty() && Has(message)) return Update(message);
     const float toEnd = rectScroll.Range() - rectScroll.Offset();
     tableData.push_back(Measure(message));
     UpdateContents();
     if (toEnd <= rect.size.y) ScrollToEnd(true);  // else the reader is looking at something older
+}
+
+bool ChatList::Has(const ChatMessage& message) const {
+    return std::ranges::any_of(tableData, [&](const ChatRow& row) {
+        return row.message.clientMsgID == message.clientMsgID;
+    });
 }
 
 void ChatList::Update(const ChatMessage& message) {

@@ -33,6 +33,7 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
+    bool Has(const ChatMessage& message) const;
     ChatRow Measure(const ChatMessage& message);
     Task<> LoadOlder();
     void TakeNewest(const HistoryPage& page);

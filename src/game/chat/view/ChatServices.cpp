@@ -1,5 +1,6 @@
 #include "game/chat/view/ChatServices.h"
 
+#include "engine/screen/canvas/Markup.h"
 #include "game/account/Account.h"
 #include "game/chat/AccountNotices.h"
 #include "game/chat/HostChat.h"
@@ -17,7 +18,6 @@ static Task<> SignOut(App& app) {
 }
 
 static void TellOfMoon(App& app, int moon) {
-    app.Get<Account>().dustChanged.Emit();
     if (!app.Get<Scenes>().IsIn("MainScene")) return;
     ShowAlert(app,
               "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">" + std::to_string(moon) +
@@ -51,6 +51,8 @@ void ProvideChat(App& app) {
             OpenChat(app, message.param2, message.stringParam1);
     });
     auto& notices = app.Provide<AccountNotices>(app);
+    notices.liked.Listen(
+        notices, [&app](const std::string& name) { ToastPlayer(app, Inert(name) + "赞了你！"); });
     notices.moonAdded.Listen(notices, [&app](int moon) { TellOfMoon(app, moon); });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {
         if (app.Get<Scenes>().IsIn("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");

@@ -84,6 +84,7 @@ void ChatWindow::Listen() {
     });
     list.join.Listen(*this, [this](const ChatMessage& message) { Join(message); });
     list.writeAgain.Listen(*this, [this](const ChatMessage& message) {
+        again = message;
         input->inputField.SetText(TextOf(message));
         input->inputField.Focus();
     });
@@ -135,6 +136,10 @@ void ChatWindow::Submit(const std::string& text) {
     }
     ChatMessage message = im.CreateMessage(toUserId, groupId);
     message.textElem = TextElem{text};
+    // The same once more: should it have arrived after all, it stays one.
+    if (again && TextOf(*again) == text) message = *again;
+    message.status = MessageStatus::Sending;
+    again.reset();
     list.Add(message);
     list.ScrollToEnd(true);
     app.loop.Run(*this, Send(std::move(message)));
@@ -146,7 +151,8 @@ Task<> ChatWindow::Send(ChatMessage message) {
     if (sent) co_return list.Update(sent.data);
     message.status = MessageStatus::Failed;
     list.Update(message);
-    const std::string words(WordsForRefusal(sent.message));
+    const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
+    const std::string words(isOutOfGuild ? "" : WordsForRefusal(sent.message));
     if (!words.empty()) ToastPlayer(app, words);
 }
 

@@ -32,6 +32,7 @@ private:
     ImClient& im;
     ChatList& list;
     MessageInputField* input = nullptr;
+    std::optional<ChatMessage> again;  // one that may have failed, to be sent once more
     float listHeight = 0, keyboardBefore = 0;
     Loop::TweenId settling = 0;
 };

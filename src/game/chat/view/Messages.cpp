@@ -25,7 +25,7 @@ public:
 private:
     void Open();
     void Hold();
-    Task<> Delete();
+    Task<> Delete(std::string id);
 
     const UiKit& ui;
     Conversation shown;
@@ -89,16 +89,15 @@ void ConversationRow::Open() {
 
 void ConversationRow::Hold() {
     isHeld = false;
-    holding = app.loop.Delay(*this, 0.3, [this] {
+    // The row may show another conversation before the player has chosen.
+    holding = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
         isHeld = true;
         ::Open<ActionSheet>(app, "ActionSheet").actions = {
-            {"清空私信记录", [this] { app.loop.Run(*this, Delete()); }}};
+            {"清空私信记录", [this, id] { app.loop.Run(*this, Delete(id)); }}};
     });
 }
 
-// The row may show another conversation by the time of the answer.
-Task<> ConversationRow::Delete() {
-    const std::string id = shown.conversationID;
+Task<> ConversationRow::Delete(std::string id) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
     Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(id);
     const Outcome<> deleted = co_await asked;

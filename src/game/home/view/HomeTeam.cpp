@@ -68,13 +68,6 @@ void HomeTeam::Start() {
         invites.InviteAccept({std::stoi(*link.Invitor), "", *link.RoomId,
                               isDuel ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
-    invites.liked.Listen(*this, [&app = app](const std::string& name) {
-        ToastPlayer(app, Inert(name) + "赞了你！");
-    });
-    invites.codeUsed.Listen(*this, [&app = app] {
-        ShowAlert(app, "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">100 月尘！",
-                  "邀请成功");
-    });
 }
 
 void HomeTeam::ShowFriend() {
