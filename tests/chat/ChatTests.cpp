@@ -268,8 +268,12 @@ TEST_CASE("how conversations enter, move and leave") {
     ann.list.Update(
         {{.conversationID = "g", .conversationType = SessionType::Group, .groupID = "9"}});
     CHECK(ann.list.Groups().empty());  // another guild's
+    ann.list.Update({row("a", true)});
+    CHECK(rows() == "apdcb");
+    ann.list.Update({row("a")});
+    CHECK(rows() == "padcb");
     ann.list.Delete("c");
-    CHECK(rows() == "pdab");
+    CHECK(rows() == "padb");
     int saved = 0;
     ann.list.changed.Listen(ann.list, [&] { ++saved; });
     for (int i = 0; i < 100; ++i) ann.list.MoveToTop(i % 2 ? "a" : "b");

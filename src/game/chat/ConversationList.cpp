@@ -67,7 +67,8 @@ void ConversationList::Take(const std::vector<Conversation>& page) {
 
 // --- what happens
 
-// One that is listed stays where it is; new ones come on top.
+// One that is listed stays where it is, unless its friend is newly starred or unstarred; new ones
+// come on top.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
@@ -76,10 +77,12 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         if (isGroup && !IsOwnGuild(one)) continue;
         auto& list = isGroup ? groups : others;
         const auto listed = Find(list, one.conversationID);
-        if (listed != list.end())
-            *listed = one;
-        else
+        if (listed == list.end()) {
             list.insert(list.begin(), one);
+        } else {
+            const bool isNewlyPinned = std::exchange(*listed, one).isPinned != one.isPinned;
+            if (isNewlyPinned) MoveToTop(one.conversationID);
+        }
     }
     Refresh();
 }
