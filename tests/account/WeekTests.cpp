@@ -1,3 +1,4 @@
+#include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/Suits.h"
 #include "game/store/Chests.h"
@@ -148,4 +149,52 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
     CHECK(!ann.Await(account.ClaimPromotion(2)));
     for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
     CHECK(Picture(ann.data) == before);
+}
+
+TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twice") {
+    World world;
+    std::set<std::string> losing;  // the next answer to these
+    HttpPort line("127.0.0.1", 0,
+                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
+                      const std::string answer = world.server.Answer(request).text;
+                      if (losing.erase(std::string(request.path)) > 0)
+                          return respond(502, "text/html", "");
+                      respond(200, "application/json", answer);
+                  });
+    Buyer<PhonePlayer> ann(world, "ann", &line);
+    ann.Grant([](StructMe& me) {
+        me.profile.star = me.profile.moon = 5000;
+        me.profile.medal = 100000;
+        me.dream.moonChest0 = 3;
+        me.levelReward.unlockedPaid = 1;
+    });
+    world.server.players.Change(ann.data.me->userId)->seasonalRank.battleTotal = 60;
+    world.server.Keep();
+    REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
+    Account& account = ann.account;
+    const LookItem legend = LegendSuits()[1].Items()[0];
+    const std::pair<std::string_view, std::function<bool()>> requests[] = {
+        {GachaMoonChestRequest::path,
+         [&] { return ann.Await(account.Draw(GachaType::MOONCHEST, 3)).has_value(); }},
+        {BuyGemCaseRequest::path,
+         [&] { return ann.Await(account.Draw(GachaType::GEM, 0)).has_value(); }},
+        {GetLevelMoonRewardRequest::path,
+         [&] { return bool(ann.Await(account.ClaimLevelMoon(4, false))); }},
+        {GetSeasonalRankMoonRewardRequest::path,
+         [&] { return bool(ann.Await(account.ClaimSeasonMoon(5, false))); }},
+        {LevelRewardReceiveRequest::path,
+         [&] { return bool(ann.Await(account.ClaimLevelLegend(legend.id, legend.typeItem, 5))); }},
+    };
+    for (const auto& [path, ask] : requests) {
+        CAPTURE(path);
+        losing.emplace(path);
+        const std::vector<std::string> before = Picture(ann.data);
+        CHECK(!ask());
+        account.AddDust(0, 0);  // something else happens meanwhile
+        CHECK(losing.empty());
+        const double latest = ann.app.loop.clock.time + 5;
+        while (Picture(ann.data) == before && ann.app.loop.clock.time < latest) ann.Frame();
+        CHECK(Picture(ann.data) != before);
+        CHECK(DifferenceFromServer(ann) == "");
+    }
 }

@@ -16,12 +16,14 @@ StructItem* Account::Find(int id, ItemType type) {
 }
 
 void Account::AddDust(int star, int moon) {
+    ++changes;
     Gain(data.me->star, star);
     Gain(data.me->moon, moon);
     dustChanged.Emit();
 }
 
 void Account::ItemsChanged() {
+    ++changes;
     ItemsToEquipLookAndItemLook(tables, data);
     data.itemsDirty.Emit();
 }

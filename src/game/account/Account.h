@@ -27,6 +27,7 @@ public:
     void AddMedals(int medals);
     void AddWins(int wins, int points);  // points are for gem chests
     Event<> dustChanged;
+    int rewardsOnTheirWay = 0;  // that are still to be added, and the game server has counted
 
     // Opens a chest, a gift or a gem case, or tells the player why not.
     Task<std::optional<GachaResult>> Draw(GachaType type, int index, bool allOpen = false,
@@ -91,12 +92,21 @@ private:
     GachaResult TakeGems(const std::vector<GemItem>& drawn);
 
     // Once the server has agreed, `take` changes the picture, unless it is another player's by now.
+    // When the answer is lost, nobody knows whether it has agreed: the picture is compared soon.
     template <class T, class Take>
     Task<Outcome<T>> Then(Task<Outcome<T>> asked, Take take);
     // The same for draws. The last of the words are for all other refusals.
     template <class T, class Take>
     Draws Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take);
     Draws Choose(GachaType type, int index, bool allOpen, int guildId);
+    template <class T>
+    Task<Outcome<T>> Counted(Task<Outcome<T>> asked) {
+        ++changes;
+        ++underWay;
+        Outcome<T> outcome = co_await asked;
+        --underWay;
+        co_return outcome;
+    }
 
     Task<Outcome<>> OrUndo(Task<Outcome<>> asked, std::function<void()> undo);
     Task<Outcome<>> Relate(int userId, RelationshipType next, RelationshipType before,
@@ -107,6 +117,9 @@ private:
     bool MayChange(std::string_view what) const;
     LookItem Add(int id, ItemType type, int count);  // gives the piece as it was before
     void AddTickets(int tickets);
+    void TakeDay(const StructMe& me);
+    void TakeAll(const StructMe& me);
+    bool IsSettled() const;
     Task<> CatchUp();
     void CreditGuildCard(const std::string& content);
     void ItemsChanged();
@@ -115,15 +128,21 @@ private:
     Data& data;
     Api& api;
     const Tables& tables;
+    int underWay = 0;  // requests that change the account
+    int changes = 0;
+    bool isCatchingUp = false;
 };
 
 template <class T, class Take>
 Task<Outcome<T>> Account::Then(Task<Outcome<T>> asked, Take take) {
-    const auto work = [](Data& data, Task<Outcome<T>> asked, Take take) -> Task<Outcome<T>> {
-        const std::weak_ptr<StructUser> player = data.me;
-        Outcome<T> outcome = co_await asked;
-        if (outcome && data.IsSignedIn(player)) take(outcome.data);
+    const auto work = [](Account& self, Task<Outcome<T>> asked, Take take) -> Task<Outcome<T>> {
+        const std::weak_ptr<StructUser> player = self.data.me;
+        Task<Outcome<T>> counted = self.Counted(std::move(asked));
+        const Outcome<T> outcome = co_await counted;
+        if (!self.data.IsSignedIn(player)) co_return outcome;
+        if (outcome) take(outcome.data);
+        if (!outcome && outcome.ending != Ending::Refused) self.app.loop.Run(self, self.CatchUp());
         co_return outcome;
     };
-    return Entrust(app.loop, *this, work(data, std::move(asked), std::move(take)));
+    return Entrust(app.loop, *this, work(*this, std::move(asked), std::move(take)));
 }

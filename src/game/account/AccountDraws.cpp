@@ -21,14 +21,15 @@ static const std::string mostMoonChests = "每天最多只能买 " + std::to_str
 template <class T, class Take>
 Account::Draws Account::Drawn(Task<Outcome<T>> asked, std::vector<Words> words, Take take) {
     const std::weak_ptr<StructUser> player = data.me;
-    const Outcome<T> outcome = co_await asked;
+    Task<Outcome<T>> counted = Counted(std::move(asked));
+    const Outcome<T> outcome = co_await counted;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
     if (outcome) {
         GachaResult result = take(outcome.data);
         if (!result.listDelta.empty()) co_return result;
     }
 
-    if (outcome.ending == Ending::Refused) app.loop.Run(*this, CatchUp());
+    app.loop.Run(*this, CatchUp());
     const auto matching = std::ranges::find(words, outcome.message, &Words::refusal);
     const Words& chosen = matching == words.end() ? words.back() : *matching;
     auto* screen = app.Find<PlayerScreen>();

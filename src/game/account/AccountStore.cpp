@@ -4,10 +4,12 @@
 #include "game/account/Account.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/PaymentRequests.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GameDay.h"
 #include "game/guild/GuildService.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/store/OpenOrders.h"
 #include "game/store/Products.h"
 
 Task<Outcome<StructUserRaw>> Account::BuyStar(int type) {
@@ -22,36 +24,73 @@ Task<Outcome<>> Account::WishFor(int suitId) {
     });
 }
 
-// All else stays as it is: an answer may be on its way that counts already in this one.
-Task<Outcome<StructMe>> Account::BeginDay() {
-    const auto ask = [](Api& api) -> Task<Outcome<StructMe>> {
-        const InfoMeRequest request{5, GetVersion()};
-        auto asked = api.PostAsync(request);
-        co_return co_await asked;
-    };
-    return Then(ask(api), [this](const StructMe& me) {
-        data.dream.Change([&](StructDream& dream) {
-            dream.timeStamp = me.timestamp;
-            dream.dreamMoonCount = me.dream.dreamMoonCount;
-        });
-        data.sevenDaysGift.Set(me.sevenDays);
-        data.promo.Set(me.promoList);
-        data.promotionActivity.Set(me.promotionActivity);
-    });
+static Task<Outcome<StructMe>> AskForMe(Api& api) {
+    const InfoMeRequest request{5, GetVersion()};
+    auto asked = api.PostAsync(request);
+    co_return co_await asked;
 }
 
-// After a refusal: another phone may have spent what this one still shows.
-Task<> Account::CatchUp() {
-    const auto dust = [this] { return std::pair(data.me->star, data.me->moon); };
-    const std::pair before = dust();
-    Task<Outcome<StructMe>> asked = BeginDay();
-    const Outcome<StructMe> told = co_await asked;
-    if (!told || !data.me || data.me->userId != told.data.profile.user) co_return;
-    if (dust() != before) co_return;  // something was won or paid since the server looked
-    StructDream dream = told.data.dream;
-    dream.timeStamp = told.data.timestamp;
+// All else stays as it is: an answer may be on its way that counts already in this one.
+Task<Outcome<StructMe>> Account::BeginDay() {
+    return Then(AskForMe(api), [this](const StructMe& me) { TakeDay(me); });
+}
+
+void Account::TakeDay(const StructMe& me) {
+    data.dream.Change([&](StructDream& dream) {
+        dream.timeStamp = me.timestamp;
+        dream.dreamMoonCount = me.dream.dreamMoonCount;
+    });
+    data.sevenDaysGift.Set(me.sevenDays);
+    data.promo.Set(me.promoList);
+    data.promotionActivity.Set(me.promotionActivity);
+}
+
+void Account::TakeAll(const StructMe& me) {
+    TakeDay(me);
+    StructDream dream = me.dream;
+    dream.timeStamp = me.timestamp;
     data.dream.Set(std::move(dream));
-    AddDust(told.data.profile.star - data.me->star, told.data.profile.moon - data.me->moon);
+    data.levelReward.Set(me.levelReward);
+    data.recharge.Set(me.recharge);
+    data.items = me.item;
+    data.gemsLeft = me.gems;
+    ItemsChanged();
+    AddDust(me.profile.star - data.me->star, me.profile.moon - data.me->moon);
+}
+
+// Whether the game server has counted nothing that this peer is still to add, nor the other way.
+bool Account::IsSettled() const {
+    const auto* match = app.Find<MatchData>();
+    return underWay == 0 && rewardsOnTheirWay == 0 && api.HasToldAll() &&
+           !(match && match->isInOrEnteringBattleScene) &&
+           OpenOrdersOf(app.Get<Storage>(), std::to_string(data.me->userId)).empty();
+}
+
+// After a refusal, as another phone may have spent what this one still shows; and after an answer
+// that got lost with what it had to tell. It goes on until the game server has spoken.
+Task<> Account::CatchUp() {
+    constexpr double firstPause = 1, longestPause = 15;
+    if (std::exchange(isCatchingUp, true)) co_return;
+    const std::weak_ptr<StructUser> player = data.me;
+    for (double pause = firstPause; data.IsSignedIn(player);
+         pause = std::min(2 * pause, longestPause)) {
+        if (IsSettled()) {
+            const int before = changes;
+            Task<Outcome<StructMe>> asked = AskForMe(api);
+            const Outcome<StructMe> told = co_await asked;
+            if (told.ending == Ending::Refused || !data.IsSignedIn(player)) break;
+            if (told && changes == before && IsSettled()) {
+                TakeAll(told.data);
+                auto& ranked = app.Get<SeasonalRankService>();
+                if (ranked.season.Get().end == 0) break;  // nobody has looked at it yet
+                Task<bool> loading = ranked.LoadMySeasonalRank();
+                (void)co_await loading;
+                break;
+            }
+        }
+        co_await Seconds(app.loop, pause);
+    }
+    isCatchingUp = false;
 }
 
 void Account::AddTickets(int tickets) {

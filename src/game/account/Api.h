@@ -198,6 +198,7 @@ public:
     Task<Outcome<MoonData>> DouyinCheckPay(std::string orderId);
 
     // Equipment, gems and achievements. A slot has the number of the type that it holds.
+    bool HasToldAll() const { return turns.empty(); }           // of the next three
     void Equip(int itemEquip, ItemType type);                   // toasts
     void Unload(ItemType type);                                 // toasts
     void UseItemScheme(int scheme, ItemSchemeType schemeType);  // toasts

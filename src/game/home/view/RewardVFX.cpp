@@ -15,13 +15,15 @@ static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward)
     : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), left(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
+    ++app.Get<Account>().rewardsOnTheirWay;
 }
 
 void RewardVFX::Start() { app.loop.Run(*this, Show()); }
 
 void RewardVFX::OnDestroy() {
-    if (!app.Get<Data>().me) return;
     auto& account = app.Get<Account>();
+    --account.rewardsOnTheirWay;
+    if (!app.Get<Data>().me) return;
     account.AddDust(left.star, 0);
     account.AddMedals(left.medal);
     if (left.points > 0) account.AddWins(left.wins, left.points);
