@@ -20,7 +20,8 @@ private:
     bool IsBought() const override { return Status().unlockedPaid != 0; }
     bool IsTaken(const Row& row, bool isPaid) const override;
     std::string Standing() const override;
-    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0; }
+    // Its rewards come by ranked fights: nobody shall pay for them who cannot fight any yet.
+    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && Reached() > 0; }
     int RowsAbove() const override { return Reached() < 25 ? 0 : Reached() / 5 - 3; }
     Task<Outcome<BasicClass>> AskForMoon(int battle, bool isPaid) override {
         return app.Get<Account>().ClaimSeasonMoon(battle, isPaid);
