@@ -152,9 +152,6 @@ public:
     Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
-    // What the player has just changed of their equipment has reached the game server, or failed.
-    bool HasTakenTurns() const { return turns.empty(); }
-
     // The store and rewards. Account works out what they change.
     Task<Outcome<StoreDex>> Buy(int type, int index, bool allOpen);
     Task<Outcome<StoreDex>> GachaMoonChest(bool isOneTime);

@@ -29,6 +29,7 @@ void MatchmakingService::Start() {
 
 bool MatchmakingService::Begin() {
     if (IsMatchmaking() || !isClickable) return false;
+    ++search;
     isClickable = false;
     data.mode = ModeType::REMOTECLIENT;
     look.Set(MatchLook::Matching);
@@ -41,7 +42,17 @@ void MatchmakingService::SingleAsync() {
     app.loop.Run(*this, Search());
 }
 
+// The game server makes the fighter of what it knows to be worn.
+Task<> MatchmakingService::AwaitEquipment() {
+    const double latest = app.loop.clock.real + api.secondsAllowed;
+    const auto isDue = [=, this] { return api.HasToldAll() || app.loop.clock.real > latest; };
+    if (!isDue()) co_await Until(app.loop, isDue);
+}
+
 Task<> MatchmakingService::Search() {
+    const int mine = search;
+    co_await AwaitEquipment();
+    if (mine != search) co_return;
     const StructUser& me = *data.me;
     const MatchPlayer player{.userId = me.userId,
                              .gender = me.profile.gender == "男" ? 1 : 2,
@@ -53,10 +64,9 @@ Task<> MatchmakingService::Search() {
 }
 
 Task<bool> MatchmakingService::Create(CreateTicketRequest ask) {
-    // The game server makes the fighter of what it knows to be worn.
-    if (!api.HasTakenTurns()) co_await Until(app.loop, [this] { return api.HasTakenTurns(); });
+    const int mine = search;
     const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
-    if (!IsMatchmaking()) {  // cancelled meanwhile
+    if (mine != search) {  // cancelled meanwhile, and perhaps begun anew
         if (ticket) app.loop.Run(api, DeleteTicket(api, ticket.data.id));
         co_return false;
     }
@@ -77,11 +87,15 @@ void MatchmakingService::TeamAsync(TeamPlayMode mode) {
 }
 
 Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
+    const int mine = search;
+    co_await AwaitEquipment();
+    if (mine != search) co_return;
     const bool isOwner = invites.IsOwner();
     const std::string invite = invites.GetInviteId();
     const TeamStartPreRequest prepare{isOwner, invite, GetVersion()};
     const Outcome<JoinData> prepared = co_await api.PostAsync(prepare);
     if (!prepared) co_return TakeRefusal(prepared.message);
+    if (mine != search) co_return;
     if (!invites.HasPaired()) co_return CancelAsError();  // the friend left just now
 
     CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
@@ -111,6 +125,7 @@ void MatchmakingService::TakeRefusal(const std::string& message) {
 
 void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
     if (ticket == ticketId) return;  // it was told twice
+    ++search;
     app.loop.Stop(friendCalls);
     isClickable = false;
     data.mode = ModeType::REMOTECLIENT;
@@ -180,6 +195,7 @@ void MatchmakingService::CancelAsError() {
 }
 
 void MatchmakingService::CancelMatchmakingAsync() {
+    ++search;
     if (!IsMatchmaking()) return;
     app.loop.Stop(friendCalls);
     isClickable = false;

@@ -27,6 +27,7 @@ public:
 
 private:
     bool Begin();
+    Task<> AwaitEquipment();
     Task<> Search();
     Task<> SearchAsTeam(TeamPlayMode mode);
     Task<bool> Create(CreateTicketRequest ask);
@@ -41,6 +42,7 @@ private:
     Api& api;
     InviteService& invites;
     std::string ticketId;  // empty when none is awaited
+    int search = 0;        // which one it is; what an earlier one still awaits is not wanted
     bool isClickable = true;
     Loop::TweenId friendCalls = 0;  // gives up on a friend whose search was the first
 };

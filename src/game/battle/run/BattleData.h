@@ -87,9 +87,9 @@ public:
     const StructUser* GetFriendUserData() const {  // also while the other is away
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
-    const StructUser* GetPlayerBoss() const;
-    std::shared_ptr<StructUser> AsFought(
-        const StructUser& user) const;  // one of this battle  // of the current pass
+    const StructUser* GetPlayerBoss() const;  // of the current pass
+    // One of the players of this battle, as they were when it began.
+    std::shared_ptr<StructUser> AsFought(const StructUser& user) const;
     bool HasLaterBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds, as all of these

@@ -92,7 +92,12 @@ void ChatList::TakeOlder(const HistoryPage& page) {
 }
 
 void ChatList::Add(const ChatMessage& message) {
-    if (!message.clientMsgID.empty() && Has(message)) return Update(message);
+    if (!message.clientMsgID.empty() && Has(message)) {
+        if (message.status != MessageStatus::Sending) return Update(message);
+        std::erase_if(tableData, [&](const ChatRow& row) {  // sent once more: it comes last
+            return row.message.clientMsgID == message.clientMsgID;
+        });
+    }
     const float toEnd = rectScroll.Range() - rectScroll.Offset();
     tableData.push_back(Measure(message));
     UpdateContents();

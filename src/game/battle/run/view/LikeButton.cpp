@@ -21,6 +21,7 @@ bool LikeButton::IsLiked() const {
 }
 
 void LikeButton::Like() {
+    if (relation.Get() == RelationshipType::FRIEND) return;  // friends part elsewhere, when asked
     PlaySFX(app, IsLiked() ? "close" : "like");
     auto& account = app.Get<Account>();
     (void)(IsLiked() ? account.Dislike(userId) : account.Like(userId));
