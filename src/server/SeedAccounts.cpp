@@ -143,7 +143,7 @@ Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nick
     profile.eye = one(9), profile.eyeColor = one(8), profile.skinColor = one(9);
     profile.welcome = 4;
     const int medals = server.tables.GetMedalByLevel(level).second->medal;
-    profile.medal = profile.medalLast = medals + Below(3, chance);
+    profile.medal = profile.medalLast = medals + Below(2, chance);  // they win some more below
     profile.star = 200 + 40 * level;
     profile.moon = 20 * level;
     profile.image1 = std::to_string(player.Id()) + "_1";
