@@ -1,5 +1,6 @@
 #include "game/chat/view/ChatList.h"
 
+#include "engine/screen/canvas/Canvas.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
@@ -68,7 +69,9 @@ void ChatList::TakeNewest(const HistoryPage& page) {
 }
 
 void ChatList::LookForMore() {
-    if (isKeyboardMoving || !willLoad || isLoading || tableData.empty()) return;
+    if (isKeyboardMoving) return;
+    if (app.Get<Canvas>().fingers.IsDragging(DragWay::Vertical)) touched.Emit();
+    if (!willLoad || isLoading || tableData.empty()) return;
     if (rectScroll.Range() <= 0 || rectScroll.Offset() > rect.size.y) return;
     isLoading = true;
     app.loop.Run(*this, LoadOlder());

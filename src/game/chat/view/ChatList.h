@@ -26,7 +26,7 @@ public:
     void ScrollToEnd(bool isAnimated);
 
     // What a touch on a row asks of the window.
-    Event<> touched, dragged;
+    Event<> touched;  // or dragged: whoever reads needs no keyboard
     Event<const ChatMessage&> writeAgain, join;
     Event<std::int32_t> openHome;
 

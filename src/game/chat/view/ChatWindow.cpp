@@ -77,7 +77,6 @@ void ChatWindow::RestKeyboards() {
 
 void ChatWindow::Listen() {
     list.touched.Listen(*this, [this] { RestKeyboards(); });
-    list.dragged.Listen(*this, [this] { RestKeyboards(); });
     list.openHome.Listen(*this, [this](std::int32_t user) {
         RestKeyboards();
         OpenHome(app, user);
