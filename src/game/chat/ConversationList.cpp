@@ -27,7 +27,10 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
 
 // The account is read anew from time to time, which makes another player of it.
 void ConversationList::WatchGuild() {
-    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Update({}); });
+    const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
+    if (!me || me == watched.lock()) return;
+    watched = me;
+    me->guild.Watch(*this, [this](const auto&) { Update({}); });
 }
 
 // --- pages

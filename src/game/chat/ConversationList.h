@@ -36,6 +36,7 @@ private:
 
     App& app;
     ImClient& im;
+    std::weak_ptr<StructUser> watched;  // for their guild
     std::vector<Conversation> groups, others;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
     std::int32_t loadOffset = 0;

@@ -25,11 +25,17 @@ Task<bool> InviteService::InviteCreate(std::int32_t toUserId, TeamPlayMode playM
     return Entrust(app.loop, *this, Create(toUserId, playMode));
 }
 
-Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
+// The invitation that the cards speak of. The player may have said yes to somebody meanwhile.
+Task<bool> InviteService::Prepare() {
     Task<Outcome<InviteCreateModel>> asked = api.InviteCreate(false);
     const Outcome<InviteCreateModel> made = co_await asked;
-    if (!made || HasPaired()) co_return false;  // it may have said yes to somebody meanwhile
+    if (!made || HasPaired()) co_return false;
     inviteId = std::to_string(made.data.id);
+    co_return true;
+}
+
+Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
+    if (!co_await Prepare()) co_return false;
     const SendCustomMessageRequest card{"invite", inviteId, std::to_string(int(playMode)),
                                         toUserId};
     const Outcome<> sent = co_await api.PostAsync(card);
@@ -43,10 +49,7 @@ Task<bool> InviteService::InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode
 }
 
 Task<bool> InviteService::CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode) {
-    Task<Outcome<InviteCreateModel>> asked = api.InviteCreate(false);
-    const Outcome<InviteCreateModel> made = co_await asked;
-    if (!made || HasPaired()) co_return false;
-    inviteId = std::to_string(made.data.id);
+    if (!co_await Prepare()) co_return false;
     auto& im = app.Get<ImClient>();
     ChatMessage card = im.CreateMessage("", std::to_string(toGuildId));
     card.contentType = ContentType::custom;

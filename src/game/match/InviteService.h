@@ -47,6 +47,7 @@ public:
     void ComeHome();                  // the main scene is there
 
 private:
+    Task<bool> Prepare();
     Task<bool> CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode);
     Task<bool> Create(std::int32_t toUserId, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
