@@ -10,11 +10,10 @@ constexpr std::string_view clipNames[] = {
     "SFX", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
     "ChangeSlashColor", "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim",
     "Story",
-    // Players, and the player boss
+    // Players, "Staff" the player boss too
     "Step", "FinishAttack", "FinishPlay", "AnimAudioPlay", "AnimAudioPlayStaff", "AnimThunder",
     "AudioThrow", "ComboDevil", "DevilShowWeaponSlash", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
-    "ToyPlaySetValue", "Slash", "Thunder", "Tyrfing", "Devil3VFX", "HorizontalDamage",
-    "HorizontalSFX", "VerticalDamage", "VerticalSFX", "VerticalVFX", "Weapon",
+    "ToyPlaySetValue", "Slash",
     // Pets
     "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};

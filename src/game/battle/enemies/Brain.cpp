@@ -13,18 +13,24 @@
 static constexpr float farthestSeen = 1000;
 static constexpr double turnSeconds = 0.2, turnToAttacker = 0.1;
 static constexpr double hurtSeconds = 1;
-static constexpr double newsVary = 0.25;  // a blow and the attack after it take unlike times to tell
+static constexpr double newsVary =
+    0.25;  // a blow and the attack after it take unlike times to tell
 static constexpr float samePlace = 0.00001f;
 
 Brain::Brain(Object& object, Enemy& enemy)
-    : NetPart(object), enemy(enemy), machine(object.Find<Animator>()->machine), choice(machine) {}
+    : NetPart(object),
+      skills(object.Find<Animator>()->machine.skills),
+      enemy(enemy),
+      machine(object.Find<Animator>()->machine),
+      choice(machine) {}
 
 void Brain::OnSpawn() {
     isWalking.Watch(*this, [this](bool walks) { enemy.Walk(walks); });
+    if (chooses) choice.current = SkillChoice::rest;
 }
 
 const Skill* Brain::Current() const {
-    return skill == SkillChoice::rest ? nullptr : &machine.skills[skill];
+    return skill == SkillChoice::rest ? nullptr : &skills[skill];
 }
 
 float Brain::Seconds(float atSpeedOne) const {
@@ -79,7 +85,7 @@ void Brain::Decide() {
     if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
     if (!planned.empty()) choice.Take(std::exchange(planned, {}));
     if (choice.current == SkillChoice::rest) return Rest();
-    const std::optional<float> reach = machine.skills[choice.current].skillRange;
+    const std::optional<float> reach = skills[choice.current].skillRange;
     const Character* target = Target();
     if (reach && !(target && IsInCircle(enemy.transform, *target, *reach))) return Follow(target);
     if (!enemy.anim.IsInterruptedTransition()) Attack();
@@ -141,7 +147,7 @@ void Brain::Aim() {
     Player* me = enemy.scene.Me();
     if (!me || hasTouched || !Current()->touch) return;
     hasTouched = Reaches(*Current()->touch, enemy.transform, *me);
-    if (hasTouched) enemy.ClientDamage(*me, AttackType::NONE);
+    if (hasTouched) enemy.ClientDamage(*me, enemy.Stroke());
 }
 
 void Brain::EndPhase() {
@@ -156,7 +162,12 @@ void Brain::EndPhase() {
         if (!session.IsHost()) Complete();
         StopAttackClientRpc();
     }
-    choice.Next(enemy.scene.netRandom.GetValueWorld(), [this](const Skill& next) {
+    const int chance = enemy.scene.netRandom.GetValueWorld();
+    if (chooses && choice.current == SkillChoice::rest) {
+        choice.Take(chooses(chance));
+        return;
+    }
+    choice.Next(chance, [this](const Skill& next) {
         const Character* target = Target();
         return target && IsInCircle(enemy.transform, *target, next.areas.front().size);
     });

@@ -21,7 +21,7 @@ static void Damage(const Moment& now) {
     if (!me) return;
     for (const Area& area : now.skill.areas)
         if (IsMeant(area, shape) && Reaches(area, now.enemy.transform, *me))
-            return now.enemy.ClientDamage(*me, AttackType::NONE);
+            return now.enemy.ClientDamage(*me, now.enemy.Stroke());
 }
 
 // A dash runs off once the wind-up is over, and takes its whole strike, or a share of it, for its
@@ -110,6 +110,7 @@ static const std::map<std::string_view, ClipCall> calls = {
     {"Turn", {ClipCall::Server, Turn}},
     {"ThrowSword", {ClipCall::Server, ThrowSword}},
     {"ShadowTo", {ClipCall::Server, ShadowTo}},
+    {"Staff", {ClipCall::Server, Staff}},
 };
 
 void RunClipCall(Enemy& enemy, const ClipEvent& event) {

@@ -2,6 +2,7 @@
 
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
@@ -16,7 +17,8 @@ Enemy::Enemy(Object& object)
       enemyID(Kind()),
       isBoss(IsBoss(enemyID)),
       brain(object.Add<Brain>(*this)),
-      casts(object.Add<Casts>(*this)) {
+      casts(object.Add<Casts>(*this)),
+      boss(enemyID == playerBoss ? &object.Add<PlayerBoss>(*this) : nullptr) {
     agent.pushable = !isBoss;
     isGuarding = enemyID == shieldBear;
     object.Find<Animator>()->called.Listen(
@@ -48,6 +50,8 @@ void Enemy::Fall() {
     if (!session.IsHost()) Drop(coins);
     DropClientRpc(coins);
 }
+
+AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NONE; }
 
 // Who is hit says so itself, and gains nothing but rage.
 bool Enemy::CanHaveStruck(const Blow& blow) {
@@ -81,14 +85,10 @@ void Enemy::InitAttribute() {
     const Party made = battle.Kind().party;
     const bool hasQuitFriend = scene.hasQuitFriend.Get();
     if (enemyID == playerBoss) {
-        const StructUser* user = battle.GetPlayerBoss();
         const BossAgainst players = made != Party::Two ? BossAgainst::One
                                     : hasQuitFriend    ? BossAgainst::Left
                                                        : BossAgainst::Two;
-        if (user) {
-            attribute.original = GetPlayerBossAttributes(tables, *user, players);
-            weaponType = GetWeaponType(tables, *user);
-        }
+        attribute.original = GetPlayerBossAttributes(tables, boss->User(), players);
     } else {
         const MonsterData& row = tables.GetMonster(enemyID);
         const Party party = made == Party::Two && hasQuitFriend ? Party::One : made;

@@ -7,6 +7,8 @@
 #include "game/battle/enemies/Casts.h"
 #include "game/battle/fighters/Character.h"
 
+class PlayerBoss;
+
 // Whoever stands in the players' way. The server or host moves it, and its object bears its id as
 // name.
 class Enemy : public Character {
@@ -21,6 +23,9 @@ public:
     const bool isBoss;
     Brain& brain;
     Casts& casts;
+    PlayerBoss* const boss;  // of kind 141 alone
+
+    AttackType Stroke() const;  // what kind of blows it deals now
 
     bool isGuarding = false;  // behind its shield, on each peer
 

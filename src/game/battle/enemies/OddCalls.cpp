@@ -4,6 +4,7 @@
 
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/Muzzles.h"
+#include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/run/BattleScene.h"
@@ -23,6 +24,10 @@ void Forward(const Moment& now) {
     const Transform& body = now.enemy.transform;
     const glm::vec3 from = body.WorldPosition(), to = Reached(now.enemy, from, from + body.Ahead());
     now.enemy.brain.Go({to.x, to.z, 0, stepSeconds});
+}
+
+void Staff(const Moment& now) {
+    if (now.enemy.boss) now.enemy.boss->Shoot();
 }
 
 void Guard(const Moment& now) { now.enemy.isGuarding = now.words.Number() == 1; }

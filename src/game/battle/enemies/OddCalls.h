@@ -9,4 +9,5 @@ void Explode(const Moment& now);    // the bee's end
 void SpawnMini(const Moment& now);  // the fox calls her cubs, unless she is alone
 void Turn(const Moment& now);       // DEGREES SECONDS: the snake looks around
 void ThrowSword(const Moment& now);
+void Staff(const Moment& now);     // the player boss shoots
 void ShadowTo(const Moment& now);  // WHERE SECONDS: is there after them; its ball at once

@@ -107,5 +107,5 @@ void RunningHazard::Hurt() {
     isSpent = hazard.isShot;
     if (met != me) return;
     if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
-    if (!hazard.isHarmless) caster->ClientDamage(*met, AttackType::NONE);
+    if (!hazard.isHarmless) caster->ClientDamage(*met, caster->Stroke());
 }

@@ -62,7 +62,7 @@ static std::string ParameterOf(std::string_view phase, std::string_view skill, i
 }
 
 void Anim::AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn) {
-    if (isOn && skill == "Horizontal" && indexAnim == 1) {
+    if (isOn && skill == "Normal") {
         isBackhand = !isBackhand;
         Set("rand", isBackhand);
     }

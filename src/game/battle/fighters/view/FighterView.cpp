@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/duel/view/DuelistView.h"
+#include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/enemies/view/TargetRing.h"
 #include "game/battle/fighters/Player.h"
@@ -48,9 +49,8 @@ void FighterView::Show() {
 // Bosses are seen from farther off.
 void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
-    const StructUser* recorded = app.Get<BattleData>().GetPlayerBoss();
-    if (enemy.enemyID == playerBoss && recorded)
-        object.Add<DressedFigure>(Models::Character, object.name).Dress(*recorded);
+    if (enemy.boss)
+        DressAs(enemy.boss->User());
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
@@ -59,14 +59,21 @@ void FighterView::ShowEnemy() {
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
 }
 
-void FighterView::Dress(Player& player) {
-    DressedFigure& dressed = object.Add<DressedFigure>();
-    if (!dressed.Dress(*player.userData)) {  // it wears what this version lacks
-        app.Get<BattleScene>().told.Emit("游戏版本太低啦，快去升级！");
+DressedFigure& FighterView::DressAs(const StructUser& user) {
+    const bool isPlayer = object.tag == "Player";
+    auto& dressed = isPlayer ? object.Add<DressedFigure>()
+                             : object.Add<DressedFigure>(Models::Character, object.name);
+    if (!dressed.Dress(user)) {  // it wears what this version lacks
+        if (isPlayer) app.Get<BattleScene>().told.Emit("游戏版本太低啦，快去升级！");
         StructUser plain;
         plain.avatar = {1, 1, 1, 1, 1};
         dressed.Dress(plain);
     }
+    return dressed;
+}
+
+void FighterView::Dress(Player& player) {
+    DressedFigure& dressed = DressAs(*player.userData);
     dressed.figure.showsThrough = true;
     player.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
     player.anim.sheathes.Listen(*this,

@@ -5,6 +5,9 @@
 #include "game/battle/fighters/view/Shine.h"
 #include "game/battle/fighters/view/TalkBubble.h"
 
+class DressedFigure;
+struct StructUser;
+
 // What is seen of a fighter, and how players leave a room and arrive in the next.
 class FighterView final : public Component {
 public:
@@ -14,6 +17,7 @@ public:
 private:
     void Show();
     void ShowEnemy();
+    DressedFigure& DressAs(const StructUser& user);
     void Dress(Player& player);
     void ShowPlayer(Player& player);
     void Ride(MountType type);
