@@ -6,6 +6,7 @@
 #include "game/account/Cos.h"
 #include "game/account/RemoteImageLoader.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/war/GuildWarService.h"
 #include "game/kit/view/NetImage.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -28,6 +29,7 @@ void ProvideAccount(App& app, std::string server, const std::filesystem::path& f
     app.Provide<Account>(app);
     FollowPurchases(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);
+    app.Provide<GuildWarService>(app);
     app.Provide<PvpService>(app);
     app.Provide<Cos>(app, ImageHost(settings, server));
     app.Provide<RemoteImageLoader>(app, folder / "imageCache", DecodePhoto);

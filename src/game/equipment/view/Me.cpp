@@ -5,8 +5,8 @@
 #include "game/data/Loadouts.h"
 #include "game/equipment/Comparison.h"
 #include "game/equipment/Inventory.h"
+#include "game/equipment/view/ChooseLoadout.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -51,7 +51,7 @@ Me::Me(Object& object)
       collectTab(AddTab("collectTab", 12, 0, Collection)),
       gemsTab(AddTab("gemsTab", 7, 13, Gems)),
       sort(AddButton("sort", 31, [this] { Sort(); })),
-      scheme(AddButton("scheme", 35, [this] { OnScheme(); })),
+      scheme(AddButton("scheme", 35, [this] { ChooseLoadout(app, ItemSchemeType::Equip); })),
       codex(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
       schemeName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
       emptyTip(rectScroll.content.AddChild("emptyTip").Place(43, 6, 2, 47).Add<Label>()) {
@@ -146,23 +146,4 @@ void Me::Sort() {
     PlaySFX(app, "tap");
     Refresh();
     ToastPlayer(app, byPosition ? "已按位置排序" : "已按套装排序");
-}
-
-// --- loadouts
-
-void Me::OnScheme() {
-    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-    for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme) {
-        const bool isInUse = scheme == data.itemScheme.Get().scheme;
-        sheet.actions.push_back({"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
-                                     (isInUse ? "（当前方案）" : ""),
-                                 [this, scheme] { SwitchItemScheme(scheme); }});
-    }
-}
-
-void Me::SwitchItemScheme(int scheme) {
-    if (scheme == data.itemScheme.Get().scheme) return;
-    app.Get<Account>().UseLoadout(scheme, ItemSchemeType::Equip);
-    if (scheme == data.itemScheme.Get().scheme)
-        ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
 }

@@ -31,8 +31,6 @@ private:
     void ShowTabs();
     std::vector<LookItem> Items() const;
     void Sort();
-    void OnScheme();
-    void SwitchItemScheme(int scheme);
 
     Data& data;
     const Tables& tables;

@@ -12,6 +12,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/HeldRecords.h"
 #include "game/equipment/view/Me.h"
+#include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
 #include "game/home/LookScores.h"

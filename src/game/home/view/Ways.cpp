@@ -1,7 +1,6 @@
 #include "game/home/view/Ways.h"
 
 #include "game/account/PlayerScreen.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
@@ -27,8 +26,6 @@ void OpenSeasonalRank(App& app) {
     if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
     app.loop.Run(app.Get<MainScene>(), OpenSeason(app));
 }
-
-void OpenGuildWar(App& app) { ShowLater(app, "homeGuild", "公会战"); }
 
 void OnHost(App& app) {
     PlaySFX(app, "confirm");

@@ -1,0 +1,30 @@
+#include "game/equipment/view/ChooseLoadout.h"
+
+#include "game/account/Account.h"
+#include "game/data/Loadouts.h"
+#include "game/kit/view/ActionSheet.h"
+
+static int Chosen(const App& app, ItemSchemeType purpose) {
+    const ItemScheme& schemes = app.Get<Data>().itemScheme.Get();
+    return purpose == ItemSchemeType::Equip        ? schemes.scheme
+           : purpose == ItemSchemeType::SeasonRank ? schemes.schemeBoss
+                                                   : schemes.schemeGuildWar;
+}
+
+static void Use(App& app, ItemSchemeType purpose, int scheme) {
+    const bool isNew = scheme != Chosen(app, purpose);
+    if (isNew)
+        app.Get<Account>().UseLoadout(scheme, purpose);
+    else if (purpose == ItemSchemeType::Equip)
+        return;
+    if (scheme == Chosen(app, purpose))  // nothing kept the player from it
+        ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
+}
+
+void ChooseLoadout(App& app, ItemSchemeType purpose) {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
+        sheet.actions.push_back({"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
+                                     (scheme == Chosen(app, purpose) ? "（当前方案）" : ""),
+                                 [&app, purpose, scheme] { Use(app, purpose, scheme); }});
+}

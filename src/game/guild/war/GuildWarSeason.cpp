@@ -1,0 +1,77 @@
+#include "game/guild/war/GuildWarSeason.h"
+
+#include "game/data/GameDay.h"
+
+static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
+    if (result == 0) return GuildSeasonResult::NONE;
+    if (result == 3) return GuildSeasonResult::DRAW;
+    return (result == 1) == isA ? GuildSeasonResult::WIN : GuildSeasonResult::LOSE;
+}
+
+static WarMeeting Seen(WarSide a, WarSide b, std::int32_t result, std::int32_t mine) {
+    const bool isA = a.guild == mine;
+    if (!isA) std::swap(a, b);
+    return {std::move(a), std::move(b), ResultFor(isA, result)};
+}
+
+WarMeeting MeetingOf(const GuildPkStatus& today, std::int32_t mine) {
+    return Seen({.guild = today.guildA,
+                 .avatar = today.avatarA,
+                 .attackScore = today.attackScoreA,
+                 .defenseScore = today.defenseScoreA,
+                 .attackCount = today.attackCountA},
+                {.guild = today.guildB,
+                 .avatar = today.avatarB,
+                 .attackScore = today.attackScoreB,
+                 .defenseScore = today.defenseScoreB,
+                 .attackCount = today.attackCountB},
+                today.result, mine);
+}
+
+WarMeeting MeetingOf(const GuildPkReportDaily& day, std::int32_t mine) {
+    return Seen({.guild = day.guildA,
+                 .name = day.nameA,
+                 .avatar = day.avatarA,
+                 .attackScore = day.attackScoreA,
+                 .defenseScore = day.defenseScoreA,
+                 .scoreDelta = day.scoreDeltaA},
+                {.guild = day.guildB,
+                 .name = day.nameB,
+                 .avatar = day.avatarB,
+                 .attackScore = day.attackScoreB,
+                 .defenseScore = day.defenseScoreB,
+                 .scoreDelta = day.scoreDeltaB},
+                day.result, mine);
+}
+
+GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,
+                                   std::int64_t now) {
+    if (!season.IsInSeason(now)) return GuildPkState::NotStarted;
+    const WarMeeting today = MeetingOf(season.status, mine);
+    if (season.status.id == 0 || today.other.guild == 0) return GuildPkState::NoOpponent;
+    if (today.result != GuildSeasonResult::NONE) return GuildPkState::HasResult;
+    if (season.hasAttacked || today.mine.attackCount >= MaxAttackTimes)
+        return GuildPkState::NoAttackTimes;
+    return GuildPkState::Normal;
+}
+
+bool IsMeeting(GuildPkState state) {
+    return state != GuildPkState::NotStarted && state != GuildPkState::NoOpponent;
+}
+
+int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now) {
+    constexpr std::int64_t day = 86400;
+    return season.IsInSeason(now) ? int((season.seasonTime->end - now + day - 1) / day) : 0;
+}
+
+std::string SeasonLine(const GuildPkSeason& season, std::int64_t now) {
+    static constexpr const char* numerals[] = {"一", "二", "三", "四", "五",
+                                               "六", "七", "八", "九", "十"};
+    const int number = season.seasonTime ? season.seasonTime->season : 0;
+    const std::string name =
+        number >= 1 && number <= 10 ? numerals[number - 1] : " " + std::to_string(number) + " ";
+    const std::string line = TimestampToDate(now).substr(0, 4) + " 第" + name + "赛季";
+    const int days = GuildPkSeasonLeftDays(season, now);
+    if (days < 1) return line + "已结束";
+    return days == 1 ? line + "最后一天" : line + " " + std::to_string(days) + " 天后结束";
+}

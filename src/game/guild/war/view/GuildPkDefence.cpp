@@ -1,0 +1,158 @@
+#include "game/guild/war/view/GuildPkDefence.h"
+
+#include <algorithm>
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/data/GuildRules.h"
+#include "game/data/RichText.h"
+#include "game/guild/war/GuildWarService.h"
+#include "game/kit/view/Dialog.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/profile/view/HomeScreen.h"
+
+namespace {
+
+class GuildPkDefenceList : public TableView<GuildMember> {
+public:
+    using TableView::TableView;
+
+    bool isLeader = false;
+    void Toggle(int row);
+    int CountSelected() const {
+        return int(std::ranges::count(tableData, true, &GuildMember::selected));
+    }
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(7.5f); }
+};
+
+// In thousands from there on: "1.2K".
+std::string ContributionText(int contribution) {
+    if (contribution < 1000) return std::to_string(contribution);
+    const int tenths = (contribution + 50) / 100;
+    return std::to_string(tenths / 10) + "." + std::to_string(tenths % 10) + "K";
+}
+
+class GuildPkDefenceRow : public TableViewCell<GuildMember> {
+public:
+    explicit GuildPkDefenceRow(Object& object)
+        : TableViewCell(object),
+          ui(app.Get<UiKit>()),
+          holder(rect.AddChild("holder").Place(35, 6, 4, 0)),
+          avatar(holder.AddChild("avatar").Place(6, 6, 0, 0).Add<Image>()),
+          name(holder.AddChild("name").Place(20, 3, 7.5f, 0.2f).Add<Label>()),
+          stats(holder.AddChild("stats").Place(20, 2.5f, 7.5f, 3.25f).Add<Label>()),
+          selected(holder.AddChild("selected").Place(3.5f, 3.5f, 30, 1.25f).Add<Image>()) {
+        avatar.radius = ui.Dp(1.5f);
+        name.style = ui.Font(15, UiKit::title, Align::Left, true);
+        stats.style = ui.Font(13);
+    }
+
+    void UpdateContent(const GuildMember& member) override {
+        auto& list = static_cast<GuildPkDefenceList&>(*attachedTvc);
+        LoadUrlAndInto(avatar, member.image, ImageType::s256Square);
+        OneClickRx(avatar.rect, [&app = app, user = member.user] {
+            PlaySFX(app, "tap");
+            OpenHome(app, user, ItemSchemeType::GuildWar);
+        });
+        ShowPlayerName(name, member.name);
+        stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
+                     AttributeIcon(33) + " " + ContributionText(member.contribution);
+        selected.rect.Show(list.isLeader);
+        selected.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
+        if (list.isLeader) OneClickRx(holder, [this, &list] { list.Toggle(dataIndex); });
+    }
+
+private:
+    const UiKit& ui;
+    Rect& holder;
+    Image& avatar;
+    Label &name, &stats;
+    Image& selected;
+};
+
+void GuildPkDefenceList::Toggle(int row) {
+    GuildMember& member = tableData[row];
+    if (!member.selected && CountSelected() >= MaxDefenceMemberCount)
+        return ToastPlayer(
+            app, "最多只能选择 " + std::to_string(MaxDefenceMemberCount) + " 名成员作为防守成员");
+    member.selected = !member.selected;
+    UpdateOneCell(row);
+}
+
+GuildPkDefenceList::Cell& GuildPkDefenceList::MakeCell(Object& object) {
+    return object.Add<GuildPkDefenceRow>();
+}
+
+class AlertGuildPkDefenceEditor : public Dialog {
+public:
+    AlertGuildPkDefenceEditor(Object& object, std::vector<GuildMember> members);
+    void Start() override;
+
+private:
+    Task<> Confirm();
+
+    GuildPkDefenceList& list;
+};
+
+AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
+                                                     std::vector<GuildMember> members)
+    : Dialog(object),
+      list(holder.AddChild("membersListView").Place(43, 43, 0, 1).Add<GuildPkDefenceList>()) {
+    const Data& data = app.Get<Data>();
+    list.isLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));
+    if (!list.isLeader) {
+        std::erase_if(members, [](const GuildMember& member) { return !member.selected; });
+        std::ranges::stable_sort(members, std::greater{}, &GuildMember::score);
+    }
+    list.tableData = std::move(members);
+    list.padding = {ui.Dp(3), 0};
+}
+
+void AlertGuildPkDefenceEditor::Start() {
+    Open(54.5f);
+    list.UpdateContents();
+    holder.AddChild("line").Place(43, 0.12f, 0, 44).Add<Image>("", UiKit::gray);
+    AddButton("好", 46.5f).onClick = [this] {
+        if (!list.isLeader) return Dismiss();
+        if (list.CountSelected() != MaxDefenceMemberCount)
+            return ToastPlayer(app,
+                               "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
+        app.loop.Run(*this, Confirm());
+    };
+}
+
+Task<> AlertGuildPkDefenceEditor::Confirm() {
+    std::vector<std::int32_t> chosen;
+    for (const GuildMember& member : list.tableData)
+        if (member.selected) chosen.push_back(member.user);
+    std::optional<PlayerWaits> veil(app);
+    Task<Outcome<>> asking = app.Get<Api>().GuildPkDefenceSetAsync(std::move(chosen));
+    const Outcome<> outcome = co_await asking;
+    veil.reset();
+    if (!outcome) co_return ToastPlayer(app, "网络连接坏了……");
+    Dismiss();
+}
+
+}  // namespace
+
+static Task<> Load(App& app) {
+    std::optional<PlayerWaits> veil(app);
+    Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().GuildPkDefenceGetAsync();
+    Outcome<GuildPkDefenceResponse> defence = co_await asking;
+    veil.reset();
+    if (defence)
+        Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor",
+                                        std::move(defence.data.members));
+    else if (defence.message == "NoEnoughMembers")
+        app.Get<PlayerScreen>().Alert("公会成员不足……");
+    else
+        ToastPlayer(app, "网络连接坏了……");
+}
+
+void ShowDefence(App& app) { app.loop.Run(app, Load(app)); }

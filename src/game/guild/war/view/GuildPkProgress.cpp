@@ -1,0 +1,74 @@
+#include "game/guild/war/view/GuildPkProgress.h"
+
+#include <algorithm>
+
+#include "game/data/RichText.h"
+#include "game/guild/war/view/ShowGuild.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr float width = 39;  // units, as all here
+
+GuildPkProgress::GuildPkProgress(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      mine(AddSide(true)),
+      other(AddSide(false)) {
+    for (const bool isAttack : {true, false})
+        rect.AddChild(isAttack ? "attackIconText" : "defenseIconText")
+            .Place(2, 2, width / 2 - 1, isAttack ? 0 : 3)
+            .Add<Label>(AttributeIcon(isAttack ? 35 : 36),
+                        ui.Font(13, UiKit::black, Align::Centre));
+    for (Side* side : {&mine, &other})
+        OneClickRx(side->icon.rect, [this, side] {
+            PlaySFX(app, "tap");
+            ShowGuild(app, side->guild);
+        });
+}
+
+GuildPkProgress::Side GuildPkProgress::AddSide(bool isMine) {
+    auto& icon = rect.AddChild(isMine ? "guildAIcon" : "guildBIcon")
+                     .Place(5, 5, isMine ? 2 : width - 7, 0)
+                     .Add<Image>();
+    icon.radius = ui.Dp(1);
+    return {icon, AddPoints(isMine, true), AddPoints(isMine, false)};
+}
+
+// Both bars grow towards the middle.
+GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
+    const std::string side = isMine ? "A" : "B";
+    const float top = isAttack ? 0 : 3, barTop = top + 0.25f;
+    auto& text = rect.AddChild((isAttack ? "attackScore" : "defenceScore") + side)
+                     .Place(4.5f, 2, isMine ? 7.25f : width - 11.75f, top)
+                     .Add<Label>("", ui.Font(12, UiKit::title, Align::Centre, true));
+    text.shrinks = true;
+    Rect& track = rect.AddChild((isAttack ? "attackProgressBar" : "defenseProgressBar") + side)
+                      .Place(6, 1.5f, isMine ? 12.25f : width - 18.25f, barTop);
+    track.Add<Image>("", UiKit::gray).radius = ui.Dp(0.75f);
+    auto& bar = track.AddChild("fill")
+                    .Place(6, 1.5f, 0, 0)
+                    .Add<Image>("", isAttack ? UiKit::orange : UiKit::blue);
+    bar.radius = ui.Dp(0.75f);
+    bar.filled = Image::Filled::FromLeft;
+    if (!isMine) bar.rect.scale.x = -1;
+    return {text, bar};
+}
+
+void GuildPkProgress::Show(Side& side, const WarSide& shown) {
+    constexpr float full = 5000;
+    side.guild = shown.guild;
+    LoadUrlAndInto(side.icon, shown.avatar, ImageType::s256Square);
+    const auto show = [](const Points& points, int count) {
+        points.text.text = std::to_string(count);
+        points.bar.amount = std::clamp(float(count) / full, 0.0f, 1.0f);
+    };
+    show(side.attack, shown.attackScore);
+    show(side.defense, shown.defenseScore);
+}
+
+void GuildPkProgress::Show(const WarMeeting& meeting) {
+    Show(mine, meeting.mine);
+    Show(other, meeting.other);
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include "game/guild/war/GuildWarSeason.h"
+#include "game/kit/view/UiKit.h"
+
+// Two guilds that meet and their points, in a rectangle of 39 by 5 units: the player's own guild on
+// the left. A tap on a picture opens that guild.
+class GuildPkProgress : public Component {
+public:
+    explicit GuildPkProgress(Object& object);
+    void Show(const WarMeeting& meeting);
+
+private:
+    struct Points {
+        Label& text;
+        Image& bar;
+    };
+    struct Side {
+        Image& icon;
+        Points attack, defense;
+        std::int32_t guild = 0;
+    };
+    Side AddSide(bool isMine);
+    Points AddPoints(bool isMine, bool isAttack);
+    static void Show(Side& side, const WarSide& shown);
+
+    const UiKit& ui;
+    Rect& rect;
+    Side mine, other;
+};

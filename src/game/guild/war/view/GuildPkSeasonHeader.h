@@ -1,0 +1,20 @@
+#pragma once
+#include "game/guild/war/GuildWarService.h"
+#include "game/guild/war/view/GuildPkProgress.h"
+
+// The card above the war's rankings: the season, today's meeting, and the ways to rewards, defence,
+// preparation and reports.
+class GuildPkSeasonHeader : public Component {
+public:
+    explicit GuildPkSeasonHeader(Object& object);
+
+    static float HeightIn(GuildPkState state);  // units
+
+private:
+    void AddButton(int place, const char* picture, const char* text, void (*action)(App&));
+
+    const UiKit& ui;
+    GuildWarService& war;
+    Rect& rect;
+    const float height;
+};

@@ -1,0 +1,170 @@
+#include "game/guild/war/view/GuildWarScreen.h"
+
+#include "game/data/RichText.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/war/view/GuildPkRank.h"
+#include "game/guild/war/view/GuildPkSeasonHeader.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/Screen.h"
+#include "game/kit/view/TabLayout.h"
+#include "game/match/MatchmakingService.h"
+
+static void ShowRules(App& app) {
+    const std::string points = AttributeIcon(19), attack = AttributeIcon(35),
+                      defence = AttributeIcon(36);
+    auto& alert =
+        ShowAlert(app,
+                  "1、每天 6:00 到 24:00 可进攻。双方都完成进攻或 24:00 时结算 " + points +
+                      " 积分与公会奖励。\n"
+                      "2、每天最多 5 名成员进攻，后进攻的成员继承上一名成员的进度。\n"
+                      "3、会长可指定 5 名成员防守，防守成员出场顺序随机。\n"
+                      "4、进攻时，每打败 1 位防守成员获得 " +
+                      attack + "1000 进攻分。防守时，每打败 1 位进攻成员获得 " + defence +
+                      "1000 防守分。\n5、" + attack + "进攻分更高的获胜。" + attack +
+                      "进攻分相同，" + defence + "防守分更高的获胜。如同样多则平局。平局 " +
+                      points + " 积分不变。\n6、若成员数不足 5 人，当日公会战视为弃赛，扣除 " +
+                      points + " 50 积分（最多扣除至 1000）。\n",
+                  "公会战");
+    alert.arg = 2;
+    alert.showCloseButton = true;
+}
+
+[[maybe_unused]] static const char* WordsFor(std::string_view refusal) {
+    static constexpr std::pair<std::string_view, const char*> words[] = {
+        {"NotInSeason", "这个赛季结束啦！"},
+        {"NoEnoughAttackCount", "今天的进攻次数已达上限了……"},
+        {"HasAttackedToday", "今天的进攻次数已达上限了……"},
+        {"NoValidTimeAsBug", "公会战暂时休赛中……"},
+        {"NoValidTime", "休赛中（0:00-6:00），早点休息噢！"},
+        {"AlreadyHasResult", "公会战已经出胜负啦！"},
+        {"CannotBattleOnDayOne", "新成员第二天才能进攻……"},
+        {"NoValidVersion", "游戏版本太低啦，快去升级！"},
+        {"HasNotJoinedGuild", "你不在任何公会中……"},
+        {"NoMatchedOpponentGuild", "没有匹配到对手公会……"},
+        {"AllUsersDeleted", "已经完成全部进攻啦！"},
+        {"OpponentGuildHasBeenDisbanded", "对手公会已解散……"},
+        {"GuildMemberIsAttacking", "公会成员正在进攻中……"},
+    };
+    for (const auto& [key, text] : words)
+        if (key == refusal) return text;
+    return "进攻遇到了一些问题……";
+}
+
+namespace {
+
+class GuildPkSeasonScreen : public Screen {
+public:
+    explicit GuildPkSeasonScreen(Object& object);
+    void Start() override;
+
+private:
+    void Fill();
+    void AddRankings(float top);
+    void ShowAttackButton();
+    void Attack();
+
+    GuildWarService& war;
+};
+
+GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
+    : Screen(object), war(app.Get<GuildWarService>()) {
+    titleType = TitleType::BUTTON;
+    showMore = true;
+    moreContent = "info56";
+}
+
+void GuildPkSeasonScreen::Start() {
+    Screen::Start();
+    onMore.Listen(*this, [this] { ShowRules(app); });
+    onButton.Listen(*this, [this] { Attack(); });
+    Fill();
+    ShowAttackButton();
+}
+
+void GuildPkSeasonScreen::Fill() {
+    const float height = GuildPkSeasonHeader::HeightIn(war.GetMyGuildSeasonState());
+    holder.AddChild("headerView").Place(43, height, 2, 1).Add<GuildPkSeasonHeader>();
+    AddRankings(height + 2);
+}
+
+// Below them stands the own guild.
+void GuildPkSeasonScreen::AddRankings(float top) {
+    const float width = ui.screenWidthPad(), bar = ui.Dp(8.5f);
+    auto& tabs = holder.AddChild("tabLayout")
+                     .Place(43, 5, 2, top)
+                     .Add<TabLayout>(std::vector<std::string>{"分组榜", "总榜"});
+    const float listTop = ui.Dp(top + 5.5f), height = holder.size.y - bar - listTop;
+    const auto addList = [&](const char* name, std::vector<Guild4Pk> first) -> Rect& {
+        Rect& list = holder.AddChild(name).setTransform(width, height, 0, listTop);
+        list.Add<GuildPkRankList>(std::move(first));
+        return list;
+    };
+    Rect& grouped = addList("groupedTableView", war.season.rankInfos);
+    Rect& all = addList("allTableView", {});
+    Rect& mine = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
+    const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
+    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
+    mine.AddChild("line")
+        .setTransform(width, ui.lineHeight, 0, 0)
+        .Add<Image>("", UiKit::blackLight);
+    mine.AddChild("myGuildCell")
+        .Place(43, 6.5f, 2, 1)
+        .Add<GuildPkRankCard>()
+        .Show(war.GetMyGuild4Pk());
+    tabs.currentTab.Watch(*this, [&grouped, &all](int tab) {
+        grouped.Show(tab == 0);
+        all.Show(tab == 1);
+    });
+}
+
+void GuildPkSeasonScreen::ShowAttackButton() {
+    Rect& button = *navigationBar.object.Child("button")->Find<Rect>();
+    auto& label = *button.object.Find<Label>();
+    const GuildPkState state = war.GetMyGuildSeasonState();
+    const WarMeeting today = war.Today();
+    const int left = std::max(0, MaxAttackTimes - today.mine.attackCount);
+    const std::string count =
+        "\n(" + std::to_string(left) + "/" + std::to_string(MaxAttackTimes) + ")";
+    const bool isOpen = state == GuildPkState::Normal || state == GuildPkState::NoOpponent;
+    const bool isCounted = isOpen || state == GuildPkState::NoAttackTimes;
+    label.text = isOpen                                    ? "进攻" + count
+                 : isCounted                               ? "今日已达上限" + count
+                 : state == GuildPkState::NotStarted       ? "赛季已结束"
+                 : today.result == GuildSeasonResult::WIN  ? "已获胜"
+                 : today.result == GuildSeasonResult::LOSE ? "未获胜"
+                                                           : "已平局";
+    label.style = ui.Font(isCounted ? 12 : 18, UiKit::white, Align::Centre, true);
+    label.shrinks = false;
+    button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::None);
+    if (!isOpen) button.object.Find<Image>()->color = UiKit::no;
+}
+
+void GuildPkSeasonScreen::Attack() {
+    const GuildPkState state = war.GetMyGuildSeasonState();
+    if (state != GuildPkState::Normal && state != GuildPkState::NoOpponent) return;
+    const auto refuse = [this](const std::string& why) { app.Get<PlayerScreen>().Alert(why); };
+    const std::string why = WhyNot(app, "玩公会战");
+    if (!why.empty()) return refuse(why);
+    if (state == GuildPkState::NoOpponent) return refuse("没有可以挑战的对手公会……");
+    refuse("公会战场还在布置，\n很快就能进攻了。");
+}
+
+}  // namespace
+
+static Task<> Load(App& app) {
+    auto& war = app.Get<GuildWarService>();
+    std::optional<PlayerWaits> veil(app);
+    Task<Outcome<>> asking = war.GetGuildPkSeasonInfoAsync();
+    const Outcome<> answer = co_await asking;
+    veil.reset();
+    if (answer) {
+        app.Get<GuildService>().pkUnreadCount.Set(0);
+        Open<GuildPkSeasonScreen>(app, "VCGuildPkSeason").Show();
+    } else if (answer.message == "NoEnoughMembers")
+        ShowAlert(app, "公会成员超过 5 人<br>才可以玩公会战……");
+    else
+        ToastPlayer(app, "网络连接坏了……");
+}
+
+void OpenGuildWar(App& app) { app.loop.Run(app, Load(app)); }
