@@ -45,9 +45,9 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     config.levelMock = setup.map;
 
     BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
-    if (setup.guests.size() > 1 && mode != ModeType::HOST) room.userDataP2 = made(setup.guests[1]);
+    if (setup.guests.size() > 1 && !app.Get<Data>().IsHostOrHostStory()) room.userDataP2 = made(setup.guests[1]);
     if (setup.boss) room.bosses = {made(*setup.boss)};
-    battle.Init(std::move(room));
+    battle.Init(std::move(room), setup.story);
     if (setup.level > 0) battle.info.levelMap = setup.level;
 }
 

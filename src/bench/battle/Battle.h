@@ -30,6 +30,7 @@ struct Setup {
     TeamPlayMode play = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
     int map = 0, level = 0;  // of the enemies; 0: as seed and players have it
+    int story = 0;           // for a peer that plays it alone
     bool bots = true;        // the players play by themselves; else nobody is at their sticks
     bool truce = true;       // enemies soon give up by themselves
 };

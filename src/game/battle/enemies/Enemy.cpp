@@ -42,6 +42,7 @@ void Enemy::OnSpawn() {
 void Enemy::Fall() {
     scene.awaitsEnemy = false;
     if (scene.level->door) scene.level->door->Check();
+    if (!scene.HasLiveEnemy()) scene.cleared.Emit();
     if (auto* player =
             session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
         player->treasures.Act(On::EnemyFallen, {this});

@@ -88,5 +88,8 @@ void Revival::LoseBattle() {
 
 void Revival::Lose() {
     BattleScene& scene = player.scene;
-    app.loop.Delay(scene, lookBack, [&scene] { scene.GetResult(); });
+    app.loop.Delay(scene, lookBack, [&scene] {
+        scene.lost.Emit();
+        if (!scene.holdsResult) scene.GetResult();
+    });
 }

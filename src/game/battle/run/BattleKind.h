@@ -6,6 +6,7 @@
 #include "game/battle/rooms/RoomGround.h"
 
 class Data;
+class Object;
 struct MatchData;
 
 // How the battle ended for the player.
@@ -48,6 +49,9 @@ struct BattleKind {
     // last enemy's fall, as the last recorded player's do where fights are timed. Drawn rooms are
     // open where there is nothing to fight.
     std::vector<int> openDoors, waitingDoors;
+
+    // Adds the chapter that directs it to the scene's object, before the first room is built.
+    void (*addChapter)(Object& scene) = nullptr;
 };
 
 const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story);

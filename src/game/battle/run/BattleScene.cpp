@@ -28,8 +28,10 @@ BattleScene& BattleScene::Open(Object& object, BattleAccess access,
     AddAllPrefabs(session, std::move(dress));
 
     BattleScene& scene = app.ProvideIn<BattleScene>(object, std::move(access));
+    auto* manager = data.IsServerOrHost() ? &app.ProvideIn<BattleNetManager>(object) : nullptr;
+    if (const auto addChapter = scene.data.Kind().addChapter) addChapter(object);
     scene.BuildPass();
-    if (data.IsServerOrHost()) app.ProvideIn<BattleNetManager>(object).Begin();
+    if (manager) manager->Begin();
     if (!data.IsLocalOrRemoteServer()) app.ProvideIn<BattleNetClient>(object).Begin();
     return scene;
 }

@@ -85,8 +85,11 @@ public:
     Event<Projectile&> shot;  // one has been loosed, on clients
     Event<Object&> dropped;   // a coin, on clients, for whoever shows it
 
-    void GetResult();      // opens the result screen, once a battle
-    void SetTypeClient();  // decides once how it ends for this player, and what that brings
+    Event<> cleared;           // the last enemy of the room has fallen
+    Event<> lost;              // all players have, for good: the result follows at once,
+    bool holdsResult = false;  // unless a story's chapter has to report to the game server first
+    void GetResult();          // opens the result screen, once a battle
+    void SetTypeClient();      // decides once how it ends for this player, and what that brings
     Event<> result;
 
     BattleData& data;
