@@ -4,10 +4,16 @@
 
 #include "engine/core/Archive.h"
 #include "game/battle/run/MatchData.h"
+#include "game/battle/run/stories/StorySeasonRank.h"
 
 using enum ResultUIType;
 using Rooms = BattleKind::Rooms;
 using Timed = BattleKind::Clock;
+
+template <class Chapter>
+static void AddChapter(Object& scene) {
+    scene.Add<Chapter>();
+}
 
 static const BattleKind run{.name = "run",
                             .rooms = Rooms::Drawn,
@@ -64,7 +70,8 @@ static const BattleKind stories[] = {
      .lastStory = 6,
      .hasAuroras = false,
      .offersTreasures = false,
-     .openDoors = {0}},
+     .openDoors = {0},
+     .addChapter = AddChapter<StorySeasonRank>},
     {.name = "guild war",
      .rooms = Rooms::Listed,
      .starts = StartsFor::Alone,

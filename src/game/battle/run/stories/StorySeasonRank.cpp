@@ -1,0 +1,44 @@
+#include "game/battle/run/stories/StorySeasonRank.h"
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr int seconds = 120, red = 31;
+static constexpr double lookBack = 1;  // seconds until it is reported
+
+StorySeasonRank::StorySeasonRank(Object& object)
+    : Component(object),
+      fight(object.Add<TimedFight>(seconds, red)),
+      scene(app.Get<BattleScene>()) {
+    scene.cleared.Listen(*this, [this] {
+        fight.StopClock();
+        app.loop.Delay(*this, lookBack, [this] { End(); });
+    });
+    scene.lost.Listen(*this, [this] { End(); });
+}
+
+void StorySeasonRank::End() {
+    if (std::exchange(isOver, true)) return;
+    hasWon = scene.data.IsInLastPass() && !scene.HasLiveEnemy();
+    ended.Emit();
+    if (!scene.holdsResult) scene.GetResult();
+}
+
+static std::string LookOf(const StructUser* user, ItemType slot) {
+    const auto* worn = user ? &user->equipLook[static_cast<int>(slot)] : nullptr;
+    return std::to_string(worn && *worn ? (*worn)->id : 0);
+}
+
+ResultStateReq StorySeasonRank::State() const {
+    std::string looks;
+    const StructUser *mine = scene.data.info.userDataP1.get(), *boss = scene.data.GetPlayerBoss();
+    for (const StructUser* user : {mine, boss})
+        for (const ItemType slot : {ItemType::TOP, ItemType::WEAPON})
+            looks += LookOf(user, slot) + "+";
+    const Player* me = scene.Me();
+    return {.attribute = looks + (me ? TimedFight::AttributeOf(*me) : ""),
+            .treasure = fight.TreasureReport(),
+            .time = std::to_string(fight.SecondsPlayed()),
+            .boss = (scene.HasLiveEnemy() ? "False+" : "True+") + std::to_string(fight.hitTime)};
+}

@@ -1,0 +1,81 @@
+#include "game/battle/run/stories/TimedFight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/TreasureSeasonRank.h"
+
+static constexpr int offered = 3, tiers = 4;
+
+TimedFight::TimedFight(Object& object, int seconds, int red)
+    : Component(object),
+      scene(app.Get<BattleScene>()),
+      seconds(seconds),
+      red(red),
+      startedAt(app.loop.clock.time),
+      listTreasure(TreasureSeasonRank(app.Get<MatchData>().info.seed)) {
+    scene.struck.Listen(*this, [this](const Blow& blow) { hitTime += !blow.defender.IsPlayer(); });
+}
+
+int TimedFight::SecondsPlayed() const {
+    return static_cast<int>(app.loop.clock.time - startedAt + 1e-6);
+}
+
+// Whoever is late falls, and that ends the fight like any other fall.
+void TimedFight::Update() {
+    const bool isOver = isStopped || scene.data.info.resultClient != ResultUIType::NONE;
+    if (isOver || !app.loop.clock.EveryFifthFrame()) return;
+    const int left = std::max(seconds - SecondsPlayed(), 0);
+    ShowTime(left);
+    Player* me = scene.Me();
+    if (left == 0 && me && scene.readyToBattle) me->Take(me->hpState.Get().hp, me->net.Id());
+}
+
+void TimedFight::ShowTime(int left) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%02d:%02d", left / 60, left % 60);
+    scene.toast.Set({text, left < red});
+}
+
+std::vector<TreasureTag> TimedFight::OfferOf(int chest) const {
+    const std::size_t first = static_cast<std::size_t>(chest) * offered;
+    const bool isEmpty = std::ranges::count(chosen, chest, &std::pair<int, TreasureTag>::first) > 0;
+    if (chest < 0 || isEmpty || first + offered > listTreasure.size()) return {};
+    return {listTreasure.begin() + first, listTreasure.begin() + first + offered};
+}
+
+void TimedFight::Choose(int chest, TreasureTag family) {
+    if (std::ranges::count(OfferOf(chest), family) == 0) return;
+    chosen.emplace_back(chest, family);
+    app.loop.Run(*this, Grant(family));
+}
+
+// One a frame, from the lowest, as each counts on the one before.
+Task<> TimedFight::Grant(TreasureTag family) {
+    for (int tier = 1; tier <= tiers; ++tier) {
+        const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);
+        if (Player* me = scene.Me(); me && treasure) me->treasures.Grant(treasure->id);
+        co_await NextFrame(app.loop);
+    }
+}
+
+std::string TimedFight::TreasureReport() const {
+    std::string report;
+    for (const auto& [chest, family] : chosen)
+        report += (report.empty() ? "" : "+") +
+                  std::to_string(app.Get<Tables>().GetTreasureByTag(family, 1)->id);
+    return report;
+}
+
+std::string TimedFight::AttributeOf(const Player& player) {
+    const Attribute::Final& now = player.attribute.final;
+    char text[200];
+    std::snprintf(text, sizeof text, "%d+%d+%d+%.7g+%.7g+%.7g+%.7g+%.7g+%.7g+%.7g+%d", now.hpMax,
+                  now.attack, now.defense, now.attackSpeed, now.critical, now.criticalEffect,
+                  now.speed, now.attackRange, now.petAttackMultiplier, now.petAttackSpeed,
+                  now.weapon);
+    return text;
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/core/App.h"
+#include "game/data/Rows.h"
+
+class BattleScene;
+class Player;
+
+// What the chapters of fights on the clock share. The player's own phone hosts them: against
+// recorded players, with treasures from the chests of the first room.
+class TimedFight final : public Component {
+public:
+    // The time left turns red below that many seconds.
+    TimedFight(Object& scene, int seconds, int red);
+    void Update() override;
+
+    void StopClock() { isStopped = true; }  // it is won
+
+    // Each chest offers three families. The player chooses one, and gets all of its treasures.
+    std::vector<TreasureTag> OfferOf(int chest) const;  // none once it is empty
+    void Choose(int chest, TreasureTag family);
+
+    // What the game server is told at the end.
+    int SecondsPlayed() const;
+    std::string TreasureReport() const;  // the first of each family that was chosen
+    static std::string AttributeOf(const Player& player);
+    int hitTime = 0;  // how many blows have landed on enemies
+
+private:
+    void ShowTime(int left);
+    Task<> Grant(TreasureTag family);
+
+    BattleScene& scene;
+    const int seconds, red;
+    const double startedAt;
+    bool isStopped = false;
+    const std::vector<TreasureTag> listTreasure;
+    std::vector<std::pair<int, TreasureTag>> chosen;  // from which chest
+};
