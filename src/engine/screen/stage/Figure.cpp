@@ -38,7 +38,11 @@ void Figure::Pose() {
     const std::int64_t frame = app.loop.clock.frame;
     if (frame == posedIn) return;
     posedIn = frame;
-    bones = PlaceBones(shape->skeleton, CurrentPoses());
+    BonePoses poses = CurrentPoses();
+    if (const int head = shape->skeleton.FindBone("head"); headYaw != 0 && head >= 0)
+        poses[head].turn =
+            glm::angleAxis(glm::radians(headYaw), glm::vec3(0, 1, 0)) * poses[head].turn;
+    bones = PlaceBones(shape->skeleton, poses);
     const glm::vec3 size(1 + squash / 2, 1 - squash, 1 + squash / 2);
     const glm::mat4 body = glm::scale(glm::translate(glm::mat4(1), lift), size);
     for (glm::mat4& bone : bones) bone = body * bone;

@@ -22,6 +22,7 @@ public:
     Body::Kind kind = Body::Actor;
     glm::vec3 lift{0};          // off the place of its object, such as onto a saddle
     float squash = 0;           // lower by this share, and wider
+    float headYaw = 0;          // degrees by which it looks aside, whatever its clip does
     glm::vec4 flash{0};         // colour and strength, such as after a hit
     float gone = -1;            // from 0 on: dissolved up to this height
     bool showsThrough = false;  // its shape can be made out behind props

@@ -89,6 +89,14 @@ float Crack(const Spot& s) {  // five crooked lines from the middle
     return most * Within(s.r, 1, 0.2f);
 }
 
+float Question(const Spot& s) {  // three quarters of a hook, a stem and a dot
+    const vec2 q = s.p - vec2(0, 0.38f);
+    const bool isOpen = q.x < 0 && q.y < 0;
+    const float hook = isOpen ? 0 : Within(abs(length(q) - 0.36f), 0.15f, 0.05f);
+    const float stem = Within(max(abs(s.p.x) - 0.15f, abs(s.p.y + 0.14f) - 0.22f), 0, 0.05f);
+    return max(max(hook, stem), Within(length(s.p - vec2(0, -0.74f)), 0.2f, 0.05f));
+}
+
 struct Picture {
     std::string_view name;
     float (*at)(const Spot& s);
@@ -133,6 +141,7 @@ constexpr Picture pictures[] = {
                 smoothstep(0.74f, 0.8f, length(s.p - vec2(0.38f, 0.12f)));
      }},
     {"crack", Crack},
+    {"question", Question},
     {"ray",
      [](const Spot& s) {
          return Within(abs(s.p.x), 1, 0.6f) * smoothstep(1.0f, -0.2f, s.p.y) *

@@ -2,6 +2,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/enemies/view/OddLooks.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/HealthView.h"
@@ -24,6 +25,7 @@ EnemyView::EnemyView(Object& object)
             app.Get<Audio>().PlayShort("normal9", group);
     });
     object.AddChild("marks").Add<StrikeMarks>(enemy);
+    AddOddLooks(enemy);
 }
 
 void EnemyView::Update() {

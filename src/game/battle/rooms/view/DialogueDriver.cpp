@@ -5,6 +5,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
@@ -16,7 +17,7 @@
 
 static constexpr float reach = 2, farthest = 10;                             // units
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
-static constexpr float turnsBy = 25;  // degrees, of who only turns the head
+static constexpr float widestLook = 37, glance = 30;  // degrees; who stands farther aside gets one
 
 DialogueDriver::DialogueDriver(Object& object)
     : Component(object),
@@ -54,7 +55,7 @@ DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
         if (!person || distance >= nearest) continue;
         nearest = distance;
         const bool isInReach = distance <= person->bodyRadius * place.scale.x + reach;
-        found = isInReach ? Neighbour{place, person, std::int32_t(i), place.Yaw()} : Neighbour();
+        found = isInReach ? Neighbour{place, person, std::int32_t(i)} : Neighbour();
     }
     return found;
 }
@@ -86,27 +87,30 @@ void DialogueDriver::Talk(const Neighbour& next) {
 }
 
 void DialogueDriver::Stop() {
-    if (npc.place) Turn(npc.yaw, 0.5);
+    if (Gaze* gaze = npc.place ? npc.place->object.Find<Gaze>() : nullptr;
+        gaze && npc.person->willLookAtPlayer == Person::LookAtPlayerType::HEAD)
+        gaze->Turn(0, 0.5);
     npc = {};
     runner.Stop();
     bubble.Show(false);
 }
 
-void DialogueDriver::Turn(float yaw, double seconds) {
-    const float from = npc.place->Yaw(), way = std::remainder(yaw - from, 360.0f);
-    app.loop.Tween(*npc.place, seconds, [place = npc.place.Get(), from, way](double share) {
-        place->SetYaw(from + way * static_cast<float>(EaseOut(share)));
-    });
-}
-
-// Who only turns the head leans a little to that side.
 void DialogueDriver::LookAtPlayer(const Player& me) {
     using enum Person::LookAtPlayerType;
+    Gaze* gaze = npc.place->object.Find<Gaze>();
     const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
-    if (kind == NONE) return;
-    const glm::vec3 way = me.transform.WorldPosition() - npc.place->WorldPosition();
-    const float aside = std::remainder(glm::degrees(std::atan2(way.x, way.z)) - npc.yaw, 360.0f);
-    Turn(npc.yaw + (kind == BODY ? aside : std::clamp(aside, -turnsBy, turnsBy)), 0.2);
+    if (!gaze || kind == NONE) return;
+    const float aside = gaze->AngleTo(me.transform.WorldPosition());
+    if (kind == BODY) return TurnBody(aside);
+    const bool isTooFar = kind == HEAD && std::abs(aside) > widestLook;
+    gaze->Turn(isTooFar ? std::copysign(glance, aside) : aside);
+}
+
+void DialogueDriver::TurnBody(float by) {
+    app.loop.Tween(*npc.place, 0.2,
+                   [place = npc.place.Get(), from = npc.place->Yaw(), by](double share) {
+                       place->SetYaw(from + by * static_cast<float>(EaseOut(share)));
+                   });
 }
 
 // --- what scripts have done

@@ -21,14 +21,13 @@ private:
         Ref<Transform> place;
         const Person* person = nullptr;
         std::int32_t index = 0;  // in the room
-        float yaw = 0;           // as it stands by itself
     };
     void CountVisits();
     Neighbour FindNPC(const Player& me) const;
     void Talk(const Neighbour& next);
     void Stop();
-    void Turn(float yaw, double seconds);
     void LookAtPlayer(const Player& me);
+    void TurnBody(float by);
 
     void Do(const std::vector<std::string>& words);
     void ShowGift(std::int32_t treasure);

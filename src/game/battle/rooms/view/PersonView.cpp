@@ -1,8 +1,8 @@
 #include "game/battle/rooms/view/PersonView.h"
 
-#include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/view/DressedPeople.h"
+#include "game/battle/fighters/view/Gaze.h"
 
 static const char* MachineOf(const std::string& id) {
     if (id == "502" || id == "507") return "chest";
@@ -11,6 +11,7 @@ static const char* MachineOf(const std::string& id) {
 
 void ShowPerson(Object& person) {
     person.Add<Animator>(person.app.Get<Machines>().Get(MachineOf(person.name)));
-    if (DressByName(person)) return;
-    person.Add<Figure>(person.app.Get<Models>().Get(Models::Character, person.name));
+    if (!DressByName(person))
+        person.Add<Figure>(person.app.Get<Models>().Get(Models::Character, person.name));
+    person.Add<Gaze>();
 }

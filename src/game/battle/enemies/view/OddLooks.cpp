@@ -1,0 +1,89 @@
+#include "game/battle/enemies/view/OddLooks.h"
+
+#include "engine/screen/stage/Models.h"
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/Muzzles.h"
+#include "game/battle/fighters/view/Gaze.h"
+
+namespace {
+
+class HeadOfGiant final : public Component {
+public:
+    HeadOfGiant(Object& object, const Enemy& giant)
+        : Component(object), giant(giant), gaze(object.Add<Gaze>()) {}
+
+    void Update() override {
+        const Character* target = giant.brain.Target();
+        if (target && !giant.IsDead() && !giant.InLoseControlState())
+            gaze.LookAt(target->transform.WorldPosition());
+    }
+
+private:
+    const Enemy& giant;
+    Gaze& gaze;
+};
+
+// What is cast shows it in its flight.
+class StarOfBull final : public Component {
+public:
+    StarOfBull(Object& object, Enemy& bull)
+        : Component(object), bull(bull), place(object.Add<Transform>()) {
+        object.Add<Figure>(app.Get<Models>().Get(Models::Effect, "ShurikenStar"));
+        bull.casts.cast.Listen(*this, [this](RunningHazard& thrown) { flying = thrown; });
+    }
+
+    void Update() override {
+        static constexpr float slow = 90, fast = 900;  // degrees a second
+        const bool isFlying = flying && !flying->IsOver();
+        const bool winds = bull.brain.State() == SkillStates::WILLATTACK;
+        yaw += (winds ? fast : slow) * static_cast<float>(app.loop.clock.Delta());
+        const Spot side = MuzzleOf(bull, "positionFollow");
+        place.SetWorld(side.place, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
+        place.scale = glm::vec3(isFlying ? 0 : 1);
+    }
+
+private:
+    const Enemy& bull;
+    Transform& place;
+    Ref<RunningHazard> flying;
+    float yaw = 0;
+};
+
+// Only while it spits: a blow may break that off.
+class FaceOfDragon final : public Component {
+public:
+    FaceOfDragon(Object& object, const Enemy& dragon)
+        : Component(object),
+          dragon(dragon),
+          figure(*object.Find<Figure>()),
+          calm(figure.GetShape()),
+          fierce(app.Get<Models>().Get(Models::Character, object.name + "Fire")) {
+        object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) {
+            if (event.handler == "ChangeFace") Frown(event.argument == "1");
+        });
+    }
+
+    void Update() override {
+        const SkillStates state = dragon.brain.State();
+        if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) Frown(false);
+    }
+
+private:
+    void Frown(bool frowns) {
+        if (dragon.IsDead() || std::exchange(isFrowning, frowns) == frowns) return;
+        figure.SetShape(frowns ? fierce : calm);
+    }
+
+    const Enemy& dragon;
+    Figure& figure;
+    const std::shared_ptr<const Shape> calm, fierce;
+    bool isFrowning = false;
+};
+
+}  // namespace
+
+void AddOddLooks(Enemy& enemy) {
+    if (enemy.enemyID == 118) enemy.object.Add<HeadOfGiant>(enemy);
+    if (enemy.enemyID == 129) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
+    if (enemy.enemyID == 100) enemy.object.Add<FaceOfDragon>(enemy);
+}
