@@ -1,6 +1,7 @@
 #include "server/GuildWar.h"
 
 #include <charconv>
+#include <numeric>
 
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
@@ -135,6 +136,17 @@ static Reply<> SetTreasures(GameServer& server, PlayerRecord& me,
     return Done{};
 }
 
+// Whether one of the other guild's defenders is still to be beaten. Who has deleted the account is
+// not.
+static bool HasStanding(GameServer& server, GuildMeeting& meeting, std::int32_t guild) {
+    const std::vector<std::int32_t>& line = meeting.Against(guild).defenders;
+    const int beaten = meeting.Of(guild).attackScore / defenderPoints;
+    if (beaten >= warDefenders) return false;
+    return line.empty() || std::ranges::any_of(line.begin() + beaten, line.end(), [&](auto id) {
+               return server.players.Find(id) != nullptr;
+           });
+}
+
 // Why the player cannot attack now, or nothing.
 static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
                                  std::optional<GuildMeeting>& meeting) {
@@ -149,7 +161,7 @@ static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
     const MeetingSide& side = meeting->Of(me.guild.guildId);
     if (me.day.hasAttackedGuild) return "HasAttackedToday";
     if (side.attackCount >= warAttacks) return "NoEnoughAttackCount";
-    if (side.attackScore >= warDefenders * defenderPoints) return "AllUsersDeleted";
+    if (!HasStanding(server, *meeting, me.guild.guildId)) return "AllUsersDeleted";
     if (side.attacker > 0 && now < side.attackSince + secondsOfAttack)
         return "GuildMemberIsAttacking";
     return "";
@@ -181,7 +193,10 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
     side.attackSince = server.clock.Now();
     Keep(server, *meeting);
     me.day.hasAttackedGuild = true;
-    me.attack = {.token = RandomText(), .meeting = meeting->id, .startedAt = server.clock.Now()};
+    me.attack = {.token = RandomText(),
+                 .meeting = meeting->id,
+                 .attackScore = side.attackScore,
+                 .startedAt = server.clock.Now()};
     BeginFight(server, me.Id(), SoloFight::GuildAttack);
 
     GuildPkBattle battle{
@@ -194,31 +209,44 @@ static int PointsOf(int score, int defender) {
     return std::clamp(score - defender * defenderPoints, 0, defenderPoints);
 }
 
-// One entry for each defender that was fought. What they defended is told one by one, joined by
-// "+".
+// What the attacker has lost to each defender, joined by "+". Some may have been won back in
+// between.
+static std::optional<std::vector<int>> ReadDetails(std::string_view text) {
+    std::vector<int> parts;
+    const char *at = text.data(), *end = at + text.size();
+    while (std::ssize(parts) < warDefenders) {
+        int part = 0;
+        const auto read = std::from_chars(at, end, part);
+        if (read.ec != std::errc() || std::abs(part) > defenderPoints) return {};
+        parts.push_back(part);
+        if (read.ptr == end) return parts;
+        if (*read.ptr != '+') return {};
+        at = read.ptr + 1;
+    }
+    return {};
+}
+
+// One entry for each defender that was met.
 static void KeepReport(GameServer& server, const PlayerRecord& me, const GuildMeeting& meeting,
-                       const MeetingSide& other, int before, int after, std::string_view details) {
-    const int first = before / defenderPoints;
-    const int last = std::min(after / defenderPoints, static_cast<int>(other.defenders.size()) - 1);
-    for (int i = first; i <= last; ++i) {
-        int defended = 0;
-        const std::string_view detail = details.substr(0, details.find('+'));
-        std::from_chars(detail.data(), detail.data() + detail.size(), defended);
-        details.remove_prefix(std::min(detail.size() + 1, details.size()));
+                       const MeetingSide& other, int before, int after,
+                       const std::vector<int>& details) {
+    const std::size_t first = before / defenderPoints;
+    for (std::size_t i = first; i < first + details.size() && i < other.defenders.size(); ++i) {
         const PlayerRecord* defender = server.players.Find(other.defenders[i]);
-        GuildPkReportItem item{.attackUserId = me.Id(),
-                               .attackName = me.me.profile.name,
-                               .attackScore = PointsOf(after, i) - PointsOf(before, i),
-                               .defenseScore = defended,
-                               .attackAvatar = me.me.profile.image1,
-                               .isSuccess = PointsOf(after, i) == defenderPoints,
-                               .attackGuild = me.guild.guildId,
-                               .time = server.clock.Now()};
-        if (defender) {
-            item.defenseUserId = defender->Id();
-            item.defenseName = defender->me.profile.name;
-            item.defenseAvatar = defender->me.profile.image1;
-        }
+        if (!defender) continue;
+        const int place = static_cast<int>(i);
+        const GuildPkReportItem item{
+            .attackUserId = me.Id(),
+            .defenseUserId = defender->Id(),
+            .attackName = me.me.profile.name,
+            .defenseName = defender->me.profile.name,
+            .attackScore = PointsOf(after, place) - PointsOf(before, place),
+            .defenseScore = details[i - first],
+            .attackAvatar = me.me.profile.image1,
+            .defenseAvatar = defender->me.profile.image1,
+            .isSuccess = PointsOf(after, place) == defenderPoints,
+            .attackGuild = me.guild.guildId,
+            .time = server.clock.Now()};
         server.file.Do(
             "INSERT INTO guildAttack (meeting, against, time, record) VALUES (?, ?, ?, ?)",
             meeting.id, other.guild, item.time, records::ToJson(item));
@@ -227,16 +255,20 @@ static void KeepReport(GameServer& server, const PlayerRecord& me, const GuildMe
 
 struct AttackResult {
     int attackScore, defenseScore;
-    std::string buff, details;
+    std::string buff;
+    std::vector<int> details;
 };
 
 static void EndAttack(GameServer& server, PlayerRecord& me, GuildMeeting& meeting,
                       const AttackResult& result) {
     MeetingSide& side = meeting.Of(me.guild.guildId);
     MeetingSide& other = meeting.Against(me.guild.guildId);
-    const int before = side.attackScore, after = before + result.attackScore;
-    side.attackScore = after;
-    side.buff = result.buff;
+    // Another member may have begun meanwhile, when this attack seemed to be given up.
+    const int before = me.attack.attackScore, after = before + result.attackScore;
+    if (after >= side.attackScore) {
+        side.attackScore = after;
+        side.buff = result.buff;
+    }
     if (side.attacker == me.Id()) side.attacker = 0;
     other.defenseScore += result.defenseScore;
     me.attack.hasResult = true;
@@ -256,7 +288,7 @@ void LoseAttack(GameServer& server, PlayerRecord& player) {
                         meeting->id == player.attack.meeting && meeting->result == 0;
     if (!isOpen) return;
     const std::string buff = meeting->Of(player.guild.guildId).buff;
-    EndAttack(server, player, *meeting, {0, defenderPoints, buff, std::to_string(defenderPoints)});
+    EndAttack(server, player, *meeting, {0, defenderPoints, buff, {defenderPoints}});
 }
 
 static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
@@ -271,16 +303,17 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
     if (!meeting || meeting->id != me.attack.meeting) return Refusal{"NotInSeason"};
     if (me.attack.hasResult || meeting->result > 0) return Refusal{"AlreadyHasResult"};
 
-    const int open = warDefenders * defenderPoints - meeting->Of(me.guild.guildId).attackScore;
-    const bool isPossible = ask.attackScore >= 0 && ask.attackScore <= open &&
-                            ask.defenseScore >= 0 && ask.defenseScore <= defenderPoints &&
-                            ask.buff.size() <= longestBuff;
+    const int open = warDefenders * defenderPoints - me.attack.attackScore;
+    const auto details = ReadDetails(ask.defenseScoreDetail);
+    const bool isPossible =
+        ask.attackScore >= 0 && ask.attackScore <= open && ask.defenseScore >= 0 &&
+        ask.defenseScore <= defenderPoints && ask.buff.size() <= longestBuff && details &&
+        std::accumulate(details->begin(), details->end(), 0) == ask.defenseScore;
     if (!isPossible) return Refusal{"NoValidScore"};
     if (ask.attackScore >= defenderPoints &&
         server.clock.Now() < me.attack.startedAt + secondsToWin)
         return Refusal{"NoValidTime"};
-    EndAttack(server, me, *meeting,
-              {ask.attackScore, ask.defenseScore, ask.buff, ask.defenseScoreDetail});
+    EndAttack(server, me, *meeting, {ask.attackScore, ask.defenseScore, ask.buff, *details});
     return Done{};
 }
 

@@ -38,9 +38,10 @@ struct RankedDuel {
 struct GuildAttack {
     std::string token;
     std::int32_t meeting = 0;
+    std::int32_t attackScore = 0;  // of the guild, as it began
     bool hasResult = false;
     std::int64_t startedAt = 0;
-    RECORD(GuildAttack, token, meeting, hasResult, startedAt)
+    RECORD(GuildAttack, token, meeting, attackScore, hasResult, startedAt)
 };
 
 // All that is kept of a player. A new field needs one line here and nothing else: records saved

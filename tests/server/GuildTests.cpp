@@ -3,6 +3,7 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/guild/war/GuildWarSeason.h"
 #include "server/Photos.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
@@ -148,6 +149,55 @@ TEST_CASE("two guilds meet for a day, and each attack goes on where the last one
     CHECK(star.members[0]->Refusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
 }
 
+TEST_CASE("both guilds read the same of their war, day after day") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    struct {
+        int points, defended;
+        const char* details;
+        int total;  // of the guild's attacks until then
+    } attacks[] = {{1600, 450, "200+250", 1600},
+                   {400, 1000, "1000", 2000},
+                   {0, 1000, "1000", 2000},
+                   {1250, 300, "500+-200", 3250},
+                   {1500, 0, "0+0", 4750}};
+    const auto today = [&](WarGuild& guild) {
+        return MeetingOf(guild.members[4]->Get(GuildPkSeasonInfoGetRequest{}).status, guild.id);
+    };
+    int defended = 0;
+    for (int i = 0; i < 5; ++i) {
+        CHECK(moon.Attack(i, attacks[i].points, attacks[i].defended, attacks[i].details) == "");
+        defended += attacks[i].defended;
+        const WarMeeting ours = today(moon), theirs = today(star);
+        for (const WarSide* side : {&ours.mine, &theirs.other}) {
+            CHECK(side->attackScore == attacks[i].total);
+            CHECK(side->attackCount == i + 1);
+        }
+        for (const WarSide* side : {&ours.other, &theirs.mine})
+            CHECK(side->defenseScore == defended);
+    }
+    CHECK(moon.members[0]->Refusal(GuildPkBattleStartRequest{}) == "HasAttackedToday");
+
+    world.server.MoveClock(day);
+    using enum GuildSeasonResult;
+    for (WarGuild* guild : {&moon, &star}) {
+        const bool isMoon = guild == &moon;
+        const GuildPkReport report = guild->members[1]->Get(GuildPkReportGetRequest{1});
+        const WarMeeting yesterday = MeetingOf(*report.daily, guild->id);
+        CHECK(yesterday.result == (isMoon ? WIN : LOSE));
+        CHECK((isMoon ? yesterday.mine : yesterday.other).attackScore == 4750);
+        CHECK((isMoon ? yesterday.mine : yesterday.other).scoreDelta == 50);
+        CHECK(report.logs.size() == 8);
+        const auto season = guild->members[1]->Get(GuildPkSeasonInfoGetRequest{});
+        CHECK(GetMyGuildSeasonState(season, guild->id, world.server.clock.Now()) ==
+              GuildPkState::Normal);
+        CHECK(season.status.attackScoreA + season.status.attackScoreB == 0);
+        CHECK(season.rankInfos.at(0).score == 1050);
+        CHECK(season.myRankInfo->rank == (isMoon ? 1 : 2));
+    }
+}
+
 TEST_CASE("an attack that is never reported is lost") {
     World world;
     WarGuild moon(world, "月"), star(world, "星");
@@ -160,4 +210,30 @@ TEST_CASE("an attack that is never reported is lost") {
     CHECK(defended() == 0);
     world.server.MoveClock(600);
     CHECK(defended() == 1000);
+}
+
+TEST_CASE("attacks whose report comes late, or whose defenders are gone") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    TestPlayer& late = *moon.members[0];
+    const GuildPkBattle first = late.Get(GuildPkBattleStartRequest{});
+    world.server.MoveClock(200);  // it seems to be given up
+    CHECK(moon.Attack(1, 2400, 0, "0+0+0") == "");
+    GuildPkBattleResultRequest report{1500, 100, first.token, "{}"};
+    report.sign = BattleSign(report.token, report.state, "abcdef", late.id, {1500, 100});
+    for (const char* details : {"", "100+", "90", "1100+-1000", "a+100", "0+0+0+0+0+100"}) {
+        report.defenseScoreDetail = details;
+        CHECK(late.Refusal(report) == "NoValidScore");
+    }
+    report.defenseScoreDetail = "100+0";
+    CHECK(late.Refusal(report) == "");
+    const GuildPkStatus now = late.Get(GuildPkSeasonInfoGetRequest{}).status;
+    CHECK(std::max(now.attackScoreA, now.attackScoreB) == 2400);
+
+    for (int i = 2; i < 5; ++i)
+        for (const auto& member : star.members)
+            if (member->id == first.boss[i].profile.user)
+                CHECK(member->Refusal(DeleteAccountRequest{}) == "");
+    CHECK(moon.Attack(2, 0, 0, "") == "AllUsersDeleted");
 }

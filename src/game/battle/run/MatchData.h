@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "game/battle/run/stories/GuildWarInfo.h"
 #include "game/data/Data.h"
 
 enum class TeamPlayMode { None, PVE, SNOWBALL };
@@ -26,6 +27,7 @@ struct MatchStoryStruct {
     std::int32_t storyEnemyUserId = 0;                // whom a ranked duel is against
     std::int32_t revengeRecordId = 0;                 // the lost duel that it is to make good
     std::vector<std::shared_ptr<StructUser>> bosses;  // recorded players; see BattleRoom
+    GuildWarInfo attack;                              // what one on a guild begins with
 };
 
 struct MatchData {

@@ -1,7 +1,12 @@
 #include "game/guild/war/GuildWarService.h"
 
+#include <random>
+
 #include "engine/core/WorldTime.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/GuildRules.h"
+#include "game/data/Tables.h"
+#include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
 
 GuildWarService::GuildWarService(App& app) : app(app), data(app.Get<Data>()) {
@@ -23,6 +28,37 @@ Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
         told.Emit();
     }
     co_return {answer.ending, answer.code, answer.message};
+}
+
+// Who stands in the list's first places has been beaten, and a place may be empty. The first room
+// has no defender.
+static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battle,
+                                std::int64_t now) {
+    constexpr int firstStory = 12, stories = 5;  // one for each map
+    MatchStoryStruct story{
+        .storyId = firstStory + static_cast<int>(std::random_device{}() % stories),
+        .bosses = {nullptr},
+        .attack = {.attackScore = battle.attackScore, .buff = battle.buff, .defenders = {}}};
+    for (const GuildPkBoss& boss : battle.boss) {
+        const int place = static_cast<int>(story.attack.defenders.size());
+        story.attack.defenders.push_back(boss.profile.user);
+        if (place < story.attack.FirstStanding() || boss.profile.user == 0) continue;
+        const StructUserRaw user{
+            .profile = boss.profile, .item = boss.items, .pvpEnhanceTreasures = boss.treasures};
+        story.bosses.push_back(UserDataNormalize(tables, user, 1, now));
+    }
+    return story;
+}
+
+Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
+    Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().GuildPkBattleStartAsync();
+    const Outcome<GuildPkBattle> battle = co_await asking;
+    if (battle) {
+        token = battle.data.token;
+        GoStory(data, app.Get<MatchData>(),
+                StoryOf(app.Get<Tables>(), battle.data, app.Get<WorldTime>().Now()));
+    }
+    co_return {battle.ending, battle.code, battle.message};
 }
 
 GuildPkState GuildWarService::GetMyGuildSeasonState() const {

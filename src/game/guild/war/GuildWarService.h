@@ -17,6 +17,10 @@ public:
     WarMeeting Today() const { return MeetingOf(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the own row of the ranking
 
+    // From then on the next battle is the attack. Its result goes with the token.
+    Task<Outcome<>> GuildPkBattleStartAsync();
+    std::string token;
+
 private:
     App& app;
     Data& data;

@@ -8,6 +8,7 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/TabLayout.h"
+#include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 
 static void ShowRules(App& app) {
@@ -30,7 +31,7 @@ static void ShowRules(App& app) {
     alert.showCloseButton = true;
 }
 
-[[maybe_unused]] static const char* WordsFor(std::string_view refusal) {
+static const char* WordsFor(std::string_view refusal) {
     static constexpr std::pair<std::string_view, const char*> words[] = {
         {"NotInSeason", "这个赛季结束啦！"},
         {"NoEnoughAttackCount", "今天的进攻次数已达上限了……"},
@@ -49,6 +50,21 @@ static void ShowRules(App& app) {
     for (const auto& [key, text] : words)
         if (key == refusal) return text;
     return "进攻遇到了一些问题……";
+}
+
+[[maybe_unused]] static Task<> StartGuildPkBattleAsync(App& app) {
+    auto& war = app.Get<GuildWarService>();
+    const PlayerWaits waits(app);
+    Task<Outcome<>> asking = war.GuildPkBattleStartAsync();
+    const Outcome<> started = co_await asking;
+    if (started) {
+        Task<bool> launching = Launch(app);
+        if (co_await launching) co_return;
+    }
+    app.Get<PlayerScreen>().Alert(WordsFor(started.message));
+    // Whatever was refused, the screen had shown it otherwise.
+    Task<Outcome<>> told = war.GetGuildPkSeasonInfoAsync();
+    co_await told;
 }
 
 namespace {
@@ -79,10 +95,12 @@ void GuildPkSeasonScreen::Start() {
     onMore.Listen(*this, [this] { ShowRules(app); });
     onButton.Listen(*this, [this] { Attack(); });
     Fill();
-    ShowAttackButton();
+    war.told.Listen(*this, [this] { Fill(); });
 }
 
 void GuildPkSeasonScreen::Fill() {
+    for (const auto& old : holder.object.Children()) old->Destroy();
+    ShowAttackButton();
     const float height = GuildPkSeasonHeader::HeightIn(war.GetMyGuildSeasonState());
     holder.AddChild("headerView").Place(43, height, 2, 1).Add<GuildPkSeasonHeader>();
     AddRankings(height + 2);
@@ -147,7 +165,12 @@ void GuildPkSeasonScreen::Attack() {
     const std::string why = WhyNot(app, "玩公会战");
     if (!why.empty()) return refuse(why);
     if (state == GuildPkState::NoOpponent) return refuse("没有可以挑战的对手公会……");
-    refuse("公会战场还在布置，\n很快就能进攻了。");
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = "确定进攻吗？";
+    alert.stringButton = "确定";
+    alert.stringButtonVice = "取消";
+    alert.showCloseButton = true;
+    alert.OnClick = [refuse] { refuse("公会战场还在布置，\n很快就能进攻了。"); };
 }
 
 }  // namespace

@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+// An attack in the guild war as the game server hands it out: whom the player meets, one after the
+// other, and how far the other members of the guild have come.
+struct GuildWarInfo {
+    static constexpr int perDefender = 1000;
+
+    std::int32_t attackScore = 0;  // for each beaten defender, and by thousandths for the next
+    std::string buff;              // what is left on that one, as "id:count" joined by "+"
+    std::vector<std::int32_t> defenders;  // user ids; 0: nobody stands there any more
+
+    int FirstStanding() const { return attackScore / perDefender; }
+};
+
+// What an attack has brought its guild and, by the attacker's lost health, the other.
+struct GuildWarScore {
+    std::int32_t attack = 0, defense = 0;
+    std::string defenseDetail;  // of each defender who was met, joined by "+"
+    bool operator==(const GuildWarScore&) const = default;
+};
+
+// How far an attack has come.
+struct GuildWarProgress {
+    std::optional<int> defender;  // whom the player has met last: a place in the list
+    float defenderHealth = 0;     // shares of what they had, as below
+    // The attacker's, as each defender fell, and in the end.
+    std::vector<std::optional<float>> health;
+};
+
+GuildWarScore ScoreOf(const GuildWarInfo& attack, const GuildWarProgress& progress);

@@ -1,0 +1,107 @@
+#include <doctest/doctest.h>
+
+#include "game/battle/run/stories/GuildWarInfo.h"
+#include "game/data/GameDay.h"
+#include "game/guild/war/GuildWarSeason.h"
+
+static constexpr std::int32_t mine = 7, other = 9;
+static constexpr std::int64_t now = 1'800'000'000, day = 86400;
+
+static GuildPkSeason Season() {
+    return {.seasonTime = GuildPkSeasonTime{now - day, now + 3 * day, 12},
+            .status = {.id = 1, .guildA = other, .guildB = mine}};
+}
+
+TEST_CASE("what a member can do today") {
+    using enum GuildPkState;
+    struct {
+        const char* name;
+        void (*change)(GuildPkSeason& season);
+        GuildPkState state;
+    } cases[] = {
+        {"all is open", [](auto&) {}, Normal},
+        {"over", [](auto& s) { s.seasonTime->end = now - 10; }, NotStarted},
+        {"no season told", [](auto& s) { s.seasonTime.reset(); }, NotStarted},
+        {"no meeting", [](auto& s) { s.status.id = 0, s.status.attackCountB = 5; }, NoOpponent},
+        {"nobody opposite", [](auto& s) { s.status.guildA = 0; }, NoOpponent},
+        {"the others are done", [](auto& s) { s.status.attackCountA = 7; }, Normal},
+        {"the own guild is", [](auto& s) { s.status.attackCountB = 5; }, NoAttackTimes},
+        {"has attacked", [](auto& s) { s.hasAttacked = true; }, NoAttackTimes},
+        {"decided", [](auto& s) { s.hasAttacked = true, s.status.result = 2; }, HasResult},
+    };
+    for (const auto& test : cases) {
+        CAPTURE(test.name);
+        GuildPkSeason season = Season();
+        test.change(season);
+        CHECK(GetMyGuildSeasonState(season, mine, now) == test.state);
+    }
+}
+
+TEST_CASE("players see their own guild first, and the result from its side") {
+    using enum GuildSeasonResult;
+    GuildPkStatus today{.id = 1, .guildA = other, .guildB = mine, .attackScoreB = 2500};
+    CHECK(MeetingOf(today, mine).mine.attackScore == 2500);
+    const GuildSeasonResult results[] = {NONE, LOSE, WIN, DRAW};
+    for (int result = 0; result <= 3; ++result) {
+        today.result = result;
+        CHECK(MeetingOf(today, mine).result == results[result]);
+    }
+    CHECK(MeetingOf(today, other).result == DRAW);
+    today.result = 2;
+    CHECK(MeetingOf(today, other).result == LOSE);
+}
+
+TEST_CASE("how long the season goes on") {
+    GuildPkSeason season = Season();
+    const std::string year = TimestampToDate(now).substr(0, 4);
+    const std::pair<std::int64_t, const char*> ends[] = {{3 * day + 1, " 第 12 赛季 4 天后结束"},
+                                                         {2 * day, " 第 12 赛季 2 天后结束"},
+                                                         {day / 5, " 第 12 赛季最后一天"},
+                                                         {-10, " 第 12 赛季已结束"}};
+    for (const auto& [left, line] : ends) {
+        season.seasonTime->end = now + left;
+        CHECK(SeasonLine(season, now) == year + line);
+    }
+    season.seasonTime->season = 10;
+    CHECK(SeasonLine(season, now) == year + " 第十赛季已结束");
+}
+
+TEST_CASE("what an attack brings") {
+    const std::vector<std::int32_t> five{1, 2, 3, 4, 5};
+    struct {
+        const char* name;
+        GuildWarInfo attack;
+        GuildWarProgress progress;
+        GuildWarScore score;
+    } cases[] = {
+        {"fallen before the first", {0, "", five}, {{}, 0, {}}, {0, 1000, "1000"}},
+        {"one beaten, the next hurt",
+         {0, "", five},
+         {1, 0.4f, {0.8f, 0.55f, {}, {}, {}}},
+         {1600, 450, "200+250"}},
+        {"goes on with the third",
+         {2000, "", five},
+         {2, 0.75f, {{}, {}, 0.0f, {}, {}}},
+         {250, 1000, "1000"}},
+        {"all beaten", {0, "", five}, {4, 0, {1, 1, 1, 1, 0.9f}}, {5000, 100, "0+0+0+0+100"}},
+        {"healed between two",
+         {0, "", five},
+         {1, 0, {0.5f, 0.7f, {}, {}, {}}},
+         {2000, 300, "500+-200"}},
+        {"an empty place counts as beaten",
+         {0, "", {1, 0, 3, 4, 5}},
+         {2, 1, {0.9f, {}, 0.9f, {}, {}}},
+         {2000, 100, "100+0+0"}},
+        {"less than others had done",
+         {1600, "", five},
+         {1, 0.9f, {{}, 1, {}, {}, {}}},
+         {0, 0, "0"}},
+    };
+    for (const auto& test : cases) {
+        CAPTURE(test.name);
+        const GuildWarScore score = ScoreOf(test.attack, test.progress);
+        CHECK(score.attack == test.score.attack);
+        CHECK(score.defense == test.score.defense);
+        CHECK(score.defenseDetail == test.score.defenseDetail);
+    }
+}
