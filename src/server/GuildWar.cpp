@@ -136,14 +136,19 @@ static Reply<> SetTreasures(GameServer& server, PlayerRecord& me,
     return Done{};
 }
 
-// Whether one of the other guild's defenders is still to be beaten. Who has deleted the account is
-// not.
+// Who has deleted the account defends nothing any more.
+static const PlayerRecord* FindDefender(GameServer& server, std::int32_t id) {
+    const PlayerRecord* player = server.players.Find(id);
+    return player && !player->isLeaving ? player : nullptr;
+}
+
+// Whether one of the other guild's defenders is still to be beaten.
 static bool HasStanding(GameServer& server, GuildMeeting& meeting, std::int32_t guild) {
     const std::vector<std::int32_t>& line = meeting.Against(guild).defenders;
     const int beaten = meeting.Of(guild).attackScore / defenderPoints;
     if (beaten >= warDefenders) return false;
     return line.empty() || std::ranges::any_of(line.begin() + beaten, line.end(), [&](auto id) {
-               return server.players.Find(id) != nullptr;
+               return FindDefender(server, id) != nullptr;
            });
 }
 
@@ -168,7 +173,7 @@ static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
 }
 
 static GuildPkBoss BossOf(GameServer& server, std::int32_t id) {
-    const PlayerRecord* player = server.players.Find(id);
+    const PlayerRecord* player = FindDefender(server, id);
     if (!player) return {};
     const StructUserRaw user = Describe(server, *player, ItemSchemeType::GuildWar);
     return {user.profile, user.item, player->guildWarTreasures};
