@@ -66,6 +66,17 @@ TEST_CASE("how long the season goes on") {
     CHECK(SeasonLine(season, now) == year + " 第十赛季已结束");
 }
 
+TEST_CASE("what is left on a defender") {
+    using Buffs = std::vector<std::pair<int, int>>;
+    const std::pair<const char*, Buffs> texts[] = {{"", {}},
+                                                   {"1:5+6:20", {{1, 5}, {6, 20}}},
+                                                   {"1:5+6+2:1", {{1, 5}}},
+                                                   {"1:5x", {}},
+                                                   {"99:1", {}},
+                                                   {"1:-5", {}}};
+    for (const auto& [text, buffs] : texts) CHECK(ReadBuffs(text) == buffs);
+}
+
 TEST_CASE("what an attack brings") {
     const std::vector<std::int32_t> five{1, 2, 3, 4, 5};
     struct {

@@ -42,6 +42,8 @@ public:
     const Value<std::string> guildApplyDate{*this, ":GuildApplyDate"};  // yyyy-MM-dd HH:mm:ss
     const Number guildApplyCount{*this, ":GuildApplyCount"};
 
+    const Value<std::string> guildAttackReport{*this, ":GuildAttackReport"};  // not yet sent
+
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // on without a group
     void SetGroupNotificationEnabled(std::string_view groupId, bool enable) const;
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/Archive.h"
 #include "game/battle/run/MatchData.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 
 using enum ResultUIType;
@@ -84,7 +85,8 @@ static const BattleKind stories[] = {
      .lastStory = 16,
      .hasAuroras = false,
      .offersTreasures = false,
-     .openDoors = {0}},
+     .openDoors = {0},
+     .addChapter = AddChapter<StoryGuildWar>},
 };
 
 const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story) {

@@ -3,7 +3,9 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "engine/records/Json.h"
 #include "game/battle/run/MatchData.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/GuildRules.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
@@ -20,6 +22,8 @@ std::int32_t GuildWarService::MyGuildId() const {
 }
 
 Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
+    Task<Outcome<>> sending = SendKeptReport();
+    (void)co_await sending;
     const std::int32_t guild = MyGuildId();
     Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().GuildPkSeasonInfoGetAsync();
     Outcome<GuildPkSeason> answer = co_await asking;
@@ -59,6 +63,45 @@ Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
                 StoryOf(app.Get<Tables>(), battle.data, app.Get<WorldTime>().Now()));
     }
     co_return {battle.ending, battle.code, battle.message};
+}
+
+namespace {
+
+struct AttackReport {
+    std::int32_t attackScore = 0, defenseScore = 0;
+    std::string defenseDetail, token, buff;
+    ResultStateReq state;
+    RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
+};
+
+}  // namespace
+
+void GuildWarService::KeepReport(const GuildWarScore& score, ResultStateReq state,
+                                 std::string buff) {
+    const AttackReport report{score.attack, score.defense,   score.defenseDetail,
+                              token,        std::move(buff), std::move(state)};
+    app.Get<GPlayerPrefs>().guildAttackReport.Set(records::ToJson(report));
+}
+
+// Once the game server has spoken, there is nothing left to say.
+Task<Outcome<>> GuildWarService::SendKeptReport() {
+    const auto& kept = app.Get<GPlayerPrefs>().guildAttackReport;
+    const std::weak_ptr<StructUser> player = data.me;
+    const std::string text = data.me ? kept.Get() : "";
+    if (text.empty()) co_return Outcome<>{.ending = Ending::Refused};
+    Task<Outcome<>> sending = Send(text);
+    const Outcome<> answer = co_await sending;
+    const bool isHeard = answer.ending == Ending::Answered || answer.ending == Ending::Refused;
+    if (isHeard && data.IsSignedIn(player)) kept.Set("");
+    co_return answer;
+}
+
+Task<Outcome<>> GuildWarService::Send(const std::string& text) {
+    const auto report = records::FromJson<AttackReport>(text);
+    const auto& [attribute, treasure, time, boss] = report.state;
+    return app.Get<Api>().GuildPkBattleResultAsync(report.attackScore, report.defenseScore,
+                                                   report.token, attribute, treasure, time, boss,
+                                                   report.buff, report.defenseDetail);
 }
 
 GuildPkState GuildWarService::GetMyGuildSeasonState() const {

@@ -1,5 +1,7 @@
 #pragma once
 #include "game/account/Api.h"
+#include "game/battle/run/stories/GuildWarInfo.h"
+#include "game/data/SeasonalRank.h"
 #include "game/guild/war/GuildWarSeason.h"
 
 // The season of the guild war, as the game server last told it to the signed-in player. A service
@@ -17,11 +19,17 @@ public:
     WarMeeting Today() const { return MeetingOf(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the own row of the ranking
 
-    // From then on the next battle is the attack. Its result goes with the token.
-    Task<Outcome<>> GuildPkBattleStartAsync();
-    std::string token;
+    Task<Outcome<>> GuildPkBattleStartAsync();  // from then on the next battle is the attack
+
+    // How an attack has ended stays on this phone until the game server has answered to it, be it
+    // after a restart. Whatever asks for the season sends it first.
+    void KeepReport(const GuildWarScore& score, ResultStateReq state, std::string buff);
+    Task<Outcome<>> SendKeptReport();  // refused without a message when there is none
 
 private:
+    Task<Outcome<>> Send(const std::string& text);
+
     App& app;
     Data& data;
+    std::string token;  // of the latest attack
 };

@@ -1,11 +1,30 @@
 #include "game/battle/run/stories/GuildWarInfo.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 #include "engine/core/Rounding.h"
+#include "game/data/BuffNames.h"
 
 static constexpr int perDefender = GuildWarInfo::perDefender;
+
+std::vector<std::pair<int, int>> ReadBuffs(std::string_view text) {
+    std::vector<std::pair<int, int>> buffs;
+    while (!text.empty()) {
+        const std::string_view pair = text.substr(0, text.find('+'));
+        text.remove_prefix(std::min(pair.size() + 1, text.size()));
+        const char* end = pair.data() + pair.size();
+        int id = 0, count = 0;
+        const auto name = std::from_chars(pair.data(), end, id);
+        if (name.ptr == end || *name.ptr != ':') break;
+        const bool isRead = std::from_chars(name.ptr + 1, end, count).ptr == end;
+        const bool isBuff = id > int(BuffNameType::NONE) && id <= int(BuffNameType::ROT);
+        if (!isRead || !isBuff || count < 1) break;
+        buffs.emplace_back(id, count);
+    }
+    return buffs;
+}
 
 static int AttackOf(const GuildWarInfo& attack, const GuildWarProgress& progress) {
     const int most = perDefender * static_cast<int>(attack.defenders.size());

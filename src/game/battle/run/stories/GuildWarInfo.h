@@ -2,6 +2,8 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 // An attack in the guild war as the game server hands it out: whom the player meets, one after the
@@ -15,6 +17,9 @@ struct GuildWarInfo {
 
     int FirstStanding() const { return attackScore / perDefender; }
 };
+
+// Of a text like "1:5+6:20"; what follows on a pair that makes no sense is left out.
+std::vector<std::pair<int, int>> ReadBuffs(std::string_view text);
 
 // What an attack has brought its guild and, by the attacker's lost health, the other.
 struct GuildWarScore {

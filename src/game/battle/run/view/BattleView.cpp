@@ -19,12 +19,14 @@
 #include "game/battle/rooms/view/TrapView.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/Result.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/BattleSubjects.h"
+#include "game/guild/war/view/AttackReporter.h"
 #include "game/kit/view/Loading.h"
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
@@ -55,6 +57,7 @@ BattleView::BattleView(Object& scene)
     canvas.AddChild("treasures").Add<TreasureChoice>();
     if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
     scene.Add<BlowView>();
+    if (scene.Find<StoryGuildWar>()) scene.Add<AttackReporter>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow
 }

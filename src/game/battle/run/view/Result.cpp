@@ -5,6 +5,8 @@
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/view/Face.h"
 #include "game/battle/run/view/LikeButton.h"
 #include "game/data/GSubjects.h"
@@ -111,6 +113,10 @@ void Result::SetStarAndMedal() {
             "<size=120%><sprite name=\"moon\"></size> + " + std::to_string(story.MoonWon());
     else
         medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(brings.medal);
+    if (const auto* attack = app.Get<BattleScene>().object.Find<StoryGuildWar>()) {
+        starDust->text = "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
+        medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
+    }
 }
 
 // --- who was in it

@@ -52,7 +52,7 @@ static const char* WordsFor(std::string_view refusal) {
     return "进攻遇到了一些问题……";
 }
 
-[[maybe_unused]] static Task<> StartGuildPkBattleAsync(App& app) {
+static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
     const PlayerWaits waits(app);
     Task<Outcome<>> asking = war.GuildPkBattleStartAsync();
@@ -170,7 +170,7 @@ void GuildPkSeasonScreen::Attack() {
     alert.stringButton = "确定";
     alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
-    alert.OnClick = [refuse] { refuse("公会战场还在布置，\n很快就能进攻了。"); };
+    alert.OnClick = [&app = app] { app.loop.Run(app, StartGuildPkBattleAsync(app)); };
 }
 
 }  // namespace

@@ -1,0 +1,81 @@
+#include "game/battle/run/stories/StoryGuildWar.h"
+
+#include <algorithm>
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr int seconds = 60, red = 16;
+static constexpr double lookBack = 1;  // seconds until it is reported
+
+StoryGuildWar::StoryGuildWar(Object& object)
+    : Component(object),
+      fight(object.Add<TimedFight>(seconds, red)),
+      scene(app.Get<BattleScene>()),
+      attack(app.Get<MatchData>().infoStory.attack) {
+    progress.health.resize(attack.defenders.size());
+    app.Get<BattleNetManager>().passStarted.Listen(*this, [this] { Meet(); });
+    scene.cleared.Listen(*this, [this] {
+        KeepHealth();
+        if (scene.data.HasLaterBoss()) return;
+        fight.StopClock();
+        app.loop.Delay(*this, lookBack, [this] { End(); });
+    });
+    scene.lost.Listen(*this, [this] { End(); });
+}
+
+void StoryGuildWar::Meet() {
+    const StructUser* boss = scene.data.GetPlayerBoss();
+    const auto place = std::ranges::find(attack.defenders, boss ? boss->userId : 0);
+    if (!boss || place == attack.defenders.end() || scene.listEnemy.empty()) return;
+    progress.defender = static_cast<int>(place - attack.defenders.begin());
+    defender = scene.listEnemy.front();
+    if (defender && progress.defender == attack.FirstStanding()) Weaken(*defender);
+}
+
+// As those before have left the first one.
+void StoryGuildWar::Weaken(Character& first) const {
+    const int gone = attack.attackScore % GuildWarInfo::perDefender;
+    const auto most = static_cast<std::int64_t>(first.attribute.final.hpMax);
+    if (gone > 0)
+        first.Take(static_cast<int>(most * gone / GuildWarInfo::perDefender), first.net.Id());
+    Player* me = scene.Me();
+    if (!me) return;
+    for (const auto& [id, count] : ReadBuffs(attack.buff))
+        first.buffs.Add(BuffNameType(id), count, *me);
+}
+
+static float HealthOf(const Character& fighter) {
+    return float(fighter.hpState.Get().hp) / float(std::max(fighter.attribute.final.hpMax, 1));
+}
+
+void StoryGuildWar::KeepHealth() {
+    const Player* me = scene.Me();
+    if (progress.defender && me) progress.health.at(*progress.defender) = HealthOf(*me);
+}
+
+void StoryGuildWar::End() {
+    if (std::exchange(isOver, true)) return;
+    KeepHealth();
+    progress.defenderHealth = defender ? HealthOf(*defender) : 0;
+    score = ScoreOf(attack, progress);
+    if (defender && !defender->IsDead()) {
+        for (const BuffState& state : defender->buffs.List())
+            buff += (buff.empty() ? "" : "+") + std::to_string(state.id) + ":" +
+                    std::to_string(state.count);
+        defender->buffs.Clear();
+    }
+    if (Player* me = scene.Me()) me->buffs.Clear();
+    ended.Emit();
+    if (!scene.holdsResult) scene.GetResult();
+}
+
+ResultStateReq StoryGuildWar::State() const {
+    const Player* me = scene.Me();
+    return {.attribute = me ? TimedFight::AttributeOf(*me) : "",
+            .treasure = fight.TreasureReport(),
+            .time = std::to_string(fight.SecondsPlayed()),
+            .boss = std::to_string(fight.hitTime)};
+}
