@@ -182,7 +182,7 @@ void Lateness(Bars& bars) {
     const Tables tables(ShareFolder(), true);
     double best = 1e9, bestUnderFlood = 1e9;
     for (int run = 0; run < 5; ++run) {
-        BattleRooms rooms(tables, "127.0.0.1");
+        BattleRooms rooms(tables, {"127.0.0.1"});
         std::uint16_t port = 0;
         const auto open = [&](int battles) {
             for (int i = 0; i < battles; ++i) {

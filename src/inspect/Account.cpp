@@ -1,10 +1,10 @@
 #include "inspect/Account.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
+#include "engine/core/Numbers.h"
 #include "engine/core/Share.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/Answer.h"
@@ -118,11 +118,8 @@ std::string SuitLines(const Tables& tables, int equipId, int level) {
 }
 
 int Number(const std::string& text) {
-    int number = 0;
-    const char* end = text.data() + text.size();
-    const auto [read, error] = std::from_chars(text.data(), end, number);
-    if (error != std::errc() || read != end) throw ContentError("\"" + text + "\" is no number");
-    return number;
+    if (const auto number = ReadNumber<std::int32_t>(text)) return *number;
+    throw ContentError("\"" + text + "\" is no number");
 }
 
 bool TakeFlag(std::vector<std::string>& arguments, const char* flag) {

@@ -1,10 +1,10 @@
 #include "inspect/Run.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 #include <stdexcept>
 
+#include "engine/core/Numbers.h"
 #include "engine/core/Share.h"
 #include "engine/records/Json.h"
 #include "game/battle/enemies/EnemyAttribute.h"
@@ -25,12 +25,8 @@ struct PrintedRun {
 };
 
 std::int32_t Number(const std::string& text) {
-    std::int32_t number = 0;
-    const char* end = text.data() + text.size();
-    if (auto [rest, error] = std::from_chars(text.data(), end, number);
-        error != std::errc() || rest != end)
-        throw std::invalid_argument("\"" + text + "\" is not a number");
-    return number;
+    if (const auto number = ReadNumber<std::int32_t>(text)) return *number;
+    throw std::invalid_argument("\"" + text + "\" is not a number");
 }
 
 // Draws rooms in characters and says who the letters are.

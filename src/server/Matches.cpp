@@ -21,7 +21,9 @@ Matches::Matches(GameServer& server) : server(server) {}
 Matches::~Matches() = default;
 
 BattleRooms& Matches::HostBattles() {
-    if (!battles) battles = std::make_unique<BattleRooms>(server.tables, server.Address());
+    if (!battles)
+        battles =
+            std::make_unique<BattleRooms>(server.tables, BattleRooms::Place{server.Address()});
     return *battles;
 }
 

@@ -9,9 +9,3 @@ void ServePhoto(GameServer& server, const HttpRequest& request, const HttpPort::
 // Keeps a picture, smaller and without what cameras write beside it. False when it is no JPEG.
 [[nodiscard]] bool KeepPhoto(SaveFile& file, std::int32_t player, std::string_view name,
                              std::string_view jpeg);
-
-struct Pixels {
-    int width = 0, height = 0;
-    std::vector<unsigned char> rgb;
-};
-std::string WriteJpeg(const Pixels& pixels);

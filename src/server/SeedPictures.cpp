@@ -2,8 +2,8 @@
 
 #include <glm/glm.hpp>
 
+#include "engine/photos/Jpeg.h"
 #include "server/Draws.h"
-#include "server/Photos.h"
 
 using glm::vec2, glm::vec3;
 
@@ -23,8 +23,8 @@ std::string PaintPhoto(Chance& chance) {
     const vec2 moon(0.2f + 0.6f * share(), 0.2f + 0.2f * share());
     const float radius = 0.08f + 0.06f * share();
 
-    Pixels pixels{side, side, std::vector<unsigned char>(3 * side * side)};
-    auto into = pixels.rgb.begin();
+    Pixels photo{side, side, std::vector<unsigned char>(3 * side * side)};
+    auto into = photo.rgb.begin();
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x) {
             const vec2 at = vec2(x, y) / float(side);
@@ -42,5 +42,5 @@ std::string PaintPhoto(Chance& chance) {
             for (int i = 0; i < 3; ++i)
                 *into++ = static_cast<unsigned char>(255 * glm::clamp(colour[i], 0.0f, 1.0f));
         }
-    return WriteJpeg(pixels);
+    return WriteJpeg(photo);
 }

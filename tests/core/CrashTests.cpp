@@ -2,25 +2,51 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdlib>
+#include <thread>
+
 #include "engine/core/Crashes.h"
 #include "engine/core/Files.h"
 #include "tests/TestFolder.h"
 
-[[gnu::noinline]] static void BreakHere(volatile int* nowhere) { *nowhere = 1; }
+[[gnu::noinline]] static void BreakHere() {
+    volatile int* volatile nowhere = nullptr;
+    *nowhere = 1;
+}
+
+// Frees the same memory twice while another thread uses some: whoever asks for more waits for ever.
+[[gnu::noinline]] static void BreakMemory() {
+    std::thread([] {
+        while (true) std::free(std::malloc(1));
+    }).detach();
+    constexpr std::size_t large = 5000;
+    void* volatile first = std::malloc(large);
+    void* volatile second = std::malloc(large);
+    std::free(first);
+    std::free(first);
+    std::free(second);
+}
 
 TEST_CASE("a crash leaves a file that names the functions it happened in") {
-    const TestFolder folder;
-    const std::filesystem::path file = folder.path / "Crashes.txt";
-    const pid_t child = fork();
-    if (child == 0) {
-        ReportCrashes(file);
-        BreakHere(nullptr);
-        _exit(0);
+    const struct {
+        void (*crash)();
+        const char *signal, *function;
+    } crashes[] = {{BreakHere, "signal 11", "BreakHere"}, {BreakMemory, "signal 6", "BreakMemory"}};
+    for (const auto& [crash, signal, function] : crashes) {
+        CAPTURE(function);
+        const TestFolder folder;
+        const std::filesystem::path file = folder.path / "Crashes.txt";
+        const pid_t child = fork();
+        if (child == 0) {
+            ReportCrashes(file);
+            crash();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        CHECK(WIFSIGNALED(status));
+        const std::string report = GetFileContent(file);
+        CHECK(report.find(signal) != report.npos);
+        CHECK(report.find(function) != report.npos);
     }
-    int status = 0;
-    waitpid(child, &status, 0);
-    CHECK(WIFSIGNALED(status));
-    const std::string report = GetFileContent(file);
-    CHECK(report.find("signal 11") != report.npos);
-    CHECK(report.find("BreakHere") != report.npos);
 }

@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <charconv>
 
 #include "engine/anim/HazardText.h"
 #include "engine/core/Archive.h"
+#include "engine/core/Numbers.h"
 #include "engine/core/Words.h"
 
 // Reads the machines as designers write them; content/looks/machines.txt explains the words.
@@ -230,11 +230,8 @@ private:
     }
 
     static float ToNumber(const std::string& text) {
-        float number = 0;
-        const char* end = text.data() + text.size();
-        if (std::from_chars(text.data(), end, number).ptr != end || text.empty())
-            throw ContentError(text + " is not a number");
-        return number;
+        if (const auto number = ReadNumber<float>(text)) return *number;
+        throw ContentError(text + " is not a number");
     }
 
     Machine* machine = nullptr;  // being read

@@ -5,7 +5,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
+#include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -17,12 +19,23 @@
 static backtrace_state* symbols = nullptr;
 static std::string path;
 
+// Whoever writes as usual may wait for ever for memory that the crash has locked.
+[[gnu::format(printf, 2, 3)]] static void Write(int out, const char* format, ...) {
+    char line[1024];
+    va_list values;
+    va_start(values, format);
+    const int length = std::vsnprintf(line, sizeof line, format, values);
+    va_end(values);
+    const auto written = write(out, line, std::min<std::size_t>(length, sizeof line - 1));
+    static_cast<void>(written);  // nothing helps if it was not
+}
+
 static void IgnoreFault(void*, const char*, int) {}
 
 static int WritePlace(void* out, std::uintptr_t, const char* file, int line, const char* function) {
     if (!function) return 0;
     const char* name = file ? std::strrchr(file, '/') : nullptr;
-    dprintf(*static_cast<int*>(out), "  %s %s:%d\n", function, name ? name + 1 : "?", line);
+    Write(*static_cast<int*>(out), "  %s %s:%d\n", function, name ? name + 1 : "?", line);
     return 0;
 }
 
@@ -33,7 +46,7 @@ static void Report(int signal) {
     int out = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     struct stat facts {};
     if (out >= 0 && fstat(out, &facts) == 0 && facts.st_size < longest) {
-        dprintf(out, "%lld signal %d\n", static_cast<long long>(std::time(nullptr)), signal);
+        Write(out, "%lld signal %d\n", static_cast<long long>(std::time(nullptr)), signal);
         backtrace_full(symbols, 1, WritePlace, IgnoreFault, &out);
     }
     raise(signal);  // now it ends the process, as it would have

@@ -1,6 +1,7 @@
 #include "engine/core/Logger.h"
 
 #include <cstdio>
+#include <ctime>
 
 static constexpr std::string_view tag = "GAME";
 
@@ -30,5 +31,10 @@ void Logger::Log(LogLevel level, std::string_view message, const Place& place) c
     }
     line += message;
     if (write) return write(line);
-    std::fprintf(stderr, "%s\n", line.c_str());
+    static constexpr const char* names[] = {"debug", "warning", "error"};
+    const std::time_t now = std::time(nullptr);
+    std::tm time{};
+    char clock[32];
+    std::strftime(clock, sizeof clock, "%F %T", localtime_r(&now, &time));
+    std::fprintf(stderr, "%s %s %s\n", clock, names[static_cast<int>(level)], line.c_str());
 }

@@ -1,11 +1,11 @@
 #include "engine/core/Settings.h"
 
-#include <charconv>
 #include <cstdlib>
 #include <sstream>
 
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
+#include "engine/core/Numbers.h"
 #include "engine/core/Share.h"
 
 static std::string_view Trimmed(std::string_view text) {
@@ -66,11 +66,8 @@ std::string Settings::Text(std::string_view name) const {
 
 int Settings::Number(std::string_view name) const {
     const std::string value = Text(name);
-    int number = 0;
-    const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), number);
-    if (error != std::errc() || end != value.data() + value.size())
-        throw ContentError(Find(name).place + ": " + std::string(name) + " is not a number");
-    return number;
+    if (const auto number = ReadNumber<std::int32_t>(value)) return *number;
+    throw ContentError(Find(name).place + ": " + std::string(name) + " is not a number");
 }
 
 std::string Settings::Address(std::string_view name) const {

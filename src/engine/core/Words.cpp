@@ -1,18 +1,15 @@
 #include "engine/core/Words.h"
 
-#include <charconv>
 #include <optional>
 #include <sstream>
 
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
+#include "engine/core/Numbers.h"
 
 static std::optional<double> ToNumber(std::string_view text) {
     if (text.starts_with('+')) text.remove_prefix(1);
-    double number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    return number;
+    return ReadNumber<double>(text);
 }
 
 Words::Words(std::string_view line, std::string source) : source(std::move(source)) {

@@ -5,8 +5,8 @@
 
 #include "engine/core/Archive.h"
 
-// The few calls to OpenGL ES 3 that would otherwise repeat. Who draws includes <epoxy/gl.h> too, in
-// its .cpp file.
+// The few calls to OpenGL ES 3 that would otherwise repeat. Who draws includes <GLES3/gl3.h> too,
+// in its .cpp file.
 
 // The name of an OpenGL object, which ends with its owner. Its context must still be there by then.
 template <void (*remove)(unsigned name)>

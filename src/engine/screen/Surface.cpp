@@ -1,6 +1,6 @@
 #include "engine/screen/Surface.h"
 
-#include <epoxy/gl.h>
+#include <GLES3/gl3.h>
 
 static GlRenderbuffer AddStore(unsigned place, unsigned format, glm::ivec2 size, int samples) {
     GlRenderbuffer store = MakeRenderbuffer();

@@ -1,8 +1,8 @@
 #include "engine/screen/Window.h"
 
+#include <GLES3/gl3.h>
 #include <SDL.h>
 #include <SDL_image.h>
-#include <epoxy/gl.h>
 #ifdef __GLIBC__
 #include <malloc.h>
 #endif
@@ -95,7 +95,9 @@ void Window::Save(const std::string& file) const {
     for (std::uint32_t& pixel : flipped) pixel |= 0xff000000;
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(flipped.data(), whole.x, whole.y, 32,
                                                               whole.x * 4, SDL_PIXELFORMAT_RGBA32);
-    const bool isSaved = IMG_SavePNG(surface, file.c_str()) == 0;
+    static constexpr int quality = 95;
+    const bool isSaved = (file.ends_with(".JPG") ? IMG_SaveJPG(surface, file.c_str(), quality)
+                                                 : IMG_SavePNG(surface, file.c_str())) == 0;
     SDL_FreeSurface(surface);
     if (!isSaved) throw std::runtime_error(file + ": " + SDL_GetError());
 }

@@ -62,7 +62,7 @@ public:
 
     // For drawing outside of Run.
     void MakeCurrent();
-    void Save(const std::string& file) const;  // what was drawn last, as a PNG
+    void Save(const std::string& file) const;  // what was drawn last, as PNG or JPG
 
     float PixelsPerCentimetre() const { return static_cast<float>(size.Get().x) / phoneWidth; }
     Insets SafeInsets() const;

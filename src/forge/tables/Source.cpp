@@ -1,11 +1,11 @@
 #include "forge/tables/Source.h"
 
-#include <charconv>
 #include <cmath>
 #include <sstream>
 
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
+#include "engine/core/Numbers.h"
 
 static std::string Trimmed(std::string_view text) {
     constexpr std::string_view blanks = " \t\r";
@@ -47,11 +47,9 @@ std::vector<std::string> SourceLine::Words(std::size_t cell, std::size_t count) 
 }
 
 double SourceLine::ToNumber(std::size_t cell, const std::string& word) const {
-    double number = 0;
-    const char* end = word.data() + word.size();
-    const auto [read, error] = std::from_chars(word.data(), end, number);
-    if (error != std::errc() || read != end) Fail(cell, "\"" + word + "\" is no number");
-    return number;
+    const auto number = ReadNumber<double>(word);
+    if (!number) Fail(cell, "\"" + word + "\" is no number");
+    return *number;
 }
 
 int SourceLine::ToWhole(std::size_t cell, const std::string& word) const {

@@ -1,7 +1,6 @@
 #include "game/chat/ConversationId.h"
 
-#include <charconv>
-
+#include "engine/core/Numbers.h"
 #include "game/account/requests/ChatRequests.h"
 
 std::string GenConversationIDForSingle(std::int32_t sendID, std::int32_t recvID) {
@@ -20,7 +19,5 @@ std::string ConversationOf(const ChatMessage& message) {
 }
 
 std::int32_t NumberOf(std::string_view id) {
-    std::int32_t number = 0;
-    const auto read = std::from_chars(id.data(), id.data() + id.size(), number);
-    return read.ec == std::errc() && read.ptr == id.data() + id.size() && number > 0 ? number : 0;
+    return std::max(ReadNumber<std::int32_t>(id).value_or(0), 0);
 }

@@ -1,10 +1,10 @@
 #include "game/data/GameDay.h"
 
-#include <charconv>
 #include <cstdlib>
 #include <ctime>
 #include <stdexcept>
 
+#include "engine/core/Numbers.h"
 #include "engine/core/Settings.h"
 
 static constexpr int firstHour = 6;
@@ -79,13 +79,10 @@ std::string TimestampToDate(std::int64_t time) { return Text("%Y-%m-%d", Local(t
 
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now) {
     if (milliseconds.empty()) return "未知";
-    std::int64_t time = 0;
-    const char* end = milliseconds.data() + milliseconds.size();
-    const auto read = std::from_chars(milliseconds.data(), end, time);
-    if (read.ec != std::errc() || read.ptr != end)
-        throw std::invalid_argument("no timestamp: " + std::string(milliseconds));
+    const auto time = ReadNumber<std::int64_t>(milliseconds);
+    if (!time) throw std::invalid_argument("no timestamp: " + std::string(milliseconds));
 
-    const std::tm moment = Local(time / 1000), today = Local(now);
+    const std::tm moment = Local(*time / 1000), today = Local(now);
     const auto asDate = [](const std::tm& date) {
         return (date.tm_year * 12 + date.tm_mon) * 31 + date.tm_mday;
     };

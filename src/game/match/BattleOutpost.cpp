@@ -1,7 +1,7 @@
 #include "game/match/BattleOutpost.h"
 
 // Seconds
-static constexpr double longestWait = 25;  // for a room; then we ask anew
+static constexpr double longestWait = 40;  // for a room; the game server says before that if not
 static constexpr double rest = 1;          // after a failure
 
 BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
@@ -9,9 +9,9 @@ BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
       place(std::move(place)),
       orders(app, this->place.server),
       reports(app, this->place.server),
-      rooms(tables, this->place.address, this->place.port) {
+      rooms(tables, this->place.rooms) {
     orders.secondsAllowed = longestWait;
-    app.loop.Run(*this, TakeOrders());
+    app.loop.Run(*asking, TakeOrders());
 }
 
 void BattleOutpost::Frame() {
@@ -19,11 +19,28 @@ void BattleOutpost::Frame() {
     app.Frame();
 }
 
+// The request that is held ends with its work, and the game server looks for another host.
+void BattleOutpost::TakeNoMore() { asking.reset(); }
+
+// What does not change is said once.
+void BattleOutpost::NoteAnswer(const std::string& now) {
+    if (trouble == now) return;
+    trouble = now;
+    app.log.LogWarning(now.empty() ? "the game server answers again" : now);
+}
+
 Task<> BattleOutpost::TakeOrders() {
-    const BattleOrderRequest ask{place.key, place.address, place.port};
+    const BattleOrderRequest ask{place.key, place.address,
+                                 place.rooms.isLocal ? place.rooms.ports.first : std::uint16_t{0}};
     while (true) {
-        co_await Until(app.loop, [this] { return place.port == 0 || rooms.Count() == 0; });
+        co_await Until(app.loop, [this] { return !place.rooms.isLocal || rooms.Count() == 0; });
         const Outcome<BattleOrder> order = co_await orders.PostAsync(ask, Sender::Nobody);
+        if (order || order.message == "NoBattle")
+            NoteAnswer("");
+        else if (order.ending == Ending::Refused)
+            NoteAnswer("the game server refuses to give us battles: " + order.message);
+        else
+            NoteAnswer("the game server does not answer: " + place.server);
         if (order)
             rooms.Open(order.data);
         else
@@ -33,10 +50,14 @@ Task<> BattleOutpost::TakeOrders() {
 
 Task<> BattleOutpost::Tell(BattleReport report) {
     const BattleReportRequest ask{place.key, std::move(report)};
+    ++untold;
     while (true) {
         const Outcome<> heard = co_await reports.PostAsync(ask, Sender::Nobody);
         const bool isRefused = heard.ending == Ending::Refused && heard.code < 500;
-        if (heard || isRefused) co_return;
+        if (heard || isRefused) {
+            --untold;
+            co_return;
+        }
         co_await Seconds(app.loop, rest);
     }
 }

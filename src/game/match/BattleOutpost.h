@@ -7,22 +7,30 @@
 class BattleOutpost final : public Tracked {
 public:
     struct Place {
-        std::string server;      // the game server's address
-        std::string key;         // by which it knows us
-        std::string address;     // where players reach the battles
-        std::uint16_t port = 0;  // where all come, one battle after another; 0: each has its own
+        std::string server;   // the game server's address
+        std::string key;      // by which it knows us
+        std::string address;  // where players reach the battles
+        BattleRooms::Place rooms{};
     };
     BattleOutpost(App& app, const Tables& tables, Place place);
 
     // To be called 60 times a second. The battles don't wait for it.
     void Frame();
 
+    void TakeNoMore();  // what has begun goes on
+    bool IsDone() const { return rooms.Count() == 0 && untold == 0; }
+
 private:
     Task<> TakeOrders();
+    void NoteAnswer(const std::string& trouble);
     Task<> Tell(BattleReport report);
 
     App& app;
     const Place place;
     Api orders, reports;
     BattleRooms rooms;
+    struct Asking : Tracked {};
+    std::optional<Asking> asking{std::in_place};  // for orders
+    std::string trouble;                          // with the game server, as last said
+    int untold = 0;                               // reports
 };

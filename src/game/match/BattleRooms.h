@@ -3,7 +3,7 @@
 #include <mutex>
 #include <string>
 
-#include "engine/net/ReliableTransport.h"
+#include "engine/net/UdpPort.h"
 #include "game/battle/run/BattleHost.h"
 #include "game/battle/run/BattleServices.h"
 #include "game/match/BattleOrder.h"
@@ -12,10 +12,13 @@
 // may come and how each has ended.
 class BattleRooms {
 public:
-    // Players reach the battles at this address of the machine. With a port, they come from the
-    // same machine, one battle after another. Throws when the content for battles is missing or
-    // broken.
-    BattleRooms(const Tables& tables, const std::string& address, std::uint16_t port = 0);
+    struct Place {
+        std::string listen{};  // an address of this machine, in numbers; empty: all that it has
+        std::pair<std::uint16_t, std::uint16_t> ports{};  // the first and the last; 0: any free one
+        bool isLocal = false;  // for a client on this machine, one battle after another
+    };
+    // Throws when the content for battles is missing or broken.
+    BattleRooms(const Tables& tables, const Place& place);
 
     void Open(BattleOrder order);
     std::vector<BattleReport> TakeReports();  // the new ones
@@ -25,6 +28,7 @@ public:
 private:
     std::unique_ptr<App> Make(const BattleOrder& order, std::vector<PlayerEnd>& ends);
     std::uint16_t Start(App& battle, const BattleOrder& order) const;
+    std::unique_ptr<Net::UdpPort> OpenPort(const Net::Address& address) const;
     void Report(BattleReport report);
     bool HasLeft(const std::string& matchRoomId, std::int32_t userId);
     void Forget(const BattleOrder& order);
@@ -32,6 +36,7 @@ private:
 
     const BattleContent content;
     const Net::Edition edition;
+    const Place place;
     const Net::Address address;
     std::mutex mutex;  // guards the next two
     std::vector<BattleReport> reports;

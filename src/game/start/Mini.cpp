@@ -1,8 +1,8 @@
 #include "game/start/Mini.h"
 
-#include <charconv>
 #include <nlohmann/json.hpp>
 
+#include "engine/core/Numbers.h"
 #include "engine/core/Settings.h"
 #include "engine/web/Web.h"
 #include "game/account/ShareCodes.h"
@@ -116,13 +116,10 @@ Task<> Mini::Download(std::string bundle) {
 static int TakePart(std::string_view& version) {
     if (version.empty()) return 0;
     const std::string_view part = version.substr(0, version.find('.'));
-    int number = 0;
-    const char* end = part.data() + part.size();
-    const auto read = std::from_chars(part.data(), end, number);
-    if (read.ec != std::errc() || read.ptr != end)
-        throw std::invalid_argument("no version: " + std::string(version));
+    const auto number = ReadNumber<std::int32_t>(part);
+    if (!number) throw std::invalid_argument("no version: " + std::string(version));
     version.remove_prefix(std::min(part.size() + 1, version.size()));
-    return number;
+    return *number;
 }
 
 int VersionCompare(std::string_view first, std::string_view second) {

@@ -1,8 +1,8 @@
 #include "game/start/Platform.h"
 
-#include <charconv>
 #include <nlohmann/json.hpp>
 
+#include "engine/core/Numbers.h"
 #include "game/account/Api.h"
 #include "game/start/Scenes.h"
 
@@ -27,9 +27,9 @@ static bool ReadNumber(const nlohmann::json& message, const char* key, std::int3
     const auto found = message.find(key);
     if (found == message.end() || !found->is_string()) return false;
     const auto& text = found->get_ref<const std::string&>();
-    const char* end = text.data() + text.size();
-    const auto read = std::from_chars(text.data(), end, number);
-    return read.ec == std::errc() && read.ptr == end;
+    const auto read = ReadNumber<std::int32_t>(text);
+    number = read.value_or(0);
+    return read.has_value();
 }
 
 static bool ReadText(const nlohmann::json& message, const char* key, std::string& text) {

@@ -1,6 +1,6 @@
 #include "engine/screen/canvas/Painter.h"
 
-#include <epoxy/gl.h>
+#include <GLES3/gl3.h>
 
 #include <cstddef>
 

@@ -1,13 +1,14 @@
 #include "engine/screen/canvas/Pictures.h"
 
+#include <GLES3/gl3.h>
 #include <SDL_image.h>
-#include <epoxy/gl.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
 #include "engine/core/AssetGroups.h"
+#include "engine/photos/Jpeg.h"
 
 // The end of the name of a picture that is stretched from nine parts, as in corner.9.png.
 static constexpr std::string_view stretchedEnding = ".9";
@@ -20,7 +21,23 @@ static void MultiplyByAlpha(Bitmap& bitmap) {
     }
 }
 
-Bitmap ReadPicture(ByteView file) {
+static Bitmap ReadPhoto(const Pixels& photo) {
+    Bitmap bitmap({photo.width, photo.height});
+    const unsigned char* rgb = photo.rgb.data();
+    for (std::uint32_t& pixel : bitmap.pixels) {
+        const std::uint8_t channels[] = {rgb[0], rgb[1], rgb[2], 255};
+        std::memcpy(&pixel, channels, sizeof pixel);
+        rgb += 3;
+    }
+    return bitmap;
+}
+
+Bitmap ReadPicture(ByteView file, int side) {
+    const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+    if (text.starts_with("\xff\xd8")) {
+        const auto photo = ReadJpeg(text, side);
+        return photo ? ReadPhoto(*photo) : Bitmap();
+    }
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
     SDL_RWops* reader = SDL_RWFromConstMem(file.data(), int(file.size()));
     const Surface loaded(reader ? IMG_Load_RW(reader, 1) : nullptr, SDL_FreeSurface);
@@ -38,18 +55,14 @@ Bitmap ReadPicture(ByteView file) {
 }
 
 std::string WriteJpeg(const Bitmap& bitmap) {
-    using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
-    const auto [width, height] = std::pair(bitmap.size.x, bitmap.size.y);
-    auto* pixels = const_cast<std::uint32_t*>(bitmap.pixels.data());  // which are only read
-    const Surface surface(SDL_CreateRGBSurfaceWithFormatFrom(pixels, width, height, 32, width * 4,
-                                                             SDL_PIXELFORMAT_RGBA32),
-                          SDL_FreeSurface);
-    std::string file(bitmap.pixels.size() * 4 + 4096, '\0');
-    SDL_RWops* writer = SDL_RWFromMem(file.data(), int(file.size()));
-    const bool isWritten = surface && IMG_SaveJPG_RW(surface.get(), writer, 0, 100) == 0;
-    file.resize(isWritten ? std::size_t(SDL_RWtell(writer)) : 0);
-    SDL_RWclose(writer);
-    return file;
+    constexpr int quality = 95;
+    Pixels photo{bitmap.size.x, bitmap.size.y, {}};
+    photo.rgb.reserve(3 * bitmap.pixels.size());
+    for (const std::uint32_t& pixel : bitmap.pixels) {
+        const auto* channels = reinterpret_cast<const std::uint8_t*>(&pixel);
+        photo.rgb.insert(photo.rgb.end(), channels, channels + 3);
+    }
+    return WriteJpeg(photo, quality);
 }
 
 namespace {

@@ -59,6 +59,8 @@ private:
     std::uint32_t lastId = 0;
 };
 
-Bitmap ReadPicture(ByteView file);            // PNG or JPEG; empty when it is neither
-std::string WriteJpeg(const Bitmap& bitmap);  // at the best quality
+// Of a PNG or JPEG file; empty when it is neither. A photo may come smaller, as long as its shorter
+// side keeps that many pixels.
+Bitmap ReadPicture(ByteView file, int side = 0);
+std::string WriteJpeg(const Bitmap& bitmap);
 Bitmap Shrink(const Bitmap& from, glm::ivec2 size);

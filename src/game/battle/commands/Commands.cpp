@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "game/battle/commands/Command.h"
 #include "game/battle/commands/Hand.h"
-#include "game/battle/commands/Order.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/SureBlow.h"
@@ -25,12 +25,6 @@ bool HasBegun(const BattlePeers& peers, int room) {
             return !scene || (scene->readyToBattle && scene->builtPass == room);
         });
 }
-
-// A command takes its words from the order, and ends with End() before it does anything.
-struct Command {
-    std::string_view name, arguments, help;
-    CommandAnswer (*run)(Order& order);
-};
 
 static CommandAnswer Wait(Order& order) {
     const float seconds = order.Number("seconds");
@@ -339,31 +333,48 @@ static constexpr Command commands[] = {
     {"quit", "PLAYER", "leaves for good", Quit},
     {"wait", "SECONDS", "of the battle", Wait},
     {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", TellAll},
-    {"help", "", "all commands", Help},
+    {"help", "", "all commands", Help, false},
 };
+
+static std::vector<std::span<const Command>> ListsOf(const BattlePeers& peers) {
+    std::vector<std::span<const Command>> lists{commands, DevelopersCommands()};
+    const auto* more = peers.clients[0] ? peers.clients[0]->Find<ClientCommands>() : nullptr;
+    if (more) lists.push_back(more->list);
+    return lists;
+}
 
 static CommandAnswer Help(Order& order) {
     order.End();
     std::string text;
-    for (const Command& command : commands) {
-        std::string usage = std::string(command.name) + " " + std::string(command.arguments);
-        usage.resize(std::max<std::size_t>(usage.size(), 20), ' ');
-        text += (text.empty() ? "" : "\n") + usage + " " + std::string(command.help);
-    }
+    for (const auto& list : ListsOf(order.peers))
+        for (const Command& command : list) {
+            std::string usage = std::string(command.name) + " " + std::string(command.arguments);
+            usage.resize(std::max<std::size_t>(usage.size(), 20), ' ');
+            text += (text.empty() ? "" : "\n") + usage + " " + std::string(command.help);
+        }
     return {text, {}};
 }
 
-CommandAnswer Obey(const BattlePeers& peers, const std::string& line) {
-    const std::size_t blank = std::min(line.find(' '), line.size());
-    const std::string name = line.substr(0, blank);
-    const auto* command = std::ranges::find(commands, name, &Command::name);
-    if (command == std::end(commands))
-        throw std::runtime_error("there is no command \"" + name + "\"; `help` lists them");
-    Order order(peers, line.substr(blank));
-    return command->run(order);
+static const Command& Named(const BattlePeers& peers, std::string_view name) {
+    for (const auto& list : ListsOf(peers)) {
+        const auto command = std::ranges::find(list, name, &Command::name);
+        if (command != list.end()) return *command;
+    }
+    throw std::runtime_error("there is no command \"" + std::string(name) +
+                             "\"; `help` lists them");
 }
 
-Task<> Obey(App& client, std::string line) {
+static std::size_t EndOfName(const std::string& line) {
+    return std::min(line.find(' '), line.size());
+}
+
+CommandAnswer Obey(const BattlePeers& peers, const std::string& line) {
+    const std::size_t blank = EndOfName(line);
+    Order order(peers, line.substr(blank));
+    return Named(peers, line.substr(0, blank)).run(order);
+}
+
+static Task<> AwaitBattle(App& client) {
     static constexpr double patience = 20;
     const Clock& clock = client.loop.clock;
     const auto isThere = [&client] {
@@ -375,9 +386,13 @@ Task<> Obey(App& client, std::string line) {
         if (clock.real > latest) throw std::runtime_error("there is no battle");
         co_await NextFrame(client.loop);
     }
+}
+
+Task<std::string> Obey(App& client, std::string line) {
+    const BattlePeers anywhere{nullptr, {&client}};
+    if (Named(anywhere, line.substr(0, EndOfName(line))).isOfBattles) co_await AwaitBattle(client);
     const BattlePeers peers{client.Get<Data>().IsServerOrHost() ? &client : nullptr, {&client}};
     const CommandAnswer answer = Obey(peers, line);
     while (answer.isDone && !answer.isDone()) co_await NextFrame(client.loop);
-    if (!answer.text.empty()) std::printf("%s\n", answer.text.c_str());
-    std::fflush(stdout);
+    co_return answer.text;
 }

@@ -12,9 +12,9 @@ class App;
 // and in the files of `inspect battle`. All functions throw std::runtime_error that says why, when
 // something cannot be done.
 
-// In the battle of a device's client, once its player is there. Goes on until the command is done,
-// and prints what it answers.
-Task<> Obey(App& client, std::string line);
+// On a device's client: in its battle, once its player is there, unless the command needs none.
+// Goes on until it is done, and comes back with what it answers.
+Task<std::string> Obey(App& client, std::string line);
 
 // Whom a command reaches: a client its own, or all peers of a battle in one process.
 struct BattlePeers {

@@ -1,10 +1,10 @@
 #include "game/battle/commands/Order.h"
 
-#include <charconv>
 #include <cmath>
 #include <sstream>
 #include <stdexcept>
 
+#include "engine/core/Numbers.h"
 #include "game/battle/run/BattleScene.h"
 
 Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {
@@ -19,14 +19,12 @@ std::string Order::Word(const char* what) {
     return word;
 }
 
-template <class T>
-static T Read(const std::string& word, const char* what) {
-    T number{};
-    const char* end = word.data() + word.size();
-    const auto [rest, error] = std::from_chars(word.data(), end, number);
-    if (error != std::errc() || rest != end || !std::isfinite(static_cast<double>(number)))
+template <class Number>
+static Number Read(const std::string& word, const char* what) {
+    const auto number = ReadNumber<Number>(word);
+    if (!number || !std::isfinite(static_cast<double>(*number)))
         throw std::runtime_error("\"" + word + "\" is not " + what);
-    return number;
+    return *number;
 }
 
 float Order::Number(const char* what) { return Read<float>(Word(what), what); }
@@ -72,7 +70,8 @@ FighterName Order::Named(const std::string& text) const {
     if (text[0] == 'p') {
         found = text == "p1" ? scene.P1 : text == "p2" ? scene.P2 : nullptr;
     } else {
-        const auto number = Read<std::size_t>(text.substr(1), "an enemy");
+        const auto number =
+            static_cast<std::size_t>(Read<std::int32_t>(text.substr(1), "an enemy"));
         if (number > 0 && number <= scene.listEnemy.size())
             found = scene.listEnemy[number - 1].Get();
     }

@@ -22,7 +22,7 @@ struct Bonus {
     bool operator==(const Bonus&) const = default;
 };
 
-enum class Source { Loot, Rage, Buff, Treasure };
+enum class Source { Loot, Rage, Buff, Treasure, Command };
 
 // Where a bonus comes from: which buff or treasure it is, and which fighter gave it.
 struct BonusSource {

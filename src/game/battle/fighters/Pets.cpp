@@ -173,15 +173,17 @@ void Pets::Gather() {
     for (const std::int32_t id : player.treasures.state.treasureList)
         if (const auto type = TryGetPetType(app.Get<Tables>().GetTreasure(id)))
             wanted.push_back(*type);
-    for (std::size_t place = listPets.size(); place < wanted.size(); ++place) {
-        const char* model = RowOf(wanted[place]).model;
-        Object& made = player.scene.object.AddChild(model);
-        made.Add<Transform>();
-        made.Add<Animator>(app.Get<Machines>().Get(model));
-        Pet& pet = made.Add<Pet>(player, wanted[place], place);
-        listPets.push_back(pet);
-        came.Emit(pet);
-    }
+    for (std::size_t place = listPets.size(); place < wanted.size(); ++place) Add(wanted[place]);
+}
+
+void Pets::Add(PetType type) {
+    const char* model = RowOf(type).model;
+    Object& made = player.scene.object.AddChild(model);
+    made.Add<Transform>();
+    made.Add<Animator>(app.Get<Machines>().Get(model));
+    Pet& pet = made.Add<Pet>(player, type, listPets.size());
+    listPets.push_back(pet);
+    came.Emit(pet);
 }
 
 void Pets::Update() {

@@ -45,6 +45,7 @@ public:
     void OnDespawn() override;
     void Update() override;
 
+    void Add(PetType type);
     std::vector<Ref<Pet>> listPets;
     Event<Pet&> came;  // for whoever shows them
 

@@ -12,6 +12,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/view/OfferStrip.h"
+#include "game/home/view/Onboarding.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/AlertGem4Replace.h"
@@ -462,6 +463,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"每日礼物", OpenGifts},
         {"公会礼物", ShowGuildGifts},
         {"对局奖励", ShowSeasonRewards},
+        {"新手任务", OpenOnboarding},
         {"累充", ShowRecharge},
         {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
     };

@@ -150,8 +150,12 @@ double MainScene::Reward() {
     const bool hasCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now());
     const RunResult reward = RewardOf(battle->info, hasCard);
     if (reward == RunResult{}) return 0;
-    canvas.AddChild("RewardVFX").Add<RewardVFX>(*this, reward);
+    ShowReward(reward);
     return RewardVFX::seconds;
+}
+
+void MainScene::ShowReward(const RunResult& reward) {
+    canvas.AddChild("RewardVFX").Add<RewardVFX>(*this, reward);
 }
 
 // Some battles lead back to the screen that they were started from. The picture of the way home

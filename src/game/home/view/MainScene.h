@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "game/battle/run/RunResult.h"
 #include "game/data/Data.h"
 #include "game/home/view/Home.h"
 #include "game/home/view/HomeIsle.h"
@@ -22,6 +23,8 @@ public:
     Store& GoToStore();  // for the caller to scroll to what it is about
 
     void Cover(bool on);  // by what hides it all, such as an opening chest: then it is not drawn
+
+    void ShowReward(const RunResult& reward);  // what a battle has brought
 
     void UpdateStatus();             // after the player's dust has changed
     void SetStarNumber(int number);  // while it counts up

@@ -68,8 +68,9 @@ private:
     }
 
     void AddPicture(Rect& list, const fs::path& file) {
+        static constexpr int shownSide = 256;
         const std::string content = GetFileContent(file);
-        const Bitmap whole = ReadPicture(std::as_bytes(std::span(content)));
+        const Bitmap whole = ReadPicture(std::as_bytes(std::span(content)), shownSide);
         if (whole.pixels.empty()) return;
         const int side = std::min(whole.size.x, whole.size.y);
         Bitmap square(glm::ivec2(side, side));
@@ -78,7 +79,7 @@ private:
             std::copy_n(&whole.pixels[std::size_t(from.y + y) * whole.size.x + from.x], side,
                         &square.pixels[std::size_t(y) * side]);
         app.Get<Canvas>().pictures.Put(NameOf(file),
-                                       Shrink(square, glm::ivec2(std::min(side, 256))));
+                                       Shrink(square, glm::ivec2(std::min(side, shownSide))));
         Rect& cell = list.AddChild(file.filename().string());
         cell.Add<Image>(NameOf(file)).radius = ui.Dp(1);
         cell.onClick = [this, file] {

@@ -76,7 +76,8 @@ void ProfileEarthImages::Add() {
     app.Get<PhotoGallery>().Pick([grid](const std::filesystem::path& file) {
         if (!grid) return;
         const std::string content = GetFileContent(file);
-        Bitmap photo = ReadPicture(std::as_bytes(std::span(content)));
+        static constexpr int side = 2048;  // leaves enough to cut a part out
+        Bitmap photo = ReadPicture(std::as_bytes(std::span(content)), side);
         if (photo.pixels.empty()) return ToastPlayer(grid->app, "这张照片打不开……");
         Open<Crop>(grid->app, "Crop", std::move(photo), [grid](const auto& images) {
             if (grid) grid->RefreshCells(images);

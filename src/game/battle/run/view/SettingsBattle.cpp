@@ -11,6 +11,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DevelopersConsole.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/SoundSwitches.h"
 #include "game/match/InviteService.h"
@@ -48,6 +49,8 @@ SettingsBattle::SettingsBattle(Object& object)
         AddTile("report", "battleReport", "举报", 3, 0).rect.outer->onClick = [this] {
             OnReport();
         };
+    if (const auto* console = app.Find<DevelopersConsole>())
+        textRTT.rect.outer->onClick = console->open;
     textMusic.rect.outer->onClick = [this] { OnMusic(); };
     textSFX.rect.outer->onClick = [this] { OnSFX(); };
     Rect& button = holder.AddChild("button").Place(20, 5, 11.5f, 22);

@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The pixels of a photo row by row, the highest first: red, green and blue.
+struct Pixels {
+    int width = 0, height = 0;
+    std::vector<unsigned char> rgb;
+};
+
+// Upright, as its camera has noted. Of a large one, pixels are left out as long as the shorter side
+// keeps that many, which saves most of the time; 0 leaves all. Nothing comes of bytes that are no
+// JPEG picture, or one with a longer side than that.
+std::optional<Pixels> ReadJpeg(std::string_view file, int side = 0, int longest = 16'384);
+
+std::string WriteJpeg(const Pixels& photo, int quality = 90);

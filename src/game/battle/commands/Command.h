@@ -1,0 +1,19 @@
+#pragma once
+#include <span>
+
+#include "game/battle/commands/Order.h"
+
+// A command takes its words from the order, and ends with End() before it does anything.
+struct Command {
+    std::string_view name, arguments, help;
+    CommandAnswer (*run)(Order& order);
+    bool isOfBattles = true;  // else it works at home too
+};
+
+// Those that speak as designers and testers do: DieEnemy, AddCoinP1.
+std::span<const Command> DevelopersCommands();
+
+// A client that can show more than battles have to tell provides its commands here.
+struct ClientCommands {
+    std::span<const Command> list;
+};

@@ -1,0 +1,139 @@
+#include <cmath>
+
+#include "game/battle/commands/Command.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Tables.h"
+
+static Player* Of(const Order& order, Player* BattleScene::*slot) {
+    return order.Any().Get<BattleScene>().*slot;
+}
+
+static std::string Sheet(const char* title, const Character& fighter) {
+    const Attribute::Final& final = fighter.attribute.final;
+    const auto text = [](float number) {
+        char digits[32];
+        std::snprintf(digits, sizeof digits, "%.7g", number);
+        return std::string(digits);
+    };
+    const std::pair<const char*, std::string> rows[] = {
+        {"最大血量：", std::to_string(final.hpMax)},
+        {"当前血量：", std::to_string(fighter.hpState.Get().hp)},
+        {"攻击：", std::to_string(final.attack)},
+        {"武器：", std::to_string(final.weapon)},
+        {"防御：", std::to_string(final.defense)},
+        {"攻速：", text(final.attackSpeed)},
+        {"暴率：", text(final.critical)},
+        {"暴效：", text(final.criticalEffect)},
+        {"移速：", text(final.speed)},
+        {"攻击范围：", text(final.attackRange)},
+        {"身体半径：", text(final.bodyRadius)},
+        {"宠物攻击：", text(final.petAttackMultiplier)},
+        {"宠物攻速：", text(final.petAttackSpeed)},
+        {"澄币：", std::to_string(final.coin)},
+    };
+    std::string sheet = title;
+    for (const auto& [label, value] : rows) sheet += "\n" + (label + value);
+    return sheet;
+}
+
+static CommandAnswer GetAttributeEnemy(Order& order) {
+    order.End();
+    const auto& enemies = order.Any().Get<BattleScene>().listEnemy;
+    if (enemies.empty() || !enemies.front()) return {};
+    return {Sheet("Enemy", *enemies.front()), {}};
+}
+
+static CommandAnswer GetAttributePlayer(Order& order) {
+    order.End();
+    std::string sheets;
+    if (const Player* player = Of(order, &BattleScene::P1)) sheets = Sheet("P1", *player);
+    if (const Player* player = Of(order, &BattleScene::P2)) sheets += "\n" + Sheet("P2", *player);
+    return {sheets, {}};
+}
+
+static CommandAnswer AddCoinP1(Order& order) {
+    order.End();
+    Obey(order.peers, "coin p1 400");
+    return {"P1 已添加金币", {}};
+}
+
+static CommandAnswer AddCoinP2(Order& order) {
+    order.End();
+    Obey(order.peers, "coin p2 80");
+    return {"P2 已添加金币", {}};
+}
+
+static CommandAnswer TreasureList(Order& order, const char* title, const Player* player) {
+    order.End();
+    if (!player) return {};
+    std::string list = title;
+    const auto& tables = order.Any().Get<Tables>();
+    for (const std::int32_t id : player->treasures.state.treasureList)
+        if (const auto* treasure = tables.FindTreasure(id)) list += "\n" + treasure->title;
+    return {list, {}};
+}
+
+static CommandAnswer TreasureListP1(Order& order) {
+    return TreasureList(order, "P1 遗物列表：", Of(order, &BattleScene::P1));
+}
+
+static CommandAnswer TreasureListP2(Order& order) {
+    return TreasureList(order, "P2 遗物列表：", Of(order, &BattleScene::P2));
+}
+
+static constexpr std::int32_t deadly = 10000;
+
+static CommandAnswer DiePlayer(Order& order) {
+    order.End();
+    if (Player* player = order.Server().Get<BattleScene>().P1)
+        player->Take(deadly, player->net.Id());
+    return {};
+}
+
+static CommandAnswer DieEnemy(Order& order) {
+    order.End();
+    const BattleScene& scene = order.Server().Get<BattleScene>();
+    const Player* killer = scene.Me() ? scene.Me() : scene.P1;
+    const auto enemies = scene.listEnemy;  // some leave others as they fall
+    for (const Ref<Character>& enemy : enemies)
+        if (enemy && !enemy->IsDead() && killer) enemy->Take(deadly, killer->net.Id());
+    return {};
+}
+
+static CommandAnswer HurtPlayerLocal(Order& order) {
+    order.End();
+    Player* player = order.Server().Get<BattleScene>().P1;
+    if (!player) return {};
+    const float most = static_cast<float>(player->attribute.final.hpMax);
+    player->Take(static_cast<std::int32_t>(std::nearbyint(0.75f * most)), player->net.Id());
+    return {};
+}
+
+static CommandAnswer AddTreasure(Order& order) {
+    return Obey(order.peers, "treasure " + order.Rest());
+}
+
+static CommandAnswer AddSpeed(Order& order) {
+    const FighterName who = order.Player();
+    order.End();
+    Bonuses& bonuses = order.AtServer(who).bonuses;
+    const BonusSource command{Source::Command};
+    bonuses.Set(command, {.speed = bonuses.Of(command).speed + 5});
+    return {};
+}
+
+static constexpr Command commands[] = {
+    {"GetAttributeEnemy", "", "what the first enemy can do", GetAttributeEnemy},
+    {"GetAttributePlayer", "", "the same of both players", GetAttributePlayer},
+    {"AddTreasure", "ID", "to the player's own", AddTreasure},
+    {"TreasureListP1", "", "what player 1 has found", TreasureListP1},
+    {"TreasureListP2", "", "and player 2", TreasureListP2},
+    {"AddCoinP1", "", "400 coins for player 1", AddCoinP1},
+    {"AddCoinP2", "", "80 for player 2", AddCoinP2},
+    {"AddSpeed", "", "six times as fast, then eleven times", AddSpeed},
+    {"HurtPlayerLocal", "", "player 1 loses three quarters of its health", HurtPlayerLocal},
+    {"DiePlayer", "", "player 1 loses 10,000 points", DiePlayer},
+    {"DieEnemy", "", "every enemy does", DieEnemy},
+};
+
+std::span<const Command> DevelopersCommands() { return commands; }

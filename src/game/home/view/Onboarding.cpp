@@ -1,0 +1,127 @@
+#include "game/home/view/Onboarding.h"
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Account.h"
+#include "game/account/PlayerScreen.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/start/Mini.h"
+
+namespace {
+
+struct OnboardingTask {
+    const char *title, *icon, *reward;
+    int indexServer;  // the place of its character in the account
+};
+
+constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<sprite name=moon>100", 0},
+    homePage{"添加到桌面", "onboardingHomePage", "<sprite name=moon>100", 1},
+    share{"分享给好友", "onboardingShare", "???", 2},
+    notification{"打开通知", "onboardingNotification", "???", 3};
+
+class TaskRow : public TableViewCell<OnboardingTask> {
+public:
+    explicit TaskRow(Object& object);
+    void UpdateContent(const OnboardingTask& next) override;
+
+private:
+    void Do();
+    void Share();
+    void Notification();
+    Task<> Claim();
+
+    const Data& data;
+    Label *title, *content, *buttonText;
+    Image* image;
+    UiButton* button;
+    OnboardingTask task{};
+    bool isOpen = false, isClaiming = false;
+};
+
+TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) {
+    auto& ui = app.Get<UiKit>();
+    Rect& holder = rect.AddChild("holder").Place(39, 10, 2, 0);
+    holder.Add<Image>("corner", UiKit::whiteLight);
+    image = &holder.AddChild("image").Place(6, 6, 2, 2).Add<Image>("");
+    const auto addLine = [&](const char* name, float top) {
+        return &holder.AddChild(name).Place(17, 3, 9.5f, top).Add<Label>("", ui.Font(15));
+    };
+    title = addLine("title", 2);
+    content = addLine("content", 5);
+    Rect& action = holder.AddChild("button").Place(10, 4, 27, 3);
+    buttonText = &ui.Button(action, "");
+    buttonText->style.size = ui.Font(13).size;
+    button = action.object.Find<UiButton>();
+    OneClickRx(action, [this] { Do(); });
+}
+
+void TaskRow::UpdateContent(const OnboardingTask& next) {
+    task = next;
+    isOpen = data.dream.Get().onboarding.at(task.indexServer) == '0';
+    title->text = task.title;
+    image->picture = task.icon;
+    content->text = task.reward;
+    buttonText->text = isOpen ? "查看" : "已完成";
+    button->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
+}
+
+void TaskRow::Do() {
+    PlaySFX(app, "tap");
+    if (!isOpen || isClaiming) return;
+    if (task.indexServer == share.indexServer) return Share();
+    if (task.indexServer == notification.indexServer) return Notification();
+    app.loop.Run(*this, Claim());
+}
+
+// Its container lets the player choose whom to send the link.
+void TaskRow::Share() {
+    static constexpr double choosing = 2;  // seconds
+    app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
+    app.loop.Delay(*this, choosing, [this] { app.loop.Run(*this, Claim()); });
+}
+
+void TaskRow::Notification() {
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringTitle = "打开通知";
+    alert.stringContent = "1、点下方「打开通知」\n2、开启所有开关\n3、选中「总是保持以上选择」";
+    alert.stringButton = "打开通知";
+    alert.OnClick = [this] { app.loop.Run(*this, Claim()); };
+}
+
+Task<> TaskRow::Claim() {
+    if (std::exchange(isClaiming, true)) co_return;
+    Task<Outcome<BasicClass>> asked = app.Get<Account>().ClaimOnboarding(task.indexServer);
+    const Outcome<BasicClass> claimed = co_await asked;
+    isClaiming = false;
+    if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
+    ShowAlert(app, "获得了 <sprite name=\"moon\">100 月尘！");
+}
+
+class TaskList : public TableView<OnboardingTask> {
+public:
+    explicit TaskList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
+        padding = glm::vec2(ui.Dp(2));
+        app.Get<Data>().dream.Watch(*this, [this](const StructDream& dream) {
+            if (dream.onboarding.size() == 8)
+                tableData = {subscribe, homePage, share, notification};
+            UpdateContents();
+        });
+    }
+
+private:
+    Cell& MakeCell(Object& object) override { return object.Add<TaskRow>(); }
+    float CellHeightAtIndex(int index) const override {
+        return ui.Dp(index + 1 < std::ssize(tableData) ? 11 : 10);
+    }
+
+    const UiKit& ui;
+};
+
+}  // namespace
+
+void OpenOnboarding(App& app) {
+    constexpr float height = 47;
+    Open<PanelDialog<TaskList>>(app, "Onboarding", height);
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class App;
+
+// The four tasks of a mini game's players, each worth 100 moon dust once.
+void OpenOnboarding(App& app);

@@ -1,0 +1,50 @@
+#include <doctest/doctest.h>
+
+#include "engine/photos/Jpeg.h"
+
+// Twice as wide as high, dark but for its top left quarter.
+static Pixels Scene() {
+    Pixels photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
+    for (int y = 0; y < 16; ++y) std::fill_n(&photo.rgb[3 * 64 * std::size_t(y)], 3 * 32, 255);
+    return photo;
+}
+
+// As a camera writes it that was held so.
+static std::string Noted(const Pixels& photo, char orientation) {
+    using namespace std::string_literals;
+    const std::string notes = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
+                              orientation + "\0\0\0\0\0\0"s;
+    const auto length = static_cast<char>(notes.size() + 2);
+    std::string file = WriteJpeg(photo);
+    return file.insert(2, "\xff\xe1\0"s + length + notes);
+}
+
+TEST_CASE("photos come upright, however the camera was held") {
+    const struct {
+        char orientation;
+        bool isRight, isLow;  // where the light quarter is
+    } cases[] = {{1, false, false}, {2, true, false}, {3, true, true}, {4, false, true},
+                 {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
+    for (const auto& [orientation, isRight, isLow] : cases) {
+        CAPTURE(int(orientation));
+        const auto photo = ReadJpeg(Noted(Scene(), orientation));
+        REQUIRE(photo);
+        CHECK((photo->width > photo->height) == (orientation < 5));
+        const int x = photo->width * (isRight ? 3 : 1) / 4, y = photo->height * (isLow ? 3 : 1) / 4;
+        CHECK(photo->rgb[3 * (std::size_t(y) * photo->width + x)] > 200);
+        const int otherX = photo->width - 1 - x;
+        CHECK(photo->rgb[3 * (std::size_t(y) * photo->width + otherX)] < 50);
+    }
+}
+
+TEST_CASE("photos are read smaller where that is enough, and broken ones not at all") {
+    const std::string file = Noted(Scene(), 6);
+    const auto small = ReadJpeg(file, 8);
+    REQUIRE(small);
+    CHECK(small->width == 8);
+    CHECK(small->height == 16);
+    CHECK(!ReadJpeg(file, 0, 63));
+    CHECK(!ReadJpeg("no photo"));
+    for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
+        ReadJpeg(std::string_view(file).substr(0, length));
+}
