@@ -299,6 +299,13 @@ void Seeding::Finish() {
     rich.me.profile.star = rich.me.profile.moon = 20'000;
     rich.me.recharge = {.total = 150'000, .received = 20'000};
     rich.me.levelReward.unlockedPaid = rich.seasonalRank.unlockedPaid = 1;
+    rich.me.dream.card = server.clock.Now() + 30 * day;
+    for (const int story : {Level15, Level30})  // the piano and the ducks, to play together
+        for (const std::int32_t toy : {19, 5}) {
+            std::vector<StructItem>& items = edit(story).me.item;
+            if (!GetItemFromRawData(items, toy, ItemType::JEWELRY))
+                items.push_back({toy, 1, ItemType::JEWELRY});
+        }
     edit(Banned).me.profile.banned = 1;
     Save();
     // The best of friends are first in each other's lists.

@@ -31,6 +31,9 @@ public:
         Play(name, volumeDown, type);
     }
 
+    // Decodes a sound whose first time must not be late either.
+    void Prepare(std::string_view name, UIType type) { Load(name, type); }
+
     // From a source of the object's own, which ends with it. The loop takes the place of all that
     // this source plays.
     void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);

@@ -39,6 +39,11 @@ void Anim::Attack(bool isAttacking) {
     if (animator && isAttacking) animator->Restart();
 }
 
+void Anim::Play(bool isPlaying) {
+    Set("isPlaying", isPlaying);
+    if (animator && isPlaying) animator->Restart();
+}
+
 void Anim::AttackType(::AttackType type) {
     float variant = static_cast<float>(type);
     if (type == ::AttackType::NORMAL && character.weaponType == WeaponType::DUALSWORD) {

@@ -35,7 +35,7 @@ public:
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
     void Shape(int style);  // some stand and walk in a way of their own
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
-    void Play(bool isPlaying) { Set("isPlaying", isPlaying); }
+    void Play(bool isPlaying);  // each call with true starts the emote anew
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
 

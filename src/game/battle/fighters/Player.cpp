@@ -2,7 +2,9 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/fighters/ToyNet.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -25,6 +27,8 @@ Player::Player(Object& object)
       hannyas(object.Add<Hannyas>(*this)),
       goods(object.Add<Goods>(*this)),
       talk(object.Add<Talk>()),
+      emote(object.Add<Emote>(*this)),
+      toyNet(object.Add<ToyNet>(*this)),
       duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
@@ -133,7 +137,10 @@ void Player::FinalAction(PlayerActionTypeClient action) {
     Walk(action == PlayerActionTypeClient::MOVE);
 }
 
-void Player::BeHurt(Character&) { invincibleUntil = app.loop.clock.time + safeSeconds; }
+void Player::BeHurt(Character&) {
+    invincibleUntil = app.loop.clock.time + safeSeconds;
+    emote.CancelAsEasyCancel();
+}
 
 bool Player::CanHaveStruck(const Blow& blow) {
     if (blow.defender.IsPlayer() != (duelist != nullptr)) return false;

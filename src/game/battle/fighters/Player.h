@@ -13,6 +13,8 @@
 #include "game/data/StructUser.h"
 
 class Duelist;
+class Emote;
+class ToyNet;
 class TransferNet;
 
 // What a player does, as its peers tell each other.
@@ -77,6 +79,8 @@ public:
     Hannyas& hannyas;
     Goods& goods;
     Talk& talk;
+    Emote& emote;
+    ToyNet& toyNet;
     Duelist* const duelist;  // in duels alone
 
 protected:

@@ -3,6 +3,19 @@
 #include "game/data/Data.h"
 
 static constexpr std::size_t longest = 450;  // bytes: a hundred characters, and their size
+static constexpr double between = 0.5;       // seconds from one line to the next, on average
+
+static constexpr std::string_view largeStarts = "<size=200%>", largeEnds = "</size>";
+
+std::string SayLarge(const std::string& emoji) {
+    return std::string(largeStarts) + emoji + std::string(largeEnds);
+}
+
+std::optional<std::string> LargeEmoji(const std::string& content) {
+    if (!content.starts_with(largeStarts) || !content.ends_with(largeEnds)) return {};
+    const std::size_t marks = largeStarts.size() + largeEnds.size();
+    return content.substr(largeStarts.size(), content.size() - marks);
+}
 
 void Talk::Say(const std::string& content) {
     if (!session.IsClient() || !net.IsOwned() || content.empty()) return;
@@ -11,7 +24,8 @@ void Talk::Say(const std::string& content) {
 }
 
 void Talk::Relay(std::string content) {
-    if (!session.IsHost() && content.size() <= longest) TalkClientRpc(std::move(content));
+    if (session.IsHost() || content.size() > longest) return;
+    if (pace.Allows(between, app.loop.clock.time)) TalkClientRpc(std::move(content));
 }
 
 void Talk::Take(std::string content) {

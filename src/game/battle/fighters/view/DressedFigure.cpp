@@ -85,16 +85,23 @@ std::shared_ptr<const Shape> DressedFigure::Merge(const std::vector<std::string>
     return std::make_shared<const Shape>(std::move(*body));
 }
 
+// What covers the face has no eyes to change.
+std::shared_ptr<const Shape> DressedFigure::WithEyes(const std::string& eyes) const {
+    std::vector<std::string> others = pieces;
+    for (std::string& piece : others)
+        if (piece.starts_with("Eye")) piece = eyes;
+    return others == pieces ? open : Merge(others);
+}
+
 void DressedFigure::Blink() {
-    static constexpr const char* shutEyes = "Eye3";
     static constexpr double seconds = 0.13;
-    if (!shut) {
-        std::vector<std::string> others = pieces;
-        for (std::string& piece : others)
-            if (piece.starts_with("Eye")) piece = shutEyes;
-        shut = others == pieces ? open : Merge(others);
-    }
+    if (!shut) shut = WithEyes("Eye3");
     if (!shut) return;
     figure.SetShape(shut);
     app.loop.Delay(*this, seconds, [this] { figure.SetShape(open); });
+}
+
+void DressedFigure::SetEyes(const std::string& eyes) {
+    const auto shape = eyes.empty() ? open : WithEyes(eyes);
+    if (shape) figure.SetShape(shape);
 }

@@ -15,6 +15,7 @@ public:
     bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
     void Clear();
     void Blink();
+    void SetEyes(const std::string& eyes);  // for a while; "": its own again
 
     Figure& figure;
     WeaponCharacter& weapons;
@@ -23,6 +24,7 @@ private:
     bool Build();
     // Null when a piece is missing.
     std::shared_ptr<const Shape> Merge(const std::vector<std::string>& pieces) const;
+    std::shared_ptr<const Shape> WithEyes(const std::string& eyes) const;
 
     const Models::Group group;
     const std::string bones;

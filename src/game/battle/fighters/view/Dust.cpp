@@ -9,7 +9,9 @@ static std::string TrailOf(const App& app, const StructUser& user) {
 }
 
 Dust::Dust(Object& object)
-    : Component(object), player(*object.Find<Player>()), trail(TrailOf(app, *player.userData)) {}
+    : Component(object),
+      trail(TrailOf(app, *object.Find<Player>()->userData)),
+      player(*object.Find<Player>()) {}
 
 void Dust::Update() {
     const glm::vec3 place = player.transform.WorldPosition();

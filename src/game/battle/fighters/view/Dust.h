@@ -9,9 +9,10 @@ public:
     explicit Dust(Object& object);  // which has its Player already
     void Update() override;
 
+    std::string trail;  // the effect; another one shows from the next step on
+
 private:
     const Player& player;
-    const std::string trail;
     Ref<RunningEffect> running;
     glm::vec3 before{0};
 };

@@ -11,6 +11,7 @@
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/Dust.h"
+#include "game/battle/fighters/view/EmoteView.h"
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/HurtEdge.h"
 #include "game/battle/rooms/view/CameraManager.h"
@@ -85,8 +86,12 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<Dust>();
     object.Add<AttackView>();
     object.Add<TreasureLooks>();
+    object.Add<EmoteView>();
     if (player.duelist) object.Add<DuelistView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
+    player.emote.type.Watch(*this, [this](EmoteType type) {
+        if (mount) mount->Visible(type == EmoteType::NONE);
+    });
     player.talk.said.Listen(*this,
                             [this, &player](const std::string& content) { Say(player, content); });
     player.transferNet.isGolden.Watch(*this, [this](bool isGolden) {

@@ -6,14 +6,8 @@
 #include "game/battle/fighters/view/LabelPlaces.h"
 
 static constexpr double stays = 3;
-static constexpr std::string_view bigStarts = "<size=200%>", bigEnds = "</size>";
 static constexpr float widest = 18, aside = 1.5f, above = 1, tailSide = 2;  // units
 static constexpr float aboveHead = 1.2f;                                    // of the room
-
-// An emoji alone is shown twice as large. All other marks are text.
-static bool IsBig(const std::string& content) {
-    return content.starts_with(bigStarts) && content.ends_with(bigEnds);
-}
 
 TalkBubble::TalkBubble(Object& object, const Player& talker, const std::string& content)
     : Component(object),
@@ -22,13 +16,12 @@ TalkBubble::TalkBubble(Object& object, const Player& talker, const std::string& 
       talker(talker),
       rect(RectOf(object)),
       tail(rect.AddChild("tail")) {
-    const std::size_t from = IsBig(content) ? bigStarts.size() : 0;
-    const std::size_t to = content.size() - (IsBig(content) ? bigEnds.size() : 0);
+    const std::optional<std::string> emoji = LargeEmoji(content);
     tail.Add<Image>("bubbleTail");
     Rect& card = rect.AddChild("card");
     Rect& inner = card.AddChild("text");
-    Label& text = inner.Add<Label>(content.substr(from, std::max(from, to) - from),
-                                   ui.Font(IsBig(content) ? 32 : 15, UiKit::title, Align::Centre));
+    Label& text = inner.Add<Label>(emoji.value_or(content),
+                                   ui.Font(emoji ? 32 : 15, UiKit::title, Align::Centre));
     text.markup = false;
 
     const glm::vec2 wanted = text.Preferred(ui.Dp(widest));

@@ -60,8 +60,10 @@ void MessageBattle::Start() {
 float MessageBattle::AddLine(const BattleMessage& message, float top) {
     Rect& bubble = rect.AddChild("line");
     Rect& content = bubble.AddChild("content");
+    const std::optional<std::string> emoji = LargeEmoji(message.text);
     auto& text =
-        content.Add<Label>(message.text, ui.Font(15, message.isMine ? UiKit::white : UiKit::black));
+        content.Add<Label>(emoji.value_or(message.text),
+                           ui.Font(emoji ? 32 : 15, message.isMine ? UiKit::white : UiKit::black));
     text.markup = false;
     const glm::vec2 size = text.Preferred(ui.Dp(25));
     const float width = std::min(size.x, ui.Dp(25)), height = std::max(size.y, ui.Dp(3));

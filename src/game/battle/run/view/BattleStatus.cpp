@@ -3,6 +3,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/BattleChat.h"
+#include "game/battle/run/view/EmojiBattle.h"
+#include "game/battle/run/view/PianoUI.h"
 #include "game/battle/run/view/SettingsBattle.h"
 #include "game/battle/run/view/WakeButton.h"
 #include "game/battle/treasures/view/TreasureMe.h"
@@ -23,7 +25,8 @@ BattleStatus::BattleStatus(Object& object)
       toastText(toastBattle.AddChild("ToastContentBattle")
                     .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre))),
       treasure(AddCounter("Treasure", "hudTreasure")),
-      coinDream(AddCounter("CoinDream", "hudCoin")) {
+      coinDream(AddCounter("CoinDream", "hudCoin")),
+      talk(rect.AddChild("talk")) {
     const float width = ui.screenWidth - ui.Dp(4);
     rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
     toastImage.radius = ui.Dp(1.5f);
@@ -36,10 +39,39 @@ BattleStatus::BattleStatus(Object& object)
     treasure.icon.onClick = [this] { OnTreasure(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<WakeButton>();
-    if (app.Get<Data>().inReview) return;
-    rect.AddChild("Chat")
-        .setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(7))
-        .Add<BattleChat>();
+    AddTalk();
+    PlaceTalk(false);
+}
+
+// The ways to the companion; and to a toy, which is fun alone, too.
+void BattleStatus::AddTalk() {
+    auto add = [this, row = 0](const char* name) mutable -> Rect& {
+        return talk.AddChild(name).Place(4, 4, 0, 4 * float(row++));
+    };
+    const Data& data = app.Get<Data>();
+    if (!data.IsHostStory() && !data.inReview) {
+        Rect& emoji = add("Emoji");
+        emoji.Add<Image>("hudEmoji");
+        emoji.onClick = [this] {
+            PlaySFX(app, "tap");
+            Open<EmojiBattle>(app, "EmojiBattle");
+        };
+        add("Chat").Add<BattleChat>();
+    }
+    if (ToysOf(app).empty()) return;
+    Rect& toy = add("Toy");
+    toy.Add<Image>("hudToy");
+    toy.onClick = [this] { PickToy(app); };
+}
+
+// Bosses have their names and health where it is otherwise.
+void BattleStatus::PlaceTalk(bool isBossRoom) {
+    const bool isStory = app.Get<Data>().IsHostStory();
+    talk.Show(!isBossRoom || scene.data.Kind().clock != BattleKind::Clock::Fight);
+    talk.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
+                      ui.Dp(!isBossRoom ? 6
+                            : isStory   ? 10
+                                        : 16));
 }
 
 BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
@@ -67,6 +99,7 @@ void BattleStatus::Update() {
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
     if (shown != now) UpdateNumber(now);
+    if (!shown || shown->hasCoins != now.hasCoins) PlaceTalk(!now.hasCoins);
     shown = now;
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (type == TerrainType::PLAYERBOSS && boss && !std::exchange(hasScore, true))

@@ -26,6 +26,8 @@ private:
     void SetCounter(Counter& counter, int count, float& right);
     void UpdateNumber(const Numbers& now);
     void SetEquipScore(int score);
+    void AddTalk();
+    void PlaceTalk(bool isBossRoom);
     void OnCoinDream();
     void OnTreasure();
     void OnSettings();
@@ -37,6 +39,7 @@ private:
     Image& toastImage;
     Label& toastText;
     Counter treasure, coinDream;
+    Rect& talk;  // with the companion, and toys
     std::optional<Numbers> shown;
     bool hasScore = false;  // of the boss that wears a player's equipment
 };

@@ -4,6 +4,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/run/BattleScene.h"
@@ -57,6 +58,7 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
                                         : 1};
     const Player* companion = player.Companion();
     if (companion && companion->treasures.Has(fishman)) now.costume = fishman;
+    if (player.toyNet.isTurkey.Get()) now.costume = turkey;
     for (const std::int32_t id : own.state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::TRANSFORM)
             now.costume = id;

@@ -1,0 +1,70 @@
+#include "game/battle/fighters/view/EmoteView.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/ToyNet.h"
+#include "game/battle/fighters/view/Dust.h"
+#include "game/battle/fighters/view/HeartView.h"
+#include "game/battle/fighters/view/ToyView.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr auto group = AssetGroups::UIType::BATTLE;
+
+EmoteView::EmoteView(Object& object)
+    : Component(object), player(*object.Find<Player>()), dressed(*object.Find<DressedFigure>()) {
+    player.emote.type.Watch(*this, [this](EmoteType type) { Show(type); });
+    player.toyNet.toy.Watch(*this, [this](ToyType next) { PutToy(next); });
+    player.toyNet.played.Listen(*this, [this](std::int32_t key) {
+        if (toy) toy->Play(key);
+    });
+    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+}
+
+void EmoteView::Show(EmoteType type) {
+    dressed.SetEyes(type == EmoteType::CHEER ? "EyeCheer" : type == EmoteType::CRY ? "EyeCry" : "");
+    if (tears) tears->Stop();
+    tears = type == EmoteType::CRY ? PlayEffect(object, "Tears", {}) : nullptr;
+    if (type == EmoteType::FLOWER) BlessSteps();
+}
+
+// From now on flowers grow where players walk.
+void EmoteView::BlessSteps() {
+    for (const Player* each : player.scene.listPlayer)
+        if (auto* dust = each->object.Find<Dust>()) dust->trail = "StepFlower";
+    player.scene.told.Emit("大家都获得了小花的祝福！");
+}
+
+void EmoteView::Call(const ClipEvent& event) {
+    if (player.emote.type.Get() == EmoteType::NONE) return;  // its clip still fades
+    if (event.handler == "Cheer") {
+        PlayEffect(object, "Cheer", {});
+        app.Get<Audio>().PlayShort("light10", group);
+    } else if (event.handler == "Heart") {
+        player.scene.level->object.AddChild("Heart").Add<HeartView>(player);
+    } else if (event.handler == "Flower") {
+        GiveFlower();
+    }
+}
+
+// It grows in the hand, and is gone after a moment.
+void EmoteView::GiveFlower() {
+    static constexpr double grows = 0.2, stays = 0.8;
+    RunningEffect* flower = PlayEffect(dressed.figure.Slot("R_WepPos"), "FlowerGift", {});
+    if (!flower) return;
+    app.loop.Tween(*flower, stays + 2 * grows, [flower](double share) {
+        const double age = share * (stays + 2 * grows), left = stays + 2 * grows - age;
+        const double size = std::min({age / grows, left / grows, 1.0});
+        flower->moment.scale = static_cast<float>(size * size);
+        if (share == 1) flower->object.Destroy();
+    });
+}
+
+void EmoteView::PutToy(ToyType next) {
+    if (toy) toy->Hide();
+    toy = {};
+    if (next != ToyType::NONE)
+        toy = player.scene.level->object.AddChild("toy").Add<ToyView>(player.transform, next);
+}

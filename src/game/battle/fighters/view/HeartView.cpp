@@ -1,0 +1,45 @@
+#include "game/battle/fighters/view/HeartView.h"
+
+#include "engine/core/App.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
+
+static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr float speed = 6, turns = 2, height = 1.1f;  // units a second, degrees a frame
+static constexpr double longest = 2;                         // seconds
+
+static Transform& Place(Object& object, const Transform& sender) {
+    auto& transform =
+        object.Add<Transform>(sender.WorldPosition() + sender.Ahead() + glm::vec3(0, height, 0));
+    transform.SetYaw(sender.Yaw());
+    return transform;
+}
+
+HeartView::HeartView(Object& object, const Player& sender)
+    : Component(object),
+      target(sender.Companion()),
+      transform(Place(object, sender.transform)),
+      heart(PlayEffect(object, "Heart", {})),
+      burstsAt(app.loop.clock.time + longest) {
+    app.Get<Audio>().PlayShort("staff1", group);
+}
+
+void HeartView::Update() {
+    const float step = speed * static_cast<float>(app.loop.clock.Delta());
+    if (target) RotateToFollow(transform, target->transform, turns);
+    transform.position += step * transform.Ahead();
+    if (heart) heart->moment.velocity = speed * transform.Ahead();
+    const bool hasArrived =
+        target && glm::distance(glm::vec2(transform.position.x, transform.position.z),
+                                glm::vec2(target->transform.position.x,
+                                          target->transform.position.z)) < 1 + target->BodyRadius();
+    if (hasArrived || app.loop.clock.time >= burstsAt) Burst();
+}
+
+void HeartView::Burst() {
+    PlayEffect(*object.parent, "HeartBurst", transform.position);
+    app.Get<Audio>().PlayShort("ice5", group);
+    object.Destroy();
+}

@@ -1,0 +1,110 @@
+#include "game/battle/fighters/view/ToyView.h"
+
+#include <numbers>
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/ToyNet.h"
+
+static constexpr double growSeconds = 0.3;
+static constexpr float duckSizes[] = {1, 0.8f, 0.9f, 0.75f};
+static constexpr float betweenDucks = 0.85f, ducksAhead = 3;
+static constexpr glm::vec3 pianoAside(-0.65f, 0, 0.65f);
+
+glm::vec3 ColourOfKey(std::int32_t key) {
+    static constexpr glm::vec3 scale[] = {{1, .5f, .5f},     {1, .7f, .4f},    {1, .85f, .35f},
+                                          {.5f, .87f, .55f}, {.4f, .8f, .85f}, {.45f, .65f, 1},
+                                          {.75f, .6f, 1}};
+    return scale[key % std::size(scale)];
+}
+
+ToyView::ToyView(Object& object, const Transform& player, ToyType type)
+    : Component(object),
+      player(player),
+      type(type),
+      transform(object.Add<Transform>(player.WorldPosition())) {
+    type == ToyType::DUCK ? AddDucks() : AddPiano();
+}
+
+void ToyView::AddPiano() {
+    transform.position += pianoAside;
+    transform.SetYaw(-45);
+    object.Add<Figure>(app.Get<Models>().Get(Models::Environment, "piano"));
+    Change<float>(
+        app.loop, *this, 0, 1, growSeconds,
+        [this](float size) { transform.scale = glm::vec3(size); }, {}, EaseBack);
+}
+
+void ToyView::AddDucks() {
+    transform.position.z += ducksAhead;
+    const float left = -betweenDucks * (std::size(duckSizes) - 1) / 2;
+    for (std::size_t i = 0; i < std::size(duckSizes); ++i) {
+        Object& duck = object.AddChild("duck");
+        auto& place = duck.Add<Transform>(glm::vec3(left + betweenDucks * float(i), 0, 0));
+        duck.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Duck"));
+        ducks.push_back({place});
+    }
+    Change<float>(
+        app.loop, *this, 0, 1, growSeconds,
+        [this](float size) {
+            for (std::size_t i = 0; i < ducks.size(); ++i)
+                ducks[i].place.scale = duckSizes[i] * glm::vec3(1, size, 1);
+        },
+        {}, EaseBack);
+}
+
+static std::string SoundOf(ToyType type, std::int32_t key) {
+    return (type == ToyType::PIANO ? "piano" : "duck") + std::to_string(key + 1);
+}
+
+void ToyView::Update() {
+    if (prepared < ToyNet::keys)  // one a frame
+        app.Get<Audio>().Prepare(SoundOf(type, prepared++), AssetGroups::UIType::BATTLE);
+    MoveDucks();
+}
+
+// They look at whoever leads them, and hop and sway as they sing.
+void ToyView::MoveDucks() {
+    static constexpr float hop = 0.3f, sway = 16;
+    static constexpr double sings = 0.28;
+    for (Duck& duck : ducks) {
+        const double share = std::clamp((app.loop.clock.time - duck.sangAt) / sings, 0.0, 1.0);
+        const float swing = static_cast<float>(std::sin(share * std::numbers::pi));
+        duck.place.position.y = hop * swing;
+        if (!player) continue;
+        const glm::vec3 way = player->WorldPosition() - duck.place.WorldPosition();
+        duck.place.rotation =
+            glm::angleAxis(std::atan2(way.x, way.z), glm::vec3(0, 1, 0)) *
+            glm::angleAxis(glm::radians(duck.leans * sway * swing), glm::vec3(0, 0, 1));
+    }
+}
+
+void ToyView::Play(std::int32_t key) {
+    const bool isPiano = type == ToyType::PIANO;
+    app.Get<Audio>().PlayShortNoDelay(SoundOf(type, key), false, AssetGroups::UIType::BATTLE);
+    if (!isPiano) Sing(key);
+    const glm::vec3 place = isPiano ? glm::vec3(0) : ducks[key % ducks.size()].place.position;
+    if (RunningEffect* notes = PlayEffect(object, "PianoPS", place))
+        notes->moment.tint = ColourOfKey(key);
+}
+
+// All together, one a little after the other from the one whose note it is.
+void ToyView::Sing(std::int32_t key) {
+    static constexpr double later = 0.04;
+    for (std::size_t i = 0; i < ducks.size(); ++i) {
+        const int apart = std::abs(int(i) - key % int(ducks.size()));
+        ducks[i].sangAt = app.loop.clock.time + later * apart;
+        ducks[i].leans = -ducks[i].leans;
+    }
+}
+
+void ToyView::Hide() {
+    const glm::vec3 size = transform.scale;
+    Change<float>(
+        app.loop, *this, 1, 0, growSeconds,
+        [this, size](float share) { transform.scale = share * size; },
+        [this] { object.Destroy(); });
+}

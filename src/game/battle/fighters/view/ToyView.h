@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/core/Transform.h"
+#include "game/battle/fighters/Emote.h"
+
+// A toy that stands beside its player: a piano, or ducks in a row that sing.
+class ToyView final : public Component {
+public:
+    ToyView(Object& object, const Transform& player, ToyType type);
+    void Update() override;
+
+    void Play(std::int32_t key);
+    void Hide();
+
+private:
+    void AddPiano();
+    void AddDucks();
+    void MoveDucks();
+    void Sing(std::int32_t key);
+
+    const Ref<const Transform> player;
+    const ToyType type;
+    Transform& transform;
+    struct Duck {
+        Transform& place;
+        double sangAt = -1;
+        float leans = 1;
+    };
+    std::vector<Duck> ducks;
+    std::int32_t prepared = 0;  // sounds
+};
+
+glm::vec3 ColourOfKey(std::int32_t key);  // as the scale goes, so does the rainbow

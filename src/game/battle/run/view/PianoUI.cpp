@@ -1,0 +1,168 @@
+#include "game/battle/run/view/PianoUI.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/sound/Music.h"
+#include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/ToyNet.h"
+#include "game/battle/fighters/view/ToyView.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/ItemAlert.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr float height = 35, keySize = 7, keyStep = 8;
+static constexpr int perRow = 5, octave = 7;
+
+namespace {
+
+struct Toy {
+    ToyType type;
+    std::int32_t item;
+    const char *name, *picture;
+};
+constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
+                        {ToyType::DUCK, 5, "小鸭哨笛", "toyDuck"}};
+
+}  // namespace
+
+// --- the way to a toy
+
+std::vector<ToyType> ToysOf(const App& app) {
+    std::vector<ToyType> owned;
+    const auto& me = app.Get<Data>().me;
+    for (const Toy& toy : toys)
+        if (me && ItemHasGot(*me, {.id = toy.item, .typeItem = ItemType::JEWELRY}))
+            owned.push_back(toy.type);
+    return owned;
+}
+
+static void OnOneToy(App& app, ToyType type) {
+    PlaySFX(app, "tap");
+    Player* me = app.Get<BattleScene>().Me();
+    if (!me) return;
+    if (!me->toyNet.Show(type)) return ToastPlayer(app, "暂时不能玩乐器……");
+    Open<PianoUI>(app, "PianoUI", *me);
+}
+
+void PickToy(App& app) {
+    const std::vector<ToyType> owned = ToysOf(app);
+    if (owned.size() == 1) return OnOneToy(app, owned[0]);
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    for (const Toy& toy : toys)
+        sheet.actions.push_back({toy.name, [&app, type = toy.type] { OnOneToy(app, type); }});
+}
+
+// --- the keys
+
+PianoUI::PianoUI(Object& object, Player& player)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      player(player),
+      holder(RectOf(object).AddChild("holder")) {
+    Rect& rect = RectOf(object);
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
+                        ui.screenHeight - ui.Dp(height + 2) - ui.getiPhoneXBottom());
+    ui.Card(holder);
+    holder.onClick = [] {};
+    rest = holder.position.y;
+
+    const Toy& toy = toys[player.toyNet.toy.Get() == ToyType::DUCK];
+    holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.picture);
+    holder.AddChild("name")
+        .Place(12, 5, 20.5f, 2)
+        .Add<Label>(toy.name, ui.Font(15, UiKit::title, Align::Left, true));
+    for (std::int32_t key = 0; key < ToyNet::keys; ++key) AddKey(key);
+    Rect& turn = holder.AddChild("fullScreen").Place(4, 4, 1.5f, 2);
+    turn.Add<Image>("turnKeys");
+    turn.onClick = [this] { FullScreen(); };
+    Rect& close = holder.AddChild("close").Place(4, 4, 40, -1);
+    close.Add<Image>("close");
+    close.onClick = [this] { Close(); };
+
+    Change<float>(app.loop, *this, -ui.Dp(height + 4), 0, 0.25,
+                  [&rect, at = rect.position.y](float below) { rect.position.y = at + below; });
+    layer.Take([this] { Close(); });
+    app.Get<Music>().Mute(true);
+}
+
+void PianoUI::OnDestroy() {
+    auto& music = app.Get<Music>();
+    music.Mute(!music.musicOn);
+    if (player) player->toyNet.Hide();
+}
+
+// The toy is gone when its player falls, or leaves the room.
+void PianoUI::Update() {
+    if (!player || player->toyNet.toy.Get() == ToyType::NONE) object.Destroy();
+}
+
+// A number for each step of the scale, with a dot for each octave above the first.
+void PianoUI::AddKey(std::int32_t key) {
+    const bool isRoot = key % octave == 0;
+    Rect& cell = holder.AddChild("key" + std::to_string(key + 1))
+                     .Place(keySize, keySize, float(key % perRow) * keyStep + 2,
+                            float(key / perRow) * keyStep + 10);
+    auto& face = cell.Add<Image>("corner", isRoot ? UiKit::blueLight : UiKit::gray);
+    const glm::vec3 colour = 0.8f * ColourOfKey(key);
+    const TextStyle style = ui.Font(26, Color(colour, 1), Align::Centre, true);
+    cell.AddChild("number")
+        .Place(keySize, 5, 0, 1.6f)
+        .Add<Label>(std::to_string(key % octave + 1), style);
+    for (int dot = 0; dot < key / octave; ++dot) {
+        const float aside = key / octave == 2 ? float(dot) - 0.5f : 0;
+        cell.AddChild("dot")
+            .Place(0.7f, 0.7f, keySize / 2 - 0.35f + 1.2f * aside, 1)
+            .Add<Image>("", Color(colour, 1))
+            .radius = ui.Dp(0.35f);
+    }
+    cell.onDown = [this, key, &face, yields = Loop::TweenId()]() mutable {
+        app.loop.Stop(yields);
+        yields = Yield(face, key % octave == 0);
+        Press(key);
+    };
+}
+
+// It gives way under the finger, and comes back.
+Loop::TweenId PianoUI::Yield(Image& face, bool isRoot) {
+    static constexpr double seconds = 0.2;
+    static constexpr float pressed = 0.92f;
+    face.color = isRoot ? UiKit::blueLightDeep : UiKit::grayDeep;
+    return app.loop.Tween(face, seconds, [&face, isRoot](double share) {
+        face.rect.scale = glm::vec2(std::lerp(pressed, 1, float(EaseBack(share))));
+        if (share == 1) face.color = isRoot ? UiKit::blueLight : UiKit::gray;
+    });
+}
+
+void PianoUI::Press(std::int32_t key) {
+    if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
+    player->toyNet.Play(key);
+    AddNumberInput(key);
+}
+
+// Whoever begins with the hidden tune finds out what it does.
+void PianoUI::AddNumberInput(std::int32_t key) {
+    static constexpr std::int32_t hidden[] = {5, 2, 7, 4, 6};
+    if (pressed == std::size(hidden)) return;
+    knowsTune = knowsTune && hidden[pressed] == key + 1;
+    if (++pressed < std::size(hidden) || !knowsTune) return;
+    ToastPlayer(app, "你触发了一个彩蛋！");
+    player->toyNet.TurkeyServerRpc();
+}
+
+// Along the phone, for both hands; or back.
+void PianoUI::FullScreen() {
+    PlaySFX(app, "tap");
+    isVertical = !isVertical;
+    holder.rotation = isVertical ? -90 : 0;
+    holder.position.y = isVertical ? -ui.screenHeight / 2 : rest;
+    holder.scale = glm::vec2(isVertical ? 1.2f : 1);
+}
+
+void PianoUI::Close() {
+    PlaySFX(app, "close");
+    object.Destroy();
+}
