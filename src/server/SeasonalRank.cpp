@@ -136,8 +136,9 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
                .isRevenge = ask.revengeRecordId > 0,
                .startedAt = server.clock.Now()};
     BeginFight(server, me.Id(), SoloFight::RankedDuel);
-    return SeasonalRankBossRsp{me.duel.token, me.me.profile.star, season.myScore,
-                               Describe(server, *enemy, ItemSchemeType::SeasonRank)};
+    StructUserRaw boss = Describe(server, *enemy, ItemSchemeType::SeasonRank);
+    boss.relationship = RelationshipOf(server.file, me.Id(), enemy->Id());
+    return SeasonalRankBossRsp{me.duel.token, me.me.profile.star, season.myScore, std::move(boss)};
 }
 
 static void ChangeScore(PlayerRecord& player, int change) {

@@ -3,6 +3,7 @@
 #include "game/ranks/Boards.h"
 #include "game/ranks/PvpTreasures.h"
 #include "game/ranks/SeasonalRankEnemies.h"
+#include "game/ranks/Seasons.h"
 
 TEST_CASE("a boss's treasures come in order of their tiers, seven at most") {
     PvpTreasures treasures;
@@ -41,4 +42,28 @@ TEST_CASE("places on a board") {
     CHECK(PlaceText(0) == "-");
     CHECK(BeatenText(1, 1000) == "超过 99.90% 的玩家");
     CHECK(BeatenText(1, 1) == "超过 0.00% 的玩家");
+}
+
+TEST_CASE("every fifth duel of a season brings a reward") {
+    const struct {
+        SeasonalRankStatus season;
+        int daysLeft;
+        DuelReward next;
+    } cases[] = {
+        {{.battleTotal = 13, .free = 10}, 9, {false, 3}},
+        {{.battleTotal = 15, .free = 10}, 9, {true, 5}},
+        {{.battleTotal = 5, .free = 5, .unlockedPaid = 1}, 9, {true, 5}},  // the legend waits
+        {{.battleTotal = 8, .free = 5, .unlockedPaid = 1, .legend5 = 1}, 9, {false, 3}},
+        {{.battleTotal = 130, .paid = 120, .free = 120, .unlockedPaid = 1, .legend5 = 1}, 9, {}},
+        {{.battleTotal = 13, .free = 10}, 0, {}},  // too late for the next one
+        {{.battleTotal = 15, .free = 10}, 0, {true, 5}},
+    };
+    for (const auto& [season, daysLeft, next] : cases) CHECK(NextReward(season, daysLeft) == next);
+}
+
+TEST_CASE("a season's line tells its name and its last days") {
+    constexpr std::int64_t now = 1797566400;  // in December 2026
+    CHECK(SeasonLine(3, 2, now) == "2026 第三赛季 2 天后结束");
+    CHECK(SeasonLine(11, 1, now) == "2026 第 11 赛季最后一天");
+    CHECK(SeasonLine(12, 0, now) == "2026 第 12 赛季已结束");
 }

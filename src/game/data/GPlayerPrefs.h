@@ -36,6 +36,9 @@ public:
     const Number pvpRecordsUnreadCount{*this, ":PvpRecordsUnReadCount"};
     const Number levelRewardLastAccessLevel{*this, ":LevelRewardsLastAccessLevel"};
 
+    // How a ranked duel has ended, until the game server knows it.
+    const Value<std::string> duelReport{*this, ":DuelReport"};
+
     // Applications to the player's guild, and the player's own on the game day of the date.
     const Number newGuildApplyCount{*this, ":NewGuildApplyCountKey"};
     const Number lastGuildApplyReadId{*this, ":LastGuildApplyReadId"};

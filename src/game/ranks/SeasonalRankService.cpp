@@ -1,12 +1,17 @@
 #include "game/ranks/SeasonalRankService.h"
 
-#include "game/account/Api.h"
+#include "engine/records/Json.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/battle/run/MatchData.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 
 Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
+    Task<Answer> sending = SendKeptReport();
+    (void)co_await sending;
+    if (!data.IsSignedIn(player)) co_return false;
     Task<Outcome<SeasonalRank>> asked = app.Get<Api>().LoadMySeasonalRank();
     const Outcome<SeasonalRank> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return false;
@@ -17,8 +22,40 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
     season.Set(rank.seasonTime);
     status.Set(rank.status);
+    group.Set(rank.rankInfos);
 }
 
 int SeasonalRankService::SeasonLeftDays(std::int64_t now) const {
     return now < season.Get().start ? 0 : DiffDays(now, season.Get().end);
+}
+
+void SeasonalRankService::KeepReport(bool hasWon, ResultStateReq state) {
+    const std::int32_t enemy = app.Get<MatchData>().infoStory.storyEnemyUserId;
+    const DuelReport report{enemy, hasWon, SeasonalRankBattleToken, std::move(state)};
+    app.Get<GPlayerPrefs>().duelReport.Set(records::ToJson(report));
+}
+
+// Once the game server has spoken, there is nothing left to say.
+Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
+    const auto send = [](SeasonalRankService& self) -> Task<Answer> {
+        const Data& data = self.app.Get<Data>();
+        const auto& kept = self.app.Get<GPlayerPrefs>().duelReport;
+        const std::weak_ptr<StructUser> player = data.me;
+        const std::string text = data.me ? kept.Get() : "";
+        if (text.empty()) co_return Answer{.ending = Ending::Refused};
+        Answer answer = co_await self.Send(text);
+        if (!data.IsSignedIn(player)) co_return answer;
+        if (answer.ending == Ending::Answered || answer.ending == Ending::Refused) kept.Set("");
+        if (answer && data.me->medal.Get() < answer.data.medal)
+            data.me->medal.Set(answer.data.medal);
+        co_return answer;
+    };
+    return Entrust(app.loop, *this, send(*this));
+}
+
+Task<SeasonalRankService::Answer> SeasonalRankService::Send(const std::string& text) {
+    const auto report = records::FromJson<DuelReport>(text);
+    const auto& [attribute, treasure, time, boss] = report.state;
+    return app.Get<Api>().ResultSeasonalRankBattle(report.enemy, report.hasWon, report.token,
+                                                   attribute, treasure, time, boss);
 }

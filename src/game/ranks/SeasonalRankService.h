@@ -1,6 +1,16 @@
 #pragma once
 #include "engine/core/App.h"
+#include "game/account/Api.h"
 #include "game/data/SeasonalRank.h"
+
+// How a duel has ended.
+struct DuelReport {
+    std::int32_t enemy = 0;
+    bool hasWon = false;
+    std::string token;
+    ResultStateReq state;
+    RECORD(DuelReport, enemy, hasWon, token, state)
+};
 
 // How the signed-in player stands in the ranked season: as the game server last told it, with what
 // was claimed and bought since. A service of the app.
@@ -13,10 +23,22 @@ public:
 
     Property<SeasonalRankTime> season;
     Property<SeasonalRankStatus> status;
+    // The players ranked around this one, as far as they came with that.
+    Property<std::vector<SeasonalRankInfo>> group;
 
     // The last day counts; 0 before the season and after it.
     int SeasonLeftDays(std::int64_t now) const;
 
+    std::string SeasonalRankBattleToken;  // of the latest duel
+
+    // How a duel has ended stays on this phone until the game server has answered to it, be it
+    // after a restart. Whatever needs the player's standing sends it first.
+    void KeepReport(bool hasWon, ResultStateReq state);
+    using Answer = Outcome<SeasonalRankResultRsp>;
+    Task<Answer> SendKeptReport();  // refused without a message when there is none
+
 private:
+    Task<Answer> Send(const std::string& text);
+
     App& app;
 };

@@ -1,6 +1,6 @@
 #include "game/guild/war/GuildWarSeason.h"
 
-#include "game/data/GameDay.h"
+#include "game/ranks/Seasons.h"
 
 static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
     if (result == 0) return GuildSeasonResult::NONE;
@@ -65,13 +65,6 @@ int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now) {
 }
 
 std::string SeasonLine(const GuildPkSeason& season, std::int64_t now) {
-    static constexpr const char* numerals[] = {"一", "二", "三", "四", "五",
-                                               "六", "七", "八", "九", "十"};
     const int number = season.seasonTime ? season.seasonTime->season : 0;
-    const std::string name =
-        number >= 1 && number <= 10 ? numerals[number - 1] : " " + std::to_string(number) + " ";
-    const std::string line = TimestampToDate(now).substr(0, 4) + " 第" + name + "赛季";
-    const int days = GuildPkSeasonLeftDays(season, now);
-    if (days < 1) return line + "已结束";
-    return days == 1 ? line + "最后一天" : line + " " + std::to_string(days) + " 天后结束";
+    return SeasonLine(number, GuildPkSeasonLeftDays(season, now), now);
 }

@@ -6,10 +6,8 @@
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/SeasonalRankService.h"
-#include "game/ranks/view/SeasonRewards.h"
+#include "game/ranks/view/SeasonalRankScreen.h"
 
-// Ranked fights are still being furnished; what players have there already are the season's
-// rewards.
 static Task<> OpenSeason(App& app) {
     bool isTold = false;
     {
@@ -18,7 +16,7 @@ static Task<> OpenSeason(App& app) {
         isTold = co_await asked;
     }
     if (!isTold) co_return ToastPlayer(app, "网络连接坏了……");
-    OpenSeasonRewards(app);
+    ShowSeasonalRank(app);
 }
 
 void OpenSeasonalRank(App& app) {

@@ -1,15 +1,11 @@
 #include "game/profile/view/ProfileEarthPvpHolder.h"
 
-#include "game/account/Api.h"
-#include "game/account/requests/RankedRequests.h"
-#include "game/data/HeldRecords.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/profile/view/HomeScreen.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
@@ -59,21 +55,10 @@ void ProfileEarthPvpHolder::AddRecords() {
     badge.object.Find<Rect>()->Place(3, 2, 33.5f, 1.5f);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Watch(badge,
                                                         [&badge](int count) { badge.Set(count); });
-    OneClickRx(row, [this] { app.loop.Run(*this, GotoPvpRecordsAlert()); });
-}
-
-Task<> ProfileEarthPvpHolder::GotoPvpRecordsAlert() {
-    PlaySFX(app, "tap");
-    const PlayerWaits waits(app);
-    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().GetPvpRecordsLatest10();
-    Outcome<PvpRecordData> records = co_await asked;
-    if (!records) co_return ToastPlayer(app, "网络连接坏了……");
-    app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
-    auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
-    alert.pvpRecords = std::move(records.data.pvpRecords);
-    alert.OnUserTap = [&app = app](int userId, ItemSchemeType fought) {
-        OpenHome(app, userId, fought);
-    };
+    OneClickRx(row, [this] {
+        PlaySFX(app, "tap");
+        OpenPvpRecords(app);
+    });
 }
 
 void ProfileEarthPvpHolder::ShowTreasures(std::vector<TreasureMeta> treasures) {

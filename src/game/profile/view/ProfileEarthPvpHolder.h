@@ -10,7 +10,6 @@ public:
 
 private:
     void AddRecords();
-    Task<> GotoPvpRecordsAlert();
     void ShowTreasures(std::vector<TreasureMeta> treasures);
 
     const UiKit& ui;

@@ -1,5 +1,13 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 
+#include "game/account/Api.h"
+#include "game/account/PlayerScreen.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/match/MatchmakingService.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/ranks/PvpService.h"
+#include "game/ranks/view/Challenge.h"
+
 void AlertPvpRecords::Start() {
     isSilent = true;
     if (pvpRecords.empty()) {
@@ -20,3 +28,25 @@ void AlertPvpRecords::Start() {
     list.OnRevenge = OnRevenge;
     list.UpdateContents();
 }
+
+static void TakeRevenge(App& app, const PvpRecord& record) {
+    const std::string why = WhyNot(app, "反击");
+    if (!why.empty()) return ToastPlayer(app, why);
+    Challenge(app, record.P1.user, record.id);
+}
+
+static Task<> Load(App& app) {
+    std::optional<PlayerWaits> veil(app);
+    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().GetPvpRecordsLatest10();
+    Outcome<PvpRecordData> records = co_await asked;
+    veil.reset();
+    if (!records) co_return ToastPlayer(app, "网络连接坏了……");
+    app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
+    auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
+    alert.pvpRecords = std::move(records.data.pvpRecords);
+    alert.OnUserTap = [&app](int userId, ItemSchemeType fought) { OpenHome(app, userId, fought); };
+    alert.OnRevenge = [&app](const PvpRecord& record) { TakeRevenge(app, record); };
+}
+
+// The list is for the scene in which it was asked for.
+void OpenPvpRecords(App& app) { app.loop.Run(*app.Get<UiKit>().GetCanvas(), Load(app)); }

@@ -12,3 +12,6 @@ public:
     std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
     std::function<void(const PvpRecord&)> OnRevenge;
 };
+
+// Fetches them, and shows them with the ways to whoever fought, and to revenge.
+void OpenPvpRecords(App& app);

@@ -16,6 +16,7 @@ public:
     TimedFight(Object& scene, int seconds, int red);
     void Update() override;
 
+    bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= seconds; }
     void StopClock() { isStopped = true; }  // it is won
 
     // Each chest offers three families. The player chooses one, and gets all of its treasures.

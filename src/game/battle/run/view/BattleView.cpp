@@ -20,6 +20,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
+#include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/Result.h"
@@ -30,6 +31,7 @@
 #include "game/kit/view/Loading.h"
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
+#include "game/ranks/view/DuelReporter.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/LoadScene.h"
 
@@ -57,6 +59,7 @@ BattleView::BattleView(Object& scene)
     canvas.AddChild("treasures").Add<TreasureChoice>();
     if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
     scene.Add<BlowView>();
+    if (scene.Find<StorySeasonRank>()) scene.Add<DuelReporter>();
     if (scene.Find<StoryGuildWar>()) scene.Add<AttackReporter>();
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow

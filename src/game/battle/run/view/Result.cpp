@@ -7,6 +7,7 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
+#include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/run/view/Face.h"
 #include "game/battle/run/view/LikeButton.h"
 #include "game/data/GSubjects.h"
@@ -106,6 +107,20 @@ void Result::Update() {
 }
 
 void Result::SetStarAndMedal() {
+    const Object& scene = app.Get<BattleScene>().object;
+    if (const auto* duel = scene.Find<StorySeasonRank>()) {
+        starDust->text = "<size=120%>" + AttributeIcon(19) + "</size>" +
+                         (duel->myScoreAdd < 0 ? " - " : " + ") +
+                         std::to_string(std::abs(duel->myScoreAdd));
+        medal->text =
+            "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(duel->willMedalAdd);
+        return;
+    }
+    if (const auto* attack = scene.Find<StoryGuildWar>()) {
+        starDust->text = "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
+        medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
+        return;
+    }
     const RunResult& brings = battle.info.brings;
     starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(brings.star);
     if (battle.Kind().isDuel)
@@ -113,10 +128,6 @@ void Result::SetStarAndMedal() {
             "<size=120%><sprite name=\"moon\"></size> + " + std::to_string(story.MoonWon());
     else
         medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(brings.medal);
-    if (const auto* attack = app.Get<BattleScene>().object.Find<StoryGuildWar>()) {
-        starDust->text = "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
-        medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
-    }
 }
 
 // --- who was in it

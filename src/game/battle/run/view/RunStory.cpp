@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/stories/TimedFight.h"
 
 RunStory::RunStory(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
@@ -29,6 +30,8 @@ std::string RunStory::Tell() const {
             break;
         case ResultUIType::WINTIRED:
             return "今天的奖章领完了，星尘还有。";
+        case ResultUIType::WINRANK:
+            return "对手的首领，被你哄睡着了。";
         default:
             return TellDefeat();
     }
@@ -41,6 +44,8 @@ std::string RunStory::Tell() const {
 }
 
 std::string RunStory::TellDefeat() const {
+    const auto* fight = scene.object.Find<TimedFight>();
+    if (fight && fight->IsTimeUp()) return "时间到了，下次再快一点！";
     if (culprit.empty()) return "";
     if (scene.data.IsInLastPass()) return "差一点点！" + culprit + "也累坏了。";
     return "在第 " + std::to_string(scene.builtPass) + " 个房间，被" + culprit + "吵醒了。";

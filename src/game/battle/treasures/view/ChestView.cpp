@@ -1,21 +1,35 @@
 #include "game/battle/treasures/view/ChestView.h"
 
+#include <algorithm>
+
 #include "engine/anim/Animator.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 
 static constexpr double panelAfter = 0.5;
 
+static int IndexOf(const Object& chest) {
+    const auto& people = chest.app.Get<BattleScene>().level->listNPC;
+    return int(std::ranges::find(people, &chest) - people.begin());
+}
+
+ChestView::ChestView(Object& chest)
+    : Component(chest),
+      fight(app.Get<BattleScene>().object.Find<TimedFight>()),
+      index(IndexOf(chest)) {}
+
 bool ChestView::HasPhoto() const {
     return !hasTakenPhoto && app.Get<BattleData>().GetFriendUserData();
 }
 
 bool ChestView::IsAllSoldOut() const {
+    if (fight) return Offer().empty();
     const Player* me = app.Get<BattleScene>().Me();
     return me && me->goods.state.left.empty() && !HasPhoto();
 }
@@ -27,7 +41,12 @@ void ChestView::Open() {
     object.Find<Animator>()->Set("open", true);
     app.Get<Audio>().PlayMedium("chest", false, AssetGroups::UIType::BATTLE);
     PlayEffect(object, "TransferEnd", {}, 0, 0.6f);
-    app.loop.Delay(*this, panelAfter, [this] { ::Open<ChestPanel>(app, "ChestPanel", *this); });
+    app.loop.Delay(*this, panelAfter, [this] {
+        if (fight)
+            ::Open<ChestPanelSeasonRank>(app, "ChestPanelSeasonRank", *this);
+        else
+            ::Open<ChestPanel>(app, "ChestPanel", *this);
+    });
 }
 
 void ChestView::Close() {

@@ -1,11 +1,12 @@
 #pragma once
+#include "game/battle/run/stories/TimedFight.h"
 #include "game/kit/view/UiKit.h"
 
 // A chest in a room, as its player finds it: closed, open with its panel on show, and closed again
 // over what is left.
 class ChestView final : public Component {
 public:
-    explicit ChestView(Object& chest) : Component(chest) {}
+    explicit ChestView(Object& chest);
 
     void Open();
     void Close();  // with its panel
@@ -14,6 +15,12 @@ public:
     void TakePhoto() { hasTakenPhoto = true; }
     bool IsAllSoldOut() const;
 
+    // In a timed fight
+    std::vector<TreasureTag> Offer() const { return fight->OfferOf(index); }
+    void Choose(TreasureTag family) { fight->Choose(index, family); }
+
 private:
+    TimedFight* const fight;
+    const int index;  // among those who stand in the room
     bool isOpening = false, hasTakenPhoto = false;
 };

@@ -4,6 +4,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/ChestView.h"
+#include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/profile/view/Photo.h"
 
@@ -119,4 +121,50 @@ void ChestPanel::Update() {
     if (treasure)
         ShowThere(*treasure, std::ranges::count(goods->state.left, id) > 0 && !goods->Asked());
     panel.ShowNote(chest->IsAllSoldOut() ? "宝箱空啦" : "");
+}
+
+ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
+    : Component(object),
+      panel(object.Add<TreasurePanel>("选择一组宝物", int(chest.Offer().size()))),
+      chest(chest) {
+    for (const TreasureTag family : chest.Offer()) AddFamily(family);
+    panel.LetClose();
+    Browse(app, true);
+}
+
+void ChestPanelSeasonRank::OnDestroy() {
+    Browse(app, false);
+    if (chest) chest->Close();
+}
+
+void ChestPanelSeasonRank::Update() {
+    if (!MyGoods(app) || !chest) panel.Close();
+}
+
+// A tap on one of its treasures tells about that, any other chooses them all.
+void ChestPanelSeasonRank::AddFamily(TreasureTag family) {
+    const auto fill = [this, family](Rect& card) {
+        panel.ui.Card(card);
+        for (int tier = 1; tier <= 4; ++tier) {
+            const TreasureMeta& treasure = *app.Get<Tables>().GetTreasureByTag(family, tier);
+            Rect& cell = card.AddChild("Image" + std::to_string(tier))
+                             .Place(7, 7, 8 * float(tier) - 6.5f, 1.5f);
+            ShowItemCell(cell, treasure.icon, tier);
+            OneClickRx(cell, [this, &treasure] {
+                PlaySFX(app, "tap");
+                ExplainTreasure(app, treasure);
+            });
+        }
+        card.AddChild("more").Place(3.6f, 3.6f, 34.3f, 3.2f).Add<Image>("check");
+    };
+    panel.Add(fill, [this, family](Rect& card) { Choose(family, card); });
+}
+
+void ChestPanelSeasonRank::Choose(TreasureTag family, const Rect& card) {
+    if (!chest) return;
+    PlaySFX(app, "confirm");
+    FlyToPlayer(app, *card.object.Child("Image1")->Find<Rect>(),
+                app.Get<Tables>().GetTreasureByTag(family, 1)->icon);
+    chest->Choose(family);
+    panel.Close();
 }

@@ -38,3 +38,18 @@ private:
     std::int32_t id = 0;  // of the treasure
     Rect* treasure = nullptr;
 };
+
+// What a chest of a timed fight holds: three families of treasures, of which the player gets one.
+class ChestPanelSeasonRank final : public Component {
+public:
+    ChestPanelSeasonRank(Object& object, ChestView& chest);
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    void AddFamily(TreasureTag family);
+    void Choose(TreasureTag family, const Rect& card);
+
+    TreasurePanel& panel;
+    Ref<ChestView> chest;
+};

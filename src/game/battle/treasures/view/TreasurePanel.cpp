@@ -38,10 +38,14 @@ void TreasurePanel::Close() {
     object.Destroy();
 }
 
-Rect& TreasurePanel::Add(const TreasureFace& card, std::function<void(Rect&)> choose) {
+Rect& TreasurePanel::Add(const TreasureFace& card, Choose choose) {
+    return Add([&card](Rect& place) { ShowTreasure(place, card); }, std::move(choose));
+}
+
+Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, Choose choose) {
     const int row = count++;
     Rect& place = list.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(row));
-    ShowTreasure(place, card);
+    fill(place);
     place.alpha = 0;
     app.loop.Delay(place, firstAfter + nextAfter * row, [this, &place, choose] {
         Change<float>(

@@ -11,7 +11,9 @@ public:
     TreasurePanel(Object& object, const std::string& title, int cards);
     void Close();
 
-    Rect& Add(const TreasureFace& card, std::function<void(Rect& card)> choose);
+    using Choose = std::function<void(Rect& card)>;
+    Rect& Add(const TreasureFace& card, Choose choose);
+    Rect& Add(const std::function<void(Rect& card)>& fill, Choose choose);  // 39 by 10 units
 
     // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
     // for the battle would.

@@ -2,38 +2,11 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/data/RichText.h"
 #include "game/guild/war/view/ShowGuild.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/ranks/view/RankCard.h"
 
-GuildPkRankCard::GuildPkRankCard(Object& object)
-    : Component(object),
-      ui(app.Get<UiKit>()),
-      place(RectOf(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<PlaceBadge>()),
-      icon(RectOf(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
-      name(RectOf(object).AddChild("userName").Place(18, 3, 12.75f, 1.75f).Add<Label>()),
-      score(RectOf(object).AddChild("userScore").Place(10, 3, 31, 1.75f).Add<Label>()) {
-    Rect& rect = RectOf(object);
-    ui.Card(rect);
-    icon.radius = ui.Dp(1);
-    name.style = ui.Font(15, UiKit::title, Align::Left, true);
-    score.style = ui.Font(13, UiKit::black, Align::Right);
-    OneClickRx(rect, [this] {
-        PlaySFX(app, "tap");
-        ShowGuild(app, guild);
-    });
-}
-
-void GuildPkRankCard::Show(const Guild4Pk& shown) {
-    guild = shown.guild;
-    place.Show(shown.rank);
-    LoadUrlAndInto(icon, shown.image, ImageType::s256Square);
-    ShowPlayerName(name, shown.name, shown.cardValid);
-    score.text = AttributeIcon(19) + " " + std::to_string(shown.score);
+void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
+    card.Show({guild.rank, guild.image, guild.name, guild.cardValid, guild.score});
+    card.OnTap = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
 }
 
 // --- the list
@@ -44,11 +17,11 @@ class GuildPkRankRow : public TableViewCell<Guild4Pk> {
 public:
     explicit GuildPkRankRow(Object& object)
         : TableViewCell(object),
-          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<GuildPkRankCard>()) {}
-    void UpdateContent(const Guild4Pk& guild) override { card.Show(guild); }
+          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
+    void UpdateContent(const Guild4Pk& guild) override { ShowGuildRow(card, guild); }
 
 private:
-    GuildPkRankCard& card;
+    ScoreCard& card;
 };
 
 }  // namespace

@@ -3,23 +3,10 @@
 #include "game/data/GuildWar.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/UiKit.h"
+#include "game/ranks/view/SeasonPieces.h"
 
-class PlaceBadge;
-
-// A guild's row in the ranking of the war, on the whole of its rectangle of 43 units' width. A tap
-// opens the guild.
-class GuildPkRankCard : public Component {
-public:
-    explicit GuildPkRankCard(Object& object);
-    void Show(const Guild4Pk& shown);
-
-private:
-    const UiKit& ui;
-    PlaceBadge& place;
-    Image& icon;
-    Label &name, &score;
-    std::int32_t guild = 0;
-};
+// A guild's row in the ranking of the war. A tap opens the guild.
+void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
 
 // The ranking, page by page: of all guilds, or of those around the player's own.
 class GuildPkRankList : public TableView<Guild4Pk> {

@@ -10,8 +10,8 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/SeasonPieces.h"
 
 static void ShowRewards(App& app) {
     const std::string text =
@@ -52,41 +52,18 @@ static void Prepare(App& app) {
 
 float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return IsMeeting(state) ? 26 : 17; }
 
-GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object)
-    : Component(object),
-      ui(app.Get<UiKit>()),
-      war(app.Get<GuildWarService>()),
-      rect(RectOf(object)),
-      height(rect.size.y / ui.unit) {
-    ui.Card(rect).corner = ui.Dp(1.5f);
-    rect.AddChild("title")
-        .Place(43, 3, 0, 1.5f)
-        .Add<Label>("公会战", ui.Font(18, UiKit::title, Align::Centre, true));
-    rect.AddChild("timeDescription")
-        .Place(43, 2, 0, 4.9f)
-        .Add<Label>(SeasonLine(war.season, app.Get<WorldTime>().Now()),
-                    ui.Font(13, UiKit::faded, Align::Centre));
+GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
+    const auto& war = app.Get<GuildWarService>();
+    Rect& rect = RectOf(object);
+    ShowSeason(rect, "公会战", SeasonLine(war.season, app.Get<WorldTime>().Now()));
     if (IsMeeting(war.GetMyGuildSeasonState())) {
         Rect& progress = rect.AddChild("progressHolder").Place(39, 7, 2, 8.5f);
         progress.Add<Image>("corner", UiKit::whiteLight);
         progress.AddChild("meeting").Place(39, 5, 0, 1).Add<GuildPkProgress>().Show(war.Today());
         OneClickRx(progress, [this] { ShowReport(app); });
     }
-    AddButton(0, "pkReward", "奖励", ShowRewards);
-    AddButton(1, "pkDefence", "防守", ShowDefence);
-    AddButton(2, "pkPrepare", "备战", Prepare);
-    AddButton(3, "pkReport", "战报", ShowReport);
-}
-
-void GuildPkSeasonHeader::AddButton(int place, const char* picture, const char* text,
-                                    void (*action)(App&)) {
-    Rect& button = rect.AddChild(picture).Place(9.75f, 8, 2 + 9.75f * float(place), height - 9);
-    button.AddChild("icon").Place(4, 4, 2.875f, 0.5f).Add<Image>(picture);
-    button.AddChild("text")
-        .Place(9.75f, 2.5f, 0, 5)
-        .Add<Label>(text, ui.Font(15, UiKit::title, Align::Centre, true));
-    OneClickRx(button, [this, action] {
-        PlaySFX(app, "tap");
-        action(app);
-    });
+    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
+    AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowDefence(app); });
+    AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { Prepare(app); });
+    AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });
 }

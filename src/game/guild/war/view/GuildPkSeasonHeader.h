@@ -9,12 +9,4 @@ public:
     explicit GuildPkSeasonHeader(Object& object);
 
     static float HeightIn(GuildPkState state);  // units
-
-private:
-    void AddButton(int place, const char* picture, const char* text, void (*action)(App&));
-
-    const UiKit& ui;
-    GuildWarService& war;
-    Rect& rect;
-    const float height;
 };

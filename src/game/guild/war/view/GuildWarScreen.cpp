@@ -7,7 +7,6 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/Screen.h"
-#include "game/kit/view/TabLayout.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 
@@ -76,7 +75,6 @@ public:
 
 private:
     void Fill();
-    void AddRankings(float top);
     void ShowAttackButton();
     void Attack();
 
@@ -103,42 +101,13 @@ void GuildPkSeasonScreen::Fill() {
     ShowAttackButton();
     const float height = GuildPkSeasonHeader::HeightIn(war.GetMyGuildSeasonState());
     holder.AddChild("headerView").Place(43, height, 2, 1).Add<GuildPkSeasonHeader>();
-    AddRankings(height + 2);
-}
-
-// Below them stands the own guild.
-void GuildPkSeasonScreen::AddRankings(float top) {
-    const float width = ui.screenWidthPad(), bar = ui.Dp(8.5f);
-    auto& tabs = holder.AddChild("tabLayout")
-                     .Place(43, 5, 2, top)
-                     .Add<TabLayout>(std::vector<std::string>{"分组榜", "总榜"});
-    const float listTop = ui.Dp(top + 5.5f), height = holder.size.y - bar - listTop;
-    const auto addList = [&](const char* name, std::vector<Guild4Pk> first) -> Rect& {
-        Rect& list = holder.AddChild(name).setTransform(width, height, 0, listTop);
-        list.Add<GuildPkRankList>(std::move(first));
-        return list;
-    };
-    Rect& grouped = addList("groupedTableView", war.season.rankInfos);
-    Rect& all = addList("allTableView", {});
-    Rect& mine = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
-    const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
-    mine.AddChild("line")
-        .setTransform(width, ui.lineHeight, 0, 0)
-        .Add<Image>("", UiKit::blackLight);
-    mine.AddChild("myGuildCell")
-        .Place(43, 6.5f, 2, 1)
-        .Add<GuildPkRankCard>()
-        .Show(war.GetMyGuild4Pk());
-    tabs.currentTab.Watch(*this, [&grouped, &all](int tab) {
-        grouped.Show(tab == 0);
-        all.Show(tab == 1);
-    });
+    const SeasonBoards boards = AddSeasonBoards(holder, height + 2);
+    boards.grouped.Add<GuildPkRankList>(war.season.rankInfos);
+    boards.all.Add<GuildPkRankList>(std::vector<Guild4Pk>());
+    ShowGuildRow(boards.mine.Add<ScoreCard>(), war.GetMyGuild4Pk());
 }
 
 void GuildPkSeasonScreen::ShowAttackButton() {
-    Rect& button = *navigationBar.object.Child("button")->Find<Rect>();
-    auto& label = *button.object.Find<Label>();
     const GuildPkState state = war.GetMyGuildSeasonState();
     const WarMeeting today = war.Today();
     const int left = std::max(0, MaxAttackTimes - today.mine.attackCount);
@@ -146,16 +115,13 @@ void GuildPkSeasonScreen::ShowAttackButton() {
         "\n(" + std::to_string(left) + "/" + std::to_string(MaxAttackTimes) + ")";
     const bool isOpen = state == GuildPkState::Normal || state == GuildPkState::NoOpponent;
     const bool isCounted = isOpen || state == GuildPkState::NoAttackTimes;
-    label.text = isOpen                                    ? "进攻" + count
-                 : isCounted                               ? "今日已达上限" + count
-                 : state == GuildPkState::NotStarted       ? "赛季已结束"
-                 : today.result == GuildSeasonResult::WIN  ? "已获胜"
-                 : today.result == GuildSeasonResult::LOSE ? "未获胜"
-                                                           : "已平局";
-    label.style = ui.Font(isCounted ? 12 : 18, UiKit::white, Align::Centre, true);
-    label.shrinks = false;
-    button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::None);
-    if (!isOpen) button.object.Find<Image>()->color = UiKit::no;
+    const std::string text = isOpen                                   ? "进攻" + count
+                             : isCounted                              ? "今日已达上限" + count
+                             : state == GuildPkState::NotStarted      ? "赛季已结束"
+                             : today.result == GuildSeasonResult::WIN ? "已获胜"
+                             : today.result == GuildSeasonResult::LOSE ? "未获胜"
+                                                                       : "已平局";
+    ShowSeasonButton(navigationBar, text, isOpen);
 }
 
 void GuildPkSeasonScreen::Attack() {

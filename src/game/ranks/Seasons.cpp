@@ -1,0 +1,28 @@
+#include "game/ranks/Seasons.h"
+
+#include <algorithm>
+
+#include "game/data/GameDay.h"
+
+std::string SeasonLine(int number, int daysLeft, std::int64_t now) {
+    static constexpr const char* numerals[] = {"一", "二", "三", "四", "五",
+                                               "六", "七", "八", "九", "十"};
+    const std::string name =
+        number >= 1 && number <= 10 ? numerals[number - 1] : " " + std::to_string(number) + " ";
+    const std::string line = TimestampToDate(now).substr(0, 4) + " 第" + name + "赛季";
+    if (daysLeft < 1) return line + "已结束";
+    return daysLeft == 1 ? line + "最后一天" : line + " " + std::to_string(daysLeft) + " 天后结束";
+}
+
+DuelReward NextReward(const SeasonalRankStatus& season, int daysLeft) {
+    static constexpr int last = 120;
+    const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
+    const int counted = std::min(season.battleTotal, last);
+    // The first of those bought is the legend.
+    const int paid = isBought && hasLegend ? std::max(season.paid, DuelReward::duels) : season.paid;
+    const int waiting = std::max(counted - season.free, isBought ? counted - paid : 0);
+    const bool awaitsLegend = isBought && !hasLegend && season.battleTotal >= DuelReward::duels;
+    if (awaitsLegend || waiting >= DuelReward::duels) return {true, DuelReward::duels};
+    if (season.battleTotal > last || daysLeft < 1) return {};
+    return {false, waiting};
+}

@@ -1,0 +1,17 @@
+#include "game/ranks/view/Challenge.h"
+
+#include "game/kit/view/AlertConfirm.h"
+#include "game/ranks/Duels.h"
+#include "game/ranks/SeasonalRankService.h"
+#include "game/ranks/StartDuel.h"
+
+void Challenge(App& app, int userId, int revengeRecordId) {
+    const int today = app.Get<SeasonalRankService>().status.Get().battle;
+    const int price = GetStarCostByBattleTimes(today);
+    if (price == 0) return StartDuel(app, userId, revengeRecordId);
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？";
+    alert.stringButton = "确定";
+    alert.stringButtonVice = "取消";
+    alert.OnClick = [=, &app] { StartDuel(app, userId, revengeRecordId); };
+}

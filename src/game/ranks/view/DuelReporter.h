@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/core/App.h"
+
+class StorySeasonRank;
+
+// Reports a ranked duel to the game server as it ends. The player sees the result once the server
+// has answered, or leaves without it.
+class DuelReporter final : public Component {
+public:
+    explicit DuelReporter(Object& scene);  // which has its chapter already
+
+private:
+    Task<> Report();
+    void TellWhyNot(const std::string& refusal);
+    void OfferRetry();
+
+    StorySeasonRank& duel;
+};

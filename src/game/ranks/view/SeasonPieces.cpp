@@ -1,0 +1,97 @@
+#include "game/ranks/view/SeasonPieces.h"
+
+#include "game/data/RichText.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/kit/view/TabLayout.h"
+#include "game/ranks/view/RankCard.h"
+
+ScoreCard::ScoreCard(Object& object)
+    : Component(object),
+      place(RectOf(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<PlaceBadge>()),
+      image(RectOf(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
+      name(RectOf(object).AddChild("userName").Place(18, 3, 12.75f, 1.75f).Add<Label>()),
+      score(RectOf(object).AddChild("userScore").Place(10, 3, 31, 1.75f).Add<Label>()) {
+    const auto& ui = app.Get<UiKit>();
+    Rect& rect = RectOf(object);
+    ui.Card(rect);
+    image.radius = ui.Dp(1);
+    name.style = ui.Font(15, UiKit::title, Align::Left, true);
+    score.style = ui.Font(13, UiKit::black, Align::Right);
+    OneClickRx(rect, [this] {
+        PlaySFX(app, "tap");
+        if (OnTap) OnTap();
+    });
+}
+
+void ScoreCard::Show(const ScoreRow& row) {
+    place.Show(row.place);
+    LoadUrlAndInto(image, row.image, ImageType::s256Square);
+    ShowPlayerName(name, row.name, row.isSparkling);
+    score.text = AttributeIcon(19) + " " + std::to_string(row.score);
+}
+
+SeasonBoards AddSeasonBoards(Rect& holder, float top) {
+    const UiKit& ui = holder.object.app.Get<UiKit>();
+    const float width = ui.screenWidthPad(), bar = ui.Dp(8.5f);
+    auto& tabs = holder.AddChild("tabLayout")
+                     .Place(43, 5, 2, top)
+                     .Add<TabLayout>(std::vector<std::string>{"分组榜", "总榜"});
+    const float listTop = ui.Dp(top + 5.5f), height = holder.size.y - bar - listTop;
+    const auto addBoard = [&](const char* name) -> Rect& {
+        return holder.AddChild(name).setTransform(width, height, 0, listTop);
+    };
+    Rect &grouped = addBoard("groupedTableView"), &all = addBoard("allTableView");
+    Rect& mine = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
+    const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
+    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
+    mine.AddChild("line")
+        .setTransform(width, ui.lineHeight, 0, 0)
+        .Add<Image>("", UiKit::blackLight);
+    tabs.currentTab.Watch(tabs, [&grouped, &all](int tab) {
+        grouped.Show(tab == 0);
+        all.Show(tab == 1);
+    });
+    return {grouped, all, mine.AddChild("myCell").Place(43, 6.5f, 2, 1)};
+}
+
+void ShowSeason(Rect& header, const char* title, const std::string& line) {
+    const UiKit& ui = header.object.app.Get<UiKit>();
+    ui.Card(header).corner = ui.Dp(1.5f);
+    header.AddChild("title")
+        .Place(43, 3, 0, 1.5f)
+        .Add<Label>(title, ui.Font(18, UiKit::title, Align::Centre, true));
+    header.AddChild("timeDescription")
+        .Place(43, 2, 0, 4.9f)
+        .Add<Label>(line, ui.Font(13, UiKit::faded, Align::Centre));
+}
+
+void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
+                     std::function<void()> action) {
+    App& app = header.object.app;
+    const UiKit& ui = app.Get<UiKit>();
+    Rect& button = header.AddChild(picture).Place(9.75f, 8, 2 + 9.75f * float(place),
+                                                  header.size.y / ui.unit - 9);
+    button.AddChild("icon").Place(4, 4, 2.875f, 0.5f).Add<Image>(picture);
+    button.AddChild("text")
+        .Place(9.75f, 2.5f, 0, 5)
+        .Add<Label>(text, ui.Font(15, UiKit::title, Align::Centre, true));
+    OneClickRx(button, [&app, action = std::move(action)] {
+        PlaySFX(app, "tap");
+        action();
+    });
+}
+
+void ShowSeasonButton(Rect& navigationBar, const std::string& text, bool isOpen) {
+    const UiKit& ui = navigationBar.object.app.Get<UiKit>();
+    Object& button = *navigationBar.object.Child("button");
+    auto& label = *button.Find<Label>();
+    label.text = text;
+    const bool hasTwoLines = text.find('\n') != std::string::npos;
+    label.style = ui.Font(hasTwoLines ? 12 : 18, UiKit::white, Align::Centre, true);
+    label.shrinks = false;
+    button.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::None);
+    if (!isOpen) button.Find<Image>()->color = UiKit::no;
+}

@@ -1,0 +1,73 @@
+#include "game/ranks/view/SeasonalRankHeader.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/equipment/view/ChooseLoadout.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/ranks/Seasons.h"
+#include "game/ranks/view/AlertPvpRecords.h"
+#include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonRewards.h"
+
+static void ShowRewards(App& app) {
+    ShowAlert(app,
+              "参与奖励\n"
+              "每完成 5 场可获得 <sprite name=\"moon\">10 月尘\n"
+              "每赛季最多 <sprite name=\"moon\">240 月尘\n"
+              "\n"
+              "赛季奖励\n"
+              "第 1-30 名<br>最强限定成就、月尘宝箱 × 50、赛季特效\n"
+              "第 31-200 名<br>限定成就、月尘宝箱 × 25、赛季特效\n"
+              "第 201-500 名<br>月尘宝箱 × 15、赛季特效",
+              "奖励");
+}
+
+SeasonalRankHeader::SeasonalRankHeader(Object& object)
+    : Component(object), season(app.Get<SeasonalRankService>()), barWidth(app.Get<UiKit>().Dp(33)) {
+    Rect& rect = RectOf(object);
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    ShowSeason(rect, "排位赛",
+               SeasonLine(season.season.Get().season, season.SeasonLeftDays(now), now));
+    AddProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
+    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
+    AddSeasonButton(rect, 1, "rankLook", "装备",
+                    [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });
+    AddSeasonButton(rect, 2, "rankTreasures", "强化", [&app = app] {
+        Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
+            .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+    });
+    AddSeasonButton(rect, 3, "pkReport", "战绩", [&app = app] { OpenPvpRecords(app); });
+}
+
+void SeasonalRankHeader::AddProgress(Rect& block) {
+    const auto& ui = app.Get<UiKit>();
+    block.Add<Image>("corner", UiKit::whiteLight);
+    block.AddChild("titleIcon").Place(2.5f, 2.5f, 3, 1.2f).Add<Image>("moon");
+    title = &block.AddChild("title")
+                 .Place(20, 2.5f, 6, 1.2f)
+                 .Add<Label>("", ui.Font(13, UiKit::title, Align::Left, true));
+    count = &block.AddChild("count")
+                 .Place(10, 2.5f, 26, 1.2f)
+                 .Add<Label>("", ui.Font(13, UiKit::black, Align::Right, true));
+    Rect& track = block.AddChild("bar").Place(33, 1.8f, 3, 4.6f);
+    track.Add<Image>("", UiKit::grayDeep).radius = ui.Dp(0.9f);
+    bar = &track.AddChild("fill");
+    bar->Add<Image>("", UiKit::purple).radius = ui.Dp(0.9f);
+    OneClickRx(block, [this] {
+        PlaySFX(app, "tap");
+        OpenSeasonRewards(app);
+    });
+    season.status.Watch(*this, [this](const auto&) { ShowProgress(); });
+}
+
+void SeasonalRankHeader::ShowProgress() {
+    const int days = season.SeasonLeftDays(app.Get<WorldTime>().Now());
+    const DuelReward next = NextReward(season.status.Get(), days);
+    title->text = next.isReady ? "领取奖励" : "对局奖励";
+    count->text = std::to_string(next.fought) + " / " + std::to_string(DuelReward::duels);
+    bar->Show(next.fought > 0);
+    bar->setTransform(barWidth * float(next.fought) / DuelReward::duels, app.Get<UiKit>().Dp(1.8f),
+                      0, 0);
+}

@@ -1,0 +1,152 @@
+#include "game/ranks/view/SeasonalRankScreen.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/PlayerScreen.h"
+#include "game/home/Progress.h"
+#include "game/kit/view/Pager.h"
+#include "game/kit/view/Screen.h"
+#include "game/match/MatchmakingService.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/ranks/Duels.h"
+#include "game/ranks/view/AlertSeasonalRankMatched.h"
+#include "game/ranks/view/Challenge.h"
+#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonalRankHeader.h"
+
+namespace {
+
+void ShowPlayerRow(ScoreCard& card, const SeasonalRankInfo& player) {
+    card.Show({player.rank, player.image, player.name, player.cardValid, player.score});
+    card.OnTap = [&app = card.app, id = player.user] {
+        OpenHome(app, id, ItemSchemeType::SeasonRank);
+    };
+}
+
+class PlayerRow : public TableViewCell<SeasonalRankInfo> {
+public:
+    explicit PlayerRow(Object& object)
+        : TableViewCell(object),
+          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
+    void UpdateContent(const SeasonalRankInfo& player) override { ShowPlayerRow(card, player); }
+
+private:
+    ScoreCard& card;
+};
+
+// A board, page by page. That of the player's group begins with what came with their standing.
+class PlayerBoard : public TableView<SeasonalRankInfo> {
+public:
+    PlayerBoard(Object& object, std::vector<SeasonalRankInfo> first);
+    void Start() override;  // once it is first seen
+
+private:
+    static constexpr float rowHeight = 7.5f;  // units
+
+    Cell& MakeCell(Object& object) override { return object.Add<PlayerRow>(); }
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
+    Task<Pager::Page> Load();
+
+    Pager& pager;
+};
+
+PlayerBoard::PlayerBoard(Object& object, std::vector<SeasonalRankInfo> first)
+    : TableView(object),
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
+    padding = glm::vec2(app.Get<UiKit>().Dp(1));
+    tableData = std::move(first);
+}
+
+void PlayerBoard::Start() {
+    UpdateContents();
+    pager.Restart();
+}
+
+Task<Pager::Page> PlayerBoard::Load() {
+    const int last = tableData.empty() ? 0 : tableData.back().rank;
+    Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().LoadAllSeasonalRank(last);
+    const Outcome<SeasonalRankAll> page = co_await asking;
+    if (!page) co_return Pager::Page::Failed;
+    const std::vector<SeasonalRankInfo> more =
+        page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
+    tableData.insert(tableData.end(), more.begin(), more.end());
+    UpdateContents();
+    co_return more.empty() ? Pager::Page::Last : Pager::Page::More;
+}
+
+// --- the screen
+
+class SeasonalRankScreen : public Screen {
+public:
+    explicit SeasonalRankScreen(Object& object);
+    void Start() override;
+
+private:
+    SeasonalRankInfo Mine() const;
+    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WorldTime>().Now()); }
+    void ShowButton();
+    Task<> FindOpponents();
+
+    SeasonalRankService& season;
+};
+
+SeasonalRankScreen::SeasonalRankScreen(Object& object)
+    : Screen(object), season(app.Get<SeasonalRankService>()) {
+    titleType = TitleType::BUTTON;
+}
+
+void SeasonalRankScreen::Start() {
+    Screen::Start();
+    holder.AddChild("header").Place(43, 26, 2, 1).Add<SeasonalRankHeader>();
+    const SeasonBoards boards = AddSeasonBoards(holder, 28);
+    boards.grouped.Add<PlayerBoard>(season.group.Get());
+    boards.all.Add<PlayerBoard>(std::vector<SeasonalRankInfo>());
+    auto& mine = boards.mine.Add<ScoreCard>();
+    season.status.Watch(*this, [this, &mine](const auto&) {
+        ShowPlayerRow(mine, Mine());
+        ShowButton();
+    });
+    onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
+}
+
+SeasonalRankInfo SeasonalRankScreen::Mine() const {
+    const Data& data = app.Get<Data>();
+    const SeasonalRankStatus& status = season.status.Get();
+    const auto& profile = data.me->profile;
+    return {data.me->userId, status.myRank,
+            profile.name,    profile.images.empty() ? "" : profile.images[0],
+            status.myScore,  IsMySeasonCardValid(data, app.Get<WorldTime>().Now())};
+}
+
+void SeasonalRankScreen::ShowButton() {
+    const int today = season.status.Get().battle, price = GetStarCostByBattleTimes(today);
+    if (DaysLeft() < 1) return ShowSeasonButton(navigationBar, "赛季已结束", false);
+    if (today >= duelsEachDay) return ShowSeasonButton(navigationBar, "今天已达上限", false);
+    const std::string left = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
+                                       : "(" + std::to_string(freeDuelsEachDay - today) + "/" +
+                                             std::to_string(freeDuelsEachDay) + ")";
+    ShowSeasonButton(navigationBar, "开始排位\n<size=90%>" + left + "</size>", true);
+}
+
+Task<> SeasonalRankScreen::FindOpponents() {
+    if (DaysLeft() < 1 || season.status.Get().battle >= duelsEachDay) co_return;
+    std::optional<PlayerWaits> veil(app);
+    Task<Outcome<SeasonalRankEnemyRsp>> asking = app.Get<Api>().LoadSeasonalRanksMatched();
+    const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
+    veil.reset();
+    if (!found) co_return ToastPlayer(app, "网络连接坏了……");
+    auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
+    alert.enemies = found.data.infoEnemies;
+    alert.myRank = season.status.Get().myRank;
+    alert.myScore = season.status.Get().myScore;
+    alert.OnUserTap = [&app = app](int user) { OpenHome(app, user, ItemSchemeType::SeasonRank); };
+    alert.OnEnemySelected = [&app = app](int user) {
+        const std::string why = WhyNot(app, "玩排位赛");
+        if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
+        Challenge(app, user);
+    };
+}
+
+}  // namespace
+
+void ShowSeasonalRank(App& app) { Open<SeasonalRankScreen>(app, "VCSeasonalRank").Show(); }
