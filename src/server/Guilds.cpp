@@ -8,7 +8,7 @@
 #include "server/Likes.h"
 #include "server/Texts.h"
 
-static constexpr int priceMoon = 200, page = 10;
+static constexpr int page = 10;
 static constexpr int firstNiceId = 1000;
 static constexpr TextRule guildName{32, true}, announcement{100};
 
@@ -119,9 +119,9 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
         return Refusal{"ContentRisk"};
     if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
     if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
-    if (me.me.profile.moon < priceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
+    if (me.me.profile.moon < guildPriceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
 
-    me.me.profile.moon -= priceMoon;
+    me.me.profile.moon -= guildPriceMoon;
     server.file.Do("INSERT INTO guild (name, leader, announce, avatar) VALUES (?, ?, ?, ?)",
                    ask.guildName, me.Id(), announce, ask.guildAvatar);
     const auto id = static_cast<std::int32_t>(server.file.LastId());

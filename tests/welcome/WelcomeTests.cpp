@@ -33,7 +33,7 @@ TEST_CASE("what new players enter wrongly") {
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);
-        CHECK(FaultOfNickname(nickname.name, words) == nickname.fault);
+        CHECK(FaultOfName("昵称", nickname.name, words) == nickname.fault);
     }
 }
 

@@ -59,6 +59,8 @@ public:
     Task<Outcome<PromotionItemRewardResponse>> ClaimPromotion(int itemId);
     Task<Outcome<BasicClass>> ClaimOnboarding(int position);
     Task<Outcome<BasicClass>> ClaimDuel();  // with snowballs, that the player has won
+    Task<Outcome<GuildResponse>> FoundGuild(std::string name, std::string announce,
+                                            std::string avatar);
     Task<Outcome<int>> ClaimGuildReward(int guildId);
     Task<Outcome<>> CarryTreasures(std::vector<TreasureMeta> treasures);  // the recorded boss does
     Task<Outcome<>> EarnAchievement(int id);

@@ -1,7 +1,10 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
+#include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/data/GuildRules.h"
 #include "game/data/UserData.h"
+#include "game/guild/GuildService.h"
 #include "game/home/Progress.h"
 #include "game/ranks/SeasonalRankService.h"
 
@@ -97,8 +100,21 @@ Task<Outcome<BasicClass>> Account::ClaimOnboarding(int position) {
     });
 }
 
+Task<Outcome<GuildResponse>> Account::FoundGuild(std::string name, std::string announce,
+                                                 std::string avatar) {
+    return Then(api.GuildCreateAsync(std::move(name), std::move(announce), std::move(avatar)),
+                [this](const GuildResponse& founded) {
+                    AddDust(0, -guildPriceMoon);
+                    data.me->guild.Set(founded.guild);
+                });
+}
+
 Task<Outcome<int>> Account::ClaimGuildReward(int guildId) {
-    return Then(api.GuildRewardProgressClaimAsync(guildId), [this](int moon) { AddDust(0, moon); });
+    return Then(api.GuildRewardProgressClaimAsync(guildId), [=, this](int moon) {
+        AddDust(0, moon);
+        app.Get<GuildService>().EditMyGuild(
+            guildId, [](GuildDetail& mine) { mine.stats.rewardProgress %= fullGuildProgress; });
+    });
 }
 
 Task<Outcome<>> Account::CarryTreasures(std::vector<TreasureMeta> treasures) {

@@ -54,6 +54,7 @@ void Account::TakeAll(const StructMe& me) {
     data.recharge.Set(me.recharge);
     data.items = me.item;
     data.gemsLeft = me.gems;
+    data.me->guild.Set(me.guild);
     ItemsChanged();
     AddDust(me.profile.star - data.me->star, me.profile.moon - data.me->moon);
 }

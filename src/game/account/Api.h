@@ -232,7 +232,7 @@ public:
     Task<Outcome<int>> GuildApplyUnreadCountAsync(int lastApplyId);
     Task<Outcome<StoreDex>> GuildDailyGiftClaimAsync(int guildId, int index);  // 0: the paid one
     Task<Outcome<int>> GuildRewardProgressClaimAsync(int guildId);
-    void SetGuildMute(bool willMute);
+    Task<Outcome<>> SetGuildMute(bool willMute);
     Task<Outcome<>> GuildLeaderTransfer(int toUserId);
 
     // Guild war.

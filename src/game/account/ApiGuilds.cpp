@@ -63,7 +63,7 @@ Task<Outcome<int>> Api::GuildRewardProgressClaimAsync(int guildId) {
     return Number(Ask<GuildRewardProgressClaimRequest>(guildId));
 }
 
-void Api::SetGuildMute(bool willMute) { Go(Ask<SetGuildMuteRequest>(willMute)); }
+Task<Outcome<>> Api::SetGuildMute(bool willMute) { return Ask<SetGuildMuteRequest>(willMute); }
 
 Task<Outcome<>> Api::GuildLeaderTransfer(int toUserId) {
     return Ask<GuildLeaderTransferRequest>(toUserId);

@@ -9,9 +9,17 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/GuildService.h"
 
+// A guild notes in its chat whatever happens to it, for all members.
+static bool IsGuildNote(const ChatMessage& message) {
+    return message.contentType >= ContentType::groupCreated;
+}
+
 AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) {
         if (data.me) Hear(notice);
+    });
+    app.Get<ImClient>().newMessages.Listen(*this, [this](const std::vector<ChatMessage>& news) {
+        if (data.me && std::ranges::any_of(news, IsGuildNote)) LookAtGuild();
     });
 }
 
@@ -37,6 +45,12 @@ void AccountNotices::BanPhoto(std::string_view name) {
         images[place] = "Ban";
         photoBanned.Emit(place);
     }
+}
+
+void AccountNotices::LookAtGuild() {
+    auto& guild = app.Get<GuildService>();
+    app.loop.Run(guild, guild.RefreshMyGuildAsync());
+    guild.RefreshUnread();
 }
 
 void AccountNotices::HearOfGuild(const Notice& notice) {

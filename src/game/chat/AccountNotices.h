@@ -17,6 +17,7 @@ public:
 private:
     void Hear(const Notice& notice);
     void HearOfGuild(const Notice& notice);
+    void LookAtGuild();
     void BanPhoto(std::string_view name);
 
     App& app;

@@ -46,9 +46,7 @@ private:
 // What parts of a client tell each other that do not know each other.
 class GSubjects {
 public:
-    Event<const GuildApply&> guildApplyAddSubject;  // the player has applied, by a guild's number
-    Event<const GuildMember&> guildMemberAddSubject;
-    Event<int, int> guildMemberRemoveSubject;  // guild, user
+    Event<const GuildApply&> guildApplyAddSubject;  // the player has applied, or was refused
 
     // The player's own profile, as just edited.
     Event<const std::string&> nickNameSubject, profileGenderSubject, profileCitySubject,

@@ -9,6 +9,12 @@ bool AmIInGuild(const StructUser& me, const Guild& guild) {
     return mine && mine->id > 0 && mine->id == guild.id;
 }
 
+GuildRole RoleIn(const StructUser& me, const Guild& guild) {
+    if (AmIInGuild(me, guild)) return AmIOwner(me, guild) ? GuildRole::Leader : GuildRole::Member;
+    const std::optional<Guild>& mine = me.guild.Get();
+    return mine && mine->id > 0 ? GuildRole::Elsewhere : GuildRole::Free;
+}
+
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now) {
     return now < guild.monthlyCardExpiredAt;
 }

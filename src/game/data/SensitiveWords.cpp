@@ -28,3 +28,11 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
         if (SensitiveWordsLength(text, i) > 0) return true;
     return false;
 }
+
+std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words) {
+    const std::string its(kind);
+    if (name.find(' ') != name.npos) return its + "里有空格……";
+    if (name.find_first_of("<>/@\\") != name.npos) return its + "不能包含特殊字符……";
+    if (name.empty()) return its + "不能是空的……";
+    return words.StringCheck(name) ? "内容提交失败，请重试。" : "";
+}

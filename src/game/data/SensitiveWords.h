@@ -15,3 +15,6 @@ public:
 private:
     std::vector<std::string> words;  // in order
 };
+
+// What is wrong with a name that a player has chosen, or nothing. `kind` begins the sentence.
+std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words);

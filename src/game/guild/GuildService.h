@@ -1,11 +1,10 @@
 #pragma once
-#include "engine/core/App.h"
+#include "game/account/Api.h"
 #include "game/data/Guild.h"
 
-class Data;
-
-// The signed-in player's own guild, as all screens share it, and what waits for them there. A
-// service of the app.
+// The signed-in player's own guild, as all screens share it, what waits for them there, and what
+// players do with guilds. These operations tell the player why something did not work. A service of
+// the app.
 class GuildService : public Tracked {
 public:
     explicit GuildService(App& app);
@@ -14,18 +13,49 @@ public:
     Property<int> newApplyCount;                   // applications that the player has not seen
     Property<int> pkUnreadCount;                   // reports of the guild war
 
-    // A failure leaves what was known.
+    // A failure leaves what was known. Who turns out to be in it no more has no guild from then on.
     Task<> RefreshMyGuildAsync(bool slimMode = false);
     void RefreshUnread();
 
-    // All that can be taken or read now.
+    // All that can be taken or read now, and the daily gifts alone.
     int CountWaiting(std::int64_t now) const;
+    int CountGifts(std::int64_t now) const;
+
+    // What a founder has entered so far.
+    struct Founding {
+        std::string name, announce;
+        Property<std::string> avatar;
+    };
+    Founding founding;
+    void EndFounding();
+
+    // Applications to other guilds. GSubjects tells how each stands, from the first moment on.
+    Task<> GuildApplyCreateByIdAsync(int guildId);  // 50 a day
+    Task<> GuildApplyDirectlyByNiceId(int niceId);  // by the number that players pass on
+
+    Task<bool> GuildExitAsync(int guildId);
+    Task<bool> GuildDisbandAsync(int guildId);
+
+    // For its leader. What is written shows at once, and goes back when the game server refuses.
+    enum class Field { Name = 1, Announce = 2, Avatar = 4 };
+    Task<> GuildUpdateAsync(Field field, std::string text);
+    Task<bool> GuildKickMemberAsync(int guildId, int memberId);
+    Task<> GuildLeaderTransfer(int userId);
+    Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);  // where it stands then
+    void ReadApplies(int newestId);
+
+    // When it is still this guild.
+    void EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit);
 
 private:
     Task<> CountApplies();
     Task<> CountReports();
     void Forget();
     int MyGuildId() const;
+    bool HasApplyLimit() const;
+    void IncreaseApplyCount() const;
+    void TellOfApply(int guildId, GuildApplyStatus status) const;
+    Task<bool> Leave(Task<Outcome<GuildResponse>> asked, int guildId, const char* words);
 
     App& app;
     Data& data;

@@ -2,15 +2,12 @@
 #include <string>
 #include <string_view>
 
-class SensitiveWords;
-
 // What a new player may enter. These check it before the game server does, and give the text to
 // show for the first fault, or nothing.
 
 bool isRightID(std::string_view id);  // a resident's identity number, by its check character
 
 std::string_view FaultOfRealName(std::string_view name, std::string_view id);
-std::string_view FaultOfNickname(std::string_view name, const SensitiveWords& words);
 
 // What the game server's refusal of a real name means; "IsMinor" has an alert of its own.
 std::string RealNameRefusal(const std::string& message);

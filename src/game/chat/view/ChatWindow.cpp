@@ -5,6 +5,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/guild/view/GuildDetailScreen.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -176,12 +177,16 @@ void ChatWindow::ShowActions() {
         return;
     }
     const bool isOn = app.Get<GPlayerPrefs>().GetGroupNotificationEnabled(groupId);
-    sheet.actions = {{isOn ? "关闭群聊通知" : "打开群聊通知", [=, this] { SwitchNotices(!isOn); }}};
+    sheet.actions = {{"查看公会主页", [this] { ShowGuild(app, NumberOf(groupId)); }},
+                     {isOn ? "关闭群聊通知" : "打开群聊通知",
+                      [=, this] { app.loop.Run(*this, SwitchNotices(!isOn)); }}};
 }
 
-void ChatWindow::SwitchNotices(bool isOn) {
+Task<> ChatWindow::SwitchNotices(bool isOn) {
+    Task<Outcome<>> asked = app.Get<Api>().SetGuildMute(!isOn);
+    const Outcome<> switched = co_await asked;
+    if (!switched) co_return ToastPlayer(app, "网络连接坏了……");
     app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
-    app.Get<Api>().SetGuildMute(!isOn);
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
 }
 

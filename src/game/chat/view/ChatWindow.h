@@ -27,7 +27,7 @@ private:
     void RestKeyboards();
     void FollowKeyboard(float height);
     void ShowActions();
-    void SwitchNotices(bool isOn);
+    Task<> SwitchNotices(bool isOn);
 
     ImClient& im;
     ChatList& list;

@@ -5,8 +5,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
-#include "game/guild/view/GuildGifts.h"
-#include "game/home/view/Later.h"
+#include "game/guild/view/GuildScreen.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -25,8 +24,10 @@ void HomeGuildButton::Start() {
     service.newApplyCount.Watch(*this, changed);
     service.pkUnreadCount.Watch(*this, changed);
     // Whoever founds, joins or leaves a guild only changes which one is the player's.
-    app.Get<Data>().me->guild.Watch(*this, [this, isFirst = true](const auto&) mutable {
-        app.loop.Run(service, service.RefreshMyGuildAsync(std::exchange(isFirst, false)));
+    app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
+        const int id = guild ? guild->id : 0;
+        const int before = std::exchange(known, id);
+        if (before != id) app.loop.Run(service, service.RefreshMyGuildAsync(before == -1));
     });
     app.Get<Window>().paused.Watch(*this, [this](bool isPaused) {
         if (!isPaused) service.RefreshUnread();
@@ -50,6 +51,7 @@ Task<> HomeGuildButton::OpenGuild() {
         co_await refreshed;
     }
     const std::optional<GuildDetail>& mine = service.myGuild.Get();
-    if (mine && mine->guild.id > 0) co_return OpenGuildGifts(app);
-    ShowLater(app, "homeGuild", "公会");
+    const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
+    if (!isKnown) co_return ToastPlayer(app, "网络连接坏了……");
+    ::OpenGuild(app);
 }

@@ -1,12 +1,12 @@
 #include "game/profile/view/HomeScreen.h"
 
 #include "game/account/Account.h"
-#include "game/account/requests/GuildRequests.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/guild/GuildService.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Screen.h"
 #include "game/profile/view/ProfileEarth.h"
@@ -122,14 +122,10 @@ void HomeScreen::ActionSheetToKickMember() {
 }
 
 Task<> HomeScreen::KickedMember() {
-    const int guild = user->guild.Get()->id;
-    const PlayerWaits waits(app);
-    Task<Outcome<GuildResponse>> asked = app.Get<Api>().GuildKickMemberAsync(guild, userId);
-    const Outcome<GuildResponse> kicked = co_await asked;
-    if (!kicked || kicked.data.guild.id != guild) co_return ToastPlayer(app, "网络连接坏了……");
-    ToastPlayer(app, "已移出成员");
-    user->guild.Set({});
-    app.Get<GSubjects>().guildMemberRemoveSubject.Emit(guild, userId);
+    Task<bool> kicking =
+        app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
+    const bool isGone = co_await kicking;
+    if (isGone) user->guild.Set({});
 }
 
 }  // namespace

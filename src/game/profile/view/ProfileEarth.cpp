@@ -7,6 +7,7 @@
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/equipment/view/MeEquip.h"
+#include "game/guild/view/GuildProfileCard.h"
 #include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
 #include "game/home/Progress.h"
@@ -36,6 +37,7 @@ ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
     AddPhotos();
     AddFields();
     AddTags();
+    AddGuild();
     AddBoss();
     AddAchievements();
     AddText("关于我", &StructProfileAfter::me, [](App& app) { EditProfile(app, ProfileText::Me); });
@@ -181,6 +183,17 @@ Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
 }
 
 // --- what they have reached
+
+void ProfileEarth::AddGuild() {
+    Rect& card = AddCard("guildHolder", 14, "公会");
+    auto& content = card.Add<GuildProfileCard>();
+    user->guild.Watch(*this, [this, &card, &content](const std::optional<Guild>& guild) {
+        const bool hasOne = guild && guild->id > 0;
+        if (hasOne) content.SetGuild(*guild);
+        card.Show(hasOne);
+        Restack();
+    });
+}
 
 void ProfileEarth::AddBoss() {
     Rect& card = AddCard("pvpHolder", isMine ? 22 : 18, "首领形态");

@@ -19,6 +19,7 @@ private:
     void AddFields();
     void AddTags();
     Label& AddTag(Rect& card, float& left, const std::string& text, std::function<void()> explain);
+    void AddGuild();
     void AddBoss();
     void AddAchievements();
     void ShowWorn();

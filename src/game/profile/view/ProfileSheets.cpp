@@ -7,7 +7,6 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/profile/Entries.h"
 #include "game/profile/view/CityPicker.h"
-#include "game/welcome/WelcomeRules.h"
 
 namespace {
 
@@ -32,7 +31,7 @@ void NickNameSheet::Start() {
 void NickNameSheet::OnReturn() {
     if (field->Text().empty()) return Dismiss();
     const std::string name = RemoveEmojis(field->Text());
-    const std::string_view fault = FaultOfNickname(name, app.Get<SensitiveWords>());
+    const std::string fault = FaultOfName("昵称", name, app.Get<SensitiveWords>());
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
     if (name != app.Get<Data>().me->profile.name) app.Get<Account>().Write(ProfileText::Name, name);

@@ -1,7 +1,6 @@
 #include "game/ranks/view/PvpRecordsList.h"
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Account.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
@@ -9,6 +8,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/profile/view/LikeHeart.h"
 
 static constexpr float timeHeight = 5, playerHeight = 5;  // units
 
@@ -78,26 +78,7 @@ private:
             PlaySFX(app, "tap");
             if (List().OnUserTap) List().OnUserTap(user, fought);
         });
-        AddLike(holder, player.user, relationship);
-    }
-
-    void AddLike(Rect& holder, int user, RelationshipType relationship) {
-        Rect& like = holder.AddChild("like").Place(4, 4, 33, 0.5f);
-        auto& heart = like.Add<Image>("like");
-        const auto show = [&heart](RelationshipType now) {
-            heart.rect.Show(now != RelationshipType::FRIEND);
-            heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
-        };
-        show(relationship);
-        app.Get<GSubjects>().relation.told.Listen(heart, [=](int whom, RelationshipType now) {
-            if (whom == user) show(now);
-        });
-        OneClickRx(like, [this, &heart, user] {
-            const bool isLiked = heart.color == UiKit::red;
-            PlaySFX(app, isLiked ? "close" : "like");
-            auto& account = app.Get<Account>();
-            (void)(isLiked ? account.Dislike(user) : account.Like(user));
-        });
+        AddLikeHeart(holder.AddChild("like").Place(4, 4, 33, 0.5f), player.user, relationship);
     }
 
     void AddResult(Rect& frame, const PvpRecord& record, float top) {

@@ -107,3 +107,15 @@ void PicturesFolder::Pick(std::function<void(const fs::path& chosen)> then) {
     if (files.empty()) return ToastPlayer(app, "这个文件夹里没有照片：" + folder.string());
     Open<PicturesScreen>(app, "PicturesScreen", std::move(files), std::move(then)).Show();
 }
+
+void PickPicture(App& app, const Tracked& owner, std::function<void(Bitmap picture)> then) {
+    app.Get<PhotoGallery>().Pick(
+        [&app, life = Life(owner), then = std::move(then)](const fs::path& file) {
+            if (life.Ended()) return;
+            const std::string content = GetFileContent(file);
+            static constexpr int side = 2048;  // leaves enough to cut a part out
+            Bitmap picture = ReadPicture(std::as_bytes(std::span(content)), side);
+            if (picture.pixels.empty()) return ToastPlayer(app, "这张照片打不开……");
+            then(std::move(picture));
+        });
+}

@@ -3,6 +3,8 @@
 
 #include "engine/core/App.h"
 
+struct Bitmap;
+
 // Where the player's own pictures lie. A phone has a screen of its own to choose one from.
 class PhotoGallery {
 public:
@@ -20,3 +22,6 @@ private:
     App& app;
     const std::filesystem::path folder;
 };
+
+// Lets the player choose a picture, for as long as its owner is there.
+void PickPicture(App& app, const Tracked& owner, std::function<void(Bitmap picture)> then);

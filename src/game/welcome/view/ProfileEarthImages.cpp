@@ -1,6 +1,5 @@
 #include "game/welcome/view/ProfileEarthImages.h"
 
-#include "engine/core/Files.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
@@ -72,14 +71,9 @@ void ProfileEarthImages::TapButton(int index) { NameAt(index).empty() ? Add() : 
 
 void ProfileEarthImages::Add() {
     PlaySFX(app, "tap");
-    const Ref<ProfileEarthImages> grid = *this;
-    app.Get<PhotoGallery>().Pick([grid](const std::filesystem::path& file) {
-        if (!grid) return;
-        const std::string content = GetFileContent(file);
-        static constexpr int side = 2048;  // leaves enough to cut a part out
-        Bitmap photo = ReadPicture(std::as_bytes(std::span(content)), side);
-        if (photo.pixels.empty()) return ToastPlayer(grid->app, "这张照片打不开……");
-        Open<Crop>(grid->app, "Crop", std::move(photo), [grid](const auto& images) {
+    PickPicture(app, *this, [this](Bitmap photo) {
+        const Ref<ProfileEarthImages> grid = *this;
+        Open<Crop>(app, "Crop", std::move(photo), [grid](const auto& images) {
             if (grid) grid->RefreshCells(images);
         }).Show();
     });

@@ -2,7 +2,6 @@
 
 #include "game/data/SensitiveWords.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/welcome/WelcomeRules.h"
 
 WelcomeName::WelcomeName(Object& object)
     : WelcomeStep(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
@@ -13,7 +12,7 @@ WelcomeName::WelcomeName(Object& object)
 
 void WelcomeName::OnButton() {
     const std::string nickname = name.Text();
-    const std::string_view fault = FaultOfNickname(nickname, app.Get<SensitiveWords>());
+    const std::string fault = FaultOfName("昵称", nickname, app.Get<SensitiveWords>());
     if (!fault.empty()) return app.Get<PlayerScreen>().Toast(fault);
     PlaySFX(app, "confirm");
     name.Blur();

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "game/data/RichText.h"
-#include "game/guild/war/view/ShowGuild.h"
+#include "game/guild/view/GuildDetailScreen.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"

@@ -2,7 +2,7 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/guild/war/view/ShowGuild.h"
+#include "game/guild/view/GuildDetailScreen.h"
 
 void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
     card.Show({guild.rank, guild.image, guild.name, guild.cardValid, guild.score});

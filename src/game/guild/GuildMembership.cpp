@@ -1,0 +1,184 @@
+#include "engine/core/WorldTime.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GameDay.h"
+#include "game/guild/GuildService.h"
+
+// How players come into guilds, lead them and leave them.
+
+static constexpr const char* noNetwork = "网络连接坏了……";
+
+// --- applying
+
+static std::optional<std::int64_t> ReadDateTime(const std::string& text) {
+    std::tm time{};
+    if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &time)) return {};
+    time.tm_isdst = -1;
+    return std::mktime(&time);
+}
+
+static bool IsToday(const App& app, const std::string& dateTime) {
+    const auto time = ReadDateTime(dateTime);
+    return time && GetToday(*time) == GetToday(app.Get<WorldTime>().Now());
+}
+
+bool GuildService::HasApplyLimit() const {
+    constexpr int mostADay = 50;
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    return prefs.guildApplyCount.Get() >= mostADay && IsToday(app, prefs.guildApplyDate.Get());
+}
+
+void GuildService::IncreaseApplyCount() const {
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    if (IsToday(app, prefs.guildApplyDate.Get()))
+        return prefs.guildApplyCount.Set(prefs.guildApplyCount.Get() + 1);
+    prefs.guildApplyDate.Set(TimestampToDateTime(app.Get<WorldTime>().Now()));
+    prefs.guildApplyCount.Set(1);
+}
+
+void GuildService::TellOfApply(int guildId, GuildApplyStatus status) const {
+    app.Get<GSubjects>().guildApplyAddSubject.Emit({.guildId = guildId, .status = status});
+}
+
+static const char* WordsForApply(const std::string& refusal) {
+    static constexpr std::pair<std::string_view, const char*> texts[] = {
+        {"InvalidGuildId", "公会不见了……"},       {"GuildNotFound", "公会不见了……"},
+        {"AlreadyInGuild", "已经有所属公会了……"}, {"AlreadyApplied", "已经申请啦"},
+        {"GuildFull", "公会已经满了……"},
+    };
+    for (const auto& [key, text] : texts)
+        if (refusal == key) return text;
+    return noNetwork;
+}
+
+Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
+    if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
+    TellOfApply(guildId, GuildApplyStatus::Pending);
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().GuildApplyCreateAsync(guildId, false);
+    const Outcome<GuildApplyResponse> applied = co_await asking;
+    if (!data.me) co_return;
+    if (applied) co_return IncreaseApplyCount();
+    TellOfApply(guildId, GuildApplyStatus::None);
+    ToastPlayer(app, WordsForApply(applied.message));
+}
+
+Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().GuildApplyCreateAsync(niceId, true);
+    const Outcome<GuildApplyResponse> applied = co_await asking;
+    if (!applied) co_return ToastPlayer(app, WordsForApply(applied.message));
+    ToastPlayer(app, "已申请");
+    TellOfApply(applied.data.guildApply.guildId, applied.data.guildApply.status);
+}
+
+// --- leaving
+
+Task<bool> GuildService::GuildExitAsync(int guildId) {
+    return Entrust(app.loop, *this,
+                   Leave(app.Get<Api>().GuildExitAsync(guildId), guildId, "已退出公会"));
+}
+
+Task<bool> GuildService::GuildDisbandAsync(int guildId) {
+    return Entrust(app.loop, *this,
+                   Leave(app.Get<Api>().GuildDisbandAsync(guildId), guildId, "已解散公会"));
+}
+
+Task<bool> GuildService::Leave(Task<Outcome<GuildResponse>> asking, int guildId,
+                               const char* words) {
+    const std::weak_ptr<StructUser> player = data.me;
+    const PlayerWaits waits(app);
+    const Outcome<GuildResponse> left = co_await asking;
+    if (!data.IsSignedIn(player)) co_return false;
+    const bool hasLeft = left && left.data.guild.id == guildId;
+    ToastPlayer(app, hasLeft ? words : noNetwork);
+    if (hasLeft) {
+        data.me->guild.Set(Guild{});
+    } else {  // perhaps only the answer was lost
+        Task<> looking = RefreshMyGuildAsync();
+        co_await looking;
+    }
+    co_return hasLeft;
+}
+
+// --- leading
+
+static const char* WordsForUpdate(GuildService::Field field, const std::string& refusal) {
+    if (refusal == "GuildNameAlreadyExists") return "公会名称已经被使用了……";
+    return field == GuildService::Field::Name       ? "内容提交失败，请重试。"
+           : field == GuildService::Field::Announce ? "公会公告更新失败，请稍后再试！"
+                                                    : "公会头像更新失败，请稍后再试！";
+}
+
+Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
+    std::string Guild::*const member = field == Field::Name       ? &Guild::name
+                                       : field == Field::Announce ? &Guild::announce
+                                                                  : &Guild::avatar;
+    const int id = MyGuildId();
+    std::string before;
+    EditMyGuild(id, [&](GuildDetail& mine) { before = std::exchange(mine.guild.*member, text); });
+    const auto sent = [&](Field which) { return which == field ? text : std::string(); };
+    Task<Outcome<GuildResponse>> asking = app.Get<Api>().GuildUpdateAsync(
+        id, sent(Field::Name), sent(Field::Announce), sent(Field::Avatar), static_cast<int>(field));
+    const Outcome<GuildResponse> updated = co_await asking;
+    if (updated && updated.data.guild.id == id && updated.data.guild.*member == text) {
+        if (MyGuildId() == id)
+            data.me->guild.Change([&](std::optional<Guild>& own) { (*own).*member = text; });
+        co_return;
+    }
+    EditMyGuild(id, [&](GuildDetail& mine) {
+        if (mine.guild.*member == text) mine.guild.*member = before;
+    });
+    ToastPlayer(app, WordsForUpdate(field, updated.message));
+}
+
+Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
+    const auto kick = [](GuildService& self, int guildId, int memberId) -> Task<bool> {
+        const PlayerWaits waits(self.app);
+        Task<Outcome<GuildResponse>> asking =
+            self.app.Get<Api>().GuildKickMemberAsync(guildId, memberId);
+        const Outcome<GuildResponse> kicked = co_await asking;
+        const bool isGone = kicked && kicked.data.guild.id == guildId;
+        ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
+        if (!isGone) co_return false;
+        self.EditMyGuild(guildId, [=](GuildDetail& mine) {
+            std::erase_if(mine.members, [=](const auto& one) { return one.user == memberId; });
+            mine.guild.members = kicked.data.guild.members;
+        });
+        co_return true;
+    };
+    return Entrust(app.loop, *this, kick(*this, guildId, memberId));
+}
+
+Task<> GuildService::GuildLeaderTransfer(int userId) {
+    Task<Outcome<>> asking = app.Get<Api>().GuildLeaderTransfer(userId);
+    const Outcome<> done = co_await asking;
+    if (!done) co_return ToastPlayer(app, "转让会长遇到了一些问题……");
+    RefreshUnread();
+    Task<> looking = RefreshMyGuildAsync();
+    co_await looking;
+    app.Get<PlayerScreen>().Alert("转让好了！");
+}
+
+Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail apply) {
+    const auto approve = [](GuildService& self, GuildApplyDetail apply) -> Task<GuildApplyStatus> {
+        auto& api = self.app.Get<Api>();
+        Task<Outcome<GuildApplyResponse>> asking = api.GuildApplyApproveAsync(apply.guildApply.id);
+        const Outcome<GuildApplyResponse> approved = co_await asking;
+        if (approved.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
+        if (!approved || approved.data.guildApply.id != apply.guildApply.id) {
+            const bool isFull = approved.message == "GuildFull";
+            ToastPlayer(self.app, isFull ? "公会成员已达上限……" : noNetwork);
+            co_return GuildApplyStatus::Pending;
+        }
+        api.GroupJoinSendMessage(apply.applyUser.user);
+        apply.applyUser.guildId = apply.guildApply.guildId;
+        self.EditMyGuild(apply.guildApply.guildId, [&](GuildDetail& mine) {
+            const auto isThem = [&](const auto& one) { return one.user == apply.applyUser.user; };
+            if (std::ranges::any_of(mine.members, isThem)) return;
+            mine.members.push_back(apply.applyUser);
+            ++mine.guild.members;
+        });
+        co_return GuildApplyStatus::Approved;
+    };
+    return Entrust(app.loop, *this, approve(*this, std::move(apply)));
+}

@@ -1,0 +1,177 @@
+#include "game/guild/view/GuildApplies.h"
+
+#include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GuildRules.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildParts.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/Pager.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/kit/view/Screen.h"
+#include "game/profile/view/HomeScreen.h"
+
+namespace {
+
+// The newest first.
+class GuildAppliesTVC : public TableView<GuildApplyDetail> {
+public:
+    GuildAppliesTVC(Object& object, int guildId, Rect& empty);
+    void Start() override { pager.Restart(); }
+    void SetStatus(int applyId, GuildApplyStatus status);
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
+    Task<Pager::Page> Load(int page);
+
+    const int guildId;
+    Rect& empty;
+    Pager& pager;
+};
+
+class GuildApplyTVCCell : public TableViewCell<GuildApplyDetail> {
+public:
+    explicit GuildApplyTVCCell(Object& object);
+    void UpdateContent(const GuildApplyDetail& next) override;
+
+private:
+    void Approve();
+
+    const UiKit& ui;
+    GuildApplyDetail detail;
+    Rect& holder;
+    Image& avatar;
+    Label& name;
+    Rect& applyButton;
+};
+
+GuildApplyTVCCell::GuildApplyTVCCell(Object& object)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      holder(rect.AddChild("holder").Place(43, 10, 2, 0)),
+      avatar(holder.AddChild("avatar").Place(6, 6, 2, 2).Add<Image>()),
+      name(holder.AddChild("guildName").Place(20, 3, 9.5f, 2).Add<Label>()),
+      applyButton(holder.AddChild("applyButton").Place(10, 4, 31, 3)) {
+    ui.Card(holder);
+    avatar.radius = ui.Dp(1.5f);
+    name.style = ui.Font(15, UiKit::title, Align::Left, true);
+    holder.AddChild("description")
+        .Place(20, 2.5f, 9.5f, 5.25f)
+        .Add<Label>("申请加入公会", ui.Font(13, UiKit::faded));
+    ui.Button(applyButton, "", ButtonType::Blue, 13);
+    OneClickRx(applyButton, [this] { Approve(); });
+    OneClickRx(holder, [this] {
+        PlaySFX(app, "tap");
+        OpenHome(app, detail.applyUser.user);
+    });
+}
+
+void GuildApplyTVCCell::UpdateContent(const GuildApplyDetail& next) {
+    detail = next;
+    LoadUrlAndInto(avatar, detail.applyUser.image, ImageType::s256Square);
+    ShowPlayerName(name, detail.applyUser.name,
+                   app.Get<WorldTime>().Now() < detail.applyUser.seasonCard);
+    const GuildApplyStatus status = detail.guildApply.status;
+    ShowOffer(applyButton,
+              status == GuildApplyStatus::Approved  ? "已通过"
+              : status == GuildApplyStatus::Pending ? "通过"
+                                                    : "已失效",
+              status == GuildApplyStatus::Pending);
+}
+
+// The list outlives this row's application, which may scroll away before the answer.
+static Task<> Pass(GuildAppliesTVC& list, GuildApplyDetail detail) {
+    const int id = detail.guildApply.id;
+    list.SetStatus(id, GuildApplyStatus::Approved);
+    Task<GuildApplyStatus> approving =
+        list.app.Get<GuildService>().GuildApplyApproveAsync(std::move(detail));
+    const GuildApplyStatus status = co_await approving;
+    list.SetStatus(id, status);
+}
+
+void GuildApplyTVCCell::Approve() {
+    if (detail.guildApply.status != GuildApplyStatus::Pending) return;
+    PlaySFX(app, "confirm");
+    auto& list = static_cast<GuildAppliesTVC&>(*attachedTvc);
+    app.loop.Run(list, Pass(list, detail));
+}
+
+GuildAppliesTVC::GuildAppliesTVC(Object& object, int guildId, Rect& empty)
+    : TableView(object),
+      guildId(guildId),
+      empty(empty),
+      pager(
+          object.Add<Pager>(app.Get<UiKit>().Dp(3 * 11), [this](int page) { return Load(page); })) {
+    padding = glm::vec2(app.Get<UiKit>().Dp(1));
+}
+
+GuildAppliesTVC::Cell& GuildAppliesTVC::MakeCell(Object& object) {
+    return object.Add<GuildApplyTVCCell>();
+}
+
+void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
+    const auto isIt = [=](const GuildApplyDetail& row) { return row.guildApply.id == applyId; };
+    const auto row = std::ranges::find_if(tableData, isIt);
+    row->guildApply.status = status;
+    UpdateOneCell(int(row - tableData.begin()));
+}
+
+Task<Pager::Page> GuildAppliesTVC::Load(int page) {
+    constexpr std::size_t pageSize = 10;
+    std::optional<PlayerWaits> waits;
+    if (page == 0) waits.emplace(app);
+    Task<Outcome<GuildAppliesResponse>> asked = app.Get<Api>().GuildApplyListAsync(
+        guildId, tableData.empty() ? 0 : tableData.back().guildApply.id);
+    const Outcome<GuildAppliesResponse> found = co_await asked;
+    if (!found) {
+        ToastPlayer(app, "网络连接坏了……");
+        empty.Show(tableData.empty());
+        co_return Pager::Page::Failed;
+    }
+    const auto& more = found.data.guildApplyList;
+    if (page == 0 && !more.empty()) app.Get<GuildService>().ReadApplies(more.front().guildApply.id);
+    tableData.insert(tableData.end(), more.begin(), more.end());
+    empty.Show(tableData.empty());
+    UpdateContents();
+    co_return more.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+}
+
+class VCGuildApplyList : public Screen {
+public:
+    VCGuildApplyList(Object& object, int guildId) : Screen(object), guildId(guildId) {
+        titleContent = "入会申请";
+    }
+
+    void Start() override {
+        Screen::Start();
+        Rect& empty = holder.AddChild("emptyHolder").Place(47, 17, 0, 25);
+        empty.AddChild("image").Place(15, 11, 16, 0).Add<Image>("emptyApplies");
+        empty.AddChild("text")
+            .Place(47, 4, 0, 13)
+            .Add<Label>("还没有入会申请", ui.Font(15, UiKit::black, Align::Centre));
+        empty.Show(false);
+        holder.AddChild("guildApplyListView")
+            .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
+            .Add<GuildAppliesTVC>(guildId, empty);
+        // Who leads it no more has nothing to decide here.
+        app.Get<GuildService>().myGuild.Watch(*this, [this](const auto& mine) {
+            const bool isLed =
+                mine && mine->guild.id == guildId && AmIOwner(*app.Get<Data>().me, mine->guild);
+            if (!isLed) HideAnim();
+        });
+    }
+
+private:
+    const int guildId;
+};
+
+}  // namespace
+
+void OpenGuildApplies(App& app) {
+    const std::optional<GuildDetail>& mine = app.Get<GuildService>().myGuild.Get();
+    if (mine) Open<VCGuildApplyList>(app, "VCGuildApplyList", mine->guild.id).Show();
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class App;
+
+// The applications to the player's own guild, for its leader.
+void OpenGuildApplies(App& app);

@@ -1,0 +1,20 @@
+#include "game/guild/view/GuildAvatar.h"
+
+#include "game/welcome/view/Crop.h"
+#include "game/welcome/view/Gallery.h"
+#include "game/welcome/view/PhotoGallery.h"
+
+void ChooseGuildAvatar(App& app, const Tracked& owner,
+                       std::function<void(const std::string& name)> then) {
+    PickPicture(app, owner, [&app, life = Life(owner), then = std::move(then)](Bitmap picture) {
+        auto& crop = Open<Crop>(app, "Crop", std::move(picture), Crop::Uploaded());
+        crop.onCosUploadedSuccess = [life, then](const std::string& name) {
+            if (!life.Ended()) then(name);
+        };
+        crop.Show();
+    });
+}
+
+void ViewGuildAvatar(const Rect& small, const std::string& name) {
+    Open<Gallery>(small.app, "Gallery", std::vector{Gallery::Photo{name, small.OnScreen()}}, 0);
+}

@@ -1,0 +1,120 @@
+#include "game/guild/view/GuildCard.h"
+
+#include "game/account/Account.h"
+#include "game/data/RichText.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildMemberItem.h"
+#include "game/guild/view/GuildParts.h"
+#include "game/guild/view/GuildSheets.h"
+#include "game/kit/IsBlank.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+GuildCard::GuildCard(Object& object)
+    : Component(object),
+      rect(RectOf(object)),
+      ui(app.Get<UiKit>()),
+      service(app.Get<GuildService>()) {
+    ui.Card(rect);
+}
+
+// --- reward
+
+GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
+    rect.setHeight(ui.Dp(11));
+    rect.AddChild("title")
+        .Place(20, 3, 5, 2)
+        .Add<Label>("<sprite name=\"moon\"> 公会奖励",
+                    ui.Font(15, UiKit::title, Align::Left, true));
+    progress = &rect.AddChild("progress")
+                    .Place(15, 3, 23, 2)
+                    .Add<Label>("", ui.Font(15, UiKit::title, Align::Right, true));
+    Rect& track = rect.AddChild("progressBar").Place(33, 2, 5, 6.5f);
+    track.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
+    track.clips = true;
+    bar = &track.AddChild("fill").Place(33, 2, 0, 0);
+    bar->Add<Image>("", UiKit::purple).radius = ui.Dp(1);
+    OneClickRx(rect, [this] { Tap(); });
+}
+
+void GuildRewardHolder::Show(const GuildDetail& next, GuildRole role) {
+    rect.Show(role == GuildRole::Leader || role == GuildRole::Member);
+    guildId = next.guild.id;
+    rewardProgress = next.stats.rewardProgress;
+    progress->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
+    const float share = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
+    bar->Show(share > 0);
+    bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * share));
+}
+
+void GuildRewardHolder::Tap() {
+    if (rewardProgress >= fullGuildProgress) {
+        PlaySFX(app, "tap");
+        return app.loop.Run(*this, Claim());
+    }
+    const std::string contribution = AttributeIcon(33);
+    ShowAlert(
+        app,
+        "100 公会奖励可兑换 <sprite name=\"moon\">10 月尘\n\n每个匹配胜场或排位对局\n将获得 " +
+            contribution +
+            "1 贡献\n为所有公会成员提供 1 公会奖励\n每天最多 10 次\n\n开通公会月卡将获得 " +
+            contribution + "200 贡献\n公会所有成员公会奖励 + 200",
+        "公会奖励");
+}
+
+Task<> GuildRewardHolder::Claim() {
+    Task<Outcome<int>> asked = app.Get<Account>().ClaimGuildReward(guildId);
+    const Outcome<int> moon = co_await asked;
+    if (!moon) co_return ToastPlayer(app, "公会奖励领取失败！");
+    ShowAlert(app, "获得了 <sprite name=\"moon\"> " + std::to_string(moon.data) + " 月尘！");
+}
+
+// --- announcement
+
+GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
+    AddCardTitle(rect, "公告");
+    content = &rect.AddChild("content").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
+    content->spacing.line = ui.Dp(0.7f);
+    content->markup = false;
+    content->middle = 0;
+    edit = &rect.AddChild("edit").Place(4, 4, 37, 6.25f);
+    edit->Add<Image>("edit");
+    OneClickRx(*edit, [this] {
+        PlaySFX(app, "tap");
+        EditGuildAnnounce(app);
+    });
+}
+
+void GuildAnnounceHolder::Show(const GuildDetail& next, GuildRole role) {
+    const std::string& words = next.guild.announce;
+    content->text = IsBlank(words) ? "还没想好" : words;
+    const float height = content->Preferred(content->rect.size.x).y;
+    content->rect.setHeight(height);
+    rect.setHeight(ui.Dp(10) + height);
+    edit->Show(role == GuildRole::Leader);
+}
+
+// --- members
+
+GuildMemberHolder::GuildMemberHolder(Object& object)
+    : GuildCard(object), title(AddCardTitle(rect, "")) {}
+
+void GuildMemberHolder::Show(const GuildDetail& next, GuildRole role) {
+    constexpr float firstRow = 7.5f, pitch = 7.5f;  // units
+    std::vector<GuildMember> members = next.members;
+    const auto place = [&](const GuildMember& member) {
+        return std::tuple(member.user != next.guild.user, -member.score, member.user);
+    };
+    std::ranges::sort(members, {}, place);
+    title.text =
+        "成员（" + std::to_string(members.size()) + "/" + std::to_string(mostGuildMembers) + "）";
+    for (; rows.size() > members.size(); rows.pop_back()) rows.back()->object.Destroy();
+    while (rows.size() < members.size())
+        rows.push_back(&rect.AddChild("GuildMemberItem")
+                            .Place(37.5f, 6, 4, firstRow + pitch * float(rows.size()))
+                            .Add<GuildMemberItem>());
+    for (std::size_t i = 0; i < members.size(); ++i) rows[i]->Show(members[i], next.guild, role);
+    rect.setHeight(ui.Dp(11.25f + pitch * float(members.size()) - 1.5f));
+    rect.Show(!members.empty());
+}

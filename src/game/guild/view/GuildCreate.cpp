@@ -1,0 +1,197 @@
+#include "game/guild/view/GuildCreate.h"
+
+#include "engine/codes/Codes.h"
+#include "game/account/Account.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GuildRules.h"
+#include "game/data/SensitiveWords.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildAvatar.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/InputField.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
+
+static std::string Price() { return "<sprite name=\"moon\">" + std::to_string(guildPriceMoon); }
+
+namespace {
+
+// A card with a question, what answers it, the way on and the way out.
+class FoundingStep : public Screen {
+public:
+    FoundingStep(Object& object, const char* title)
+        : Screen(object), service(app.Get<GuildService>()) {
+        titleContent = title;
+    }
+
+protected:
+    void AddCard(const char* question, float height);
+    void AddNext(const std::string& text, float height, std::function<void()> next);
+    void AskToQuit();
+    void CloseSteps();
+
+    GuildService& service;
+    Rect* card = nullptr;
+};
+
+void FoundingStep::AddCard(const char* question, float height) {
+    card = &holder.AddChild("card").Place(43, height, 2, 1);
+    ui.Card(*card).corner = ui.Dp(1.5f);
+    card->AddChild("titleHint")
+        .Place(43, 4, 0, 3)
+        .Add<Label>(question, ui.Font(18, UiKit::title, Align::Centre, true));
+}
+
+void FoundingStep::AddNext(const std::string& text, float height, std::function<void()> next) {
+    const float bottom = card->size.y / ui.unit;
+    Rect& button = card->AddChild("nextButton").Place(20, height, 11.5f, bottom - 7 - height);
+    ui.Button(button, text).shrinks = false;
+    OneClickRx(button, std::move(next));
+    Rect& exit = card->AddChild("exitTextButton").Place(20, 3, 11.5f, bottom - 5);
+    exit.Add<Label>("退出创建", ui.Font(13, UiKit::faded, Align::Centre));
+    OneClickRx(exit, [this] { AskToQuit(); });
+}
+
+void FoundingStep::AskToQuit() {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = "确定要退出创建公会吗？";
+    alert.stringButton = "确定";
+    alert.stringButtonVice = "取消";
+    alert.showCloseButton = true;
+    alert.OnClick = [this] {
+        PlaySFX(app, "confirm");
+        CloseSteps();
+    };
+}
+
+void FoundingStep::CloseSteps() {
+    service.EndFounding();
+    const std::vector<Ref<Screen>> open = app.Get<Screens>().ActiveVcRefs;
+    for (auto screen = open.rbegin(); screen != open.rend(); ++screen)
+        if (*screen && dynamic_cast<FoundingStep*>(screen->Get())) (*screen)->HideAnim();
+}
+
+// --- its picture
+
+class VCGuildCreateAvatar : public FoundingStep {
+public:
+    explicit VCGuildCreateAvatar(Object& object) : FoundingStep(object, "选择公会头像") {}
+    void Start() override;
+
+private:
+    void Choose();
+    void OnAvatarChanged(const std::string& name);
+    void OnCreate();
+    Task<> CreateGuildAsync();
+
+    Image *avatar = nullptr, *operation = nullptr;
+};
+
+void VCGuildCreateAvatar::Start() {
+    FoundingStep::Start();
+    AddCard("最后一步！添加公会头像", 38);
+    Rect& frame = card->AddChild("avatarHolder").Place(12.25f, 12.25f, 15.375f, 9);
+    avatar = &frame.AddChild("avatar").Place(12.25f, 12.25f, 0, 0).Add<Image>();
+    avatar->radius = ui.Dp(1.5f);
+    Rect& corner = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
+    operation = &corner.Add<Image>();
+    OneClickRx(frame, [this] {
+        const std::string& name = service.founding.avatar.Get();
+        name.empty() ? Choose() : ViewGuildAvatar(avatar->rect, name);
+    });
+    OneClickRx(corner, [this] {
+        service.founding.avatar.Get().empty() ? Choose() : service.founding.avatar.Set("");
+    });
+    service.founding.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
+    AddNext("创建公会  <size=90%>" + Price(), 5, [this] { OnCreate(); });
+}
+
+void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
+    operation->picture = name.empty() ? "addImage" : "deleteImage";
+    LoadUrlAndInto(*avatar, name, ImageType::s256Square);
+    if (name.empty()) avatar->picture = "";
+    avatar->color = name.empty() ? UiKit::gray : UiKit::white;
+}
+
+void VCGuildCreateAvatar::Choose() {
+    PlaySFX(app, "tap");
+    ChooseGuildAvatar(app, *this,
+                      [this](const std::string& name) { service.founding.avatar.Set(name); });
+}
+
+void VCGuildCreateAvatar::OnCreate() {
+    if (service.founding.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
+    auto& alert = ShowAlert(app, "确定要创建公会吗？");
+    alert.stringButton = Price();
+    alert.OnClick = [this] { app.loop.Run(*this, CreateGuildAsync()); };
+}
+
+static std::string WordsForRefusal(const std::string& refusal) {
+    if (refusal == "GuildNameAlreadyExists") return "公会名称已经被使用了……";
+    if (refusal == "NotEnoughMoonToCreateGuild") return "<sprite name=\"moon\"> 月尘不够……";
+    return "内容提交失败，请重试。";
+}
+
+Task<> VCGuildCreateAvatar::CreateGuildAsync() {
+    Outcome<GuildResponse> founded;
+    {
+        const PlayerWaits waits(app);
+        const auto& [name, announce, picture] = service.founding;
+        Task<Outcome<GuildResponse>> asked =
+            app.Get<Account>().FoundGuild(name, announce, picture.Get());
+        founded = co_await asked;
+    }
+    if (!founded) co_return ToastPlayer(app, WordsForRefusal(founded.message));
+    CloseSteps();
+}
+
+// --- its name and its announcement
+
+class GuildCreateText : public FoundingStep {
+public:
+    GuildCreateText(Object& object, bool isName)
+        : FoundingStep(object, isName ? "公会名称" : "添加公会公告"), isName(isName) {}
+    void Start() override;
+
+private:
+    void OnReturn();
+
+    const bool isName;
+    TextField* field = nullptr;
+};
+
+void GuildCreateText::Start() {
+    FoundingStep::Start();
+    const float height = isName ? 5 : 15;
+    AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
+    InputStyle style{.isMultiline = !isName,
+                     .characterLimit = isName ? 32u : 100u,
+                     .placeholder = isName ? "公会名称" : "",
+                     .text = isName ? service.founding.name : service.founding.announce,
+                     .autoFocus = true};
+    if (isName) style.onReturn = [this] { OnReturn(); };
+    field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
+    AddNext("继续", 5, [this] { OnReturn(); });
+}
+
+void GuildCreateText::OnReturn() {
+    const auto& words = app.Get<SensitiveWords>();
+    const std::string text = RemoveEmojis(field->Text());
+    const std::string fault = isName                    ? FaultOfName("公会名称", text, words)
+                              : words.StringCheck(text) ? "内容提交失败，请重试。"
+                                                        : "";
+    if (!fault.empty()) return ToastPlayer(app, fault);
+    PlaySFX(app, "confirm");
+    (isName ? service.founding.name : service.founding.announce) = text;
+    field->Blur();
+    if (isName)
+        Open<GuildCreateText>(app, "VCGuildCreateAnnounce", false).Show();
+    else
+        Open<VCGuildCreateAvatar>(app, "VCGuildCreateAvatar").Show();
+}
+
+}  // namespace
+
+void GuildCreateName(App& app) { Open<GuildCreateText>(app, "VCGuildCreateName", true).Show(); }

@@ -1,0 +1,100 @@
+#include "game/guild/view/GuildDetailScreen.h"
+
+#include "game/battle/run/BattleScene.h"
+#include "game/chat/view/ChatWindow.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildDetailView.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+GuildBar::GuildBar(Object& object)
+    : Component(object), chat(RectOf(object).AddChild("chat").Place(20, 5, 0, 1)) {
+    const UiKit& ui = app.Get<UiKit>();
+    chat.setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
+    ui.Button(chat, "公会群聊");
+    OneClickRx(chat, [this] {
+        PlaySFX(app, "tap");
+        OpenGuildChat(app, guild.id, guild.name);
+    });
+    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Show(guild); });
+}
+
+void GuildBar::Show(const Guild& next) {
+    guild = next;
+    chat.Show(guild.id > 0 && AmIInGuild(*app.Get<Data>().me, guild) && !app.Find<BattleScene>());
+}
+
+void GuildBar::ShowMenu() {
+    const GuildRole role = RoleIn(*app.Get<Data>().me, guild);
+    auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
+    if (role == GuildRole::Leader) {
+        actions = {{"解散公会", [this] { Leave(true); }}};
+        return;
+    }
+    actions = {{"举报", [this] { Report(); }}};
+    if (role == GuildRole::Member) actions.push_back({"退出公会", [this] { Leave(false); }});
+}
+
+void GuildBar::Report() {
+    app.Get<Api>().Report(guild.user, "公会 " + guild.name, 0);
+    ToastPlayer(app, "举报好了！");
+}
+
+void GuildBar::Leave(bool isLeader) {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {isLeader ? "确定解散" : "确定退出",
+         [this, isLeader] { app.loop.Run(*this, GoAway(isLeader)); }}};
+}
+
+Task<> GuildBar::GoAway(bool isLeader) {
+    auto& service = app.Get<GuildService>();
+    Task<bool> leaving =
+        isLeader ? service.GuildDisbandAsync(guild.id) : service.GuildExitAsync(guild.id);
+    const bool isGone = co_await leaving;
+    if (isGone && left) left();
+}
+
+// --- the page of a guild
+
+namespace {
+
+class GuildDetailScreen : public Screen {
+public:
+    GuildDetailScreen(Object& object, GuildDetail guild) : Screen(object), guild(std::move(guild)) {
+        const bool isInBattle = app.Find<BattleScene>();
+        titleContent = isInBattle ? "公会详情" : "";
+        showMore = !isInBattle;
+    }
+
+    void Start() override {
+        Screen::Start();
+        auto& bar = navigationBar.Add<GuildBar>();
+        bar.Show(guild.guild);
+        bar.left = [this] { (void)app.Get<Screens>().DismissAllVCs(true, false); };
+        onMore.Listen(bar, [&bar] { bar.ShowMenu(); });
+        holder.AddChild("guildDetailContent")
+            .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
+            .Add<GuildDetailView>(guild);
+    }
+
+private:
+    const GuildDetail guild;
+};
+
+}  // namespace
+
+static Task<> Visit(App& app, int guildId) {
+    Outcome<GuildDetail> guild;
+    {
+        const PlayerWaits waits(app);
+        Task<Outcome<GuildDetail>> asked = app.Get<Api>().GuildDetailGetAsync(guildId, false);
+        guild = co_await asked;
+    }
+    if (!guild || guild.data.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
+    Open<GuildDetailScreen>(app, "VCGuildDetail", guild.data).Show();
+}
+
+void ShowGuild(App& app, int guildId) {
+    if (Rect* scene = app.Get<UiKit>().GetCanvas()) app.loop.Run(*scene, Visit(app, guildId));
+}

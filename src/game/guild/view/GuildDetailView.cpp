@@ -1,0 +1,51 @@
+#include "game/guild/view/GuildDetailView.h"
+
+#include "engine/screen/canvas/ScrollView.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
+#include "game/data/GSubjects.h"
+#include "game/guild/GuildService.h"
+
+GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
+    : Component(object),
+      isInBattle(app.Find<BattleScene>()),
+      content(object.Add<ScrollView>().content),
+      guild(std::move(detail)) {
+    content.size.x = RectOf(object).size.x;
+    AddCard<GuildProfileHolder>("guildProfileHolder");
+    AddCard<GuildRewardHolder>("guildRewardHolder");
+    AddCard<GuildAnnounceHolder>("guildAnnounceHolder");
+    // A fight is no time to visit others, or to send them away.
+    if (!isInBattle) AddCard<GuildMemberHolder>("guildMemberHolder");
+    app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
+        if (apply.guildId != guild.guild.id) return;
+        guild.guild.applyStatus = apply.status;
+        Refresh();
+    });
+    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Refresh(); });
+    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
+        if (!mine || mine->guild.id != guild.guild.id || mine->members.empty()) return;
+        guild = *mine;
+        Refresh();
+    });
+}
+
+template <class Card>
+void GuildDetailView::AddCard(const char* name) {
+    Rect& card = content.AddChild(name).Place(43, 0, 2, 0);
+    cards.push_back(&card.Add<Card>());
+}
+
+void GuildDetailView::Refresh() {
+    const UiKit& ui = app.Get<UiKit>();
+    const GuildRole role =
+        isInBattle ? GuildRole::Elsewhere : RoleIn(*app.Get<Data>().me, guild.guild);
+    float top = ui.Dp(1);
+    for (GuildCard* card : cards) {
+        card->Show(guild, role);
+        if (!card->object.IsSelfActive()) continue;
+        card->rect.setYTop(top);
+        top += card->rect.size.y + ui.Dp(1);
+    }
+    content.size.y = top + ui.Dp(1);
+}

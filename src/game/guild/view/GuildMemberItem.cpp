@@ -1,0 +1,101 @@
+#include "game/guild/view/GuildMemberItem.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/data/RichText.h"
+#include "game/guild/GuildService.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/LikeHeart.h"
+
+GuildMemberItem::GuildMemberItem(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      service(app.Get<GuildService>()),
+      photo(RectOf(object).AddChild("profileAvatar").Place(6, 6, 0, 0).Add<Image>()),
+      name(RectOf(object).AddChild("memberName").Place(23, 3, 7.5f, 0).Add<Label>()),
+      numerical(RectOf(object)
+                    .AddChild("memberNumerical")
+                    .Place(24, 2.5f, 7.25f, 3.25f)
+                    .Add<Label>("", ui.Font(13))),
+      leader(RectOf(object).AddChild("leader").Place(5, 2.4f, 32, 1.8f)) {
+    photo.radius = ui.Dp(1.5f);
+    name.style = ui.Font(15, UiKit::title, Align::Left, true);
+    leader.Add<Image>("", UiKit::yellowDeepest).radius = ui.Dp(1.2f);
+    leader.Add<Label>("会长", ui.Font(10, UiKit::white, Align::Centre, true));
+    OneClickRx(RectOf(object), [this] {
+        PlaySFX(app, "tap");
+        OpenHome(app, member.user);
+    });
+}
+
+void GuildMemberItem::Show(const GuildMember& next, const Guild& guild, GuildRole role) {
+    const bool isLeader = next.user == guild.user, isMe = next.user == app.Get<Data>().me->userId;
+    const bool isSomebodyElse = next.user != member.user;
+    member = next;
+    guildId = guild.id;
+    app.Get<GSubjects>().relation.Get(member.user).Set(member.relationship);
+    LoadUrlAndInto(photo, member.image, ImageType::s256Square);
+    ShowPlayerName(name, member.name, app.Get<WorldTime>().Now() < member.seasonCard);
+    numerical.text = AttributeIcon(20) + " " + std::to_string(member.score) + "   " +
+                     AttributeIcon(33) + " " + std::to_string(member.contribution);
+    leader.Show(isLeader);
+    ShowOffer(isLeader || isMe            ? Offer::Nothing
+              : role == GuildRole::Leader ? Offer::Operations
+                                          : Offer::Like,
+              isSomebodyElse);
+}
+
+void GuildMemberItem::ShowOffer(Offer next, bool isSomebodyElse) {
+    if (std::exchange(offer, next) == next && !isSomebodyElse) return;
+    if (button) button->object.Destroy();
+    if (offer == Offer::Nothing) return;
+    Rect& place = RectOf(object).AddChild("operation").Place(4, 4, 32.5f, 1);
+    button = place;
+    if (offer == Offer::Like) return AddLikeHeart(place, member.user, member.relationship);
+    place.Add<Image>("more");
+    OneClickRx(place, [this] { OnOpsBtnClick(); });
+}
+
+// --- what its leader can do
+
+void GuildMemberItem::OnOpsBtnClick() {
+    PlaySFX(app, "tap");
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    sheet.actions.push_back({"移出成员", [this] { Kick(); }});
+    const RelationshipType relation = app.Get<GSubjects>().relation.Get(member.user).Get();
+    const bool isLiked = relation == RelationshipType::MELIKE;
+    if (relation != RelationshipType::FRIEND)
+        sheet.actions.push_back({isLiked ? "取消点赞" : "点赞", [this, isLiked] {
+                                     auto& account = app.Get<Account>();
+                                     (void)(isLiked ? account.Dislike(member.user)
+                                                    : account.Like(member.user));
+                                 }});
+    sheet.actions.push_back({"转让会长", [this] { HandOver(); }});
+}
+
+void GuildMemberItem::Kick() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定移出", [&service = service, guild = guildId, user = member.user] {
+             (void)service.GuildKickMemberAsync(guild, user);
+         }}};
+}
+
+void GuildMemberItem::HandOver() {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringTitle = "转让会长";
+    alert.stringContent = "确定转让会长给 " + Inert(member.name) + " 吗？";
+    alert.stringButton = "确认";
+    alert.stringButtonVice = "取消";
+    alert.showCloseButton = true;
+    alert.OnClick = [&app = app, user = member.user] {
+        auto& service = app.Get<GuildService>();
+        app.loop.Run(service, service.GuildLeaderTransfer(user));
+    };
+}

@@ -1,0 +1,25 @@
+#include "game/guild/view/GuildParts.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/data/GuildRules.h"
+#include "game/kit/view/PlayerName.h"
+
+void ShowGuildName(Label& label, const Guild& guild) {
+    ShowPlayerName(label, guild.name,
+                   IsMonthlyCardAvailable(guild, label.app.Get<WorldTime>().Now()));
+}
+
+void ShowOffer(Rect& button, const std::string& text, bool isOpen) {
+    auto& label = *button.object.Find<Label>();
+    label.text = text;
+    label.style.color = isOpen ? UiKit::white : UiKit::black;
+    auto& face = *button.object.Find<UiButton>();
+    face.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Gray);
+    face.enabled = isOpen;
+}
+
+Label& AddCardTitle(Rect& card, const std::string& text) {
+    return card.AddChild("title")
+        .Place(25, 3, 4, 3)
+        .Add<Label>(text, card.app.Get<UiKit>().Font(15, UiKit::title, Align::Left, true));
+}

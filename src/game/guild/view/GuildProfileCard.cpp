@@ -1,0 +1,26 @@
+#include "game/guild/view/GuildProfileCard.h"
+
+#include "game/guild/view/GuildDetailScreen.h"
+#include "game/guild/view/GuildParts.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+GuildProfileCard::GuildProfileCard(Object& object)
+    : Component(object),
+      icon(RectOf(object).AddChild("icon").Place(4.5f, 4.5f, 4, 7).Add<Image>()),
+      guildName(RectOf(object).AddChild("guildName").Place(26, 3, 10, 7.75f).Add<Label>()) {
+    icon.radius = icon.rect.size.x / 4;
+    guildName.style = app.Get<UiKit>().Font(15);
+    RectOf(object).AddChild("arrow").Place(4, 4, 37, 7.25f).Add<Image>("arrow");
+    OneClickRx(RectOf(object), [this] {
+        PlaySFX(app, "tap");
+        ShowGuild(app, guildId);
+    });
+}
+
+void GuildProfileCard::SetGuild(const Guild& next) {
+    guildId = next.id;
+    LoadUrlAndInto(icon, next.avatar, ImageType::s256Square);
+    ShowGuildName(guildName, next);
+}

@@ -1,0 +1,139 @@
+#include "engine/core/WorldTime.h"
+#include "game/data/RichText.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildApplies.h"
+#include "game/guild/view/GuildAvatar.h"
+#include "game/guild/view/GuildCard.h"
+#include "game/guild/view/GuildGifts.h"
+#include "game/guild/view/GuildParts.h"
+#include "game/guild/view/GuildSheets.h"
+#include "game/guild/war/view/GuildWarScreen.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/Badge.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+static constexpr float width = 43;  // units
+
+GuildProfileHolder::GuildProfileHolder(Object& object) : GuildCard(object) {
+    rect.AddChild("banner").Place(width, 11, 0, 0).Add<Image>("guildBanner");
+    AddAvatar();
+    AddName();
+    AddRank();
+    AddButtons();
+}
+
+void GuildProfileHolder::AddAvatar() {
+    Rect& frame = rect.AddChild("avatarHolder").Place(8, 8, 17.5f, 3.5f);
+    ui.Card(frame).corner = ui.Dp(1.7f);
+    avatar = &frame.AddChild("avatar").Place(7, 7, 0.5f, 0.5f).Add<Image>();
+    avatar->radius = ui.Dp(1.3f);
+    OneClickRx(frame, [this] { TapAvatar(); });
+}
+
+void GuildProfileHolder::TapAvatar() {
+    const auto view = [this] { ViewGuildAvatar(avatar->rect, guild.avatar); };
+    if (!isLed) return view();
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"查看公会头像", view},
+        {"上传新公会头像", [this] {
+             ChooseGuildAvatar(app, *this, [this](const std::string& name) {
+                 app.loop.Run(service, service.GuildUpdateAsync(GuildService::Field::Avatar, name));
+             });
+         }}};
+}
+
+void GuildProfileHolder::AddName() {
+    name = &rect.AddChild("name").Place(31, 3, 6, 12.5f).Add<Label>();
+    name->style = ui.Font(18, UiKit::title, Align::Centre, true);
+    edit = &rect.AddChild("edit").Place(4, 4, 0, 12);
+    edit->Add<Image>("edit");
+    OneClickRx(*edit, [this] {
+        PlaySFX(app, "tap");
+        EditGuildName(app);
+    });
+}
+
+void GuildProfileHolder::AddRank() {
+    pill = &rect.AddChild("rank");
+    pill->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.5f);
+    rank = &pill->Add<Label>("", ui.Font(13, UiKit::title, Align::Centre));
+    OneClickRx(*pill, [this] { ShowAlert(app, rank->text); });
+    number = &rect.AddChild("niceId")
+                  .Place(width, 3, 0, 20.4f)
+                  .Add<Label>("", ui.Font(15, UiKit::faded, Align::Centre));
+}
+
+Rect& GuildProfileHolder::AddButton(const char* name, const char* text, ButtonType type) {
+    Rect& button = rect.AddChild(name).Place(15, 5, 14, 25);
+    ui.Button(button, text, type);
+    return button;
+}
+
+void GuildProfileHolder::AddButtons() {
+    const auto go = [this](Rect& button, void (*open)(App&)) {
+        OneClickRx(button, [this, open] {
+            PlaySFX(app, "tap");
+            open(app);
+        });
+    };
+    gift = &AddButton("gift", "每日礼物", ButtonType::Gray);
+    gift->object.Find<Label>()->style.color = UiKit::black;
+    go(*gift, OpenGuildGifts);
+    war = &AddButton("pk", "公会战", ButtonType::Blue);
+    go(*war, OpenGuildWar);
+    applies = &AddButton("applies", "", ButtonType::Gray).Place(5, 5, 35, 25);
+    applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies", UiKit::faded);
+    go(*applies, OpenGuildApplies);
+    apply = &AddButton("apply", "", ButtonType::Blue);
+    OneClickRx(*apply, [this] {
+        if (guild.applyStatus != GuildApplyStatus::None) return;
+        PlaySFX(app, "tap");
+        app.loop.Run(service, service.GuildApplyCreateByIdAsync(guild.id));
+    });
+
+    const auto badge = [](Rect& button, float left) -> Badge& {
+        auto& badge = button.AddChild("badge").Add<Badge>();
+        badge.object.Find<Rect>()->Place(3, 2, left, -0.5f);
+        return badge;
+    };
+    auto& gifts = badge(*gift, 12.5f);
+    service.myGuild.Watch(gifts, [this, &gifts](const auto&) {
+        gifts.Set(service.CountGifts(app.Get<WorldTime>().Now()));
+    });
+    auto& reports = badge(*war, 12.5f);
+    service.pkUnreadCount.Watch(reports, [&reports](int count) { reports.Set(count); });
+    auto& waiting = badge(*applies, 2.5f);
+    service.newApplyCount.Watch(waiting, [&waiting](int count) { waiting.Set(count); });
+}
+
+void GuildProfileHolder::PlaceButtons(GuildRole role) {
+    const bool isIn = isLed || role == GuildRole::Member;
+    gift->Show(isIn);
+    war->Show(isIn);
+    applies->Show(isLed);
+    apply->Show(role == GuildRole::Free);
+    gift->setXLeft(ui.Dp(isLed ? 3 : 6));
+    war->setXLeft(ui.Dp(isLed ? 19 : 22));
+    const bool isOpen = guild.applyStatus == GuildApplyStatus::None;
+    ShowOffer(*apply, isOpen ? "申请加入" : "已申请", isOpen);
+}
+
+void GuildProfileHolder::Show(const GuildDetail& next, GuildRole role) {
+    guild = next.guild;
+    isLed = role == GuildRole::Leader;
+    rect.setHeight(ui.Dp(role == GuildRole::Elsewhere ? 26 : 34));
+    LoadUrlAndInto(*avatar, guild.avatar, ImageType::s256Square);
+    ShowGuildName(*name, guild);
+    edit->Show(isLed);
+    edit->setXLeft((ui.Dp(width) + name->Preferred().x) / 2);
+    rank->text =
+        AttributeIcon(19) +
+        (next.rank < 1 ? " 公会战暂无排名" : " 公会战第 " + std::to_string(next.rank) + " 名");
+    const float wide = rank->Preferred().x / ui.unit + 3;
+    pill->Place(wide, 3, (width - wide) / 2, 16.6f);
+    number->text = "公会 ID：" + std::to_string(guild.niceId);
+    PlaceButtons(role);
+}

@@ -1,0 +1,75 @@
+#include "game/guild/view/GuildScreen.h"
+
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildCreate.h"
+#include "game/guild/view/GuildDetailScreen.h"
+#include "game/guild/view/GuildDetailView.h"
+#include "game/guild/view/GuildSheets.h"
+#include "game/guild/view/GuildsList.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+namespace {
+
+class GuildScreen : public Screen {
+public:
+    explicit GuildScreen(Object& object) : Screen(object) { showMore = true; }
+    void Start() override;
+
+private:
+    void AddFounding();
+    void ShowContent(const std::optional<GuildDetail>& mine);
+    Rect& AddContent(const char* name);
+
+    Rect* founding = nullptr;
+    GuildBar* bar = nullptr;
+    Ref<Rect> content{};
+    std::optional<int> guildId;  // of what is shown; 0: the list of guilds
+};
+
+void GuildScreen::Start() {
+    Screen::Start();
+    AddFounding();
+    bar = &navigationBar.Add<GuildBar>();
+    onMore.Listen(*this, [this] {
+        PlaySFX(app, "tap");
+        guildId == 0 ? SearchGuild(app) : bar->ShowMenu();
+    });
+    app.Get<GuildService>().myGuild.Watch(
+        *this, [this](const std::optional<GuildDetail>& mine) { ShowContent(mine); });
+}
+
+void GuildScreen::AddFounding() {
+    founding = &navigationBar.AddChild("found").Place(20, 5, 0, 1);
+    founding->setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
+    ui.Button(*founding,
+              "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
+    OneClickRx(*founding, [this] {
+        PlaySFX(app, "tap");
+        GuildCreateName(app);
+    });
+}
+
+Rect& GuildScreen::AddContent(const char* name) {
+    if (content) content->object.Destroy();
+    Rect& next = holder.AddChild(name);
+    next.setTransform(ui.screenWidthPad(), holder.size.y, 0, 0);
+    content = next;
+    return next;
+}
+
+void GuildScreen::ShowContent(const std::optional<GuildDetail>& mine) {
+    const Guild guild = mine ? mine->guild : Guild{};
+    bar->Show(guild);
+    if (std::exchange(guildId, guild.id) == guild.id) return;
+    founding->Show(guild.id == 0);
+    more.object.Child("image")->Find<Image>()->picture = guild.id == 0 ? "search" : "more";
+    if (guild.id == 0)
+        AddContent("guildListContent").Add<GuildsListView>();
+    else
+        AddContent("guildDetailContent").Add<GuildDetailView>(*mine);
+}
+
+}  // namespace
+
+void OpenGuild(App& app) { Open<GuildScreen>(app, "VCGuild").Show(); }

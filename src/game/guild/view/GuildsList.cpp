@@ -1,0 +1,114 @@
+#include "game/guild/view/GuildsList.h"
+
+#include "game/account/Api.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GuildRules.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildDetailScreen.h"
+#include "game/guild/view/GuildParts.h"
+#include "game/kit/IsBlank.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+
+namespace {
+
+class GuildsListCell : public TableViewCell<Guild> {
+public:
+    explicit GuildsListCell(Object& object);
+    void UpdateContent(const Guild& next) override;
+
+private:
+    const UiKit& ui;
+    Guild guild;
+    Rect& holder;
+    Image& avatar;
+    Label &name, &announce, &members;
+    Rect& applyButton;
+};
+
+GuildsListCell::GuildsListCell(Object& object)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      holder(rect.AddChild("holder").Place(43, 12, 2, 0)),
+      avatar(holder.AddChild("avatar").Place(8, 8, 2, 2).Add<Image>()),
+      name(holder.AddChild("guildName").Place(19, 3, 11.5f, 1.8f).Add<Label>()),
+      announce(holder.AddChild("announcement").Place(19, 2.5f, 11.5f, 4.9f).Add<Label>()),
+      members(holder.AddChild("membersCountNice").Place(12, 2.5f, 11.5f, 7.7f).Add<Label>()),
+      applyButton(holder.AddChild("applyButton").Place(10, 4, 31, 4)) {
+    ui.Card(holder);
+    avatar.radius = ui.Dp(1.5f);
+    name.style = ui.Font(15, UiKit::title, Align::Left, true);
+    announce.style = ui.Font(13, UiKit::faded);
+    members.style = ui.Font(13);
+    ui.Button(applyButton, "", ButtonType::Blue, 13);
+    OneClickRx(applyButton, [this] {
+        if (guild.applyStatus != GuildApplyStatus::None) return;
+        PlaySFX(app, "tap");
+        auto& service = app.Get<GuildService>();
+        app.loop.Run(service, service.GuildApplyCreateByIdAsync(guild.id));
+    });
+    OneClickRx(holder, [this] {
+        PlaySFX(app, "tap");
+        ShowGuild(app, guild.id);
+    });
+}
+
+void GuildsListCell::UpdateContent(const Guild& next) {
+    guild = next;
+    LoadUrlAndInto(avatar, guild.avatar, ImageType::s256Square);
+    ShowGuildName(name, guild);
+    ShowPlayerName(announce, guild.announce);
+    members.text = std::to_string(guild.members) + "/" + std::to_string(mostGuildMembers);
+    const bool isOpen = guild.applyStatus == GuildApplyStatus::None;
+    ShowOffer(applyButton, isOpen ? "申请加入" : "已申请", isOpen);
+}
+
+}  // namespace
+
+GuildsListView::GuildsListView(Object& object)
+    : TableView(object),
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(40), [this](int page) { return Load(page); })),
+      hint(rect.AddChild("hint").Place(43, 6, 2, 24)) {
+    const UiKit& ui = app.Get<UiKit>();
+    padding = glm::vec2(ui.Dp(1));
+    hint.Add<Label>("", ui.Font(15, UiKit::faded, Align::Centre));
+    hint.onClick = [this] { pager.Restart(); };
+    hint.Show(false);
+    app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
+        const auto guild = std::ranges::find(tableData, apply.guildId, &Guild::id);
+        if (guild == tableData.end()) return;
+        guild->applyStatus = apply.status;
+        UpdateOneCell(int(guild - tableData.begin()));
+    });
+}
+
+GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
+    return object.Add<GuildsListCell>();
+}
+
+void GuildsListView::Say(const char* words) {
+    hint.object.Find<Label>()->text = words;
+    hint.Show(tableData.empty());
+}
+
+// A guild that has moved to a later page meanwhile is not shown twice.
+Task<Pager::Page> GuildsListView::Load(int page) {
+    constexpr std::size_t pageSize = 10;
+    std::optional<PlayerWaits> waits;
+    if (page == 0) waits.emplace(app);
+    Task<Outcome<GuildsResponse>> asked = app.Get<Api>().GuildsListGetAsync(page);
+    const Outcome<GuildsResponse> found = co_await asked;
+    if (!found) {
+        Say("网络连接坏了……");
+        co_return Pager::Page::Failed;
+    }
+    for (const Guild& guild : found.data.guilds)
+        if (std::ranges::find(tableData, guild.id, &Guild::id) == tableData.end())
+            tableData.push_back(guild);
+    Say("还没有公会");
+    UpdateContents();
+    co_return found.data.guilds.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+}

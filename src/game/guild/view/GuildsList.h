@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/screen/canvas/TableView.h"
+#include "game/data/Guild.h"
+#include "game/kit/view/Pager.h"
+#include "game/kit/view/UiKit.h"
+
+// The guilds that a player can apply to. It loads by itself, a page at a time.
+class GuildsListView : public TableView<Guild> {
+public:
+    explicit GuildsListView(Object& object);
+    void Start() override { pager.Restart(); }
+
+private:
+    Cell& MakeCell(Object& object) override;
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13); }
+    Task<Pager::Page> Load(int page);
+    void Say(const char* words);  // in place of guilds
+
+    Pager& pager;
+    Rect& hint;
+};

@@ -1,0 +1,25 @@
+#include "game/profile/view/LikeHeart.h"
+
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+
+void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
+    App& app = rect.app;
+    auto& heart = rect.Add<Image>("like");
+    const auto show = [&heart](RelationshipType now) {
+        heart.rect.Show(now != RelationshipType::FRIEND);
+        heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
+    };
+    show(relationship);
+    app.Get<GSubjects>().relation.told.Listen(heart, [=](int whom, RelationshipType now) {
+        if (whom == user) show(now);
+    });
+    OneClickRx(rect, [&app, &heart, user] {
+        const bool isLiked = heart.color == UiKit::red;
+        PlaySFX(app, isLiked ? "close" : "like");
+        auto& account = app.Get<Account>();
+        (void)(isLiked ? account.Dislike(user) : account.Like(user));
+    });
+}

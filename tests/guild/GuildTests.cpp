@@ -1,0 +1,165 @@
+#include <doctest/doctest.h>
+
+#include "game/account/requests/GuildRequests.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GuildRules.h"
+#include "server/Photos.h"
+#include "tests/account/Game.h"
+#include "tests/server/Pictures.h"
+
+namespace {
+
+struct Guildsman : PhonePlayer {
+    Guildsman(World& world, const std::string& name) : PhonePlayer(world, name) {
+        Grant([&](StructMe& me) { me.profile.name = name; });
+    }
+
+    int Id() const { return data.me->userId; }
+    std::string Avatar() {
+        const std::string name = std::to_string(Id()) + "_1";
+        REQUIRE(KeepPhoto(world.server.file, Id(), name, Jpeg(32, 32)));
+        return name;
+    }
+    int Found(const std::string& name) {
+        Grant([](StructMe& me) { me.profile.moon += guildPriceMoon; });
+        REQUIRE(Await(account.FoundGuild(name, "", Avatar())));
+        Await(guild.RefreshMyGuildAsync());
+        return Mine().guild.id;
+    }
+    std::vector<GuildApplyDetail> Applications() {
+        return Await(api.GuildApplyListAsync(Mine().guild.id, 0)).data.guildApplyList;
+    }
+    GuildDetail Mine() const { return guild.myGuild.Get().value_or(GuildDetail{}); }
+    std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
+    // As a notice of the game server has it done.
+    void HearOfGuild() {
+        data.me->guild.Set(Await(api.PostAsync(InfoMeRequest{})).data.guild);
+        Await(guild.RefreshMyGuildAsync());
+    }
+
+    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
+    GSubjects& subjects = app.Provide<GSubjects>();
+};
+
+}  // namespace
+
+TEST_CASE("three players found a guild, join it, hand it over, leave it and end it") {
+    World world;
+    Guildsman ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    const int id = ann.Found("灯塔");
+    CHECK(ann.data.me->moon == 0);
+
+    std::vector<GuildApplyStatus> told;
+    bob.subjects.guildApplyAddSubject.Listen(
+        bob.guild, [&](const GuildApply& apply) { told.push_back(apply.status); });
+    bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
+    CHECK(told == std::vector{GuildApplyStatus::Pending});
+    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.Mine().guild.niceId));
+    CHECK(cleo.Told() == "已申请");
+    for (const GuildApplyDetail& apply : ann.Applications())
+        CHECK(ann.Await(ann.guild.GuildApplyApproveAsync(apply)) == GuildApplyStatus::Approved);
+    CHECK(ann.Mine().members.size() == 3);
+
+    for (Guildsman* member : {&bob, &cleo}) member->HearOfGuild();
+    ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, "早安"));
+    ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
+    CHECK(ann.Told() == "转让好了！");
+    CHECK(RoleIn(*ann.data.me, ann.Mine().guild) == GuildRole::Member);
+    bob.HearOfGuild();
+    CHECK(RoleIn(*bob.data.me, bob.Mine().guild) == GuildRole::Leader);
+    CHECK(bob.Mine().guild.announce == "早安");
+
+    CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));
+    CHECK(bob.Mine().members.size() == 2);
+    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
+    CHECK(cleo.data.me->guild.Get()->id == 0);
+    CHECK(cleo.Mine() == GuildDetail{});
+
+    CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
+    CHECK(bob.Await(bob.guild.GuildDisbandAsync(id)));
+    CHECK(bob.data.me->guild.Get()->id == 0);
+}
+
+TEST_CASE("every refusal around guilds has its own words, and what was shown goes back") {
+    World world;
+    Guildsman ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    const int id = ann.Found("灯塔"), other = bob.Found("小岛");
+    GuildApplyStatus status{};
+    cleo.subjects.guildApplyAddSubject.Listen(
+        cleo.guild, [&](const GuildApply& apply) { status = apply.status; });
+    const auto apply = [&](Guildsman& player, int guild) {
+        player.screen.toasts.clear();
+        player.Await(player.guild.GuildApplyCreateByIdAsync(guild));
+        return player.Told();
+    };
+    CHECK(apply(cleo, id) == "");
+    CHECK(apply(cleo, id) == "已经申请啦");
+    CHECK(apply(cleo, 999) == "公会不见了……");
+    CHECK(status == GuildApplyStatus::None);
+    CHECK(apply(bob, id) == "已经有所属公会了……");
+
+    ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "小岛"));
+    CHECK(ann.Told() == "公会名称已经被使用了……");
+    CHECK(ann.Mine().guild.name == "灯塔");
+    ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "<size=90>"));
+    CHECK(ann.Told() == "内容提交失败，请重试。");
+    ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, std::string(500, 'a')));
+    CHECK(ann.Told() == "公会公告更新失败，请稍后再试！");
+    CHECK(ann.Mine().guild.announce.empty());
+    ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
+    CHECK(ann.Told() == "转让会长遇到了一些问题……");
+    CHECK(!ann.Await(ann.guild.GuildKickMemberAsync(other, bob.Id())));
+    CHECK(ann.Told() == "网络连接坏了……");
+
+    const std::vector<GuildApplyDetail> applications = ann.Applications();
+    std::vector<std::unique_ptr<TestPlayer>> crowd;
+    for (int i = 0; i < mostGuildMembers - 1; ++i) {
+        TestPlayer& one =
+            *crowd.emplace_back(std::make_unique<TestPlayer>(world, "crowd" + std::to_string(i)));
+        const GuildApply application = one.Get(GuildApplyCreateRequest{id}).guildApply;
+        CHECK(ann.Await(ann.guild.GuildApplyApproveAsync({application, {.user = one.id}})) ==
+              GuildApplyStatus::Approved);
+    }
+    CHECK(ann.Await(ann.guild.GuildApplyApproveAsync(applications.at(0))) ==
+          GuildApplyStatus::Pending);
+    CHECK(ann.Told() == "公会成员已达上限……");
+    CHECK(apply(cleo, id) == "公会已经满了……");
+    CHECK(bob.Await(bob.guild.GuildApplyApproveAsync(applications.at(0))) ==
+          GuildApplyStatus::None);
+}
+
+TEST_CASE("fifty applications a day, from six to six") {
+    World world;
+    Guildsman ann(world, "ann"), bob(world, "bob");
+    const int id = ann.Found("灯塔");
+    bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
+    CHECK(bob.prefs.guildApplyCount.Get() == 1);
+    bob.prefs.guildApplyCount.Set(50);
+    bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
+    CHECK(bob.Told() == "每天最多只能申请 50 次……");
+    bob.prefs.guildApplyDate.Set("2020-01-01 12:00:00");
+    bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
+    CHECK(bob.Told() == "已经申请啦");  // asked again
+}
+
+TEST_CASE("a late answer of an older guild changes nothing, and a vanished one is forgotten") {
+    World world;
+    Guildsman ann(world, "ann"), bob(world, "bob");
+    const int id = ann.Found("灯塔"), other = bob.Found("小岛");
+    Task<> older = ann.guild.RefreshMyGuildAsync();
+    ann.data.me->guild.Set(Guild{.id = other});
+    ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});
+    ann.guild.EditMyGuild(id, [](GuildDetail& mine) { mine.guild.name = "?"; });
+    CHECK(ann.Mine().guild.name == "小岛");
+    Task<> newer = ann.guild.RefreshMyGuildAsync();
+    ann.Await(std::move(older));
+    CHECK(ann.Mine().guild.id == other);
+    ann.Await(std::move(newer));  // she is not in that one
+    CHECK(ann.Mine() == GuildDetail{});
+
+    TestPlayer also(world, "bob", KeepName{});
+    CHECK(also.Refusal(GuildDisbandRequest{other}) == "");
+    bob.Await(bob.guild.RefreshMyGuildAsync());
+    CHECK(bob.data.me->guild.Get()->id == 0);
+}
