@@ -34,7 +34,8 @@ struct Guildsman : PhonePlayer {
     std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
     // As a notice of the game server has it done.
     void HearOfGuild() {
-        data.me->guild.Set(Await(api.PostAsync(InfoMeRequest{})).data.guild);
+        const InfoMeRequest ask;
+        data.me->guild.Set(Await(api.PostAsync(ask)).data.guild);
         Await(guild.RefreshMyGuildAsync());
     }
 
