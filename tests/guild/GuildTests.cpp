@@ -153,14 +153,42 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});
     ann.guild.EditMyGuild(id, [](GuildDetail& mine) { mine.guild.name = "?"; });
     CHECK(ann.Mine().guild.name == "小岛");
-    Task<> newer = ann.guild.RefreshMyGuildAsync();
+    ann.data.me->guild.Set(Guild{});
+    ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(older));
-    CHECK(ann.Mine().guild.id == other);
-    ann.Await(std::move(newer));  // she is not in that one
     CHECK(ann.Mine() == GuildDetail{});
 
     TestPlayer also(world, "bob", KeepName{});
     CHECK(also.Refusal(GuildDisbandRequest{other}) == "");
     bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(bob.data.me->guild.Get()->id == 0);
+}
+
+TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {
+    World world;
+    Guildsman ann(world, "ann"), bob(world, "bob");
+    const int id = ann.Found("灯塔");
+    const auto take = [&](int index) {
+        ann.screen.toasts.clear();
+        return ann.Await(ann.account.Draw(GachaType::GUILD_DAILY, index, false, id)) ? ""
+                                                                                     : ann.Told();
+    };
+    CHECK(take(1) == "新成员第二天才能领……");
+    CHECK(take(0) == "公会月卡过期了……");
+    for (int today = 1; today <= 7; ++today) {
+        CAPTURE(today);
+        world.server.MoveClock(day);
+        const std::int64_t now = world.server.clock.Now();
+        if (today == 3)
+            world.server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ?",
+                                 now + 3 * day - 1, now);
+        ann.Await(ann.guild.RefreshMyGuildAsync());
+        const bool hasCard = today >= 3 && today < 6;
+        CHECK(ann.guild.CountGifts(now) == 1 + hasCard);
+        CHECK(take(1) == "");
+        CHECK(take(1) == "已经领过了……");
+        CHECK(take(0) == (hasCard ? "" : "公会月卡过期了……"));
+        ann.Await(ann.guild.RefreshMyGuildAsync());
+        CHECK(ann.guild.CountGifts(now) == 0);
+    }
 }

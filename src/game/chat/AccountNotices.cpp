@@ -6,7 +6,6 @@
 #include "game/chat/AdminMessage.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/guild/GuildService.h"
 
 // A guild notes in its chat whatever happens to it, for all members.
@@ -58,9 +57,7 @@ void AccountNotices::HearOfGuild(const Notice& notice) {
     if (notice.key == "groupLeft") {
         if (own.Get() && own.Get()->id == NumberOf(notice.data)) own.Set(Guild{});
     } else if (notice.key == "groupApplicationAdded") {
-        Property<int>& waiting = app.Get<GuildService>().newApplyCount;
-        waiting.Set(waiting.Get() + 1);
-        app.Get<GPlayerPrefs>().newGuildApplyCount.Set(waiting.Get());
+        app.Get<GuildService>().RefreshUnread();
     } else if (notice.key == "groupApplicationAccepted") {
         try {
             own.Set(records::FromJson<Guild>(notice.data));

@@ -20,7 +20,7 @@ namespace {
 class GuildAppliesTVC : public TableView<GuildApplyDetail> {
 public:
     GuildAppliesTVC(Object& object, int guildId, Rect& empty);
-    void Start() override { pager.Restart(); }
+    void Start() override;
     void SetStatus(int applyId, GuildApplyStatus status);
 
 private:
@@ -113,6 +113,13 @@ GuildAppliesTVC::Cell& GuildAppliesTVC::MakeCell(Object& object) {
     return object.Add<GuildApplyTVCCell>();
 }
 
+// It loads anew with each application that comes.
+void GuildAppliesTVC::Start() {
+    app.Get<GuildService>().newApplyCount.Watch(*this, [this, isFirst = true](int count) mutable {
+        if (std::exchange(isFirst, false) || count > 0) pager.Restart();
+    });
+}
+
 void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
     const auto isIt = [=](const GuildApplyDetail& row) { return row.guildApply.id == applyId; };
     const auto row = std::ranges::find_if(tableData, isIt);
@@ -123,9 +130,9 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
 Task<Pager::Page> GuildAppliesTVC::Load(int page) {
     constexpr std::size_t pageSize = 10;
     std::optional<PlayerWaits> waits;
-    if (page == 0) waits.emplace(app);
-    Task<Outcome<GuildAppliesResponse>> asked = app.Get<Api>().GuildApplyListAsync(
-        guildId, tableData.empty() ? 0 : tableData.back().guildApply.id);
+    if (tableData.empty()) waits.emplace(app);
+    Task<Outcome<GuildAppliesResponse>> asked =
+        app.Get<Api>().GuildApplyListAsync(guildId, page == 0 ? 0 : tableData.back().guildApply.id);
     const Outcome<GuildAppliesResponse> found = co_await asked;
     if (!found) {
         ToastPlayer(app, "网络连接坏了……");
@@ -134,6 +141,7 @@ Task<Pager::Page> GuildAppliesTVC::Load(int page) {
     }
     const auto& more = found.data.guildApplyList;
     if (page == 0 && !more.empty()) app.Get<GuildService>().ReadApplies(more.front().guildApply.id);
+    if (page == 0) tableData.clear();
     tableData.insert(tableData.end(), more.begin(), more.end());
     empty.Show(tableData.empty());
     UpdateContents();

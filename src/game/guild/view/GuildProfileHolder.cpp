@@ -85,7 +85,7 @@ void GuildProfileHolder::AddButtons() {
     war = &AddButton("pk", "公会战", ButtonType::Blue);
     go(*war, OpenGuildWar);
     applies = &AddButton("applies", "", ButtonType::Gray).Place(5, 5, 35, 25);
-    applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies", UiKit::faded);
+    applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
     go(*applies, OpenGuildApplies);
     apply = &AddButton("apply", "", ButtonType::Blue);
     OneClickRx(*apply, [this] {

@@ -9,6 +9,7 @@
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
+#include "game/guild/view/GuildDetailScreen.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -143,7 +144,7 @@ void FriendRow::Paint() {
 
 void FriendRow::OnRectClick() {
     PlaySFX(app, "tap");
-    if (user < 0) return OpenGuildChat(app, -user, name);
+    if (user < 0) return ShowGuild(app, -user);
     OpenHome(app, user);
 }
 
