@@ -123,6 +123,7 @@ void GuildAppliesTVC::Start() {
 void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
     const auto isIt = [=](const GuildApplyDetail& row) { return row.guildApply.id == applyId; };
     const auto row = std::ranges::find_if(tableData, isIt);
+    if (row == tableData.end()) return;  // on a later page by now
     row->guildApply.status = status;
     UpdateOneCell(int(row - tableData.begin()));
 }
