@@ -9,6 +9,7 @@
 #include "game/battle/fighters/view/HeartView.h"
 #include "game/battle/fighters/view/ToyView.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/PlaymateView.h"
 #include "game/battle/run/BattleScene.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
@@ -28,6 +29,14 @@ void EmoteView::Show(EmoteType type) {
     if (tears) tears->Stop();
     tears = type == EmoteType::CRY ? PlayEffect(object, "Tears", {}) : nullptr;
     if (type == EmoteType::FLOWER) BlessSteps();
+    if (type == EmoteType::CORGI) PlayWith("504");
+    if (type == EmoteType::CATCLOUD) PlayWith("505");
+}
+
+void EmoteView::PlayWith(const char* name) {
+    Object* animal = FindAnimal(player, name);
+    if (animal && !animal->Child("playmate"))  // one player at a time
+        animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }
 
 // From now on flowers grow where players walk.

@@ -10,9 +10,16 @@
 #include "game/battle/fighters/ToyNet.h"
 
 static constexpr double growSeconds = 0.3;
-static constexpr float duckSizes[] = {1, 0.8f, 0.9f, 0.75f};
-static constexpr float betweenDucks = 0.85f, ducksAhead = 3;
-static constexpr glm::vec3 pianoAside(-0.65f, 0, 0.65f);
+static constexpr float pianoSize = 1.2f;
+
+// Around whoever leads them, left and right of what is shown over its head.
+struct Singer {
+    float size, aside, ahead;
+};
+static constexpr Singer singers[] = {
+    {1.6f, -2.4f, -1.7f}, {1.3f, -1.4f, -0.5f}, {1.45f, 1.4f, -0.5f}, {1.2f, 2.4f, -1.7f}};
+static constexpr float ducksAhead = 3;
+static constexpr glm::vec3 pianoAside(-0.72f, 0, 0.72f);
 
 glm::vec3 ColourOfKey(std::int32_t key) {
     static constexpr glm::vec3 scale[] = {{1, .5f, .5f},     {1, .7f, .4f},    {1, .85f, .35f},
@@ -34,16 +41,15 @@ void ToyView::AddPiano() {
     transform.SetYaw(-45);
     object.Add<Figure>(app.Get<Models>().Get(Models::Environment, "piano"));
     Change<float>(
-        app.loop, *this, 0, 1, growSeconds,
+        app.loop, *this, 0, pianoSize, growSeconds,
         [this](float size) { transform.scale = glm::vec3(size); }, {}, EaseBack);
 }
 
 void ToyView::AddDucks() {
     transform.position.z += ducksAhead;
-    const float left = -betweenDucks * (std::size(duckSizes) - 1) / 2;
-    for (std::size_t i = 0; i < std::size(duckSizes); ++i) {
+    for (const Singer& singer : singers) {
         Object& duck = object.AddChild("duck");
-        auto& place = duck.Add<Transform>(glm::vec3(left + betweenDucks * float(i), 0, 0));
+        auto& place = duck.Add<Transform>(glm::vec3(singer.aside, 0, singer.ahead));
         duck.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Duck"));
         ducks.push_back({place});
     }
@@ -51,7 +57,7 @@ void ToyView::AddDucks() {
         app.loop, *this, 0, 1, growSeconds,
         [this](float size) {
             for (std::size_t i = 0; i < ducks.size(); ++i)
-                ducks[i].place.scale = duckSizes[i] * glm::vec3(1, size, 1);
+                ducks[i].place.scale = singers[i].size * glm::vec3(1, size, 1);
         },
         {}, EaseBack);
 }

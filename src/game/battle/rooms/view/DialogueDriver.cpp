@@ -4,6 +4,7 @@
 #include "engine/core/Share.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/rooms/Level.h"
@@ -127,6 +128,17 @@ void DialogueDriver::Do(const std::vector<std::string>& words) {
         (view ? *view : chest.Add<ChestView>()).Open();
     }
     if (words[1] == "GetTreasure") me->goods.TakeGift(npc.index);
+    if (words[1] == "PlayCorgi") PlayWith(*me, EmoteType::CORGI, "暂时不能玩小狗……");
+    if (words[1] == "PlayCatCloud") PlayWith(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
+}
+
+void DialogueDriver::PlayWith(Player& me, EmoteType gesture, const char* refusal) {
+    static constexpr float apart = 1.5f;
+    static constexpr double seconds = 0.2;
+    if (!me.emote.CheckClient(gesture)) return scene.told.Emit(refusal);
+    const glm::vec3 animal = npc.place->WorldPosition(), place = me.transform.WorldPosition();
+    me.LookAt(animal, seconds);
+    if (gesture == EmoteType::CORGI) me.Slide(GetPoint(animal, place, apart), seconds);
 }
 
 void DialogueDriver::ShowGift(std::int32_t treasure) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Transform.h"
+#include "game/battle/fighters/Emote.h"
 #include "game/data/DialogueRunner.h"
 #include "game/data/People.h"
 #include "game/kit/view/UiKit.h"
@@ -30,6 +31,7 @@ private:
     void TurnBody(float by);
 
     void Do(const std::vector<std::string>& words);
+    void PlayWith(Player& me, EmoteType gesture, const char* refusal);
     void ShowGift(std::int32_t treasure);
 
     void Show();

@@ -1,0 +1,75 @@
+#include "game/battle/rooms/view/PlaymateView.h"
+
+#include <algorithm>
+
+#include "engine/core/Easing.h"
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr float comesDown = 2.2f;  // units, of the cat that pretends to be the weather
+
+static float YawTowards(const Transform& from, const Transform& to) {
+    const glm::vec3 way = to.WorldPosition() - from.WorldPosition();
+    return glm::degrees(std::atan2(way.x, way.z));
+}
+
+PlaymateView::PlaymateView(Object& object, Object& animal, const Player& player)
+    : Component(object),
+      animal(animal),
+      place(*animal.Find<Transform>()),
+      yaw(place.Yaw()),
+      height(place.position.y),
+      towards(YawTowards(place, player.transform)) {
+    animal.name == "504" ? PlayCorgi() : PlayCatCloud();
+}
+
+void PlaymateView::PlayCorgi() {
+    static constexpr double seconds = 4;
+    if (auto* animator = animal.Find<Animator>()) animator->Set("play", 1);
+    app.loop.Delay(*this, seconds, [this] {
+        Thank("dog1");
+        object.Destroy();
+    });
+}
+
+// It comes down to be patted, smiles, and goes back to being a cloud.
+void PlaymateView::PlayCatCloud() {
+    static constexpr double smilesAfter = 0.3, leavesAfter = 2.5, moves = 0.5;
+    auto& figure = *animal.Find<Figure>();
+    auto& models = app.Get<Models>();
+    Hang(towards, comesDown);
+    app.loop.Delay(*this, smilesAfter,
+                   [&figure, smile = models.Get(Models::Character, "505Smile")] {
+                       if (smile) figure.SetShape(smile);
+                   });
+    app.loop.Delay(*this, leavesAfter, [this, &figure, own = figure.GetShape()] {
+        figure.SetShape(own);
+        Thank("cat2");
+        Hang(yaw, 0);
+    });
+    app.loop.Delay(*this, leavesAfter + moves, [this] { object.Destroy(); });
+}
+
+void PlaymateView::Hang(float toYaw, float below) {
+    static constexpr double seconds = 0.5;
+    const float fromYaw = place.Yaw(), way = std::remainder(toYaw - fromYaw, 360.0f);
+    Change<float>(app.loop, *this, place.position.y, height - below, seconds,
+                  [this](float now) { place.position.y = now; });
+    Change<float>(app.loop, *this, fromYaw, fromYaw + way, seconds,
+                  [this](float now) { place.SetYaw(now); });
+}
+
+void PlaymateView::Thank(const char* sound) {
+    PlayEffect(animal, "HeartBurst", {0, 1.5f, 0});
+    app.Get<Audio>().PlayShort(sound, AssetGroups::UIType::BATTLE);
+}
+
+Object* FindAnimal(const Player& player, const char* name) {
+    const auto& people = player.scene.level->listNPC;
+    const auto found = std::ranges::find(people, name, &Object::name);
+    return found == people.end() ? nullptr : *found;
+}
