@@ -4,6 +4,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
+#include "game/data/GuildRules.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/equipment/view/EquipDex.h"
@@ -11,6 +12,7 @@
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
+#include "game/guild/view/GuildScreen.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/home/view/Onboarding.h"
 #include "game/kit/view/ActionSheet.h"
@@ -419,6 +421,26 @@ static void ShowSeasonRewards(App& app) {
     OpenSeasonRewards(app);
 }
 
+static void ShowGuildOfTen(App& app) {
+    GuildDetail mine{.guild = {.id = 7,
+                               .niceId = 1007,
+                               .name = "晚安俱乐部",
+                               .user = app.Get<Data>().me->userId,
+                               .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
+                               .monthlyCardExpiredAt = app.Get<WorldTime>().Now() + 86400},
+                     .stats = {.rewardProgress = 68},
+                     .rank = 12};
+    for (int i = 0; i < mostGuildMembers; ++i)
+        mine.members.push_back({.user = mine.guild.user + i,
+                                .guildId = 7,
+                                .name = "岛民 " + std::to_string(i),
+                                .score = 900 - 70 * i,
+                                .contribution = 40 - i});
+    app.Get<Data>().me->guild.Set(mine.guild);
+    app.Get<GuildService>().myGuild.Set(mine);
+    OpenGuild(app);
+}
+
 static void ShowGuildGifts(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
     app.Get<GuildService>().myGuild.Set(GuildDetail{
@@ -461,6 +483,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"排位对手", ShowEnemies},
         {"七日礼物", ShowSevenDays},
         {"每日礼物", OpenGifts},
+        {"公会", ShowGuildOfTen},
         {"公会礼物", ShowGuildGifts},
         {"对局奖励", ShowSeasonRewards},
         {"新手任务", OpenOnboarding},
