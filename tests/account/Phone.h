@@ -6,6 +6,7 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/Tables.h"
 #include "game/guild/GuildService.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -49,6 +50,7 @@ struct Phone {
     Screen& screen = static_cast<Screen&>(app.Provide<PlayerScreen, Screen>());
     Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
     Storage& storage = app.Provide<Storage>(folder.path, app.log);
+    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     WorldTime& time = app.Provide<WorldTime>();
     Web& web = app.Provide<Web>(app);
     Tables& tables = app.Provide<Tables>(AllTables());

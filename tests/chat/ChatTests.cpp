@@ -57,7 +57,6 @@ struct Writer : NamedPlayer {
         return rows;
     }
 
-    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     GuildService& guilds = app.Provide<GuildService>(app);
     ImClient& im = app.Provide<ImClient>(app);
     AccountNotices& notices = app.Provide<AccountNotices>(app);

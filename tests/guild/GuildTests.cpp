@@ -39,7 +39,6 @@ struct Guildsman : PhonePlayer {
         Await(guild.RefreshMyGuildAsync());
     }
 
-    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     GSubjects& subjects = app.Provide<GSubjects>();
 };
 

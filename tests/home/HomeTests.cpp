@@ -186,7 +186,6 @@ TEST_CASE("the way to the guild tells of what waits there, until its player sign
     const std::int32_t id = founder.Get(GuildCreateRequest{"灯塔", {}, avatar}).guild.id;
 
     PhonePlayer ann(world, "ann");
-    ann.app.Provide<GPlayerPrefs>(ann.storage, ann.data);
     GuildService& guild = ann.app.Provide<GuildService>(ann.app);
     const auto waiting = [&] {
         ann.Await(guild.RefreshMyGuildAsync());

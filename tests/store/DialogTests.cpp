@@ -10,6 +10,7 @@
 #include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/rooms/view/StageServices.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/view/LevelRewards.h"
@@ -66,6 +67,7 @@ struct Shop : GamePhone {
     TestPlayer ann{world, "ann"};
     Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
     Storage& storage = app.Provide<Storage>(world.folder.path / "phone", app.log);
+    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     const Tables& tables = app.Provide<Tables>(ShippedTables());
     WorldTime& time = app.Provide<WorldTime>();
     Web& web = app.Provide<Web>(app);

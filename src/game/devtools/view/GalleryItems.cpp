@@ -422,10 +422,12 @@ static void ShowSeasonRewards(App& app) {
 }
 
 static void ShowGuildOfTen(App& app) {
+    std::shared_ptr<StructUser>& me = app.Get<Data>().me;
+    if (!me) me = std::make_shared<StructUser>();
     GuildDetail mine{.guild = {.id = 7,
                                .niceId = 1007,
                                .name = "晚安俱乐部",
-                               .user = app.Get<Data>().me->userId,
+                               .user = me->userId,
                                .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
                                .monthlyCardExpiredAt = app.Get<WorldTime>().Now() + 86400},
                      .stats = {.rewardProgress = 68},
@@ -436,7 +438,7 @@ static void ShowGuildOfTen(App& app) {
                                 .name = "岛民 " + std::to_string(i),
                                 .score = 900 - 70 * i,
                                 .contribution = 40 - i});
-    app.Get<Data>().me->guild.Set(mine.guild);
+    me->guild.Set(mine.guild);
     app.Get<GuildService>().myGuild.Set(mine);
     OpenGuild(app);
 }
