@@ -47,7 +47,8 @@ void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 place = clamp(wanted, least, most);
     Fade(place != wanted);
     if (rect.alpha == 0) return;
-    rect.setTransform(ui.Dp(4), ui.Dp(4), place.x, place.y);
+    const float buttons = ui.screenWidth - ui.Dp(12);  // to the right of this
+    rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), place.y);
     const glm::vec2 way = target - rect.OnScreen().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
 }
