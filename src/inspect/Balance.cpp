@@ -36,19 +36,29 @@ struct FoeFigures {
     RECORD(FoeFigures, foe, hits)
 };
 
+struct BossFigures {
+    std::string boss;
+    std::int32_t runs = 0;
+    double won = 0;
+    Spread seconds;
+    RECORD(BossFigures, boss, runs, won, seconds)
+};
+
 struct MapFigures {
     std::int32_t map = 0, level = 0, runs = 0;
     double won = 0;
     Spread minutes, lastSeconds;     // of those won, and of the fight against their boss
     std::vector<std::int32_t> fell;  // how many, by room
+    std::vector<BossFigures> bosses;
     std::vector<FoeFigures> foes;
-    RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, foes)
+    RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
 };
 
 struct Run {
     bool isWon = false;
     double seconds = 0, lastSeconds = 0;
     std::int32_t room = 0;  // the last that they saw
+    std::string boss;       // that they met
     std::map<std::string, int> hitsByFoe;
 };
 
@@ -89,8 +99,10 @@ Run Play(int map, int level, std::uint32_t seed) {
         const std::int32_t room = scene.data.indexPass.Get();
         if (room != run.room) run.seconds += PeopleNeed(scene.data.GetCurrentPassType());
         run.room = room;
-        if (scene.data.IsInLastPass() && scene.readyToBattle && lastBegan == 0)
+        if (scene.data.IsInLastPass() && scene.readyToBattle && lastBegan == 0) {
             lastBegan = battle.network->now;
+            run.boss = scene.listEnemy.at(0)->object.name;
+        }
         run.isWon = scene.EndOfRun() == RunEnd::Won;
         if (run.isWon || (scene.listPlayer.size() == 2 && IsPlayerAllDead(scene))) break;
     }
@@ -114,8 +126,12 @@ MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
     figures.fell.resize(10);
     std::vector<double> minutes, lastSeconds;
     std::map<std::string, double> hitsByFoe;
+    std::map<std::string, std::vector<double>> secondsByBoss;
+    std::map<std::string, std::int32_t> runsByBoss;
     for (const Run& run : runs) {
         for (const auto& [foe, hits] : run.hitsByFoe) hitsByFoe[foe] += hits / count;
+        if (!run.boss.empty()) ++runsByBoss[run.boss];
+        if (run.isWon) secondsByBoss[run.boss].push_back(run.lastSeconds);
         if (!run.isWon) {
             ++figures.fell.at(static_cast<std::size_t>(run.room));
             continue;
@@ -124,6 +140,11 @@ MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
         lastSeconds.push_back(run.lastSeconds);
     }
     for (const auto& [foe, hits] : hitsByFoe) figures.foes.push_back({foe, hits});
+    for (const auto& [boss, met] : runsByBoss) {
+        const std::vector<double>& seconds = secondsByBoss[boss];
+        figures.bosses.push_back(
+            {boss, met, static_cast<double>(seconds.size()) / met, SpreadOf(seconds)});
+    }
     figures.won = static_cast<double>(minutes.size()) / count;
     figures.minutes = SpreadOf(std::move(minutes));
     figures.lastSeconds = SpreadOf(std::move(lastSeconds));
@@ -158,6 +179,11 @@ std::string Text(const MapFigures& of) {
                   Text(of.minutes).c_str(), Text(of.lastSeconds).c_str());
     std::string text = line;
     for (std::int32_t fell : of.fell) text += " " + std::to_string(fell);
+    for (const auto& [boss, met, won, seconds] : of.bosses) {
+        std::snprintf(line, sizeof line, "\n          boss %s: %d runs, %3.0f%% won, seconds %s",
+                      boss.c_str(), met, won * 100, Text(seconds).c_str());
+        text += line;
+    }
     text += "\n          hits taken in a run:";
     for (const auto& [foe, hits] : of.foes) {
         std::snprintf(line, sizeof line, " %s %.1f", foe.c_str(), hits);

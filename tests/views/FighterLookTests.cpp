@@ -5,6 +5,7 @@
 #include "game/battle/fighters/view/DeathLook.h"
 #include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/FootStep.h"
+#include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
 #include "game/data/BattleSubjects.h"
 #include "bench/battle/EmptyBattle.h"
@@ -60,11 +61,31 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
     REQUIRE(fighter.object.Child("CombineMerge"));
     fighter.theatre.Play(1);
     CHECK(!fighter.figure.GetShape());
+    const auto costume = fighter.theatre.app.Get<Models>().Get(Models::Look, "Top11");
+    fighter.figure.SetShape(costume);
+    look.Dress();
+    CHECK(!fighter.figure.GetShape());
     look.Rise();
     fighter.theatre.Play(1);
     CHECK(fighter.figure.gone < 0);
-    CHECK(fighter.figure.GetShape());
+    CHECK(fighter.figure.GetShape() == costume);
     CHECK(!fighter.object.Child("CombineMerge"));
+}
+
+TEST_CASE("a head looks at somebody while the body stays as it is") {
+    Fighter fighter;
+    Gaze& gaze = fighter.object.Add<Gaze>();
+    const Transform& head = *fighter.figure.Slot("head").Find<Transform>();
+    const Transform& chest = *fighter.figure.Slot("root_top").Find<Transform>();
+    for (const float side : {-1.0f, 1.0f}) {
+        gaze.LookAt({5 * side, 0, 0});
+        fighter.theatre.Play(0.5);
+        CHECK(std::abs(head.Yaw() - 90 * side) < 15);
+        CHECK(std::abs(chest.Yaw()) < 15);
+    }
+    gaze.Turn(0, 0.5);
+    fighter.theatre.Play(0.6);
+    CHECK(std::abs(head.Yaw()) < 15);
 }
 
 // Those who wear suits have little more than bones of their own.

@@ -249,15 +249,16 @@ void Renderer::DrawGround(const View& view) {
         if (body->kind == Body::Ground) DrawBody(*body, ground, Sections::All);
 }
 
-// The world upside down, so its faces turn the other way.
+// The world upside down, so its faces turn the other way. Under water fewer triangles do, and who
+// falls has lost its reflection already.
 void Renderer::DrawMirrored(const View& view) {
     glFrontFace(GL_CW);
     glUseProgram(lit);
     for (const Body* body : view.seen) {
-        if (body->kind > Body::Prop) continue;
+        if (body->kind > Body::Prop || body->gone >= 0) continue;
         Body mirrored = *body;
         mirrored.place = scale(glm::mat4(1), glm::vec3(1, -1, 1)) * body->place;
-        DrawBody(mirrored, lit, Sections::Plain);
+        DrawBody(mirrored, lit, body->kind == Body::Actor ? Sections::Outlined : Sections::Plain);
     }
     glFrontFace(GL_CCW);
 }

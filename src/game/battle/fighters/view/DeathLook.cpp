@@ -40,6 +40,12 @@ void DeathLook::Rise() {
     statue = {};
 }
 
+void DeathLook::Dress() {
+    if (!statue) return;
+    statue->Find<Figure>()->SetShape(figure.GetShape());
+    if (body) Vanish();
+}
+
 void DeathLook::AddStatue() {
     if (statue) return;
     statue = object.AddChild("CombineMerge");

@@ -11,6 +11,7 @@ public:
     void Fall(bool isAnimated);
     void Wake();  // the statue shines; soon it rises
     void Rise();
+    void Dress();  // its figure wears something else now: so does the statue
 
 private:
     void AddStatue();

@@ -7,25 +7,13 @@
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/fighters/view/Style.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/MasksView.h"
 #include "game/battle/treasures/view/SummonView.h"
 
 static constexpr double growSeconds = 1;  // of a pet
-static constexpr std::int32_t fishman = 94, turkey = 134;
-
-namespace {
-
-// Looks by their ids; 0: none, or the own weapon.
-struct Costume {
-    std::int32_t treasure, shape, head, top, bottom, weapon;
-};
-constexpr Costume costumes[] = {{fishman, 116, 11, 11, 11, 0},
-                                {116, 116, 11, 11, 11, 0},
-                                {98, 98, 12, 12, 12, 8},
-                                {turkey, 0, 23, 23, 0, 0}};
-
-}  // namespace
+static constexpr auto fishman = static_cast<std::int32_t>(StyleType::FISHMANFRIEND);
 
 TreasureLooks::TreasureLooks(Object& object)
     : Component(object), player(*object.Find<Player>()), dressed(*object.Find<DressedFigure>()) {}
@@ -99,21 +87,8 @@ void TreasureLooks::MoveWings() {
 }
 
 void TreasureLooks::Wear(const Looks& next) {
-    const auto* costume = std::ranges::find(costumes, next.costume, &Costume::treasure);
-    if (costume == std::end(costumes)) return;
-    StructUser user;
-    user.avatar = player.userData->avatar;
-    const auto wear = [&](ItemType type, std::int32_t look) {
-        if (look != 0) user.equipLook.Set(int(type), LookItem{.id = look, .typeItem = type});
-    };
-    wear(ItemType::HEAD, costume->head);
-    wear(ItemType::TOP, costume->top);
-    wear(ItemType::BOTTOM, costume->bottom);
-    const auto& own = player.userData->equipLook[int(ItemType::WEAPON)];
-    wear(ItemType::WEAPON, costume->weapon != 0 ? costume->weapon : own ? own->id : 0);
-    dressed.Dress(user, {.variant = next.isDoctor ? "Doctor" : ""});
-    player.anim.Shape(costume->shape);
-    if (next.costume == turkey) PlayEffect(object, "FoodSmoke", {0, 1, 0});
+    if (next.costume == 0) return;
+    ChangeStyle(player, static_cast<StyleType>(next.costume), next.isDoctor);
     if (next.costume == fishman && !circle) circle = PlayEffect(object, "FishmanCircle", {});
 }
 

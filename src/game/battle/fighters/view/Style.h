@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+
+class Player;
+
+// Costumes, most of them by the treasure that brings them.
+enum class StyleType : std::int32_t {
+    PATIENT = -1,
+    DEFAULT = 0,  // no costume, but no clothes either
+    FISHMANFRIEND = 94,
+    ACHILLES = 98,
+    FISHMAN = 116,
+    TURKEY = 134
+};
+
+// Dresses a player so in place of its own clothes, until it is dressed again. It stays as it is, be
+// it fallen or not. On clients.
+void ChangeStyle(Player& player, StyleType type, bool isDoctor = false);
