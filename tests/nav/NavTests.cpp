@@ -116,3 +116,30 @@ TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
         CHECK(stuck == 0);
     }
 }
+
+TEST_CASE("who dashes against a wall can dash away from it") {
+    std::mt19937 random(1);
+    int stuck = 0;
+    for (int room = 0; room < 30; ++room) {
+        std::vector<std::string> rows(4 + random() % 5, std::string(4 + random() % 5, '.'));
+        for (std::string& row : rows)
+            for (char& cell : row)
+                if (random() % 4 == 0) cell = '#';
+        rows[0][0] = '.';
+        const auto mesh = Room(rows);
+        glm::vec3 at = *mesh->Nearest({});
+        for (int dash = 0; dash < 200; ++dash) {
+            const float angle = static_cast<float>(random() % 628) / 100;
+            const glm::vec3 way(std::cos(angle), 0, std::sin(angle));
+            const glm::vec3 goal = at + 7.0f * way, reached = mesh->Ray(at, goal).value_or(goal);
+            const auto isFree = [&](float far) {
+                const glm::vec3 next = at + far * way;
+                return glm::distance(mesh->Walk(at, next), next) < 1e-4f;
+            };
+            const bool hasWay = isFree(0.05f) && isFree(0.1f) && isFree(0.2f);
+            stuck += hasWay && glm::distance(at, reached) < 0.1f;
+            at = reached;
+        }
+    }
+    CHECK(stuck == 0);
+}

@@ -80,7 +80,8 @@ bool Hand::Dawdles() const {
 static glm::vec3 Beside(const Player& me, const Character& enemy, const Dangers& dangers) {
     static constexpr int ways = 8;
     const glm::vec3 place = me.transform.WorldPosition(), at = enemy.transform.WorldPosition();
-    const float reach = 0.8f * me.attribute.final.attackRange + enemy.BodyRadius();
+    const float most = me.attribute.final.attackRange + enemy.BodyRadius();
+    const float reach = most - 0.2f * me.attribute.final.attackRange;
     glm::vec3 best = at;
     float nearest = 100;
     for (int i = 0; i < ways; ++i) {
@@ -89,7 +90,8 @@ static glm::vec3 Beside(const Player& me, const Character& enemy, const Dangers&
         const float distance = glm::length(Flat(spot - place));
         if (distance >= nearest || dangers.IsAt(spot - place, 100)) continue;
         const auto ground = me.scene.level->ground.Nearest(spot, 0.3f);
-        if (!ground || ground->y < -0.5f) continue;  // or only what hovers has some there
+        if (!ground || ground->y < -0.5f) continue;            // or only what hovers has some there
+        if (glm::length(Flat(*ground - at)) > most) continue;  // this side of a tree
         nearest = distance;
         best = spot;
     }

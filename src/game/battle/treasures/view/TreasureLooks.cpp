@@ -14,6 +14,7 @@
 
 static constexpr double growSeconds = 1;  // of a pet
 static constexpr auto fishman = static_cast<std::int32_t>(StyleType::FISHMANFRIEND);
+static constexpr auto turkey = static_cast<std::int32_t>(StyleType::TURKEY);
 
 TreasureLooks::TreasureLooks(Object& object)
     : Component(object), player(*object.Find<Player>()), dressed(*object.Find<DressedFigure>()) {}
