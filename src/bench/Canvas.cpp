@@ -93,6 +93,7 @@ void BenchCanvas(Bars& bars) {
     scroll("170 rewards for money", "累充");
     scroll("500 pieces of equipment", "500 件装备");
     scroll("a board's 500 players", "500 名玩家");
+    scroll("a season's 500 players", "排位赛");
     scroll("a talk of 5,000 messages", "5000 条消息");
 
     // Blocks of 64 KB come and go, so the least of several rounds counts.

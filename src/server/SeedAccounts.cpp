@@ -83,7 +83,7 @@ private:
     void Dress(PlayerRecord& player, int level);
     void Guilds();
     void Duels();
-    void Duel(const Person& challenger, std::int32_t enemy);
+    void Duel(const Person& challenger, std::int32_t enemy, bool hasWon);
     void War();
     void Likes();
     void Finish();
@@ -226,11 +226,11 @@ void Seeding::Guilds() {
     }
 }
 
-void Seeding::Duel(const Person& challenger, std::int32_t enemy) {
+void Seeding::Duel(const Person& challenger, std::int32_t enemy, bool hasWon) {
     const auto battle = Ask(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, 0});
     if (!battle) return;
     const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
-    const int result = Below(5, chance) < 3;
+    const int result = hasWon;
     server.clock.ahead += secondsToWin;
     const std::string sign = BattleSign(battle->token, state, server.settings.Text("BattleSalt"),
                                         challenger.id, {result});
@@ -245,15 +245,20 @@ void Seeding::Duels() {
             const Person& person = people[std::size(stories) + Below(60, chance)];
             server.players.Change(person.id)->day.enemies = {people[i].id};
             Save();
-            Duel(person, people[i].id);
+            Duel(person, people[i].id, Below(5, chance) < 3);
         }
     for (const Person& person : people) {
         if (person.level < 6) continue;
         const auto enemies = Ask(person, LoadSeasonalRanksMatchedRequest{});
         if (enemies && !enemies->infoEnemies.empty())
-            Duel(person,
-                 enemies->infoEnemies[Below(std::ssize(enemies->infoEnemies), chance)].user);
+            Duel(person, enemies->infoEnemies[Below(std::ssize(enemies->infoEnemies), chance)].user,
+                 Below(5, chance) < 3);
     }
+    // The one at level 15 has a loss to make good.
+    constexpr int level15 = 2, level30 = 3;
+    server.players.Change(people[level30].id)->day.enemies = {people[level15].id};
+    Save();
+    Duel(people[level30], people[level15].id, true);
 }
 
 void Seeding::War() {

@@ -206,13 +206,13 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     const auto score = [&] { return ann.Get(LoadMySeasonalRankRequest{}).status.myScore; };
 
     std::string token = start();
-    world.server.MoveClock(599);
+    world.server.MoveClock(3599);
     CHECK(report(token, 1) == "");  // late, but it counts
     const int won = score();
     CHECK(won > 1000);
 
     token = start();
-    world.server.MoveClock(600);
+    world.server.MoveClock(3600);
     const int lost = score();
     CHECK(lost < won);
     CHECK(report(token, 1) == "AlreadyHasResultLose");

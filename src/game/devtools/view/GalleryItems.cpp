@@ -36,6 +36,7 @@
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "game/ranks/view/RankCard.h"
 #include "game/ranks/view/SeasonRewards.h"
+#include "game/ranks/view/SeasonalRankScreen.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/CumulativeRecharge.h"
@@ -443,6 +444,20 @@ static void ShowGuildOfTen(App& app) {
     OpenGuild(app);
 }
 
+static void ShowSeason(App& app) {
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    SeasonalRank rank{.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
+                      .status = {.battle = 6, .myRank = 120, .myScore = 1180, .battleTotal = 17}};
+    for (int place = 1; place <= 500; ++place)
+        rank.rankInfos.push_back({.user = place + 100,
+                                  .rank = place,
+                                  .name = "晚安小狐狸",
+                                  .score = 2000 - place,
+                                  .cardValid = place % 4 == 0});
+    app.Get<SeasonalRankService>().SetMySeasonalRankInfo(rank);
+    ShowSeasonalRank(app);
+}
+
 static void ShowGuildGifts(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
     app.Get<GuildService>().myGuild.Set(GuildDetail{
@@ -488,6 +503,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"公会", ShowGuildOfTen},
         {"公会礼物", ShowGuildGifts},
         {"对局奖励", ShowSeasonRewards},
+        {"排位赛", ShowSeason},
         {"新手任务", OpenOnboarding},
         {"累充", ShowRecharge},
         {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},

@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
-#include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
-#include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/Loading.h"
 #include "game/ranks/SeasonalRankService.h"
-
-static constexpr double retryAfter = 1;
+#include "game/ranks/view/FightReport.h"
 
 DuelReporter::DuelReporter(Object& scene)
     : Component(scene), duel(*object.Find<StorySeasonRank>()) {
@@ -27,7 +24,7 @@ Task<> DuelReporter::Report() {
     const SeasonalRankService::Answer answer = co_await sending;
     HideLoading(app);
     if (answer.ending == Ending::Refused) co_return TellWhyNot(answer.message);
-    if (!answer) co_return OfferRetry();
+    if (!answer) co_return OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
     duel.myScoreAdd = answer.data.score;
     duel.willMedalAdd = medals < answer.data.medal;
     app.Get<BattleScene>().GetResult();
@@ -42,20 +39,5 @@ void DuelReporter::TellWhyNot(const std::string& refusal) {
     };
     const auto* found =
         std::ranges::find(words, refusal, &std::pair<const char*, const char*>::first);
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringContent = found == std::end(words) ? "结算遇到了一些问题……" : found->second;
-    alert.stringButton = "好";
-    alert.OnClick = [&app = app] { app.Get<BattleNetClient>().ForceQuit(); };
-}
-
-// What was kept is sent whenever the game server can be reached again.
-void DuelReporter::OfferRetry() {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "结算遇到了一些问题……\n先离开的话，联网后会自动补上。";
-    alert.stringButton = "重试";
-    alert.stringButtonVice = "离开";
-    alert.OnClick = [this] {
-        app.loop.Delay(*this, retryAfter, [this] { app.loop.Run(*this, Report()); });
-    };
-    alert.OnClickVice = [&app = app] { app.Get<BattleNetClient>().ForceQuit(); };
+    LeaveFight(*this, found == std::end(words) ? "结算遇到了一些问题……" : found->second, "好");
 }

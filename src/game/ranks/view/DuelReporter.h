@@ -12,7 +12,6 @@ public:
 private:
     Task<> Report();
     void TellWhyNot(const std::string& refusal);
-    void OfferRetry();
 
     StorySeasonRank& duel;
 };

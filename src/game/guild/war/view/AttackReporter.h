@@ -12,5 +12,4 @@ public:
 private:
     Task<> Report();
     void TellWhyNot(const std::string& refusal);
-    void OfferRetry();
 };
