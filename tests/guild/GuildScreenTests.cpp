@@ -11,6 +11,8 @@
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildScreen.h"
+#include "game/guild/view/GuildSheets.h"
+#include "game/kit/view/InputField.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "tests/kit/GamePhone.h"
 #include "tests/server/World.h"
@@ -90,4 +92,29 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     Play(2);
     CHECK(!Content("guildDetailContent"));
     CHECK(Content("guildListContent"));
+}
+
+TEST_CASE_FIXTURE(Hall, "what is no guild's number is not sent") {
+    const struct {
+        const char *entry, *words;
+    } entries[] = {
+        {"", "公会 ID 只能包含数字……"},
+        {"12a", "公会 ID 只能包含数字……"},
+        {"99999999999", "公会 ID 只能包含数字……"},
+        {" 0", "公会 ID 不对……"},
+        {"-3 ", "公会 ID 不对……"},
+    };
+    SearchGuild(app);
+    Play(60);
+    const Object& sheet = *root.object.Child("InputGuildSearch")->Child("holder");
+    auto& field = *sheet.Child("field")->Child("inputField")->Find<TextField>();
+    for (const auto& [entry, words] : entries) {
+        CAPTURE(entry);
+        field.SetText(entry);
+        field.returned.Emit();
+        Play(1);
+        REQUIRE(root.object.Child("Toast"));
+        CHECK(root.object.Child("Toast")->Child("text")->Find<Label>()->text == words);
+        CHECK(root.object.Child("InputGuildSearch"));
+    }
 }
