@@ -43,13 +43,9 @@ h2 { font-size: 1.15em; margin-top: 2em; }
     return page;
 }
 
-std::optional<Document> FindDocument(std::string_view path) {
-    for (const std::string name : {"userAgreement", "privacyPolicy"}) {
-        const bool isPage = path == "/" + name, isText = path == "/" + name + ".txt";
-        if (!isPage && !isText) continue;
-        const std::string text = GetFileContent(ShareFolder() / "Documents" / (name + ".txt"));
-        if (isText) return Document{"text/plain; charset=utf-8", text};
-        return Document{"text/html; charset=utf-8", ToPage(text)};
-    }
+std::optional<std::string> FindDocument(std::string_view path) {
+    for (const std::string name : {"userAgreement", "privacyPolicy"})
+        if (path == "/" + name)
+            return ToPage(GetFileContent(ShareFolder() / "Documents" / (name + ".txt")));
     return {};
 }

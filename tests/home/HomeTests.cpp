@@ -11,6 +11,7 @@
 #include "game/home/LookScores.h"
 #include "game/home/Offers.h"
 #include "game/home/Progress.h"
+#include "game/kit/PageText.h"
 #include "game/kit/WebLinks.h"
 #include "server/Photos.h"
 #include "tests/account/Game.h"
@@ -106,6 +107,23 @@ TEST_CASE("links lead to the web and nowhere else") {
         CAPTURE(link.address);
         CHECK(IsWebLink(link.address, server) == link.isOpened);
     }
+}
+
+TEST_CASE("the agreements of any game server can be read without a browser") {
+    struct {
+        const char *page, *text;
+    } pages[] = {
+        {"# 协议\n\n1 < 2 & 3", "# 协议\n\n1 < 2 & 3"},  // no page, but a text
+        {"<!DOCTYPE html><html><head><title>x</title><style>p { a: b }</style></head>"
+         "<body>\n  <h1>协议</h1>\n  <p>你 &amp; <b>我</b>&#12290;<br/>好</p>"
+         "<script>if (a < b) c()</script><h2></h2><!-- <p>no</p> --></body></html>",
+         "# 协议\n你 & 我。\n好\n"},
+        {"<p>一<h2 class='a'>二</h2><ul><li>三</li></ul>&unknown;&#xd800",
+         "一\n\n# 二\n三\n&unknown;&#xd800\n"},
+        {"<p>cut <b", "cut\n"},
+        {"<html><script>never ends", ""},
+    };
+    for (const auto& [page, text] : pages) CHECK(TextOfPage(page) == text);
 }
 
 TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {

@@ -4,6 +4,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Share.h"
 #include "game/account/Api.h"
+#include "game/kit/PageText.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 
@@ -83,11 +84,11 @@ Task<> WebScreen::Load() {
                              [&bar](float width) { bar.setWidth(width); });
     };
     const Loop::TweenId filling = fill(0.8f, 3);
-    const WebRequest request(url + ".txt");
+    const WebRequest request(url);
     const WebAnswer page = co_await app.Get<Web>().Get(request);
     app.loop.Stop(filling);
     bar.object.Destroy();
-    page.Succeeded() ? ShowText(page.body, Align::Left) : ShowFailure();
+    page.Succeeded() ? ShowText(TextOfPage(page.body), Align::Left) : ShowFailure();
 }
 
 void WebScreen::ShowFailure() {

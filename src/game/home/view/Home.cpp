@@ -16,6 +16,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PopIn.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
 #include "game/store/view/GiftScreen.h"
@@ -46,6 +47,15 @@ void Home::Start() {
         RefreshGift();
     });
     data.me->medal.Watch(*this, [this](int) { ShowGates(); });
+    PopUp();
+}
+
+// One after another, from the top and towards the button that matters most.
+void Home::PopUp() {
+    double delay = 0.1;
+    for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offers,
+                       buttonFriendsVs, buttonRank, buttonGuild, match})
+        if (card->object.IsSelfActive()) PopIn(*card, delay += 0.04);
 }
 
 std::int64_t Home::Now() const { return app.Get<WorldTime>().Now(); }
@@ -127,7 +137,10 @@ Task<> Home::AskLimit() {
 
 // --- what waits
 
-void Home::AddOffers() { page.AddChild("Commercialize").Add<OfferStrip>(); }
+void Home::AddOffers() {
+    offers = &page.AddChild("Commercialize");
+    offers->Add<OfferStrip>();
+}
 
 Rect& Home::AddEntry(const char* name, const char* icon, const char* text, float width) {
     Rect& entry = page.AddChild(name).Place(width, 8, 0, 10);

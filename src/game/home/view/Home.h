@@ -27,6 +27,7 @@ private:
     void AddEntries();
     void AddMatch();
     void ShowGates();
+    void PopUp();
     Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
     void AddHostButton();
     void OpenLevels();
@@ -43,6 +44,6 @@ private:
     Rect& page;
     HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
-    Rect* match = nullptr;
+    Rect *match = nullptr, *offers = nullptr;
     bool isCountingUp = false;  // its animation shows the new wins
 };

@@ -43,6 +43,8 @@ void HomeButton::SetFull() {
     button.SetTypeButton(kind.fullButton);
     title.text = kind.full;
     title.style.color = UiKit::white;
+    title.outline = ui.Dp(UiButton::rim);
+    title.outlineColor = UiButton::Rim(kind.fullButton);
     titleRect.Place(kind.titleWidth + 1, 4, kind.fullLeft + 3.25f, 1.8f);
     image.Place(2.5f, 2.5f, kind.fullLeft, 2.55f);
     progressHolder.Show(false);
@@ -56,6 +58,7 @@ void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
     button.SetTypeButton(ButtonType::White);
     title.text = contentTitle;
     title.style.color = UiKit::black;
+    title.outline = 0;
     titleRect.Place(kind.titleWidth, 4, 4.5f, 0.5f);
     image.Place(2.5f, 2.5f, 1.5f, 1.25f);
     progressHolder.Show(true);

@@ -41,7 +41,10 @@ void HomeGuildButton::LateUpdate() {
 void HomeGuildButton::Paint() {
     const bool hasNews = service.CountWaiting(app.Get<WorldTime>().Now()) > 0;
     object.Find<UiButton>()->SetTypeButton(hasNews ? ButtonType::Red : ButtonType::White);
-    object.Child("text")->Find<Label>()->style.color = hasNews ? UiKit::white : UiKit::black;
+    Label& text = *object.Child("text")->Find<Label>();
+    text.style.color = hasNews ? UiKit::white : UiKit::black;
+    text.outline = hasNews ? app.Get<UiKit>().Dp(UiButton::rim) : 0;
+    text.outlineColor = UiButton::Rim(ButtonType::Red);
 }
 
 Task<> HomeGuildButton::OpenGuild() {

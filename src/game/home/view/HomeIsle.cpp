@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
-#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/rooms/view/RoomLooks.h"
 
 static constexpr float towardUs = 155;  // and a little aside
@@ -45,6 +44,7 @@ HomeIsle::HomeIsle(Object& object)
     PlayEffect(object, look.air, {});
     AddClouds();
     companion.object.SetActive(false);
+    player.mood = companion.mood = PlayerPortrait::Mood::AtHome;
     stage.drawing.Listen(*this, [this](glm::ivec2 size) { LookAtIsle(size); });
     pan.moved.Listen(*this, [this] { Turn(); });
     if (auto* touch = app.Find<Touch>()) touch->Add(pan);
@@ -66,12 +66,24 @@ void HomeIsle::AddClouds() {
         transform.SetYaw(place.yaw);
         transform.scale = glm::vec3(place.size);
         cloud.Add<Figure>(app.Get<Models>().Get(Models::Look, "HomeCloud")).kind = Body::Backdrop;
+        clouds.push_back(&transform);
+    }
+}
+
+// All one way, the near ones faster; who leaves on one side comes back on the other.
+void HomeIsle::DriftClouds() {
+    constexpr float edge = 11;  // beyond what the widest screen shows
+    for (Transform* cloud : clouds) {
+        float& x = cloud->position.x;
+        x += 0.16f * float(app.loop.clock.Delta()) * (1 - cloud->position.z / 40);
+        if (x > edge) x -= 2 * edge;
     }
 }
 
 void HomeIsle::Update() {
     const double laps = app.loop.clock.time / floatSeconds;
     isle.Find<Transform>()->position.y = 0.07f * float(std::sin(2 * std::numbers::pi * laps));
+    DriftClouds();
 }
 
 // Unless told otherwise, the isle fills the width of any screen.
@@ -105,6 +117,24 @@ void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
 void HomeIsle::HideFriend(bool isSlow) {
     companion.object.SetActive(false);
     MovePlayer(0, isSlow);
+}
+
+void HomeIsle::Search(bool on) {
+    player.mood = on ? PlayerPortrait::Mood::Waiting : PlayerPortrait::Mood::AtHome;
+    if (on == bool(call)) return;
+    if (on) {
+        call = PlayEffect(isle, "CompanionCall", {});
+        player.Do("lookout");
+    } else {
+        call->Stop();
+        call = {};
+    }
+}
+
+void HomeIsle::Celebrate() {
+    Search(false);
+    PlayEffect(isle, "CompanionFound", {});
+    for (PlayerPortrait* one : {&player, &companion}) one->Do("cheer");
 }
 
 void HomeIsle::MovePlayer(float aside, bool isSlow) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 #include "engine/screen/canvas/Touch.h"
+#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
 // The picture of the home screen: a dressed figure on its isle in the sky, which breathes, blinks
@@ -20,6 +21,11 @@ public:
     void ShowFriend(const StructUser& user, bool isSlow = true);
     void HideFriend(bool isSlow = true);
 
+    // While somebody to come along is sought, light runs out over the isle, and the player looks
+    // out for them. A find is a small feast.
+    void Search(bool on);
+    void Celebrate();
+
     Stage& stage;
     Object& isle;  // all that floats
     PlayerPortrait& player;
@@ -29,11 +35,14 @@ public:
 
 private:
     void AddClouds();
+    void DriftClouds();
     void LookAtIsle(glm::vec2 picture);
     void Turn();
     void MovePlayer(float aside, bool isSlow);
 
     Transform& stand;  // of the player
+    std::vector<Transform*> clouds;
+    Ref<RunningEffect> call;
     Loop::TweenId turning = 0;
     PanGesture pan{0.01f, 1};
 };

@@ -60,7 +60,11 @@ void HomeTeam::Start() {
     const auto show = [this](const auto&) { ShowFriend(); };
     invites.pairedUser.Watch(*this, show);
     invites.friendStatus.Watch(*this, show);
-    app.Get<MatchmakingService>().look.Watch(*this, show);
+    app.Get<MatchmakingService>().look.Watch(*this, [this](MatchLook look) {
+        ShowFriend();
+        auto& isle = app.Get<MainScene>().isle;
+        look == MatchLook::UnCancel ? isle.Celebrate() : isle.Search(look == MatchLook::Matching);
+    });
     invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
     app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;

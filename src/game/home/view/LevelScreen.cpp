@@ -86,7 +86,10 @@ void LevelRow::UpdateContent(const MedalData& data) {
     const bool hasUnlock = mine >= row.level;
     button.Show(hasUnlock);
     more.Show(!hasUnlock);
-    bubble.alpha = body.alpha = hasUnlock ? 1 : 0.75f;
+    // Paler, but nothing shines through.
+    picture.alpha = hasUnlock ? 1 : 0.5f;
+    title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
+    bubble.object.Find<Image>()->color = hasUnlock ? UiKit::blue : UiKit::faded;
     Highlight(mine == row.level);
 }
 

@@ -29,6 +29,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsVsScreen.h"
@@ -183,7 +184,7 @@ Task<> MainScene::MainSceneToVC() {
         co_await Until(
             app.loop, [&] { return app.loop.clock.time >= latest || !main.object.IsSelfActive(); });
     }
-    LoadScene::DestroyCanvas(app);
+    LoadScene::FadeCanvas(app);
 }
 
 // --- pages and tabs
@@ -289,12 +290,14 @@ void MainScene::SetStatus() {
     status.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
     Rect& settings = status.AddChild("Settings").Place(4, 4, 39.5f, 1);
     settings.Add<Image>("settings");
+    Reach(settings, {0, 0.5f});
     OneClickRx(settings, [this] {
         PlaySFX(app, "tap");
         OpenSettings(app);
     });
     Rect& more = status.AddChild("More").Place(4, 4, 35.5f, 1);
     more.Add<Image>("homeMore");
+    Reach(more, {1, 0.5f});
     OneClickRx(more, [this] {
         PlaySFX(app, "tap");
         OpenMore(app);
@@ -310,6 +313,8 @@ Rect& MainScene::AddCounter(const char* name, const char* picture, std::function
     Rect& number = status.AddChild(name + std::string("Number"));
     number.Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true)).wraps = false;
     icon.onClick = number.onClick = [alert = std::move(alert)] { alert(); };
+    Reach(icon);
+    Reach(number);
     icon.Show(picture != std::string_view("moon") || !data.inReview);
     number.Show(icon.object.IsSelfActive());
     return number;

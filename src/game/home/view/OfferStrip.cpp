@@ -52,6 +52,9 @@ void OfferStrip::AddCell(PopupType type, int index) {
                      .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
     text.markup = false;
     OneClickRx(cell, [this, type, &picture] { Click(type, picture); });
+    if (type == PopupType::LEVELREWARDS)  // a new level shows at once
+        data.me->medal.Watch(picture,
+                             [this, type, &picture](int) { picture.picture = PictureOf(type); });
 }
 
 std::string OfferStrip::PictureOf(PopupType type) const {

@@ -4,6 +4,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 #include "game/home/MapNames.h"
+#include "game/home/view/Companions.h"
 #include "game/kit/view/Alert.h"
 #include "game/start/view/LoadScene.h"
 
@@ -21,7 +22,20 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::fu
     AddMap(battle.map, battle.levelMap);
     const auto& me = app.Get<Data>().me;
     const bool isP1 = battle.userDataP1 && me && me->userId == battle.userDataP1->userId;
-    if (const auto& other = isP1 ? battle.userDataP2 : battle.userDataP1) AddPlayer(*other);
+    const auto& other = isP1 ? battle.userDataP2 : battle.userDataP1;
+    if (other) AddPlayer(*other);
+    if (me) ShowFigures(*me, other.get());
+}
+
+// On the upper edge of the card, in all the room above it.
+void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
+    constexpr float cardTop = 2, tallest = 30;
+    const float room = rect.OnScreen().max.y - ui.Dp(cardTop);
+    const float free = ui.screenHeight - room - ui.getiPhoneXTop();
+    const float height = std::min(free, ui.Dp(tallest));
+    rect.AddChild("figures")
+        .setTransform(ui.screenWidthPad(), height, 0, ui.Dp(cardTop) - height)
+        .Add<Companions>(me, other);
 }
 
 Rect& ProfileMini::AddBlock(const char* name, float height, float y, const char* title) {

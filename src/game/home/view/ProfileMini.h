@@ -12,6 +12,7 @@ public:
 
 private:
     void AddPlayer(const struct StructUser& user);
+    void ShowFigures(const StructUser& me, const StructUser* other);
     void AddMap(int map, int levelMap);
     Rect& AddBlock(const char* name, float height, float y, const char* title);
     void AddTag(Rect& block, float x, float y, int level);

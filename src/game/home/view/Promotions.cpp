@@ -65,7 +65,7 @@ void PromotionRow::UpdateContent(const PromotionItem& next) {
     buttonText.text = isTaken ? "已完成" : item.button;
     button.object.Find<UiButton>()->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
     if (item.tagText.empty()) return tag.Hide();
-    tag.Show(item.tagText, 35, -1);
+    tag.Show(item.tagText, 33, -1);  // clear of the close button
 }
 
 class PromotionsList : public TableView<PromotionItem> {

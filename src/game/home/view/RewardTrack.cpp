@@ -119,14 +119,13 @@ void RewardTrack::Start() {
     AddNames();
     const float top = ui.Dp(headerHeight + 4);
     list = &holder.AddChild("TVC")
-                .setTransform(ui.screenWidthPad(), holder.size.y - top, ui.xPad(), top)
+                .setTransform(ui.screenWidthPad(), holder.size.y - top, 0, top)
                 .Add<List>(*this);
     Refresh();
 }
 
 void RewardTrack::AddHeader() {
-    Rect& header = holder.AddChild("header").setTransform(ui.Dp(43), ui.Dp(19),
-                                                          ui.Dp(2) + ui.xPad(), ui.Dp(1));
+    Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
     ui.Card(header).corner = ui.Dp(1.5f);
     header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(words.picture);
     header.AddChild("title")
@@ -151,7 +150,7 @@ void RewardTrack::AddHeader() {
 void RewardTrack::AddNames() {
     const auto add = [this](const char* text, float width, float left) {
         holder.AddChild("nav")
-            .setTransform(ui.Dp(width), ui.Dp(3), ui.Dp(left) + ui.xPad(), ui.Dp(headerHeight))
+            .Place(width, 3, left, headerHeight)
             .Add<Label>(text, ui.Font(15, UiKit::blue, Align::Centre, true));
     };
     add(words.numbers, 6, 2);

@@ -94,7 +94,8 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
     rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
-    rows.AddButton("review", "给个好评", [this] { Review(); });
+    if (app.Get<Settings>().Has("ReviewLink"))
+        rows.AddButton("review", "给个好评", [this] { Review(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
     rows.EndGroup();
 }
@@ -111,10 +112,7 @@ void SettingsScreen::AlertVideo() {
 
 void SettingsScreen::Review() {
     ToastPlayer(app, "正在打开评价页");
-    app.loop.Delay(*this, 0.3, [this] {
-        const auto& settings = app.Get<Settings>();
-        if (settings.Has("ReviewLink")) OpenLink(app, settings.Text("ReviewLink"));
-    });
+    app.loop.Delay(*this, 0.3, [this] { OpenLink(app, app.Get<Settings>().Text("ReviewLink")); });
 }
 
 void SettingsScreen::AskLogout() {

@@ -24,7 +24,8 @@ void ActionSheet::Start() {
     for (int i = 0; i < int(actions.size()); ++i) {
         Rect& row = rows.AddChild("action" + std::to_string(i + 1))
                         .Place(rowWidth, rowHeight, 0, rowHeight * float(i));
-        row.Add<Image>(i == 0 ? "topCorner" : i + 1 == int(actions.size()) ? "corner" : "");
+        const bool isFirst = i == 0, isLast = i + 1 == int(actions.size());
+        row.Add<Image>(isLast ? "corner" : isFirst ? "topCorner" : "");
         row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre)).shrinks = true;
         row.onClick = [this, i] { Close(actions[i].call); };
         if (i > 0)

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
 
 Dialog::Dialog(Object& object)
     : Component(object),
@@ -38,9 +39,11 @@ void Dialog::Appear(Back back) {
     ui.Dim(rect);
     rect.onClick = [this] { AlertBackgroundClick(); };
     close.onClick = [this] { AlertBackgroundClick(); };
+    Reach(close);
     holder.onClick = [] {};  // keeps taps on the card from the background
     close.Show(showCloseButton);
     holder.Show(true);
+    holder.scale = glm::vec2(0.9f);
     Change<float>(
         app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
         {}, EaseBack);

@@ -76,7 +76,7 @@ void Screen::LayOut() {
         .setTransform(bar - 2 * margin, bar - 2 * margin, margin, margin)
         .Add<Image>(moreContent);
     navigationBar.AddChild("line").setTransform(width, 2 * line, 0, 0).Add<Image>("", UiKit::gray);
-    rect.AddChild("lineVertical").setTransform(2 * line, height, 0, 0).Add<Image>("", UiKit::gray);
+    rect.AddChild("lineVertical").setTransform(2 * line, height, 0, 0).Add<Image>("", UiKit::page);
     ShowTitle(bar);
 }
 

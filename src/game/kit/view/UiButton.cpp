@@ -1,6 +1,7 @@
 #include "game/kit/view/UiButton.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/canvas/Canvas.h"
 #include "game/kit/view/UiKit.h"
 
 UiButton::UiButton(Object& object, ButtonType type)
@@ -44,6 +45,23 @@ Image* UiButton::Face() const {
     return nullptr;
 }
 
+Color UiButton::Rim(ButtonType type) {
+    switch (type) {
+        case ButtonType::Blue:
+            return {0.13f, 0.42f, 0.62f, 1};
+        case ButtonType::Dark:
+            return {0.4f, 0.4f, 0.44f, 1};
+        case ButtonType::Yellow:
+            return {0.69f, 0.4f, 0.05f, 1};
+        case ButtonType::Green:
+            return {0.1f, 0.47f, 0.3f, 1};
+        case ButtonType::Red:
+            return {0.64f, 0.23f, 0.25f, 1};
+        default:
+            return Color(0);
+    }
+}
+
 void UiButton::Paint(bool isPressed) {
     static constexpr struct {
         Color normal, pressed;
@@ -58,6 +76,11 @@ void UiButton::Paint(bool isPressed) {
         {UiKit::blueLight, UiKit::blueLightDeep},
         {UiKit::redLight, UiKit::redDeep},
     };
+    for (Graphic* graphic : rect.Graphics())
+        if (auto* label = dynamic_cast<Label*>(graphic)) {
+            label->outlineColor = Rim(typeButton);
+            label->outline = label->outlineColor.a > 0 ? rim * app.Get<Canvas>().unit : 0;
+        }
     Image* face = Face();
     if (!face || typeButton == ButtonType::None) return;
     const auto& color = colors[int(typeButton)];

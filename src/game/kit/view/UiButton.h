@@ -11,12 +11,16 @@ public:
 
     void SetTypeButton(ButtonType type);
 
+    // White words on a button have a rim of its deep colour. Clear where its words are dark.
+    static Color Rim(ButtonType type);
+    static constexpr float rim = 0.13f;  // units
+
+    Image* Face() const;
     bool enabled = true;  // false: keeps the colour that it has, such as that of a button at rest
 
 private:
     void Press(bool on);
     void Paint(bool isPressed);
-    Image* Face() const;
 
     Rect& rect;
     ButtonType typeButton;

@@ -136,10 +136,10 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     Shadow(rect, 0.45f);
     auto& face = rect.Add<Image>("btnSmall");
     face.corner = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
-    rect.Add<UiButton>(type);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
     label.middle = 0.43f;  // above the button's lower edge
     label.shrinks = true;
+    rect.Add<UiButton>(type);
     return label;
 }
 

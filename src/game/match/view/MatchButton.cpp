@@ -1,5 +1,7 @@
 #include "game/match/view/MatchButton.h"
 
+#include <numbers>
+
 #include "engine/core/Easing.h"
 #include "engine/screen/Vibration.h"
 #include "game/battle/fighters/Look.h"
@@ -12,6 +14,10 @@
 #include "game/start/Mini.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
+
+// Night falls over the button while the dream draws near.
+static constexpr Color dusk{0.47f, 0.53f, 0.82f, 1}, glow{0.62f, 0.6f, 0.96f, 1};
+static constexpr Color night{0.26f, 0.28f, 0.5f, 1};
 
 MatchButton::MatchButton(Object& object, TeamPlayMode mode)
     : Component(object),
@@ -26,6 +32,8 @@ MatchButton::MatchButton(Object& object, TeamPlayMode mode)
       middle(button.position.x) {
     ui.Button(button, "");
     text.rect.Place(wide, 5.5f, 0, 0);
+    text.outline = ui.Dp(UiButton::rim);
+    text.outlineColor = UiButton::Rim(ButtonType::Blue);
     text.rect.takesTouch = false;
     close.setTransform(ui.Dp(6), ui.Dp(6), 0, true, 0, false);
     close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");  // clear of the text
@@ -38,6 +46,16 @@ MatchButton::MatchButton(Object& object, TeamPlayMode mode)
 void MatchButton::Start() {
     service.look.Watch(*this, [this](MatchLook look) { Show(look); });
     invites.pairedUser.Watch(*this, [this](const auto&) { text.text = Words(shown); });
+}
+
+void MatchButton::Update() {
+    if (shown == MatchLook::Normal) return;
+    constexpr double breathSeconds = 2.4;
+    const double breaths = (app.loop.clock.time - lookSince) / breathSeconds;
+    const bool isFound = shown == MatchLook::UnCancel;
+    const auto in = float(0.5 - 0.5 * std::cos(2 * std::numbers::pi * breaths));
+    button.object.Find<UiButton>()->Face()->color = isFound ? glow : glm::mix(dusk, glow, in);
+    if (!isFound) text.rect.scale = glm::vec2(1 + 0.05f * in);
 }
 
 void MatchButton::ClickPre() {
@@ -83,16 +101,29 @@ const char* MatchButton::Words(MatchLook look) const {
 void MatchButton::Show(MatchLook look) {
     const MatchLook before = std::exchange(shown, look);
     if (look == before) return;  // as it was made
+    lookSince = app.loop.clock.time;
     const bool isCalled = before == MatchLook::Normal && look == MatchLook::UnCancel;
-    if (isCalled) PlaySFX(app, "confirm");  // by a friend: nobody has tapped
+    if (isCalled)
+        PlaySFX(app, "confirm");  // by a friend: nobody has tapped
+    else if (look == MatchLook::UnCancel)
+        PlaySFX(app, "found");
     const bool isMatching = look == MatchLook::Matching;
     text.text = Words(look);
     const auto type = look == MatchLook::Normal ? ButtonType::Blue : ButtonType::Dark;
     button.object.Find<UiButton>()->SetTypeButton(type);
+    text.outlineColor = look == MatchLook::Normal ? UiButton::Rim(type) : night;
+    text.rect.scale = glm::vec2(1);
     if (look == MatchLook::Normal) PlaySFX(app, "close");
     if (auto* motor = app.Find<Vibration>(); motor && look == MatchLook::UnCancel) motor->Vibrate();
     if (!isMatching) close.alpha = 0;
     Resize(isMatching ? narrow : wide, isMatching ? narrowText : wide);
+    if (look == MatchLook::UnCancel) Pop();
+}
+
+void MatchButton::Pop() {
+    Change<float>(
+        app.loop, *this, 0.8f, 1, 0.35, [this](float now) { button.scale = glm::vec2(now); }, {},
+        EaseBack);
 }
 
 void MatchButton::Resize(float width, float widthText) {

@@ -10,6 +10,7 @@ public:
     // On a rectangle that is placed already: 22 by 6 units
     explicit MatchButton(Object& object, TeamPlayMode mode = TeamPlayMode::PVE);
     void Start() override;
+    void Update() override;  // it breathes while it searches
 
 private:
     void ClickPre();
@@ -17,6 +18,7 @@ private:
     void Show(MatchLook look);
     const char* Words(MatchLook look) const;
     void Resize(float width, float widthText);
+    void Pop();
 
     const TeamPlayMode mode;
     UiKit& ui;
@@ -27,5 +29,6 @@ private:
     Rect& close;
     const float middle;
     MatchLook shown{};
+    double lookSince = 0;
     Loop::TweenId tween = 0;
 };

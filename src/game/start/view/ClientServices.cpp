@@ -31,6 +31,7 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/start/view/LoginScene.h"
+#include "game/start/view/SceneFade.h"
 #include "game/welcome/view/PhotoGallery.h"
 #include "game/welcome/view/WelcomeScene.h"
 
@@ -65,6 +66,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
     scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
     scenes.Register("BattleScene", [](Object& scene) { scene.Add<BattleView>(); });
     ProvideHome(app);
+    app.Provide<SceneFade>(app);
     scenes.Load("LoadScene");
 }
 

@@ -23,21 +23,17 @@ bool OpenLinkAt(Label& text, glm::vec2 at) {
     return true;
 }
 
-ConsentAlert::ConsentAlert(Object& object) : Alert(object) {
+ConsentAlert::ConsentAlert(Object& object) : AlertConfirm(object) {
     stringTitle = "用户协议及隐私保护";
     stringContent = Documents(app).Text("为保障你的合法权益，请阅读并同意\n", "《用户协议》", "和",
                                         "《隐私政策》");
     stringButton = "同意";
+    stringButtonVice = "不同意";
     showCloseButton = true;
     arg = 2;
 }
 
 void ConsentAlert::Start() {
-    Alert::Start();
-    button->setXLeft(ui.Dp(23.5f));
-    Rect& refuse = holder.AddChild("buttonSecond");
-    refuse.setTransform(ui.Dp(15), ui.Dp(5), ui.Dp(4.5f), holder.size.y - ui.Dp(9));
-    ui.Button(refuse, "不同意", ButtonType::Gray).style.color = UiKit::black;
-    refuse.onClick = [this] { Dismiss(); };
+    AlertConfirm::Start();
     content->rect.onClick = [this](const TouchEvent& touch) { OpenLinkAt(*content, touch.at); };
 }

@@ -1,8 +1,8 @@
 #pragma once
-#include "game/kit/view/Alert.h"
+#include "game/kit/view/AlertConfirm.h"
 
 // Asks for consent to the user agreement and the privacy policy, which open by their names.
-class ConsentAlert : public Alert {
+class ConsentAlert : public AlertConfirm {
 public:
     explicit ConsentAlert(Object& object);
     void Start() override;

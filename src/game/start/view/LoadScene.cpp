@@ -12,17 +12,17 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/Advice.h"
 #include "game/start/view/Retry.h"
+#include "game/start/view/SceneFade.h"
 #include "game/start/view/UpdateVersion.h"
 #include "game/store/PayService.h"
 
 static constexpr const char* canvasName = "LoadSceneCanvas";
 
-// So long the notice can be read, however quick the start.
-static constexpr double noticeSeconds = 1.5;
+// So long who is signed in sees the notice, however quick the start. The others find it again on
+// the sign-in.
+static constexpr double noticeSeconds = 0.6;
 static constexpr double companionSeconds = 1.2;  // the same for who comes along into a battle
 static constexpr double fadeSeconds = 0.3;
-// So long it answers to taps once all is loaded, however slow the phone.
-static constexpr double tappableSeconds = 0.5;
 
 static Rect& NewCanvas(App& app) {
     LoadScene::DestroyCanvas(app);
@@ -37,6 +37,7 @@ void LoadScene::FadeCanvas(App& app) {
     Object* kept = app.root.Child(canvasName);
     if (!kept) return;
     Rect& rect = *kept->Find<Rect>();
+    rect.takesTouch = false;  // the next scene can be used already
     Change<float>(
         app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
         [kept] { kept->Destroy(); });
@@ -44,7 +45,8 @@ void LoadScene::FadeCanvas(App& app) {
 
 Alert& LoadScene::AlertWhenLoading(App& app) {
     Object* kept = app.root.Child(canvasName);
-    return kept ? kept->AddChild("Alert").Add<Alert>() : Open<Alert>(app, "Alert");
+    const bool isThere = kept && kept->Find<Rect>()->takesTouch;
+    return isThere ? kept->AddChild("Alert").Add<Alert>() : Open<Alert>(app, "Alert");
 }
 
 LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
@@ -56,6 +58,7 @@ LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
     ui.SetCanvas(canvas);
     SetupUI(!app.Get<Data>().isFirstLaunch);
     app.Get<AssetGroups>().opened.Listen(*this, [this] { AddFillAmount(0.1f); });
+    if (auto* fade = app.Find<SceneFade>()) fade->Begin();
 }
 
 void LoadScene::Start() { app.loop.Run(*this, StartAsync()); }
@@ -93,26 +96,17 @@ Task<> LoadScene::LoadClient() {
     co_await LoadAssets(target);
     co_await Until(app.loop, [this, readAt] { return app.loop.clock.real >= readAt; });
     AddFillAmount(1);
-    if (noticeEnd > 0) co_await ShowNotice();
+    if (noticeEnd > 0) co_await ShowNotice(target);
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
 }
 
-// Until it can have been read, and what was tapped open is closed. The first picture of an isle
-// takes long, as drivers compile for it. Nobody sees this one, behind the notice, so that the next
-// scene's comes at once.
-Task<> LoadScene::ShowNotice() {
-    Object& behind = object.AddChild("isle");
-    behind.Add<HomeIsle>().player.Show(StructUser());
-    co_await NextFrame(app.loop);
-    co_await NextFrame(app.loop);
-    behind.Destroy();
-    const double tappableEnd = app.loop.clock.time + tappableSeconds;
-    co_await Until(app.loop, [this, tappableEnd] {
-        const auto& clock = app.loop.clock;
-        return clock.real >= noticeEnd && clock.time >= tappableEnd &&
-               !canvas.object.Child("Alert");
+// Until it can have been read, and what was tapped open is closed.
+Task<> LoadScene::ShowNotice(LoadType target) {
+    const double end = target == LoadType::LOGIN ? 0 : noticeEnd;
+    co_await Until(app.loop, [this, end] {
+        return app.loop.clock.real >= end && !canvas.object.Child("Alert");
     });
 }
 
@@ -125,8 +119,7 @@ void LoadScene::WelcomeNewcomer(Data& data) {
 }
 
 void LoadScene::ShowCompanion() {
-    Rect& logo = *canvas.object.Child("background")->Child("logo")->Find<Rect>();
-    logo.setYTop(ui.Dp(9) + ui.getiPhoneXTop());  // above the card
+    canvas.object.Child("background")->Child("logo")->SetActive(false);  // they stand there
     const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
 }

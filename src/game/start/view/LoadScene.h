@@ -24,7 +24,7 @@ private:
     Task<> StartAsync();
     Task<> LoadClient();
     Task<> LoadMe();
-    Task<> ShowNotice();
+    Task<> ShowNotice(LoadType target);
     static void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game

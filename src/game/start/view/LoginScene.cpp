@@ -27,7 +27,7 @@ LoginScene::LoginScene(Object& scene)
 }
 
 void LoginScene::Start() {
-    LoadScene::DestroyCanvas(app);
+    LoadScene::FadeCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
     // Who comes back from another app without an answer can go on.
@@ -36,8 +36,11 @@ void LoginScene::Start() {
     });
     auto& storage = app.Get<Storage>();
     if (storage.HasKey("accept")) return;
-    ShowAcceptPanel({});
-    storage.SetInt("accept", 1);
+    // The player sees first where they are, and can read the notice.
+    app.loop.Delay(*this, 1.2, [this, &storage] {
+        if (!hasAccepted && !asking) ShowAcceptPanel({});
+        storage.SetInt("accept", 1);
+    });
 }
 
 void LoginScene::AlertNoNetwork() {
@@ -121,7 +124,8 @@ void LoginScene::Accept(bool playSound) {
 
 void LoginScene::ShowAcceptPanel(std::function<void()> then) {
     if (hasAccepted) return then();
-    Open<ConsentAlert>(app, "AlertConfirm").OnClick = [this, then = std::move(then)] {
+    asking = Open<ConsentAlert>(app, "AlertConfirm");
+    asking->OnClick = [this, then = std::move(then)] {
         Accept(false);
         if (then) then();
     };

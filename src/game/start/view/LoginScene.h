@@ -1,6 +1,7 @@
 #pragma once
 #include "game/account/Api.h"
 #include "game/home/view/HomeIsle.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/UiKit.h"
 
 // Where a player without a sign-in arrives: two travellers on an isle, and the ways in. None of
@@ -38,4 +39,5 @@ private:
     Rect& canvas;
     Image* imageCheck = nullptr;
     bool hasAccepted = false;  // never stored
+    Ref<Alert> asking;
 };

@@ -29,7 +29,7 @@ GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Words word
 void GiftCalendar::Start() {
     Screen::Start();
     auto& scroll = holder.AddChild("GiftTVC")
-                       .setTransform(ui.screenWidthPad(), holder.size.y, ui.xPad(), 0)
+                       .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
                        .Add<ScrollView>();
     Rect& content = scroll.content;
     content.size = {ui.screenWidthPad(), ui.Dp(firstRow + days * rowHeight + 2.5f)};

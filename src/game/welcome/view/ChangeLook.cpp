@@ -6,6 +6,7 @@
 #include "game/data/ChangeLookData.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
 
 using Choices = ChangeLookData;
 
@@ -75,6 +76,7 @@ void ChangeLook::AddColors() {
         image.outlineColor = UiKit::blue;
         colors.push_back(&image);
         swatch.onClick = [this, i] { ChooseColor(i); };
+        Reach(swatch);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/WelcomeRules.h"
 
@@ -19,6 +20,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
     quit.onClick = [this] { OfferOtherAccount(); };
+    Reach(quit);
     for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { OnButton(); });
 }
 

@@ -37,7 +37,7 @@ WelcomeScene::WelcomeScene(Object& scene)
 }
 
 void WelcomeScene::Start() {
-    LoadScene::DestroyCanvas(app);
+    LoadScene::FadeCanvas(app);
     NextStep();
     app.Get<Music>().Play(Music::Track::MAIN);
 }
@@ -70,6 +70,7 @@ void WelcomeScene::NextStep() {
 
 void WelcomeScene::Slide(Rect& step, float from, float to) {
     const float rest = step.position.x;
+    step.position.x = rest + from;  // before it is first seen
     Change<float>(app.loop, step, rest + from, rest + to, 0.35,
                   [&step](float x) { step.position.x = x; });
 }

@@ -2,16 +2,37 @@
 
 static DressedFigure& AddFigure(Object& object) {
     object.tag = "Player";  // who carries the weapon on the back
-    return object.Add<DressedFigure>();
+    return object.Add<DressedFigure>(Models::Look, "PortraitPlayer");
 }
 
-PlayerPortrait::PlayerPortrait(Object& object) : Component(object), figure(AddFigure(object)) {}
+static Animator* AddAnimator(Object& object) {
+    const auto* machines = object.app.Find<Machines>();
+    return machines ? &object.Add<Animator>(machines->Get("portrait")) : nullptr;
+}
+
+PlayerPortrait::PlayerPortrait(Object& object)
+    : Component(object),
+      figure(AddFigure(object)),
+      animator(AddAnimator(object)),
+      gestureAt(app.loop.clock.time + 2.5) {}
 
 void PlayerPortrait::Update() {
     const double time = app.loop.clock.time;
-    if (time < blinkAt) return;
-    figure.Blink();
-    blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+    if (time >= blinkAt) {
+        figure.Blink();
+        blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+    }
+    if (mood == Mood::Still || time < gestureAt) return;
+    static constexpr const char* atHome[] = {"greet", "stretch", "lookout", "yawn"};
+    static constexpr const char* waiting[] = {"lookout", "greet"};
+    const bool isWaiting = mood == Mood::Waiting;
+    Do(isWaiting ? waiting[gestures++ % 2] : atHome[gestures++ % 4]);
+    gestureAt = time + (isWaiting ? 4 : 6) + 2 * std::abs(std::sin(time));
+}
+
+void PlayerPortrait::Do(std::string_view gesture) {
+    if (animator) animator->Set(gesture, 1);
+    gestureAt = std::max(gestureAt, app.loop.clock.time + 4);  // nothing interrupts it
 }
 
 void PlayerPortrait::Show(const StructUser& user) {

@@ -13,9 +13,16 @@ public:
     // whose object is called FriendPortrait waits for others to switch it on.
     void Show(const StructUser& user);
 
+    // One of "greet", "stretch", "yawn", "lookout" and "cheer", as the machine has them.
+    void Do(std::string_view gesture);
+
     DressedFigure& figure;
     bool hasDressed = false;
+    enum class Mood { Still, AtHome, Waiting };  // what it does by itself, every few seconds
+    Mood mood = Mood::Still;
 
 private:
-    double blinkAt = 2;
+    Ref<Animator> animator;
+    double blinkAt = 2, gestureAt;
+    int gestures = 0;
 };

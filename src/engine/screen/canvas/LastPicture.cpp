@@ -1,0 +1,49 @@
+#include "engine/screen/canvas/LastPicture.h"
+
+#include <epoxy/gl.h>
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Image.h"
+
+static void Fill(bool onlyAlpha) {
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, 1);
+    glColorMask(!onlyAlpha, !onlyAlpha, !onlyAlpha, true);
+    glClear(GL_COLOR_BUFFER_BIT | (onlyAlpha ? 0 : GL_DEPTH_BUFFER_BIT));
+    glColorMask(true, true, true, true);
+}
+
+std::unique_ptr<Surface> TakePicture(App& app) {
+    auto& window = app.Get<Window>();
+    window.MakeCurrent();
+    auto picture = std::make_unique<Surface>(window.size.Get(), 1);
+    picture->Begin();
+    Fill(false);
+    app.Get<Canvas>().Draw();
+    Fill(true);  // what lies behind does not shine through it
+    picture->Finish();
+    return picture;
+}
+
+namespace {
+
+class LastPicture : public Component {
+public:
+    LastPicture(Object& object, std::unique_ptr<Surface> picture)
+        : Component(object), picture(std::move(picture)) {}
+
+private:
+    const std::unique_ptr<Surface> picture;
+};
+
+}  // namespace
+
+void MeltAway(App& app, std::unique_ptr<Surface> picture, double seconds) {
+    Rect& screen = app.root.AddChild("lastPicture").Add<Rect>();
+    screen.takesTouch = false;
+    screen.Add<Image>().texture = picture->texture;
+    screen.Add<LastPicture>(std::move(picture));
+    Change<float>(
+        app.loop, screen, 1, 0, seconds, [&screen](float alpha) { screen.alpha = alpha; },
+        [&screen] { screen.object.Destroy(); });
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/screen/canvas/LastPicture.h"
+#include "game/start/Scenes.h"
+
+// A scene that is left melts into the transit scene. A service of the app.
+class SceneFade : public Tracked {
+public:
+    explicit SceneFade(App& app);
+    void Begin();  // once the transit scene has its picture
+
+private:
+    App& app;
+    std::unique_ptr<Surface> left;
+};

@@ -1,0 +1,97 @@
+#include "engine/core/Storage.h"
+#include "game/start/Scenes.h"
+#include "game/start/view/ClientServices.h"
+#include "tests/TestFolder.h"
+#include "tests/kit/Places.h"
+#include "tests/web/CannedServer.h"
+
+namespace {
+
+struct SceneLayout {
+    const char *scene, *canvas;
+    int welcome;  // how far the player has come; below 0: nobody is signed in
+    std::vector<Place> places;
+};
+
+const std::vector<SceneLayout>& Layouts() {
+    static const std::vector<SceneLayout> layouts = {
+        {"LoginScene",
+         "LoginScene",
+         -1,
+         {{"background/logo", 34, 10, 6.5f, Length(23) + top},
+          {"background/holder", 31, 20, 8, H - bottom - 36},
+          {"background/holder/btnWechat", 31, 6, 0, 0},
+          {"background/holder/btnQQ", 31, 6, 0, 7},
+          {"background/holder/holderCheck", 31, 7, 0, 13},
+          {"background/cadpa", 7, 9, 4, H - bottom - 11}}},
+        {"WelcomeScene",
+         "WelcomeScene",
+         0,
+         {{"WelcomeRealName", W, H, 0, 0},
+          {"WelcomeRealName/background/card", 42.95f, 35, 2, Length(2) + top},
+          {"WelcomeRealName/background/buttonQuit", 20, 3, (W - x - x - 20) / 2,
+           Length(32) + top}}},
+        {"WelcomeScene", "WelcomeScene", 2, {{"WelcomeChangeLook", W, H, 0, 0}}},
+        {"MainScene",
+         "canvas",
+         4,
+         {{"main/Status", 43, 6, 2 + x, top},
+          {"main/Status/Settings", 4, 4, 39.5f, 1},
+          {"main/Status/More", 4, 4, 35.5f, 1},
+          {"main/Tabbar", W, bar + bottom, 0, H - bar - bottom},
+          {"main/Tabbar/Home", 15, 7, 16 + x, 0},
+          {"main/Display/Home/homeLv", 11, 8, 2 + x, 1},
+          {"main/Display/Home/homeTask", 15, 8, 14 + x, 1},
+          {"main/Display/Home/homeGift", 15, 8, 30 + x, 1},
+          {"main/Display/Home/MatchButton", 22, 6, (W - 22) / 2, H - bar - bottom - top - 6 - 14}}},
+    };
+    return layouts;
+}
+
+// The nearest from there upward that hears a click.
+const Rect* WhoIsPressed(const App& app, glm::vec2 at) {
+    const Rect* rect = app.Get<Canvas>().Hit(at);
+    while (rect && !rect->onClick) rect = rect->outer;
+    return rect;
+}
+
+// Small pictures too are hit within 7 mm.
+void CheckReach(const App& app) {
+    const float unit = app.Get<UiKit>().unit;
+    for (const Canvas::Element& element : app.Get<Canvas>().Elements()) {
+        const Box box = element.rect->OnScreen();
+        if (!element.rect->onClick || element.seen != box || box.Size().y >= 4.8f * unit) continue;
+        CAPTURE(element.rect->object.Path());
+        for (const float up : {-2.3f, 2.3f})
+            CHECK(WhoIsPressed(app, box.Middle() + glm::vec2(0, up * unit)) == element.rect);
+    }
+}
+
+}  // namespace
+
+TEST_CASE("the first screens stand where they should, and are easy to hit, on every phone") {
+    for (const glm::ivec2 size : {glm::ivec2(540, 960), {540, 1200}, {768, 1024}})
+        for (const SceneLayout& layout : Layouts()) {
+            CAPTURE(size.x);
+            CAPTURE(layout.scene);
+            CannedServer server(
+                {CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":)" +
+                                      std::to_string(layout.welcome) + "}}}")});
+            const TestFolder folder;
+            App app;
+            app.log.enable = false;
+            ProvideClient(
+                app, {.window = {"", size, true}, .data = folder.path, .server = server.Address()});
+            if (layout.welcome >= 0) app.Get<Storage>().SetString("token", "abc");
+            app.Get<Storage>().SetInt("accept", 1);
+            const Scenes& scenes = app.Get<Scenes>();
+            for (int i = 0; i < 900 && !scenes.IsIn(layout.scene); ++i) {
+                app.Frame();
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
+            REQUIRE(scenes.IsIn(layout.scene));
+            for (int i = 0; i < 60; ++i) app.Frame();  // all has come in
+            CheckPlaces(*scenes.Current()->Child(layout.canvas), layout.places);
+            CheckReach(app);
+        }
+}
