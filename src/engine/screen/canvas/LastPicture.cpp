@@ -1,6 +1,6 @@
 #include "engine/screen/canvas/LastPicture.h"
 
-#include <epoxy/gl.h>
+#include <GLES3/gl3.h>
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Image.h"
