@@ -9,6 +9,7 @@
 #include "game/home/Achievements.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/Reward.h"
 #include "game/kit/view/TagValue.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
@@ -137,7 +138,7 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
         return app.Get<AchievementService>().special.Set(item.achievement);  // a banner tells
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         const LookMeta& piece = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
-        ShowAlert(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
+        ShowReward(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
         return;
     }
     ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！",

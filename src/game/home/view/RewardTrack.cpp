@@ -5,6 +5,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reward.h"
 #include "game/kit/view/TagValue.h"
 #include "game/store/view/Buying.h"
 
@@ -187,5 +188,5 @@ Task<> RewardTrack::Claim(int number, bool isPaid) {
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
-    ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
+    ShowReward(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
 }

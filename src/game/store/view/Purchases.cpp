@@ -4,6 +4,7 @@
 #include "game/data/Data.h"
 #include "game/home/Offers.h"
 #include "game/home/view/Promotions.h"
+#include "game/kit/view/Reward.h"
 #include "game/store/PayService.h"
 #include "game/store/view/ChestAlert.h"
 
@@ -23,7 +24,7 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
     constexpr auto bought = "购买成功";
     if (!app.Get<UiKit>().GetCanvas()) return;
     if (product.id == idSeasonCard) {
-        ShowAlert(app,
+        ShowReward(app,
                   "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
                   "获得了专属社交动作！<br>对局奖励已翻倍！",
                   bought);
@@ -37,13 +38,13 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
         case PackPromotionActivity:
             return TellTickets(app, content, PictureOfFestivalPack(app));
         case PackLevelReward:
-            ShowAlert(app, "已解锁进阶升级奖励！", bought);
+            ShowReward(app, "已解锁进阶升级奖励！", bought);
             return;
         case PackSeasonRankReward:
-            ShowAlert(app, "已解锁赛季通行证！", bought);
+            ShowReward(app, "已解锁赛季通行证！", bought);
             return;
         case PackGuildMonthlyCard:
-            ShowAlert(app,
+            ShowReward(app,
                       "获得了 <sprite name=\"moon\">980 月尘！<br>"
                       "获得了 <sprite=\"attribute\" name=\"k33\">200 个人贡献！<br>"
                       "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
@@ -51,7 +52,7 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
                       bought);
             return;
         default:
-            ShowAlert(app, "获得了 <sprite name=\"moon\">" + content + " 月尘！");
+            ShowReward(app, "获得了 <sprite name=\"moon\">" + content + " 月尘！");
     }
 }
 
