@@ -5,6 +5,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
 #include "game/data/GuildRules.h"
+#include "game/data/GuildWar.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/equipment/view/EquipDex.h"
@@ -13,6 +14,8 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/guild/view/GuildScreen.h"
+#include "game/guild/war/view/GuildPkDefence.h"
+#include "game/guild/war/view/GuildPkReports.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/home/view/Onboarding.h"
 #include "game/kit/view/ActionSheet.h"
@@ -465,6 +468,43 @@ static void ShowGuildGifts(App& app) {
     OpenGuildGifts(app);
 }
 
+static void JoinGuild(App& app) {
+    auto& me = app.Get<Data>().me;
+    if (!me) me = std::make_shared<StructUser>();
+    me->guild.Set(Guild{.id = 1, .user = me->userId});
+}
+
+static void ShowWarDefence(App& app) {
+    JoinGuild(app);
+    std::vector<GuildMember> members(8, {.name = "一个名字特别特别长的旅行者", .score = 2460});
+    for (int i = 0; i < 8; ++i)
+        members[i].contribution = 300 * i * i, members[i].selected = i % 2 == 0;
+    ShowDefence(app, std::move(members));
+}
+
+static void ShowWarReport(App& app) {
+    JoinGuild(app);
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    const GuildPkReportDaily day{.guildA = 2,
+                                 .guildB = 1,
+                                 .nameA = "名字特别特别长的公会",
+                                 .nameB = "晚安俱乐部",
+                                 .attackScoreA = 5000,
+                                 .attackScoreB = 3250,
+                                 .defenseScoreA = 1450,
+                                 .defenseScoreB = 700,
+                                 .time = now,
+                                 .result = 2,
+                                 .scoreDeltaB = 50};
+    const GuildPkReportItem attack{.attackName = "晚安小狐狸",
+                                   .defenseName = "一个名字特别特别长的旅行者",
+                                   .attackScore = 600,
+                                   .defenseScore = -200,
+                                   .attackGuild = 2,
+                                   .time = now};
+    ShowReport(app, {day, {attack}});
+}
+
 std::span<const GalleryItem> GalleryItems() {
     static constexpr GalleryItem items[] = {
         {"按钮", ShowButtons},
@@ -502,6 +542,8 @@ std::span<const GalleryItem> GalleryItems() {
         {"每日礼物", OpenGifts},
         {"公会", ShowGuildOfTen},
         {"公会礼物", ShowGuildGifts},
+        {"公会防守", ShowWarDefence},
+        {"公会战报", ShowWarReport},
         {"对局奖励", ShowSeasonRewards},
         {"排位赛", ShowSeason},
         {"新手任务", OpenOnboarding},

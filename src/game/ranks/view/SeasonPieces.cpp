@@ -92,6 +92,7 @@ void ShowSeasonButton(Rect& navigationBar, const std::string& text, bool isOpen)
     const bool hasTwoLines = text.find('\n') != std::string::npos;
     label.style = ui.Font(hasTwoLines ? 12 : 18, UiKit::white, Align::Centre, true);
     label.shrinks = false;
-    button.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::None);
-    if (!isOpen) button.Find<Image>()->color = UiKit::no;
+    auto& face = *button.Find<UiButton>();
+    face.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
+    face.enabled = isOpen;
 }

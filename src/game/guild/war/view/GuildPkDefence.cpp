@@ -141,14 +141,17 @@ Task<> AlertGuildPkDefenceEditor::Confirm() {
 
 }  // namespace
 
+void ShowDefence(App& app, std::vector<GuildMember> members) {
+    Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(members));
+}
+
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
     Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().GuildPkDefenceGetAsync();
     Outcome<GuildPkDefenceResponse> defence = co_await asking;
     veil.reset();
     if (defence)
-        Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor",
-                                        std::move(defence.data.members));
+        ShowDefence(app, std::move(defence.data.members));
     else if (defence.message == "NoEnoughMembers")
         app.Get<PlayerScreen>().Alert("公会成员不足……");
     else

@@ -145,7 +145,7 @@ void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) 
     const bool isOurs = attack.attackGuild == app.Get<GuildWarService>().MyGuildId();
     AddFighter(frame, true, isOurs, attack);
     AddFighter(frame, false, !isOurs, attack);
-    auto& arrow = frame.AddChild("attackArrow").Place(3, 3, 18, 2.7f).Add<Image>("arrow");
+    auto& arrow = frame.AddChild("attackArrow").Place(4, 4, 17.5f, 2.2f).Add<Image>("arrow");
     if (!isOurs) arrow.rect.rotation = 180;
     const std::string attacker = Inert(attack.attackName), defender = Inert(attack.defenseName);
     const std::string& ours = isOurs ? attacker : defender;
@@ -219,13 +219,17 @@ private:
 
 }  // namespace
 
+void ShowReport(App& app, const GuildPkReport& latest) {
+    Open<AlertGuildPkReport>(app, "AlertGuildPkReport", latest);
+}
+
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
     Task<Outcome<GuildPkReport>> asking = app.Get<Api>().GuildPkReportGetAsync(0);
     const Outcome<GuildPkReport> report = co_await asking;
     veil.reset();
     if (report)
-        Open<AlertGuildPkReport>(app, "AlertGuildPkReport", report.data);
+        ShowReport(app, report.data);
     else if (report.message == "NoValidLog")
         app.Get<PlayerScreen>().Alert("还没有战报……");
     else
