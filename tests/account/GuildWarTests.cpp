@@ -1,0 +1,35 @@
+#include "game/account/requests/RankedRequests.h"
+#include "game/battle/run/MatchData.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/guild/war/GuildWarService.h"
+#include "tests/account/Game.h"
+
+TEST_CASE("how an attack on a guild has ended is told until the game server has heard") {
+    World world;
+    bool isDown = true;
+    std::vector<std::string> heard;
+    HttpPort line("127.0.0.1", 0,
+                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
+                      const bool isReport = request.path == GuildPkBattleResultRequest::path;
+                      if (isReport && isDown) return respond(502, "text/html", "");
+                      if (isReport) heard.emplace_back(request.body);
+                      respond(200, "application/json", world.server.Answer(request).text);
+                  });
+    PhonePlayer ann(world, "ann", &line);
+    if (!ann.app.Find<GPlayerPrefs>()) ann.app.Provide<GPlayerPrefs>(ann.storage, ann.data);
+    ann.app.Provide<MatchData>();
+    ann.app.Provide<Settings>(world.settings);  // a report is signed
+    {
+        GuildWarService war(ann.app);
+        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::Refused);  // there is none
+        war.KeepReport({600, 100, "100"}, {.time = "40"}, "6:20");
+        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::Malformed);
+    }
+    isDown = false;
+    GuildWarService afterRestart(ann.app);
+    (void)ann.Await(afterRestart.GetGuildPkSeasonInfoAsync());
+    REQUIRE(heard.size() == 1);
+    CHECK(heard[0].starts_with("attackScore=600&defenseScore=100"));
+    (void)ann.Await(afterRestart.GetGuildPkSeasonInfoAsync());
+    CHECK(heard.size() == 1);  // though it was refused: the server knows of no such attack
+}
