@@ -1,6 +1,5 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/guild/war/GuildWarService.h"
 #include "tests/account/Game.h"
 
@@ -16,7 +15,6 @@ TEST_CASE("how an attack on a guild has ended is told until the game server has 
                       respond(200, "application/json", world.server.Answer(request).text);
                   });
     PhonePlayer ann(world, "ann", &line);
-    if (!ann.app.Find<GPlayerPrefs>()) ann.app.Provide<GPlayerPrefs>(ann.storage, ann.data);
     ann.app.Provide<MatchData>();
     ann.app.Provide<Settings>(world.settings);  // a report is signed
     {
