@@ -4,6 +4,7 @@
 #include "inspect/Account.h"
 #include "inspect/Balance.h"
 #include "inspect/BattleScript.h"
+#include "inspect/EquipLevel.h"
 #include "inspect/Run.h"
 
 static constexpr struct {
@@ -17,6 +18,7 @@ static constexpr struct {
     {"battle", "FILE: plays the battles that it describes; `help` in it lists the commands",
      InspectBattle},
     {"check", "[--json]: what looks odd in the tables", InspectCheck},
+    {"levels", "FINDS KINDS: the levels that so many finds of equipment make", GetEquipLevel},
     {"balance", "[RUNS [MAP [LEVEL]]] [--json]: how beginners fare, by playing", InspectBalance},
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "inspect/BattleScript.h"
+#include "inspect/EquipLevel.h"
 #include "tests/TestFolder.h"
 
 namespace {
@@ -143,4 +144,10 @@ TEST_CASE("what makes no sense is named with its line") {
             CHECK_MESSAGE(said.find(why) != said.npos, said);
         }
     }
+}
+
+TEST_CASE("equipment's levels by chance") {
+    CHECK(GetEquipLevel({"43", "1"}) == "10 级数量：1\n9 级数量：0\n8 级数量：0\n7 级数量：0\n");
+    CHECK(GetEquipLevel({"12", "1"}) == "10 级数量：0\n9 级数量：0\n8 级数量：0\n7 级数量：1\n");
+    CHECK_THROWS(GetEquipLevel({"5", "27"}));
 }

@@ -141,7 +141,8 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     app.Provide<Web>(app);
     const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
     BattleOutpost stranger(app, AllTables(), {server, "guess", "127.0.0.1"});
-    BattleOutpost outpost(app, AllTables(), {server, "hosts", "127.0.0.2"});
+    BattleOutpost outpost(app, AllTables(),
+                          {server, "hosts", "127.0.0.2", {.ports = {41000, 41099}}});
     ann.besides = [&] {
         world.server.Poll();
         outpost.Frame();
@@ -152,6 +153,10 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     bob.service->SingleAsync();
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
     CHECK(ann.app.Get<MatchData>().info.ip == "127.0.0.2");
+    CHECK(ann.app.Get<MatchData>().info.port / 100 == 410);
+    outpost.TakeNoMore();  // and another host would have the next battle
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !world.server.matches.HasHost(); }));
+    CHECK(!outpost.IsDone());
 }
 
 TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
