@@ -7,11 +7,11 @@ static constexpr double rest = 1;          // after a failure
 BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
     : app(app),
       place(std::move(place)),
-      orders(app, this->place.server),
+      orders(std::in_place, app, this->place.server),
       reports(app, this->place.server),
       rooms(tables, this->place.rooms) {
-    orders.secondsAllowed = longestWait;
-    app.loop.Run(*asking, TakeOrders());
+    orders->secondsAllowed = longestWait;
+    app.loop.Run(*orders, TakeOrders());
 }
 
 void BattleOutpost::Frame() {
@@ -19,8 +19,8 @@ void BattleOutpost::Frame() {
     app.Frame();
 }
 
-// The request that is held ends with its work, and the game server looks for another host.
-void BattleOutpost::TakeNoMore() { asking.reset(); }
+// Should the game server give it one more, it finds another host when this one keeps silent.
+void BattleOutpost::TakeNoMore() { orders.reset(); }
 
 // What does not change is said once.
 void BattleOutpost::NoteAnswer(const std::string& now) {
@@ -34,7 +34,7 @@ Task<> BattleOutpost::TakeOrders() {
                                  place.rooms.isLocal ? place.rooms.ports.first : std::uint16_t{0}};
     while (true) {
         co_await Until(app.loop, [this] { return !place.rooms.isLocal || rooms.Count() == 0; });
-        const Outcome<BattleOrder> order = co_await orders.PostAsync(ask, Sender::Nobody);
+        const Outcome<BattleOrder> order = co_await orders->PostAsync(ask, Sender::Nobody);
         if (order || order.message == "NoBattle")
             NoteAnswer("");
         else if (order.ending == Ending::Refused)

@@ -27,10 +27,9 @@ private:
 
     App& app;
     const Place place;
-    Api orders, reports;
+    std::optional<Api> orders;  // until it takes no more
+    Api reports;
     BattleRooms rooms;
-    struct Asking : Tracked {};
-    std::optional<Asking> asking{std::in_place};  // for orders
-    std::string trouble;                          // with the game server, as last said
-    int untold = 0;                               // reports
+    std::string trouble;  // with the game server, as last said
+    int untold = 0;       // reports
 };
