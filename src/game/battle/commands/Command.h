@@ -15,5 +15,5 @@ std::span<const Command> DevelopersCommands();
 
 // A client that can show more than battles have to tell provides its commands here.
 struct ClientCommands {
-    std::span<const Command> list;
+    std::vector<std::span<const Command>> lists;
 };

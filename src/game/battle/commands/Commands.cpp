@@ -339,7 +339,7 @@ static constexpr Command commands[] = {
 static std::vector<std::span<const Command>> ListsOf(const BattlePeers& peers) {
     std::vector<std::span<const Command>> lists{commands, DevelopersCommands()};
     const auto* more = peers.clients[0] ? peers.clients[0]->Find<ClientCommands>() : nullptr;
-    if (more) lists.push_back(more->list);
+    if (more) lists.insert(lists.end(), more->lists.begin(), more->lists.end());
     return lists;
 }
 

@@ -86,6 +86,7 @@ void BattleNetManager::Remember(const Player& player) {
     app.log.LogDebug("OnClientDisconnectedAtServer: clientId = " +
                      std::to_string(player.net.Owner()));
     const auto user = std::ranges::find(users, player.userIdCS.Get(), &BattleUser::userId);
+    if (user == users.end()) return;  // an extra of a film
     user->userState = player.DumpUserState();
     user->leftAt = Elapsed();
     if (user->status != Status::Connected) return;

@@ -92,4 +92,6 @@ static constexpr Command commands[] = {
     {"Mount", "", "a wolf to ride", Ride},
 };
 
-void ProvideCommands(App& client) { client.Provide<ClientCommands>(commands); }
+void ProvideCommands(App& client) {
+    client.Provide<ClientCommands>(std::vector<std::span<const Command>>{commands, FilmShots()});
+}

@@ -1,6 +1,10 @@
 #pragma once
 
-class App;
+#include <span>
+
+#include "game/battle/commands/Command.h"
 
 // Commands of developers that only a client with a screen can obey.
 void ProvideCommands(App& client);
+
+std::span<const Command> FilmShots();  // for trailers

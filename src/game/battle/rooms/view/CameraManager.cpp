@@ -38,7 +38,7 @@ bool CameraManager::Follows(const Character& fighter) const {
 }
 
 void CameraManager::LateUpdate() {
-    if (!player) return;
+    if (!player || isLetGo) return;
     const bool isGliding = app.loop.clock.time < glidesUntil;
     const float speed = isGliding ? 10 : 1000;
     const float share = std::min(speed * float(app.loop.clock.Delta()), 1.0f);
@@ -59,6 +59,7 @@ void CameraManager::DirectFollow() {
 
 // 20 degrees on a phone of 1242 x 2688; others see as much from side to side.
 void CameraManager::FitScreen(glm::vec2 screen) {
+    if (isLetGo) return;
     const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
     stage.camera.fieldOfView = screen.y * 1242 / (width * 2688) * 20;
 }
@@ -107,5 +108,7 @@ void CameraManager::SetForFriendPKMode() {
     stage.camera.turn = RestingTurn();
     offset = {0, 60, 60};
 }
+
+void CameraManager::LetGo() { isLetGo = true; }
 
 void CameraManager::CameraOn(bool willOn) { stage.isOn = willOn; }

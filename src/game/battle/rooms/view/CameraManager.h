@@ -28,6 +28,8 @@ public:
     void SetOffsetAnimatedZ(float z, double duration);
     void SetForFriendPKMode();  // the second player of a duel looks from the other side
 
+    void LetGo();  // whoever wants to moves the camera from now on
+
     void CameraOn(bool willOn);  // off: only the sky is seen, while a room is being built
 
 private:
@@ -40,6 +42,6 @@ private:
     glm::vec3 offset{0, 40, -40};
     Ref<Character> player;   // who is followed
     double glidesUntil = 0;  // to another one
-    bool isOtherSide = false;
+    bool isOtherSide = false, isLetGo = false;
     Loop::TweenId shaking = 0;
 };
