@@ -40,7 +40,7 @@ void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
     Words loop(comment);
     REQUIRE(loop.Take("loop"));
     const double start = loop.Number(), end = loop.Number();
-    CHECK(MeanLoudness(wave) == doctest::Approx(-25).epsilon(0.04));
+    CHECK(MeanLoudness(wave) == doctest::Approx(-17).epsilon(0.05));
     CHECK(start > 0);
     CHECK(end + 3 < double(wave[0].size()) / sampleRate);  // the cross-fade
     if (!isHandmade && !loop.Take("rings")) CHECK(Seam(wave[0], start, end) < -12);
@@ -67,8 +67,8 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
                            std::filesystem::exists(SOURCES "/content/handmade/" + loop));
             } else {
                 ++sounds;
-                CHECK(LoudestMoment(wave) == doctest::Approx(-20).epsilon(0.2));
-                CHECK(std::abs(wave[0].front() - wave[0].back()) < 0.02f);
+                CHECK(LoudestMoment(wave) == doctest::Approx(-14).epsilon(0.3));
+                CHECK(std::abs(wave[0].front() - wave[0].back()) < 0.04f);
             }
         }
     }
@@ -109,5 +109,5 @@ TEST_CASE("a sound made by hand takes the place of the text's, as loud as all ot
     BakeEffects({folder.Write("sounds/tap.sounds", "sound tap\n"), "sfx", folder.path});
     const Wave wave = ReadSound(folder.path / "sfx/sound/tap.ogg");
     CHECK(wave[0].size() > 0.9 * sampleRate);
-    CHECK(LoudestMoment(wave) == doctest::Approx(-18).epsilon(0.02));
+    CHECK(LoudestMoment(wave) == doctest::Approx(-12).epsilon(0.03));
 }

@@ -14,7 +14,9 @@ Summon::Summon(Object& object, Character& owner, NetId target)
       transform(*object.Find<Transform>()),
       startedAt(app.loop.clock.time) {}
 
-void Summon::Start() { script = ScriptOf(object.name)(*this); }
+void Summon::Start() {
+    if (owner) script = ScriptOf(object.name)(*this);  // who may have left at once
+}
 
 void Summon::Update() {
     if (script && (!owner || script->Done())) {
