@@ -43,12 +43,13 @@ private:
     };
     struct Large {
         GlTexture texture;
+        bool hasSmaller = false;
         int unseen = 0;  // pictures of the screen since it was shown
     };
 
     const Known& Find(const std::string& name);
     const Bitmap& Decode(const Known& picture);
-    Patch GetLarge(const Known& picture);
+    Patch GetLarge(const Known& picture, float shown);
 
     AssetGroups& assets;
     const Logger& log;
