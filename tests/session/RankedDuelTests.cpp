@@ -7,13 +7,14 @@ namespace {
 
 // Alone against another player's recorded boss. Nobody does anything by themselves.
 struct RankedDuel {
-    RankedDuel() : host(ModeType::HOSTSTORY, 1, SetupOf()) {
+    explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
+        : host(ModeType::HOSTSTORY, 1, SetupOf(std::move(boss))) {
         host.Enter({});
         Play(0.1);
         Scene().isLed = true;
     }
-    static Setup SetupOf() {
-        return {.boss = Setup::Plain(9), .story = 2, .bots = false, .truce = false};
+    static Setup SetupOf(StructUserRaw boss) {
+        return {.boss = Setup::Guest{std::move(boss)}, .story = 2, .bots = false, .truce = false};
     }
 
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
@@ -95,5 +96,16 @@ TEST_CASE("who is late in a duel has lost it, though not before it was reported"
     CHECK(duel.Result() == ResultUIType::NONE);
     duel.Scene().GetResult();
     CHECK(duel.Result() == ResultUIType::LOSERANK);
+    CHECK(duel.host.failures == "");
+}
+
+TEST_CASE("a boss fights without the pieces, gems and treasures that there are no more") {
+    StructUserRaw boss{.profile = {.user = 9}};
+    for (const ItemType type : {ItemType::TOP, ItemType::WEAPON, ItemType::PET, ItemType::MOUNT})
+        boss.item.push_back({.itemId = 9999, .type = type, .position = int(type), .gems = {9999}});
+    boss.pvpEnhanceTreasures = {{9999}};
+    RankedDuel duel(boss);
+    duel.GoToBoss();
+    CHECK(duel.Scene().listEnemy[0]->hpState.Get().hp > 0);
     CHECK(duel.host.failures == "");
 }

@@ -35,6 +35,7 @@
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/ranks/PvpService.h"
+#include "game/ranks/SeasonalRankService.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/store/PayService.h"
@@ -113,6 +114,7 @@ void MainScene::Start() {
         *this, [this](int number) { BadgeOf(BadgeType::MESSAGE).Set(number); });
     app.ProvideIn<LookScoreService>(object);
     object.Add<NewDay>();
+    (void)app.Get<SeasonalRankService>().SendKeptReport();
     app.loop.Run(*this, MainSceneToVC());
 }
 
