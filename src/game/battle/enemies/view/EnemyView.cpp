@@ -166,6 +166,23 @@ static void PlaySounds(const Enemy& enemy, RunningHazard& running) {
         });
 }
 
+// What goes on hurting shrinks as soon as it no longer does, for its caster may have fallen.
+static void Leave(RunningHazard& running) {
+    static constexpr double shrinks = 0.5;  // seconds
+    const Hazard& hazard = running.hazard;
+    for (const Area& area : hazard.areas) {
+        RunningEffect* left =
+            PlayEffect(running.object, hazard.leaves, {area.x, 0, area.z}, 0, 2 * area.size);
+        if (!left || hazard.until <= hazard.first) continue;
+        running.over.Listen(*left, [left, full = left->moment.scale] {
+            left->app.loop.Tween(*left, shrinks, [left, full](double share) {
+                left->moment.scale = full * static_cast<float>(1 - share);
+                if (share == 1) left->object.Destroy();
+            });
+        });
+    }
+}
+
 void EnemyView::ShowHazard(RunningHazard& running) {
     const Hazard& hazard = running.hazard;
     PlaySounds(enemy, running);
@@ -192,9 +209,7 @@ void EnemyView::ShowHazard(RunningHazard& running) {
         PlayEffect(running.object, name + "Hit", {}, 0, std::min(scale, largestHit));
     });
     if (hazard.leaves.empty()) return;
-    app.loop.Delay(running, hazard.first, [&running] {
-        for (const Area& area : running.hazard.areas)
-            PlayEffect(running.object, running.hazard.leaves, {area.x, 0, area.z}, 0,
-                       2 * area.size);
+    app.loop.Delay(running, hazard.first, [&running, caster = Ref(enemy)] {
+        if (caster && !caster->IsDead()) Leave(running);
     });
 }
