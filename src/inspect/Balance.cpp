@@ -11,6 +11,8 @@
 #include "engine/records/Json.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/PlayerList.h"
+#include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/battle/treasures/TreasureSeasonRank.h"
 #include "inspect/Newcomers.h"
 
 namespace {
@@ -151,13 +153,14 @@ MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
     return figures;
 }
 
-// On all cores, one battle on each.
-std::vector<Run> PlayAll(int map, int level, int count) {
-    std::vector<Run> runs(static_cast<std::size_t>(count));
+// On all cores, one battle on each, by its seed.
+template <class Play>
+auto PlayAll(int count, Play play) {
+    std::vector<decltype(play(1u))> runs(static_cast<std::size_t>(count));
     std::atomic<std::size_t> next = 0;
     const auto work = [&] {
         for (std::size_t i; (i = next++) < runs.size();)
-            runs[i] = Play(map, level, static_cast<std::uint32_t>(i + 1));
+            runs[i] = play(static_cast<std::uint32_t>(i + 1));
     };
     std::vector<std::jthread> workers;
     for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
@@ -200,18 +203,131 @@ int ToNumber(const std::string& text) {
     return number;
 }
 
+// Ranked duels of two players dressed alike: one of them plays, the other was recorded.
+
+constexpr int duelLevels[] = {5, 10, 15, 20};
+constexpr double atChests = 12;  // seconds that people spend there
+constexpr float duelistOverlooks = 0.15f, duelistDawdles = 0.1f;
+
+struct Duel {
+    bool isWon = false, isLate = false;
+    double seconds = 0, bossHealth = 0;  // as a share, at the end
+};
+
+struct DuelFigures {
+    std::int32_t level = 0, duels = 0;
+    bool treasures = false;  // both have some
+    double won = 0, late = 0;
+    Spread seconds, bossHealth;  // of those won, and of all others
+    RECORD(DuelFigures, level, duels, treasures, won, late, seconds, bossHealth)
+};
+
+// Seven, as people choose them: family by family, from the lowest.
+std::vector<TreasureItem> Recorded(const Tables& tables, std::uint32_t seed) {
+    static constexpr std::size_t most = 7;
+    std::vector<TreasureItem> chosen;
+    for (const TreasureTag family : TreasureSeasonRank(static_cast<std::int32_t>(seed)))
+        for (int tier = 1; tier <= 4 && chosen.size() < most; ++tier)
+            if (const TreasureMeta* row = tables.GetTreasureByTag(family, tier);
+                row && row->pvpMode == 1)
+                chosen.push_back({row->id});
+    return chosen;
+}
+
+Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
+    const Tables& tables = BattleTables();
+    Setup setup{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .truce = false};
+    setup.story = 2 + static_cast<int>(seed % 5);
+    setup.guests = {{PlayerOfLevel(tables, 1, level, seed)}};
+    setup.boss = Setup::Guest{PlayerOfLevel(tables, 2, level, seed)};
+    if (hasTreasures) setup.boss->user.pvpEnhanceTreasures = Recorded(tables, seed * 31 + 7);
+    Peer host(ModeType::HOSTSTORY, 1, setup);
+    host.Enter({});
+    Hand& hand = Hand::Of(host.app);
+    hand.overlooks = duelistOverlooks;
+    hand.dawdles = duelistDawdles;
+    hand.plays = false;
+    const auto run = [&](double seconds) {
+        for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
+    };
+    run(atChests / 2);
+    auto& fight = host.app.Get<BattleScene>().object.Find<StorySeasonRank>()->fight;
+    for (const int chest : {0, 1})
+        if (const auto offer = fight.OfferOf(chest); hasTreasures && !offer.empty())
+            fight.Choose(chest, offer[seed % offer.size()]);
+    run(atChests / 2);
+    host.app.Get<BattleNetManager>().MoveOn(1);
+    hand.plays = true;
+
+    Duel duel;
+    const auto& scene = host.app.Get<BattleScene>();
+    const auto& story = *scene.object.Find<StorySeasonRank>();
+    bool isOver = false;
+    host.app.Get<BattleScene>().object.Find<StorySeasonRank>()->ended.Listen(
+        host.app, [&isOver] { isOver = true; });
+    for (int frame = 0; !isOver && frame < 60 * 130; ++frame) host.app.Frame();
+    duel.isWon = story.hasWon;
+    duel.seconds = fight.SecondsPlayed();
+    duel.isLate = !duel.isWon && duel.seconds >= 120;
+    if (!scene.listEnemy.empty() && scene.listEnemy[0]) {
+        const Character& boss = *scene.listEnemy[0];
+        duel.bossHealth = 1.0 * boss.hpState.Get().hp / boss.attribute.final.hpMax;
+    }
+    return duel;
+}
+
+DuelFigures FiguresOf(int level, bool treasures, const std::vector<Duel>& duels) {
+    const auto count = static_cast<double>(duels.size());
+    DuelFigures figures{level, static_cast<std::int32_t>(duels.size()), treasures};
+    std::vector<double> seconds, health;
+    for (const Duel& duel : duels) {
+        figures.won += duel.isWon / count;
+        figures.late += duel.isLate / count;
+        duel.isWon ? seconds.push_back(duel.seconds) : health.push_back(duel.bossHealth * 100);
+    }
+    figures.seconds = SpreadOf(std::move(seconds));
+    figures.bossHealth = SpreadOf(std::move(health));
+    return figures;
+}
+
+std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson) {
+    const int count = arguments.size() < 2 ? 40 : ToNumber(arguments[1]);
+    std::vector<DuelFigures> figures;
+    for (int level : duelLevels) {
+        if (arguments.size() > 2) level = ToNumber(arguments[2]);
+        for (const bool treasures : {false, true})
+            figures.push_back(FiguresOf(level, treasures, PlayAll(count, [=](std::uint32_t seed) {
+                                            return PlayDuel(level, treasures, seed);
+                                        })));
+        if (arguments.size() > 2) break;
+    }
+    if (asJson) return records::ToJson(figures) + "\n";
+    std::string text = "level treasures  won  late  seconds (of 8 in 10)   boss's health left, %\n";
+    for (const DuelFigures& of : figures) {
+        char line[200];
+        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %3.0f%%  %-22s %s\n", of.level,
+                      of.treasures ? "yes" : "no", of.won * 100, of.late * 100,
+                      Text(of.seconds).c_str(), Text(of.bossHealth).c_str());
+        text += line;
+    }
+    return text;
+}
+
 }  // namespace
 
 std::string InspectBalance(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;
     const bool asJson = std::erase(arguments, "--json") > 0;
+    if (!arguments.empty() && arguments[0] == "ranked") return InspectDuels(arguments, asJson);
     if (arguments.size() > 3) throw ContentError("how many runs of which map at which level?");
     const int count = arguments.empty() ? 40 : ToNumber(arguments[0]);
     std::vector<MapFigures> figures;
     for (auto [map, level] : openings) {
         if (arguments.size() > 1 && ToNumber(arguments[1]) != map) continue;
         if (arguments.size() > 2) level = ToNumber(arguments[2]);
-        figures.push_back(FiguresOf(map, level, PlayAll(map, level, count)));
+        figures.push_back(FiguresOf(map, level, PlayAll(count, [=](std::uint32_t seed) {
+                                        return Play(map, level, seed);
+                                    })));
     }
     if (asJson) return records::ToJson(figures) + "\n";
     std::string text =

@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/rooms/LevelCharacter.h"
 #include "tests/enemies/Arena.h"
 
 namespace {
@@ -18,6 +20,50 @@ Setup::Guest Recorded(std::int32_t weapon, std::vector<std::int32_t> treasures =
     for (const std::int32_t id : treasures) guest.user.pvpEnhanceTreasures.push_back({id});
     return guest;
 }
+
+// It stands before a player who is alone, and waits for the word.
+struct Den {
+    explicit Den(std::vector<std::int32_t> treasures, std::int32_t weapon = 17)
+        : host(ModeType::HOST, 1,
+               {.boss = Recorded(weapon, std::move(treasures)),
+                .map = 1,
+                .bots = false,
+                .truce = false}) {
+        host.Enter({});
+        host.app.Get<Config>().willEnemyAttack = false;
+        Run(0.5);
+        BattleScene& scene = host.app.Get<BattleScene>();
+        for (const Ref<Character>& enemy : std::vector(scene.listEnemy))
+            if (enemy) enemy->session.Despawn(enemy->object);
+        scene.listEnemy.clear();
+        AddEnemy(scene, {playerBoss, Me().transform.position + glm::vec3(0, 0, 2), 180});
+        Run(0.1);
+    }
+
+    void Run(double seconds) {
+        for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
+    }
+    Player& Me() { return *host.Me(); }
+    Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<BattleScene>().listEnemy[0]); }
+
+    // The names of its next attacks, while nobody can fall.
+    std::string Attacks(std::size_t count) {
+        host.app.Get<Config>().willEnemyAttack = true;
+        Me().bonuses.Set({Source::Loot}, {.hpMax = 1000});
+        std::string all;
+        std::uint32_t before = Boss().brain.Attacks();
+        for (int frame = 0; count > 0 && frame < 60 * 60; ++frame) {
+            host.app.Frame();
+            Me().Heal(100000000, 0);
+            if (std::exchange(before, Boss().brain.Attacks()) == Boss().brain.Attacks()) continue;
+            all += (all.empty() ? "" : " ") + Boss().brain.Current()->name;
+            --count;
+        }
+        return all;
+    }
+
+    Peer host;
+};
 
 }  // namespace
 
@@ -65,4 +111,72 @@ TEST_CASE("a recorded player fights two others with its own weapon, or with bare
         CHECK(battle.Difference() == "");
         CHECK(battle.clients[0].failures == "");
     }
+}
+
+TEST_CASE("a recorded player's treasures have numbers of their own") {
+    const struct {
+        std::vector<std::int32_t> treasures;
+        Bonus bonus;
+    } cases[] = {{{85}, {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.03f}},
+                 {{90}, {.attackSpeed = 0.05f}},
+                 {{58, 93}, {.attackSpeed = 0.07f}},
+                 {{94, 95}, {.defense = 0.1f, .attackSpeed = 0.06f}},
+                 {{96, 97}, {.attack = 0.4f, .speed = 0.3f}},
+                 {{99}, {.weapon = 0.3f}},
+                 {{114, 120, 121}, {}},
+                 {{132}, {.weapon = 0.1f, .petAttackSpeed = 0.03f}}};
+    for (const auto& [treasures, bonus] : cases) {
+        CAPTURE(treasures[0]);
+        Den den(treasures);
+        CHECK(den.Boss().bonuses.Sum() == bonus);
+    }
+}
+
+TEST_CASE("a recorded player pays as the fight begins, and rises once from near death") {
+    Den den({86, 88, 89, 137});
+    Enemy& boss = den.Boss();
+    const std::int32_t most = boss.attribute.final.hpMax, price = most / 20;
+    CHECK(boss.hpState.Get().hp == most - 3 * price);
+    for (const bool rises : {true, false}) {
+        boss.Take(boss.hpState.Get().hp - most / 10, 0);
+        den.Run(0.1);
+        CHECK((boss.hpState.Get().hp > most / 2) == rises);
+    }
+}
+
+TEST_CASE("a recorded player's treasures choose its attacks") {
+    const struct {
+        std::vector<std::int32_t> treasures;
+        bool isRaging;
+        const char* attacks;
+    } cases[] = {{{}, true, "Normal Normal Normal"},
+                 {{70}, false, "Normal Normal Thunder Normal Normal Thunder"},
+                 {{74}, true, "Devil1 Devil2 Devil1"},
+                 {{74, 75, 76}, true, "Devil1 Devil2 Devil3 Devil1"},
+                 {{111}, false, "Critical Critical"}};
+    for (const auto& [treasures, isRaging, attacks] : cases) {
+        CAPTURE(attacks);
+        Den den(treasures);
+        den.Boss().bonuses.Set({Source::Loot}, {.critical = -1});
+        if (isRaging) den.Boss().rage.Gain(100);
+        const std::string expected = attacks;
+        CHECK(den.Attacks(static_cast<std::size_t>(std::ranges::count(expected, ' ')) + 1) ==
+              expected);
+    }
+}
+
+TEST_CASE("a recorded player brings its pets and its mount, which die with it") {
+    Den den({78, 102, 82, 106, 130});
+    Enemy& boss = den.Boss();
+    CHECK(boss.mount.Get() == MountType::HEN);
+    REQUIRE(boss.boss->pets.listPets.size() == 3);
+    CHECK(boss.boss->pets.listPets[1]->type == PetType::DRAGON);
+    den.host.app.Get<Config>().willEnemyAttack = false;
+    const std::int32_t before = den.Me().hpState.Get().hp;
+    den.Run(16);
+    CHECK(den.Me().hpState.Get().hp < before);  // the dragon and the unicorn reach everybody
+    boss.Take(boss.hpState.Get().hp, 0);
+    den.Run(6);
+    CHECK(!den.host.app.Get<BattleScene>().HasLiveEnemy());
+    CHECK(den.host.failures == "");
 }

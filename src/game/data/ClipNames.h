@@ -5,7 +5,7 @@
 constexpr std::string_view clipNames[] = {
     // Enemies: what their attacks do, on the servers and clients that play them
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Guard", "Explode",
-    "SpawnMini", "ShadowTo", "ThrowSword", "Turn",
+    "SpawnMini", "ShadowTo", "ThrowSword", "Turn", "Swing",
     // and what is seen and heard of them
     "SFX", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
     "ChangeSlashColor", "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim",

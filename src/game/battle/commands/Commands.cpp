@@ -17,6 +17,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
 #include "game/data/EnemyKinds.h"
+#include "game/data/Looks.h"
 
 bool HasBegun(const BattlePeers& peers, int room) {
     return std::ranges::all_of(
@@ -89,6 +90,48 @@ static CommandAnswer AddOneEnemy(Order& order) {
     auto& enemy = static_cast<Enemy&>(*scene.listEnemy.back());
     if (!skill.empty() && !enemy.brain.Plan(skill))
         throw std::runtime_error("it has no skill " + skill);
+    return {};
+}
+
+// "weapon19", or "suit19": all pieces of that number.
+static void Wear(const Tables& tables, StructUser& user, const std::string& piece) {
+    const std::size_t digits = std::min(piece.find_first_of("0123456789"), piece.size());
+    const std::string kind = piece.substr(0, digits);
+    const int id = std::atoi(piece.c_str() + digits);
+    bool isThere = false;
+    for (const records::Enumerator& slot : records::enumeratorsOf<ItemType>) {
+        std::string name(slot.name);
+        std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+        const auto type = static_cast<ItemType>(slot.value);
+        if ((kind != "suit" && kind != name) || !tables.GetLook(id, type)) continue;
+        static constexpr std::int32_t copies = 400;  // the highest level
+        const LookItem item{.id = id, .count = copies, .typeItem = type};
+        user.equipLook.Set(int(type), WithQuality(tables, item));
+        isThere = true;
+    }
+    if (!isThere) throw std::runtime_error("there is no piece " + piece);
+}
+
+// In a player's clothes, but for the pieces and treasures that are named.
+static CommandAnswer DressBoss(Order& order) {
+    const FighterName who = order.Player();
+    App& server = order.Server();
+    const auto& tables = server.Get<Tables>();
+    const StructUser& like = *order.AtServer(who).Wearer();
+    auto boss = std::make_shared<StructUser>();
+    boss->medal.Set(like.medal.Get());
+    boss->profile = like.profile;
+    boss->avatar = like.avatar;
+    for (int slot = 0; slot < slots; ++slot) boss->equipLook.Set(slot, like.equipLook[slot]);
+    std::vector<TreasureMeta> treasures;
+    while (!order.AtEnd()) {
+        const std::string word = order.Word("a piece or a treasure");
+        const TreasureMeta* treasure = tables.FindTreasure(std::atoi(word.c_str()));
+        treasure ? treasures.push_back(*treasure) : Wear(tables, *boss, word);
+    }
+    boss->pvpEnhanceTreasures.Set(std::move(treasures));
+    for (App* peer : {order.peers.server, order.peers.clients[0], order.peers.clients[1]})
+        if (peer) peer->Get<BattleData>().info.bosses = {boss};
     return {};
 }
 
@@ -314,6 +357,9 @@ static constexpr Command commands[] = {
     {"clear", "", "no enemies; the room is won once one that came later has fallen", Clear},
     {"enemy", "KIND X Z [SKILL]", "one more, as seen from player 1, and its first attack",
      AddOneEnemy},
+    {"boss", "[PLAYER] [PIECE...] [ID...]",
+     "who the next enemy 141 is: that player, but for such as weapon19, and with treasures",
+     DressBoss},
     {"still", "WHO [off]", "neither moves nor attacks", Still},
     {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
     {"skill", "ENEMY NAME", "its next attack", PlanSkill},

@@ -32,6 +32,7 @@ Dangers::Dangers(const Player& me, float overlooked) : me(me), overlooked(overlo
         if (enemy) Add(ThreatsOf(static_cast<const Enemy&>(*enemy)));
     for (const auto& child : scene.level->object.Children()) {
         if (const auto* running = child->Find<RunningHazard>()) Add(ThreatsOf(*running));
+        if (const auto* summon = child->Find<Summon>()) Add(ThreatsOf(*summon));
         if (const auto* shot = child->Find<TrapShot>())
             Add({{{Area::Box, TrapShot::speed * foresight, TrapShot::width}, shot->transform}});
     }

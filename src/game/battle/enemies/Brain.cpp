@@ -127,6 +127,7 @@ void Brain::WindUp(std::int32_t index, NetId target) {
     attackStart = app.loop.clock.time;
     ++attacks;
     state = SkillStates::WILLATTACK;
+    if (enemy.boss) enemy.anim.draws.Emit(OfPlayers(enemy.Stroke()));
     enemy.anim.AttackEnemyPreMultiplier(Current()->preAttackTime);
     ShowPhase(true, false);
     phaseEnds = app.loop.clock.time + Seconds(Current()->preAttackTime);
@@ -182,6 +183,7 @@ void Brain::Complete() {
 
 void Brain::ShowPhase(bool isWindingUp, bool isStriking) {
     if (!Current()) return;
+    enemy.anim.AttackEnemy(isWindingUp || isStriking);
     enemy.anim.AttackEnemyPre(Current()->name, 0, isWindingUp);
     enemy.anim.AttackEnemyIng(Current()->name, 0, isStriking);
 }

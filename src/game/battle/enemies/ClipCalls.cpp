@@ -111,6 +111,7 @@ static const std::map<std::string_view, ClipCall> calls = {
     {"ThrowSword", {ClipCall::Server, ThrowSword}},
     {"ShadowTo", {ClipCall::Server, ShadowTo}},
     {"Staff", {ClipCall::Server, Staff}},
+    {"Swing", {ClipCall::Server, Swing}},
 };
 
 void RunClipCall(Enemy& enemy, const ClipEvent& event) {

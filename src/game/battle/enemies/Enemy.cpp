@@ -52,6 +52,7 @@ void Enemy::Fall() {
     DropClientRpc(coins);
 }
 
+const StructUser* Enemy::Wearer() const { return boss ? &boss->User() : nullptr; }
 AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NONE; }
 
 // Who is hit says so itself, and gains nothing but rage.

@@ -16,6 +16,7 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void BeHurt(Character& attacker) override { brain.Hurt(attacker); }
+    const StructUser* Wearer() const override;
     bool IsPushable() const override;
     bool Blocks(const Blow& blow) const override;
 

@@ -30,6 +30,10 @@ void Staff(const Moment& now) {
     if (now.enemy.boss) now.enemy.boss->Shoot();
 }
 
+void Swing(const Moment& now) {
+    if (now.enemy.boss) now.enemy.boss->Swing();
+}
+
 void Guard(const Moment& now) { now.enemy.isGuarding = now.words.Number() == 1; }
 
 void Explode(const Moment& now) {

@@ -10,4 +10,5 @@ void SpawnMini(const Moment& now);  // the fox calls her cubs, unless she is alo
 void Turn(const Moment& now);       // DEGREES SECONDS: the snake looks around
 void ThrowSword(const Moment& now);
 void Staff(const Moment& now);     // the player boss shoots
+void Swing(const Moment& now);     // its weapon comes down: some treasures join in
 void ShadowTo(const Moment& now);  // WHERE SECONDS: is there after them; its ball at once

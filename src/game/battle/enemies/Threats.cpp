@@ -4,6 +4,7 @@
 
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Summon.h"
 
 // How far ahead in time a way is shown: of what goes already, and of a shot to come.
 static constexpr float soon = 0.8f, shotSoon = 1.2f;
@@ -147,5 +148,17 @@ std::vector<Threat> ThreatsOf(const RunningHazard& running) {
         if (!isOnWholeWay) threats.push_back({area, from, share, due, running.attack});
         if (way > 0) threats.push_back({Along(area, way), from, share, due, running.attack});
     }
+    return threats;
+}
+
+std::vector<Threat> ThreatsOf(const Summon& summon) {
+    if (!summon.owner || summon.owner->IsPlayer() || summon.IsOver()) return {};
+    const auto age = static_cast<float>(summon.Age());
+    const float share = age < summon.first ? age / summon.first : 1 + age - summon.first;
+    const auto number = static_cast<std::uint32_t>((summon.app.loop.clock.time - age) * 60);
+    std::vector<Threat> threats;
+    for (const Area& area : summon.ground)
+        threats.push_back(
+            {area, summon.transform, share, std::max(0.0f, summon.first - age), number});
     return threats;
 }

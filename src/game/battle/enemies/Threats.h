@@ -4,6 +4,7 @@
 
 class Enemy;
 class RunningHazard;
+class Summon;
 
 // Ground that will hurt, as players are shown it and bots see it: from the first frame of an
 // enemy's wind-up, and on the way of what it has cast.
@@ -19,3 +20,4 @@ std::uint32_t AttackOf(const Enemy& enemy);
 
 std::vector<Threat> ThreatsOf(const Enemy& enemy);
 std::vector<Threat> ThreatsOf(const RunningHazard& running);
+std::vector<Threat> ThreatsOf(const Summon& summon);  // none of a player's

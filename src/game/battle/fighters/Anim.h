@@ -42,6 +42,7 @@ public:
     // Enemies: the wind-up and the strike of a skill, such as "Dash", and their seconds.
     void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);
     void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);
+    void AttackEnemy(bool isOn) { Set("attacking", isOn); }  // in either of them
     void AttackEnemyPreMultiplier(float preAttackTime);
     void AttackEnemyIngMultiplier(float attackTime);
 

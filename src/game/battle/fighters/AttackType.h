@@ -56,10 +56,19 @@ constexpr AttackRow attacks[] = {
     {AttackType::PETZERO, {.pet = true}},
 };
 
-// The player boss's are those of the same blow of a player.
+// The same blow as players and as the player boss deal it; some have one kind for both.
+constexpr AttackType OfPlayers(AttackType type) {
+    return static_cast<AttackType>(static_cast<int>(type) % 100);
+}
+constexpr AttackType OfBoss(AttackType type) {
+    const int number = static_cast<int>(type);
+    const bool hasOwn = (number >= 1 && number <= 20) || type == AttackType::PETLINNEA ||
+                        type == AttackType::DARKKNIGHTSLASH;
+    return hasOwn ? static_cast<AttackType>(number + 100) : type;
+}
+
 constexpr AttackTraits TraitsOf(AttackType type) {
-    const int ofPlayer = static_cast<int>(type) % 100;
     for (const AttackRow& row : attacks)
-        if (static_cast<int>(row.type) == ofPlayer) return row.traits;
+        if (row.type == OfPlayers(type)) return row.traits;
     return {};
 }

@@ -21,11 +21,12 @@ Attacks::Attacks(Object& object, Player& player)
     player.attribute.refreshed.Listen(*this, [this] { NoteCritical(); });
 }
 
-static Sight SightOf(const Player& player, const Character* target) {
-    if (!target) return {};
-    return {.isBehind = IsInUmbrellaBack90(player, *target),
+Sight SightOf(const Character& fighter, const Character* target) {
+    const bool isRaging = fighter.rage.raging.Get();
+    if (!target) return {.isRaging = isRaging};
+    return {.isBehind = IsInUmbrellaBack90(fighter, *target),
             .isWhole = target->hpState.Get().hp == target->attribute.final.hpMax,
-            .isRaging = player.rage.raging.Get()};
+            .isRaging = isRaging};
 }
 
 void Attacks::AttackClient(NetId target) {

@@ -7,6 +7,8 @@
 
 class Player;
 
+Sight SightOf(const Character& fighter, const Character* target);
+
 // How a player strikes. Its owner's client draws each blow, plays it and tests whom it hits, all at
 // once; the server repeats the draws and believes only what can have been.
 class Attacks final : public NetPart {

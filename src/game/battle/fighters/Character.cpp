@@ -82,6 +82,7 @@ void Character::ServerDamage(Character& defender, AttackType type) {
 
 // Players say themselves when they are hit.
 void Character::SummonDamage(Character& defender, AttackType type) {
+    if (!IsPlayer()) type = OfBoss(type);
     defender.IsPlayer() ? ClientDamage(defender, type) : ServerDamage(defender, type);
 }
 

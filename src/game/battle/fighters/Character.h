@@ -11,6 +11,7 @@
 #include "game/battle/fighters/Rage.h"
 
 class BattleScene;
+struct StructUser;
 
 // Who takes a fighter's control away. It is back when none is left.
 enum class ControlLoss { Transfer, Result, Death, Stone, Emote, Story, Command };
@@ -32,6 +33,8 @@ public:
     float BodyRadius() const;     // within which hits land
     float Height() const;         // with its mount
     double FallSeconds() const;   // how long it takes to dissolve
+    // Whose equipment it has; most enemies have none.
+    virtual const StructUser* Wearer() const { return nullptr; }
 
     // A blow of this fighter that this client has seen land. It counts on clients that move one of
     // the two: they show it at once and report it. What others test costs nothing.

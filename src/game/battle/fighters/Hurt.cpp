@@ -23,7 +23,6 @@ static float MultiplierOf(const Blow& blow) {
     const AttackTraits traits = TraitsOf(blow.type);
     if (!blow.attacker.FightsAsPlayer()) return 1;
     if (traits.pet && !traits.piercing) return blow.attacker.attribute.final.petAttackMultiplier;
-    if (!blow.attacker.IsPlayer()) return 1;
     const auto* treasures = blow.attacker.object.Find<Treasures>();
     return treasures ? treasures->Multiplier(blow.type) : traits.multiplier;
 }

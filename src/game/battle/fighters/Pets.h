@@ -3,7 +3,7 @@
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/fighters/Summon.h"
 
-class Player;
+class Treasures;
 
 ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)
 
@@ -26,6 +26,7 @@ public:
 private:
     void Call(const ClipEvent& event);
     void Shoot(ProjectileId id);
+    void Threaten();
     void Turn();
 
     const Ref<Character> owner;
@@ -37,10 +38,11 @@ private:
     float yawBefore = 0;  // as its attack begins
 };
 
-// The pets that a player's equipment, suit and treasures bring, in this order on all peers.
+// The pets that the equipment, suit and treasures of a player bring, or of the player boss, in this
+// order on all peers.
 class Pets final : public NetPart {
 public:
-    Pets(Object& object, Player& player);
+    Pets(Object& object, Character& owner);
     void OnSpawn() override;
     void OnDespawn() override;
     void Update() override;
@@ -57,6 +59,9 @@ private:
 
     ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
 
-    Player& player;
+    NetId TargetOf(const Pet& pet) const;
+
+    Character& owner;
+    Treasures& treasures;
     std::vector<PetType> worn;  // that equipment and suit bring
 };

@@ -44,6 +44,8 @@ public:
     SlotType slot{};
     std::shared_ptr<const StructUser> userData;
 
+    const StructUser* Wearer() const override { return userData.get(); }
+
     Player* Companion() const;  // null while it is away
 
     // On the owner's client, each frame: where the stick points, in x and z; zero at rest.

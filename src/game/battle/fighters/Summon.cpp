@@ -33,6 +33,12 @@ bool Summon::Has(std::int32_t treasure) const {
 
 double Summon::Age() const { return app.loop.clock.time - startedAt; }
 
+Loop::Wait Summon::Aim(const Area& where, float seconds) {
+    ground = {where};
+    first = static_cast<float>(Age()) + seconds;
+    return Wait(seconds);
+}
+
 Task<> Summon::Grow(float to, double seconds) {
     const float from = size;
     const double began = Age();

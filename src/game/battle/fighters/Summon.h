@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/anim/Machine.h"
 #include "engine/core/Loop.h"
 #include "engine/core/Task.h"
 #include "engine/net/NetCall.h"
@@ -26,6 +27,9 @@ public:
     bool Has(std::int32_t treasure) const;  // whether its owner does
     double Age() const;                     // in seconds
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
+    // Until it strikes there. Whoever it is meant for can see that ground.
+    Loop::Wait Aim(const Area& where, float seconds);
+    float Of(float players, float bosses) const { return owner->IsPlayer() ? players : bosses; }
     Task<> Grow(float to, double seconds);
     std::vector<Character*> Foes(
         float reach) const;  // whose bodies are that near, if it may strike
@@ -38,8 +42,10 @@ public:
 
     const Ref<Character> owner, target;
     Transform& transform;
-    float size = 1;   // of what is seen
-    float reach = 0;  // of a beam
+    float size = 1;            // of what is seen
+    float reach = 0;           // of a beam
+    std::vector<Area> ground;  // that it hurts, from its `first` second on
+    float first = 0;
     bool IsOver() const { return isOver; }
     Event<> bursts;                    // it is seen once more
     Event<const std::string&> sounds;  // which one is heard now

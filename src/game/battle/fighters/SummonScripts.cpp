@@ -13,16 +13,17 @@
 
 // Drifts after a foe, and collapses on the first one that it meets.
 static Task<> BlackHole(Summon& hole) {
+    static constexpr float bossReach = 2;             // whatever its size
     static constexpr float step = 0.06f, homing = 2;  // units and degrees a frame
     static constexpr double grown = 0.3, latest = 5;  // seconds
-    const float full = hole.Has(61) ? 1 : 0.7f;
+    const float full = hole.Has(61) ? hole.Of(1, 1.33f) : hole.Of(0.7f, 1);
     hole.transform.position.y = 1.4f;
     hole.sounds.Emit("dark21");
     while (hole.Age() < latest) {
         hole.size = full * static_cast<float>(std::min(1.0, hole.Age() / grown));
         hole.transform.position += hole.transform.Ahead() * step;
         if (hole.target) RotateToFollow(hole.transform, hole.target->transform, homing);
-        if (hole.Age() >= grown && !hole.Foes(hole.size).empty()) break;
+        if (hole.Age() >= grown && !hole.Foes(hole.Of(hole.size, bossReach)).empty()) break;
         co_await NextFrame(hole.app.loop);
     }
     hole.sounds.Emit("dark23");
@@ -34,7 +35,7 @@ static Task<> BlackHole(Summon& hole) {
 
 static Task<> BlackHoleBurst(Summon& burst) {
     const bool strikesAgain = burst.Has(60), isLarge = strikesAgain && burst.Has(61);
-    burst.size = isLarge ? 2 : 1.5f;
+    burst.size = isLarge ? burst.Of(2, 2.4f) : burst.Of(1.5f, 2);
     burst.transform.position.y = burst.size;
     for (int left = isLarge ? 3 : strikesAgain ? 2 : 1; left > 0; --left) {
         burst.sounds.Emit("ice8");
@@ -58,6 +59,35 @@ static Task<> Tyrfing(Summon& sword) {
     }
 }
 
+// The player boss's, which stays if it is strong.
+static Task<> DevilSword(Summon& sword) {
+    static constexpr float width = 0.3f, rest = 0.6f;
+    const bool stays = sword.Has(64), burns = sword.Has(63) || stays;
+    sword.size = sword.Has(65) ? 6 : 4;
+    sword.sounds.Emit(stays ? "fire14" : "fire16");
+    co_await sword.Aim({Area::Circle, width * sword.size}, 0.8f);
+    for (int left = stays ? 6 : 1; left > 0; --left) {
+        for (Character* foe : sword.Foes(width * sword.size)) {
+            sword.Hit(*foe, AttackType::TYRFING);
+            const std::int32_t heat = std::max(sword.ShareOfAttack(0.015f), 1);
+            if (burns) sword.Hinder(*foe, BuffNameType::FIRE, heat);
+        }
+        co_await sword.Wait(rest);
+    }
+}
+
+// Likewise, one of three.
+static Task<> VFXThunderPlayerBoss(Summon& bolt) {
+    bolt.size = 1.5f;
+    bolt.sounds.Emit("wind3");
+    co_await bolt.Aim({Area::Circle, bolt.size}, 0.6f);
+    bolt.sounds.Emit("Impact");
+    for (Character* foe : bolt.Foes(bolt.size)) {
+        bolt.Hit(*foe, AttackType::THUNDER);
+        if (bolt.Has(72)) bolt.Hinder(*foe, BuffNameType::SPEEDDOWN, 1);
+    }
+}
+
 static Task<> ThunderVFX(Summon& bolt) {
     if (bolt.Has(73)) bolt.size = 1.6f;
     bolt.sounds.Emit("Impact");
@@ -68,8 +98,8 @@ static Task<> ThunderVFX(Summon& bolt) {
 }
 
 static Task<> Egg(Summon& egg) {
-    egg.size = egg.Has(109) ? 2 : 1.5f;
-    co_await egg.Wait(1);
+    egg.size = egg.Has(109) ? egg.Of(2, 4) : egg.Of(1.5f, 3);
+    co_await egg.Aim({Area::Circle, 1.5f * egg.size}, 1);
     egg.sounds.Emit("fire17");
     egg.Strike(1.5f * egg.size, AttackType::MOUNTEGG);
 }
@@ -77,7 +107,11 @@ static Task<> Egg(Summon& egg) {
 // Goes along while its owner draws breath, and burns whoever is in front then. The better the
 // armour, the hotter it is.
 static Task<> FireBirdBreath(Summon& breath) {
-    static constexpr float angle = 100, reach = 10;
+    static constexpr float angle = 100;
+    breath.size = breath.Of(1, 1.5f);
+    const float reach = 10 * breath.size;
+    breath.ground = {{Area::Fan, reach, angle}};
+    breath.first = 1;
     breath.sounds.Emit("dark2");
     for (; breath.Age() < 0.5; co_await NextFrame(breath.app.loop)) {
         breath.transform.position = breath.owner->transform.WorldPosition();
@@ -93,15 +127,17 @@ static Task<> FireBirdBreath(Summon& breath) {
 
 // Of pets
 
+static constexpr float bossPetAims = 0.8f;  // seconds: it is seen coming
+
 static Task<> DeathWave(Summon& wave) {
     wave.sounds.Emit("water5");
-    co_await wave.Wait(0.2);
+    co_await wave.Aim({Area::Circle, 8}, wave.Of(0.2f, bossPetAims));
     wave.Strike(8, AttackType::PETDEATH);
 }
 
 static Task<> SickleSlash(Summon& slash) {
     slash.sounds.Emit("normal8");
-    co_await slash.Wait(0.1);
+    co_await slash.Aim({Area::Circle, 6}, slash.Of(0.1f, bossPetAims));
     slash.Strike(6, AttackType::PETSICKLE);
 }
 
@@ -112,32 +148,35 @@ static Task<> MoonPetCircle(Summon& circle) {
 
 // Smells of roses to friends only.
 static Task<> UnicornPetCloud(Summon& cloud) {
-    static constexpr double grows = 1, lasts = 2, poisonsEvery = 0.48;  // seconds
+    static constexpr double grows = 1, poisonsEvery = 0.48, curesEvery = 2;  // seconds
+    const double lasts = cloud.Of(2, 8);
     const std::int32_t poison = cloud.Has(133) ? 11 : 8;
-    const float width = cloud.Has(133) ? 12 : 8;
+    const float width = cloud.Has(133) ? cloud.Of(12, 16) : cloud.Of(8, 12);
     double poisonsAt = poisonsEvery, curesAt = cloud.Has(131) ? 1 : lasts;
     for (; cloud.Age() < lasts; co_await NextFrame(cloud.app.loop)) {
         const float left = 1 - static_cast<float>(std::min(1.0, cloud.Age() / grows));
         cloud.size = width * (1 - left * left);
+        cloud.ground = {{Area::Circle, cloud.size / 2}};
         if (cloud.Age() >= poisonsAt) {
             poisonsAt += poisonsEvery;
             for (Character* foe : cloud.Foes(cloud.size / 2))
                 cloud.Hinder(*foe, BuffNameType::POISON, poison);
         }
         if (cloud.Age() < curesAt) continue;
-        curesAt = lasts;
+        curesAt += curesEvery;
         for (Character* each : cloud.Friends(width / 2)) cloud.Cure(*each, 0.005f);
     }
 }
 
 // Its pet leads it round.
 static Task<> BeamLinneaPet(Summon& beam) {
-    static constexpr double timePreAttack = 0.65, timeAttacking = 2.25, damageInterval = 1.2;
+    static constexpr float timePreAttack = 0.65f;
+    static constexpr double timeAttacking = 2.25, damageInterval = 1.2;
     static constexpr float width = 0.35f, height = 50;
     std::map<Character*, double> lastHitTime;
     beam.reach = height / 2;  // out of everybody's sight
     beam.sounds.Emit("light12");
-    co_await beam.Wait(timePreAttack);
+    co_await beam.Aim({Area::Box, height, width}, timePreAttack);
     for (; beam.Age() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
         for (Character* foe : beam.Foes(height)) {
             const auto hit = lastHitTime.find(foe);
@@ -159,13 +198,16 @@ static SuitInfo SuitOf(const Summon& summon) {
 static Task<> Moonlight(Summon& light) {
     light.size = SuitOf(light).value2 / 100;
     light.sounds.Emit("moonlight");
-    co_await light.Wait(1);
+    co_await light.Aim({Area::Circle, light.size}, 1);
     for (Character* foe : light.Foes(light.size)) light.Hinder(*foe, BuffNameType::STONE, 1);
 }
 
 // A cross through the whole room. It fells at once who is nearly dead.
 static Task<> DarkKnightSlash(Summon& slash) {
     static constexpr float width = 0.7f, height = 50;
+    slash.first = 0.75f;
+    for (const float turn : {0.0f, 90.0f, 180.0f, 270.0f})
+        slash.ground.push_back({Area::Box, height, width, 0, 0, turn});
     co_await slash.Wait(0.6);
     slash.sounds.Emit("normal7");
     co_await slash.Wait(0.15);
@@ -183,10 +225,11 @@ static Task<> DarkKnightSlash(Summon& slash) {
 }
 
 static Task<> Sunlight(Summon& light) {
+    light.size = light.Of(1, 1.2f);
     light.sounds.Emit("light13");
-    co_await light.Wait(0.75);
+    co_await light.Aim({Area::Circle, 4 * light.size}, 0.75f);
     for (int left = 5; left > 0; --left) {
-        light.Strike(4, AttackType::TRUESUNLIGHT);
+        light.Strike(4 * light.size, AttackType::TRUESUNLIGHT);
         co_await light.Wait(0.4);
     }
 }
@@ -196,7 +239,10 @@ static const std::map<std::string_view, Script> scripts = {
     {"BlackHole", BlackHole},
     {"BlackHoleBurst", BlackHoleBurst},
     {"Tyrfing", Tyrfing},
+    {"DevilSword", DevilSword},
+    {"DevilSwordShort", DevilSword},
     {"ThunderVFX", ThunderVFX},
+    {"VFXThunderPlayerBoss", VFXThunderPlayerBoss},
     {"Egg", Egg},
     {"FireBirdBreath", FireBirdBreath},
     {"DeathWave", DeathWave},

@@ -77,6 +77,12 @@ std::uint64_t FoundPlayerFarthest(const Character& enemy) {
     return found;
 }
 
+std::uint64_t FoundFoe(const Character& fighter, float minDistance) {
+    static constexpr float anywhere = 1000;
+    return fighter.IsPlayer() ? FoundEnemy(fighter, minDistance)
+                              : FoundPlayerNearest(fighter, anywhere);
+}
+
 bool IsEnemyInRange(const Character& enemy, const Character& player) {
     const float reach = player.attribute.final.attackRange * player.transform.scale.x;
     return glm::length(WayBetween(player.transform, enemy.transform)) < reach + enemy.BodyRadius();

@@ -19,6 +19,9 @@ std::uint64_t FoundEnemy(const Character& player, float minDistance);
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
 std::uint64_t FoundPlayerFarthest(const Character& enemy);
 
+// The nearest of the other side. To the player boss nobody is too far.
+std::uint64_t FoundFoe(const Character& fighter, float minDistance);
+
 // Whether a player's attack would reach an enemy.
 bool IsEnemyInRange(const Character& enemy, const Character& player);
 

@@ -3,7 +3,7 @@
 
 static void Sharpen(Treasures& holder, Occasion& fallen) {
     if (fallen.other->Kind() == miniFox) return;  // there are ever more
-    const float held = holder.player.bonuses.Of({Source::Treasure, 99}).weapon;
+    const float held = holder.fighter.bonuses.Of({Source::Treasure, 99}).weapon;
     holder.Give(99, {.weapon = held + 0.04f});
 }
 
@@ -17,6 +17,7 @@ static void HurtWounded(Treasures&, Occasion& hit) {
 
 static constexpr Treasure rows[] = {{98, {.attackRange = 0.2f}},
                                     {99, On::EnemyFallen, Sharpen},
+                                    {99, {}, {.weapon = 0.3f}},
                                     {100, On::Hit, HurtHindered},
                                     {101, On::Hit, HurtWounded}};
 constinit const Family achilles = rows;

@@ -4,11 +4,13 @@
 
 static void Cast(Treasures& holder, Occasion&) {
     static constexpr float anywhere = 1000, ahead = 2;
-    const Player& player = holder.player;
-    const auto* target = player.session.Find<Character>(FoundEnemy(player, anywhere));
+    const Character& fighter = holder.fighter;
+    const NetId found =
+        holder.IsBoss() ? FoundPlayerFarthest(fighter) : FoundEnemy(fighter, anywhere);
+    const auto* target = fighter.session.Find<Character>(found);
     if (!target) return;
-    const glm::vec3 place = GetPoint(player.PublishedPlace(), target->PublishedPlace(), ahead);
-    holder.player.summons.Call("BlackHole", place, target);
+    const glm::vec3 place = GetPoint(fighter.PublishedPlace(), target->PublishedPlace(), ahead);
+    holder.summons.Call("BlackHole", place, target);
 }
 
 static constexpr Treasure rows[] = {{58, On::RageBegins, Cast}, {59, On::RageTicks, Cast}};

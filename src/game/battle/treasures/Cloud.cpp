@@ -27,15 +27,15 @@ static void ComeAgain(Treasures& holder, Occasion&) {
 static void ComeAtOnce(Treasures& holder, Occasion&) { holder.SetBubble(true); }
 
 static void Recover(Treasures& holder, Occasion&) {
-    if (holder.state.hasUsedTreasure81 || HealthOf(holder.player) > 0.5f) return;
+    if (holder.state.hasUsedTreasure81 || HealthOf(holder.fighter) > 0.5f) return;
     holder.state.hasUsedTreasure81 = true;
-    holder.player.Heal(holder.player.attribute.final.hpMax, holder.player.net.Id());
+    holder.fighter.Heal(holder.fighter.attribute.final.hpMax, holder.fighter.net.Id());
     holder.SetBubble(true);
 }
 
-static constexpr Treasure rows[] = {{78, On::Gained, ComeSoon},
-                                    {79, On::Gained, ComeAgain},
-                                    {80, On::Gained, ComeAtOnce},
-                                    {81, On::Gained, Recover},
-                                    {81, On::HealthLost, Recover}};
+static constexpr Treasure rows[] = {{78, On::Gained, ComeSoon, Whose::Players},
+                                    {79, On::Gained, ComeAgain, Whose::Players},
+                                    {80, On::Gained, ComeAtOnce, Whose::Players},
+                                    {81, On::Gained, Recover, Whose::Players},
+                                    {81, On::HealthLost, Recover, Whose::Players}};
 constinit const Family cloud = rows;

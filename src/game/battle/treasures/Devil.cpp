@@ -10,10 +10,10 @@ static void Combine(Treasures& holder, Occasion& attack) {
 }
 
 static void BreakArmour(Treasures& holder, Occasion& hit) {
-    if (DevilStep(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.player);
+    if (DevilStep(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
 }
 
-static void Enrage(Treasures& holder, Occasion&) { holder.player.rage.Gain(100); }
+static void Enrage(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
 
 static constexpr Treasure rows[] = {
     {74, On::AttackChosen, Combine}, {75, On::RoomBegins, Enrage}, {76, On::Hit, BreakArmour}};

@@ -2,8 +2,9 @@
 
 static void Burn(Treasures& holder, Occasion& hit) {
     const float share = holder.Has(67) ? 0.035f : 0.02f;
-    hit.other->buffs.Add(BuffNameType::FIRE, ShareOf(holder.player.attribute.final.attack, share),
-                         holder.player);
+    const std::int32_t least = holder.IsBoss() ? 1 : 0;
+    const std::int32_t heat = ShareOf(holder.fighter.attribute.final.attack, share);
+    hit.other->buffs.Add(BuffNameType::FIRE, std::max(heat, least), holder.fighter);
 }
 
 static void HurtBurning(Treasures&, Occasion& hit) {
@@ -12,8 +13,9 @@ static void HurtBurning(Treasures&, Occasion& hit) {
 
 // Up to four times, until it walks.
 static void Quicken(Treasures& holder, Occasion&) {
-    const float held = holder.player.bonuses.Of({Source::Treasure, 69}).attackSpeed;
-    if (held < 1.1f) holder.Give(69, {.attackSpeed = held + 0.3f});
+    const float held = holder.fighter.bonuses.Of({Source::Treasure, 69}).attackSpeed;
+    const float step = holder.Of(0.3f, 0.12f);
+    if (held < 3.5f * step) holder.Give(69, {.attackSpeed = held + step});
 }
 
 static void Slacken(Treasures& holder, Occasion&) { holder.TakeBack(69); }

@@ -2,7 +2,7 @@
 #include "game/battle/treasures/Moments.h"
 
 // Two friends: each of these strengthens the companion for good, and the holder while they stand
-// together.
+// together. The player boss has no friend: it is strong by itself.
 
 static constexpr float together = 7.5f;
 
@@ -21,24 +21,32 @@ static Bonus BonusOf(std::int32_t id) {
 
 template <std::int32_t id>
 static void Share(Treasures& holder, Occasion&) {
-    if (Player* companion = holder.player.Companion())
-        companion->bonuses.Set({Source::Treasure, id, holder.player.net.Id()}, BonusOf(id));
+    if (Player* companion = holder.Companion())
+        companion->bonuses.Set({Source::Treasure, id, holder.fighter.net.Id()}, BonusOf(id));
 }
 
 template <std::int32_t id>
 static void StandTogether(Treasures& holder, Occasion&) {
-    const Player* companion = holder.player.Companion();
+    const Player* companion = holder.Companion();
     if (!companion || !holder.Has(94)) return;
-    const glm::vec3 way = companion->PublishedPlace() - holder.player.PublishedPlace();
+    const glm::vec3 way = companion->PublishedPlace() - holder.fighter.PublishedPlace();
     if (InDistance(way, together))
         holder.Give(id, BonusOf(id));
     else
         holder.TakeBack(id);
 }
 
-static constexpr Treasure rows[] = {
-    {94, On::Gained, Share<94>}, {94, On::EachSecond, StandTogether<94>},
-    {95, On::Gained, Share<95>}, {95, On::EachSecond, StandTogether<95>},
-    {96, On::Gained, Share<96>}, {96, On::EachSecond, StandTogether<96>},
-    {97, On::Gained, Share<97>}, {97, On::EachSecond, StandTogether<97>}};
+using enum Whose;
+static constexpr Treasure rows[] = {{94, On::Gained, Share<94>, Players},
+                                    {94, On::EachSecond, StandTogether<94>, Players},
+                                    {95, On::Gained, Share<95>, Players},
+                                    {95, On::EachSecond, StandTogether<95>, Players},
+                                    {96, On::Gained, Share<96>, Players},
+                                    {96, On::EachSecond, StandTogether<96>, Players},
+                                    {97, On::Gained, Share<97>, Players},
+                                    {97, On::EachSecond, StandTogether<97>, Players},
+                                    {94, {}, {.defense = 0.1f}},
+                                    {95, {}, {.attackSpeed = 0.06f}},
+                                    {96, {}, {.speed = 0.3f}},
+                                    {97, {}, {.attack = 0.4f}}};
 constinit const Family fishman = rows;

@@ -2,7 +2,7 @@
 
 static void BreakArmour(Treasures& holder, Occasion& hit) {
     if (hit.type == AttackType::HANNYA)
-        hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.player);
+        hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
 }
 
 static constexpr Treasure rows[] = {{128, On::OtherHit, BreakArmour}};

@@ -5,12 +5,16 @@
 
 static constexpr float radius = 1.7f, height = 0.8f;
 
+Hannyas::Hannyas(Object& object, Character& owner)
+    : NetPart(object), owner(owner), treasures(*object.Find<Treasures>()) {}
+
 std::size_t Hannyas::Count() const {
-    const Treasures& treasures = player.treasures;
     return !treasures.Has(126) ? 0 : treasures.Has(127) ? most : 2;
 }
 
-float Hannyas::Size() const { return player.treasures.Has(129) ? 1 : 0.7f; }
+float Hannyas::Size() const {
+    return treasures.Has(129) ? treasures.Of(1, 1.2f) : treasures.Of(0.7f, 0.9f);
+}
 
 float Hannyas::YawOf(std::size_t mask) const {
     return angle +
@@ -20,17 +24,18 @@ float Hannyas::YawOf(std::size_t mask) const {
 
 glm::vec3 Hannyas::PlaceOf(std::size_t mask) const {
     const float at = glm::radians(YawOf(mask) + 90);
-    return player.transform.WorldPosition() +
-           glm::vec3(radius * std::sin(at), height, radius * std::cos(at));
+    return owner.transform.WorldPosition() +
+           owner.transform.scale.x *
+               glm::vec3(radius * std::sin(at), height, radius * std::cos(at));
 }
 
 bool Hannyas::Rests(std::size_t mask) const { return app.loop.clock.time < restsUntil[mask]; }
 
 void Hannyas::Update() {
     if (Count() == 0) return;
-    const float speed = player.attribute.final.attackSpeed * 30 + 60;  // degrees a second
+    const float speed = owner.attribute.final.attackSpeed * 30 + 60;  // degrees a second
     angle = std::remainder(angle - speed * static_cast<float>(app.loop.clock.Delta()), 360.0f);
-    if (!session.IsServer() || player.IsDead()) return;
+    if (!session.IsServer() || owner.IsDead()) return;
     for (std::size_t mask = 0; mask < Count(); ++mask)
         if (!Rests(mask)) Bite(mask);
 }
@@ -38,9 +43,9 @@ void Hannyas::Update() {
 void Hannyas::Bite(std::size_t mask) {
     const Spot mouth(PlaceOf(mask), 0);
     bool hasBitten = false;
-    for (Character* foe : FoesOf(player)) {
+    for (Character* foe : FoesOf(owner)) {
         if (!IsInCircle(mouth, *foe, Size() / 2)) continue;
-        player.SummonDamage(*foe, AttackType::HANNYA);
+        owner.ServerDamage(*foe, owner.IsPlayer() ? AttackType::HANNYA : AttackType::ENEMYHANNYA);
         hasBitten = true;
     }
     if (!hasBitten) return;

@@ -3,12 +3,13 @@
 
 #include "engine/net/NetCall.h"
 
-class Player;
+class Character;
+class Treasures;
 
 // Masks that circle their owner and bite whom they touch; then they rest for a moment.
 class Hannyas final : public NetPart {
 public:
-    Hannyas(Object& object, Player& player) : NetPart(object), player(player) {}
+    Hannyas(Object& object, Character& owner);
     void Update() override;
 
     std::size_t Count() const;  // 0 without the treasure
@@ -26,7 +27,8 @@ private:
 
     ClientCall<std::int32_t, float> BiteClientRpc{*this, &Hannyas::TakeBite};
 
-    Player& player;
+    Character& owner;
+    const Treasures& treasures;
     float angle = 0;  // of the first, in degrees
     std::array<double, most> restsUntil{};
 };

@@ -8,14 +8,14 @@ static void Roam(Treasures& holder, Occasion&) {
     static constexpr float stretch = 5.5f;
     if (holder.state.walkDistance <= holder.state.walkDistance102 + stretch) return;
     holder.state.walkDistance102 = holder.state.walkDistance;
-    holder.player.rage.Gain(20);
+    holder.fighter.rage.Gain(20);
 }
 
-static void Join(Treasures& holder, Occasion&) { holder.player.rage.Gain(100); }
+static void Join(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
 
 static void RageOn(Treasures& holder, Occasion&) {
-    holder.player.rage.Prolong(5);
-    holder.Give(104, {.attackSpeed = 0.2f});
+    holder.fighter.rage.Prolong(holder.Of(5, 10));
+    holder.Give(104, {.attackSpeed = holder.Of(0.2f, 0.05f)});
 }
 
 static void RageHarder(Treasures& holder, Occasion&) {

@@ -14,6 +14,8 @@ static const Turns turns[] = {
     {On::AttackChosen, {111, 74, 70}},
     {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108, 201, 202}},
     {On::OtherHit, {84, 124, 128}},
+    {On::Drawn, {201, 202}},
+    {On::Swing, {62, 70}},
     {On::CriticalHit, {62}},
     {On::Harmed, {122}},
     {On::HealthChanged, {135}},
@@ -23,7 +25,7 @@ static const Turns turns[] = {
     {On::RageEnds, {134, 136, 104, 105, 91, 113}},
     {On::CompanionRages, {103}},
     {On::Walking, {102, 69, 107, 108}},
-    {On::FifthFrame, {200, 204}},
+    {On::FifthFrame, {108, 200, 204}},
     {On::EachSecond, {94, 95, 96, 97}},
     {On::EnemyFallen, {99}},
 };
@@ -53,20 +55,27 @@ static std::vector<const Treasure*> RowsOf(On on) {
 static const std::vector<const Treasure*>& RowsAt(On on) {
     static const auto all = [] {
         std::vector<std::vector<const Treasure*>> all;
-        for (int i = 0; i <= static_cast<int>(On::EnemyFallen); ++i)
+        for (int i = 0; i <= static_cast<int>(On::Swing); ++i)
             all.push_back(RowsOf(static_cast<On>(i)));
         return all;
     }();
     return all[static_cast<std::size_t>(on)];
 }
 
+static bool IsFor(const Treasure& row, const Treasures& holder) {
+    return row.whose == Whose::All || (row.whose == Whose::Boss) == holder.IsBoss();
+}
+
 void Treasures::Run(On on, Occasion& moment) {
     if (state.treasureList.empty() && !setBonusInfo.active) return;
     for (const Treasure* row : RowsAt(on))
-        if (Has(row->id)) row->act(*this, moment);
+        if (Has(row->id) && IsFor(*row, *this)) row->act(*this, moment);
 }
 
-void Treasures::Act(On on, Occasion moment) { Run(on, moment); }
+void Treasures::Act(On on, Occasion moment) {
+    moment.type = OfPlayers(moment.type);
+    Run(on, moment);
+}
 
 float Treasures::Luck(const Sight& sight) {
     Occasion moment{.sight = sight};
@@ -82,7 +91,7 @@ AttackType Treasures::Choose(AttackType drawn, const Sight& sight) {
 
 float Treasures::Count(const Blow& blow, float damage) {
     const AttackTraits traits = TraitsOf(blow.type);
-    Occasion moment{.other = &blow.defender, .type = blow.type};
+    Occasion moment{.other = &blow.defender, .type = OfPlayers(blow.type)};
     Run(traits.blade || traits.staff ? On::Hit : On::OtherHit, moment);
     if (traits.critical) Run(On::CriticalHit, moment);
     return damage * (1 + moment.more);
@@ -90,6 +99,7 @@ float Treasures::Count(const Blow& blow, float damage) {
 
 // How strong the blows are that come of treasures, without and with those that improve them.
 float Treasures::Multiplier(AttackType type) const {
+    type = OfPlayers(type);
     switch (type) {
         case AttackType::TYRFING:
             return Has(65) ? 1.5f : 0.8f;
@@ -107,7 +117,7 @@ float Treasures::Multiplier(AttackType type) const {
             break;
     }
     const int step = DevilStep(type);
-    if (step == 0) return TraitsOf(type).multiplier;
+    if (step == 0) return player ? TraitsOf(type).multiplier : 1;
     return !Has(77) ? 1.4f : step == 3 ? 2.15f : 1.7f;
 }
 
@@ -119,15 +129,17 @@ void Treasures::NoteAttack(AttackType type) {
 
 // What a treasure gives adds up, should it be gained twice.
 void Treasures::Gain(std::int32_t id) {
-    Occasion moment;
     for (const Treasure* row : RowsAt(On::Gained)) {
-        if (row->id != id) continue;
-        if (row->act) {
-            row->act(*this, moment);
-        } else {
-            Bonus bonus = player.bonuses.Of({Source::Treasure, id});
-            Give(id, bonus += row->bonus);
-        }
+        if (row->id != id || row->act) continue;
+        Bonus bonus = fighter.bonuses.Of({Source::Treasure, id});
+        Give(id, bonus += player ? row->bonus : row->bosses);
     }
+    if (player) ActGained(id);
     CountHoard();
+}
+
+void Treasures::ActGained(std::int32_t id) {
+    Occasion moment;
+    for (const Treasure* row : RowsAt(On::Gained))
+        if (row->id == id && row->act && IsFor(*row, *this)) row->act(*this, moment);
 }

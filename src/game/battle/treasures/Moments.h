@@ -2,7 +2,9 @@
 #include <span>
 
 #include "engine/core/Rounding.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Targets.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
 // What a treasure does at a moment, or gives for good as it is gained. A family is a file, and its
@@ -10,15 +12,24 @@
 //
 //     static constexpr Treasure rows[] = {{66, On::Hit, Burn}, {120, {.attackSpeed = 0.3f}}};
 //     constinit const Family fire = rows;
+//
+// The player boss has numbers of its own: a second bonus, or holder.Of(players, bosses) where it
+// acts. A few rows are for one side only.
+enum class Whose { All, Players, Boss };
+
 struct Treasure {
     using Act = void (*)(Treasures& holder, Occasion& moment);
-    constexpr Treasure(std::int32_t id, On on, Act act) : id(id), on(on), act(act) {}
-    constexpr Treasure(std::int32_t id, const Bonus& bonus) : id(id), bonus(bonus) {}
+    constexpr Treasure(std::int32_t id, On on, Act act, Whose whose = Whose::All)
+        : id(id), on(on), act(act), whose(whose) {}
+    constexpr Treasure(std::int32_t id, const Bonus& bonus) : Treasure(id, bonus, bonus) {}
+    constexpr Treasure(std::int32_t id, const Bonus& bonus, const Bonus& bosses)
+        : id(id), bonus(bonus), bosses(bosses) {}
 
     std::int32_t id;
     On on = On::Gained;
     Act act = nullptr;
-    Bonus bonus{};
+    Whose whose = Whose::All;
+    Bonus bonus{}, bosses{};
 };
 using Family = std::span<const Treasure>;
 
@@ -27,12 +38,11 @@ extern const Family achilles, banana, blackHole, cloud, death, devil, dragon, fi
 
 // What families share
 template <class Action>
-void EachEnemy(const Treasures& holder, Action action) {
-    for (const Ref<Character>& enemy : std::vector(holder.player.scene.listEnemy))
-        if (enemy && !enemy->IsDead()) action(*enemy);
+void EachFoe(const Treasures& holder, Action action) {
+    for (Character* foe : FoesOf(holder.fighter)) action(*foe);
 }
 
-// Calls that up where the nearest enemy within some distance is, if there is one.
+// Calls that up where the nearest foe within some distance is, if there is one.
 bool StrikeNearest(Treasures& holder, const char* summon, float distance);
 
 inline std::int32_t ShareOf(std::int32_t whole, float share) {

@@ -11,7 +11,7 @@ static void Backstab(Treasures&, Occasion& attack) {
 }
 
 static void Excel(Treasures& holder, Occasion&) {
-    if (holder.player.rage.raging.Get()) holder.Give(113, {.critical = 1});
+    if (holder.fighter.rage.raging.Get()) holder.Give(113, {.critical = 1});
 }
 
 static void Calm(Treasures& holder, Occasion&) { holder.TakeBack(113); }

@@ -1,14 +1,17 @@
 #include "game/battle/treasures/Moments.h"
 
-// What people give, and the merchant sells.
+// What people give, and the merchant sells. Recorded players have none of it.
 
 static void Cure(Treasures& holder, Occasion&) {
-    Player& player = holder.player;
-    player.Heal(ShareOf(player.attribute.final.hpMax, 0.2f), player.net.Id());
+    Character& fighter = holder.fighter;
+    fighter.Heal(ShareOf(fighter.attribute.final.hpMax, 0.2f), fighter.net.Id());
 }
 
-static constexpr Treasure rows[] = {{114, {.defense = 0.3f}},     {115, {.attack = 0.3f}},
-                                    {117, {.hpMax = 0.3f}},       {118, {.criticalEffect = 0.77f}},
-                                    {119, {.attackRange = 0.2f}}, {120, {.attackSpeed = 0.3f}},
-                                    {121, On::Gained, Cure}};
+static constexpr Treasure rows[] = {{114, {.defense = 0.3f}, {}},
+                                    {115, {.attack = 0.3f}, {}},
+                                    {117, {.hpMax = 0.3f}, {}},
+                                    {118, {.criticalEffect = 0.77f}, {}},
+                                    {119, {.attackRange = 0.2f}, {}},
+                                    {120, {.attackSpeed = 0.3f}, {}},
+                                    {121, On::Gained, Cure, Whose::Players}};
 constinit const Family npc = rows;

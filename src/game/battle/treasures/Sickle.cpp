@@ -6,8 +6,9 @@ static void Reap(Treasures& holder, Occasion& hit) {
     const bool isMiniFox = hit.other->Kind() == miniFox;
     if (hit.type != AttackType::PETSICKLE || isMiniFox) return;
     const std::int32_t won = std::max(ShareOf(hit.damage, holder.Has(125) ? 0.2f : 0.15f), 1);
-    holder.app.loop.Delay(holder, arrivesAfter,
-                          [&player = holder.player, won] { player.Heal(won, player.net.Id()); });
+    holder.app.loop.Delay(holder, arrivesAfter, [&fighter = holder.fighter, won] {
+        fighter.Heal(won, fighter.net.Id());
+    });
 }
 
 static void HurtHindered(Treasures&, Occasion& hit) {

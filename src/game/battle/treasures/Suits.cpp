@@ -7,16 +7,16 @@
 static constexpr float near = 20;
 
 bool StrikeNearest(Treasures& holder, const char* summon, float distance) {
-    Player& player = holder.player;
-    const auto* target = player.session.Find<Character>(FoundEnemy(player, distance));
-    if (target) player.summons.Call(summon, target->PublishedPlace(), target);
+    const Character& fighter = holder.fighter;
+    const auto* target = fighter.session.Find<Character>(FoundFoe(fighter, distance));
+    if (target) holder.summons.Call(summon, target->PublishedPlace(), target);
     return target;
 }
 
 static void ShineMoon(Treasures& holder, Occasion&) {
     static constexpr double interval = 10;  // seconds
     const double now = holder.app.loop.clock.time;
-    if (!holder.player.scene.readyToBattle || now < holder.state.moonlightAt) return;
+    if (!holder.fighter.scene.readyToBattle || now < holder.state.moonlightAt) return;
     if (StrikeNearest(holder, "Moonlight", near)) holder.state.moonlightAt = now + interval;
 }
 
@@ -26,13 +26,14 @@ static void SpreadWings(Treasures& holder, Occasion& hit) {
     std::int32_t& count = holder.state.countSetBonusValkyria;
     if (hit.type != AttackType::CRITICAL || count == countMaxValkyrja) return;
     holder.wings.Set(++count);
-    holder.Give(201, {.attackSpeed = holder.setBonusInfo.value1 * static_cast<float>(count)});
+    const float step = holder.Of(holder.setBonusInfo.value1, holder.setBonusInfo.value2);
+    holder.Give(201, {.attackSpeed = step * static_cast<float>(count)});
 }
 
 static void CountSlash(Treasures& holder, Occasion& hit) {
     static constexpr std::int32_t everyFifth = 5;
     std::int32_t& count = holder.state.countHitDarkKnight;
-    if (!TraitsOf(hit.type).blade || ++count < everyFifth) return;
+    if ((!TraitsOf(hit.type).blade && !holder.IsBoss()) || ++count < everyFifth) return;
     if (StrikeNearest(holder, "DarkKnightSlash", near)) count = 0;
 }
 
@@ -41,19 +42,24 @@ static void SingAlong(Treasures& holder, Occasion&) {
 }
 
 static void Rot(Treasures& holder, Occasion&) {
-    static constexpr float radius = 4.8f;
-    const Player& player = holder.player;
-    EachEnemy(holder, [&](Character& enemy) {
-        if (InDistance(enemy.PublishedPlace() - player.PublishedPlace(),
-                       radius + enemy.BodyRadius()))
-            enemy.buffs.Add(BuffNameType::ROT, Rounded(holder.setBonusInfo.value1), holder.player);
+    Character& fighter = holder.fighter;
+    const float radius = 4.8f * fighter.transform.scale.x;
+    EachFoe(holder, [&](Character& foe) {
+        if (InDistance(foe.PublishedPlace() - fighter.PublishedPlace(), radius + foe.BodyRadius()))
+            foe.buffs.Add(BuffNameType::ROT, Rounded(holder.setBonusInfo.value1), fighter);
     });
 }
 
 static void ShineSun(Treasures& holder, Occasion&) { StrikeNearest(holder, "Sunlight", near); }
 
-static constexpr Treasure rows[] = {
-    {200, On::FifthFrame, ShineMoon}, {201, On::Hit, SpreadWings}, {202, On::Hit, CountSlash},
-    {203, On::Gained, SingAlong},     {204, On::FifthFrame, Rot},  {205, On::RageBegins, ShineSun},
-    {205, On::RageTicks, ShineSun}};
+// The player boss counts the attacks that it draws, whether they hit or not.
+static constexpr Treasure rows[] = {{200, On::FifthFrame, ShineMoon},
+                                    {201, On::Hit, SpreadWings, Whose::Players},
+                                    {201, On::Drawn, SpreadWings, Whose::Boss},
+                                    {202, On::Hit, CountSlash, Whose::Players},
+                                    {202, On::Drawn, CountSlash, Whose::Boss},
+                                    {203, On::Gained, SingAlong},
+                                    {204, On::FifthFrame, Rot},
+                                    {205, On::RageBegins, ShineSun},
+                                    {205, On::RageTicks, ShineSun}};
 constinit const Family suits = rows;

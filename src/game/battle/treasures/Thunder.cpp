@@ -2,12 +2,26 @@
 
 static constexpr int everyThird = 3;
 
-static void Strike(Treasures& holder, Character& enemy) {
-    holder.player.summons.Call("ThunderVFX", enemy.PublishedPlace(), &enemy);
+// The player boss's comes down three times, in a line that leads away from its aim.
+static void Storm(Treasures& holder, glm::vec3 place) {
+    static constexpr float apart = 1.2f;
+    static constexpr double pause = 0.25;  // seconds
+    const bool isAcross = holder.fighter.scene.netRandom.GetValueWorld() % 2 == 0;
+    const glm::vec3 way = isAcross ? glm::vec3(-apart, 0, 0) : glm::vec3(0, 0, -apart);
+    for (const int i : {0, 1, 2})
+        holder.app.loop.Delay(holder, pause * i, [&holder, place, way, i] {
+            if (!holder.fighter.IsDead())
+                holder.summons.Call("VFXThunderPlayerBoss", place + way * static_cast<float>(i));
+        });
+}
+
+static void Strike(Treasures& holder, Character& foe) {
+    if (holder.IsBoss()) return Storm(holder, foe.PublishedPlace());
+    holder.summons.Call("ThunderVFX", foe.PublishedPlace(), &foe);
 }
 
 static void StrikeAll(Treasures& holder, Occasion&) {
-    EachEnemy(holder, [&](Character& enemy) { Strike(holder, enemy); });
+    EachFoe(holder, [&](Character& foe) { Strike(holder, foe); });
 }
 
 // A plain attack only: others count, and the next plain one has its turn.
@@ -17,13 +31,20 @@ static void Charge(Treasures& holder, Occasion& attack) {
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
 
-// The bolt follows the blow, to whom that was meant for.
+// The bolt follows the blow, to whom that was meant for; the player boss's goes to the other one.
 static void Discharge(Treasures& holder, Occasion& hit) {
     const bool isCharged =
         hit.type == AttackType::THUNDERDUAL || hit.type == AttackType::RANGETHUNDER;
-    if (isCharged && hit.other->net.Id() == holder.player.targetNetId) Strike(holder, *hit.other);
+    if (isCharged && hit.other->net.Id() == holder.fighter.targetNetId) Strike(holder, *hit.other);
 }
 
-static constexpr Treasure rows[] = {
-    {70, On::AttackChosen, Charge}, {70, On::Hit, Discharge}, {71, On::RoomBegins, StrikeAll}};
+static void StrikeOther(Treasures& holder, Occasion& blow) {
+    if (blow.type == AttackType::THUNDERDUAL || blow.type == AttackType::RANGETHUNDER)
+        Strike(holder, *blow.other);
+}
+
+static constexpr Treasure rows[] = {{70, On::AttackChosen, Charge},
+                                    {70, On::Hit, Discharge, Whose::Players},
+                                    {70, On::Swing, StrikeOther, Whose::Boss},
+                                    {71, On::RoomBegins, StrikeAll}};
 constinit const Family thunder = rows;

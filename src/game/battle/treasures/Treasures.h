@@ -6,6 +6,7 @@
 #include "game/data/Suits.h"
 
 class Player;
+class Summons;
 
 // When treasures act: on the server, and where it says so on the owner's client too.
 enum class On {
@@ -27,6 +28,8 @@ enum class On {
     FifthFrame,  // of the battle, whatever it does
     EachSecond,
     EnemyFallen,  // by its hand
+    Drawn,        // of the player boss: its next attack
+    Swing,  // and that comes down, whether it hits or not; `other` is whom it is not meant for
 };
 
 // What its owner's client sees as it attacks.
@@ -64,15 +67,17 @@ struct TreasureState {
            walkDistance107, hasUsedTreasure81, hasUsedTreasure137, hasBubble, bubbleAt, blockTimes)
 };
 
-// A player's treasures, the same list on all peers. The server gives them.
+// A player's treasures, the same list on all peers. The server gives them. The player boss has
+// those of its record from the start.
 class Treasures final : public NetPart {
 public:
-    Treasures(Object& object, Player& player);
+    // After its Summons.
+    Treasures(Object& object, Character& fighter);
     void OnSpawn() override;
     void Update() override;
 
     bool Has(std::int32_t id) const;  // of suits, by the id of their skill
-    SuitInfo setBonusInfo;            // of the suit that the player wears whole
+    SuitInfo setBonusInfo;            // of the suit that it wears whole
 
     // The three of which the player can pick one now that the room is cleared; else none. The way
     // out waits for it.
@@ -105,13 +110,23 @@ public:
     void Give(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
     void TakeBack(std::int32_t id);
     void SetBubble(bool isThere);
+    bool IsBoss() const { return !player; }
+    float Of(float players, float bosses) const { return player ? players : bosses; }
+    Player* Companion() const;
+    bool Walks() const;
 
-    Player& player;
+    Character& fighter;
+    Summons& summons;
     TreasureState state;
 
 private:
+    Player* const player;  // none for the player boss
+
+    void WatchRoom();
+    void Begin();
     void Run(On on, Occasion& moment);
     void Gain(std::int32_t id);
+    void ActGained(std::int32_t id);
     void CountHoard();
     void Mount();
     void TakePick(std::int32_t id);

@@ -4,7 +4,10 @@
 
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
+#include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/StructUser.h"
@@ -15,7 +18,7 @@ using enum ProjectileId;
 // What it does for each kind of blow, with a blade and with a staff.
 struct StrokeRow {
     AttackType type{};
-    const char* skill;
+    std::string_view skill;
     ProjectileId shot{};
 };
 static constexpr StrokeRow strokes[] = {
@@ -40,18 +43,43 @@ static std::shared_ptr<const StructUser> Recorded(const BattleData& battle) {
 }
 
 PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
-    : NetPart(object), enemy(enemy), user(Recorded(enemy.scene.data)) {
+    : NetPart(object),
+      summons(object.Add<Summons>(enemy)),
+      treasures(object.Add<Treasures>(enemy)),
+      pets(object.Add<Pets>(enemy)),
+      hannyas(object.Add<Hannyas>(enemy)),
+      enemy(enemy),
+      user(Recorded(enemy.scene.data)) {
+    for (const TreasureMeta& row : user->pvpEnhanceTreasures.Get())
+        treasures.state.treasureList.push_back(row.id);
     enemy.weaponType = GetWeaponType(app.Get<Tables>(), *user);
     enemy.brain.chooses = [this](int chance) { return Choose(chance); };
     enemy.attribute.refreshed.Listen(*this, [this] { Reach(); });
 }
 
-// All of its attacks reach as far as its weapon, or its arms.
+void PlayerBoss::OnSpawn() { enemy.mount.Set(Mounted()); }
+
+// What it wears goes before what treasures bring; of these, the last one.
+MountType PlayerBoss::Mounted() const {
+    MountType mount = MountType::None;
+    if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])
+        for (const std::int32_t id : treasures.state.treasureList)
+            if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
+                mount = static_cast<MountType>(id);
+    for (const AttrsWrapper::Pair& feature : GetFeatures(app.Get<Tables>(), *user)) {
+        if (feature.key == 100) mount = MountType::CATCLOUD;
+        if (feature.key == 101) mount = MountType::HORSE;
+    }
+    return mount;
+}
+
+// All of its attacks reach as far as its weapon, or its arms; a critical one with Nothung farther.
 void PlayerBoss::Reach() {
-    static constexpr float arms = 2;
+    static constexpr float arms = 2, nothung = 24;
     const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
-    const float reach = std::max(weapon, arms);
     for (Skill& skill : enemy.brain.skills) {
+        const bool isFar = skill.name == "Critical" && treasures.Has(110);
+        const float reach = std::max(weapon, isFar ? nothung : arms);
         skill.skillRange = reach;
         for (Area& area : skill.areas) area.size = reach;
     }
@@ -59,25 +87,53 @@ void PlayerBoss::Reach() {
 
 AttackType PlayerBoss::Stroke() const {
     const Skill* skill = enemy.brain.Current();
-    return skill
-               ? std::ranges::find(strokes, std::string_view(skill->name), &StrokeRow::skill)->type
-               : NONE;
+    return skill ? std::ranges::find(strokes, skill->name, &StrokeRow::skill)->type : NONE;
 }
 
+// By the rules of players.
 std::string_view PlayerBoss::Choose(int chance) {
-    const bool isCritical = static_cast<float>(chance) <= enemy.attribute.final.critical * 100;
-    AttackType type = isCritical ? ENEMYCRITICAL : ENEMYNORMAL;
-    if (enemy.weaponType == WeaponType::STAFF) type = isCritical ? ENEMYRANGECRITICAL : ENEMYRANGE;
-    return std::ranges::find(strokes, type, &StrokeRow::type)->skill;
+    const Sight sight = SightOf(enemy, enemy.brain.Target());
+    const float critical = enemy.attribute.final.critical + treasures.Luck(sight);
+    const bool isCritical = static_cast<float>(chance) <= critical * 100;
+    AttackType type = isCritical ? CRITICAL : NORMAL;
+    if (enemy.weaponType == WeaponType::STAFF) type = isCritical ? RANGECRITICAL : RANGE;
+    type = treasures.Choose(type, sight);
+    treasures.NoteAttack(type);
+    treasures.Act(On::Drawn, {.type = type});
+    return std::ranges::find(strokes, OfBoss(type), &StrokeRow::type)->skill;
 }
 
+ProjectileId PlayerBoss::Arrow() const {
+    static constexpr int linnea = 19;
+    const auto& weapon = user->equipLook[static_cast<int>(ItemType::WEAPON)];
+    const AttackType type = Stroke();
+    if (type == ENEMYRANGECRITICAL && treasures.Has(110)) return ArrowAtroposBoss;
+    if (weapon && weapon->id == linnea && type == ENEMYRANGE) return ArrowLinneaBoss;
+    if (weapon && weapon->id == linnea && type == ENEMYRANGECRITICAL)
+        return ArrowLinneaCriticalBoss;
+    return std::ranges::find(strokes, type, &StrokeRow::type)->shot;
+}
+
+// Nothung's staff has an arrow for everybody.
 void PlayerBoss::Shoot() {
-    const Character* target = enemy.brain.Target();
+    Character* target = enemy.brain.Target();
     if (!target) return;
-    const ProjectileId id = std::ranges::find(strokes, Stroke(), &StrokeRow::type)->shot;
-    for (const Spot& muzzle : MuzzlesOf(enemy, "projectilePoint"))
-        ShotClientRpc({id, target->net.Id(), muzzle.place.x, muzzle.place.z,
-                       glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z))});
+    const ProjectileId arrow = Arrow();
+    const std::vector<Character*> targets =
+        arrow == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
+    for (const Character* each : targets)
+        for (const Spot& muzzle : MuzzlesOf(enemy, "projectilePoint"))
+            ShotClientRpc({arrow, each->net.Id(), muzzle.place.x, muzzle.place.z,
+                           glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z))});
 }
 
 void PlayerBoss::Loose(Shot shot) { Fly(enemy, shot); }
+
+void PlayerBoss::Swing() {
+    const std::vector<Character*> foes = FoesOf(enemy);
+    if (foes.empty()) return;
+    Character* other = foes.front();
+    for (Character* foe : foes)
+        if (foe->net.Id() != enemy.targetNetId) other = foe;
+    treasures.Act(On::Swing, {.other = other, .type = Stroke()});
+}

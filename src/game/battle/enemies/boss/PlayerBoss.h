@@ -3,23 +3,39 @@
 #include <string_view>
 
 #include "engine/net/NetCall.h"
+#include "game/battle/fighters/MountType.h"
 #include "game/battle/fighters/Projectile.h"
 
 class Enemy;
+class Hannyas;
+class Pets;
+class Summons;
+class Treasures;
 struct StructUser;
 
 // Enemy 141, which fights with what a player wore when it was recorded. It has the brain of all
-// enemies; this is where it differs.
+// enemies and a player's treasures and pets; this is where it differs from both.
 class PlayerBoss final : public NetPart {
 public:
     PlayerBoss(Object& object, Enemy& enemy);
+    void OnSpawn() override;
 
     const StructUser& User() const { return *user; }
     AttackType Stroke() const;  // of its current attack
-    void Shoot();               // on the server: with its staff
+
+    // On the server, as its clips call for it
+    void Shoot();
+    void Swing();
+
+    Summons& summons;
+    Treasures& treasures;
+    Pets& pets;
+    Hannyas& hannyas;
 
 private:
     std::string_view Choose(int chance);
+    ProjectileId Arrow() const;
+    MountType Mounted() const;
     void Reach();
     void Loose(Shot shot);
 

@@ -12,7 +12,7 @@
 #include "game/battle/run/BattleScene.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
-static constexpr float bladeHeight = 0.7f;
+static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 static constexpr float largestHit = 1.8f;  // or the fight could not be seen behind it
 
 EnemyView::EnemyView(Object& object)
@@ -142,6 +142,8 @@ void EnemyView::ShowSlash(int stroke) {
         trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
         slash = trail.Add<Slash>(slashColour);
     }
+    const bool rides = enemy.mount.Get() != MountType::None;
+    slash->object.Find<Transform>()->position.y = rides ? bladeHeightRiding : bladeHeight;
     slash->colour = slashColour;
     const Skill* skill = enemy.brain.Current();
     const float reach = skill && !skill->areas.empty() ? skill->areas.front().size : 2;

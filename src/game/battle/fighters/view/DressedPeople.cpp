@@ -4,6 +4,7 @@
 
 #include "engine/core/Archive.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 
 namespace {
@@ -31,7 +32,7 @@ const Person people[] = {
 
 }  // namespace
 
-static constexpr int knightsSword = 3;  // the dragon knight's own, though no player's clothes fit it
+static constexpr int knightsSword = 3;  // the dragon knight's own: no player's clothes fit it
 
 static const Person* PersonOf(const Object& object) {
     return std::ranges::find(people, object.name, &Person::id);
@@ -39,7 +40,9 @@ static const Person* PersonOf(const Object& object) {
 
 glm::vec3 SlashColourOf(const Object& enemy) {
     const Person* person = PersonOf(enemy);
-    const int weapon = person == std::end(people) ? knightsSword : person->suit;
+    int weapon = person == std::end(people) ? knightsSword : person->suit;
+    if (const StructUser* recorded = enemy.Find<Character>()->Wearer())
+        if (const auto& own = recorded->equipLook[int(ItemType::WEAPON)]) weapon = own->id;
     const LookMeta* look = enemy.app.Get<Tables>().GetLook(weapon, ItemType::WEAPON);
     return look ? FromHex(look->slashColor) : glm::vec3(1);
 }

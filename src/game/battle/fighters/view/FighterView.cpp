@@ -51,13 +51,21 @@ void FighterView::Show() {
 void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
     if (enemy.boss)
-        DressAs(enemy.boss->User());
+        ShowBoss();
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
     if (!enemy.isBoss || !PlaceOf(enemy.enemyID).leads) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
     app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
+}
+
+void FighterView::ShowBoss() {
+    Enemy& boss = *object.Find<Enemy>();
+    DressedFigure& dressed = DressAs(boss.boss->User());
+    boss.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
+    object.Add<TreasureLooks>();
+    boss.mount.Watch(*this, [this](MountType type) { Ride(type); });
 }
 
 DressedFigure& FighterView::DressAs(const StructUser& user) {
@@ -111,8 +119,8 @@ void FighterView::Ride(MountType type) {
     if (mount) mount->object.Destroy();
     mount = {};
     if (type != MountType::None)
-        mount = object.AddChild("mount").Add<Mount>(*object.Find<Player>(), type);
-    object.Find<AttackView>()->RaiseSlash(type != MountType::None);
+        mount = object.AddChild("mount").Add<Mount>(*object.Find<Character>(), type);
+    if (auto* attacks = object.Find<AttackView>()) attacks->RaiseSlash(type != MountType::None);
 }
 
 void FighterView::FollowByCamera(Player& player) {

@@ -17,6 +17,7 @@ public:
 private:
     void Show();
     void ShowEnemy();
+    void ShowBoss();
     DressedFigure& DressAs(const StructUser& user);
     void Dress(Player& player);
     void ShowPlayer(Player& player);

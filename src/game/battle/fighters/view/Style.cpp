@@ -22,22 +22,27 @@ constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
 
 }  // namespace
 
-void ChangeStyle(Player& player, StyleType type, bool isDoctor) {
+void ChangeStyle(Character& fighter, StyleType type, bool isDoctor) {
     if (type == StyleType::FISHMANFRIEND) type = StyleType::FISHMAN;
     const auto* found = std::ranges::find(styles, type, &Style::type);
     const Style& style = found == std::end(styles) ? styles[0] : *found;
+    const StructUser& wearer = *fighter.Wearer();
     StructUser user;
-    user.avatar = player.userData->avatar;
+    user.avatar = wearer.avatar;
     const auto wear = [&user](ItemType type, std::int32_t look) {
         if (look != 0) user.equipLook.Set(int(type), LookItem{.id = look, .typeItem = type});
     };
     wear(ItemType::HEAD, style.head);
     wear(ItemType::TOP, style.top);
-    wear(ItemType::BOTTOM, style.bottom);
-    const auto& own = player.userData->equipLook[int(ItemType::WEAPON)];
-    wear(ItemType::WEAPON, style.weapon != 0 ? style.weapon : own ? own->id : 0);
-    player.object.Find<DressedFigure>()->Dress(user, {.variant = isDoctor ? "Doctor" : ""});
-    player.anim.Shape(static_cast<int>(type));
-    if (auto* look = player.object.Find<DeathLook>()) look->Dress();
-    if (type == StyleType::TURKEY) PlayEffect(player.object, "FoodSmoke", {0, 1, 0});
+    const auto own = [&wearer](ItemType type) {
+        const auto& piece = wearer.equipLook[int(type)];
+        return piece ? piece->id : 0;
+    };
+    const bool keepsMore = !fighter.IsPlayer();
+    wear(ItemType::BOTTOM, style.bottom == 0 && keepsMore ? own(ItemType::BOTTOM) : style.bottom);
+    wear(ItemType::WEAPON, style.weapon == 0 || keepsMore ? own(ItemType::WEAPON) : style.weapon);
+    fighter.object.Find<DressedFigure>()->Dress(user, {.variant = isDoctor ? "Doctor" : ""});
+    fighter.anim.Shape(static_cast<int>(type));
+    if (auto* look = fighter.object.Find<DeathLook>()) look->Dress();
+    if (type == StyleType::TURKEY) PlayEffect(fighter.object, "FoodSmoke", {0, 1, 0});
 }

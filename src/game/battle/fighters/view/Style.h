@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-class Player;
+class Character;
 
 // Costumes, most of them by the treasure that brings them.
 enum class StyleType : std::int32_t {
@@ -14,5 +14,5 @@ enum class StyleType : std::int32_t {
 };
 
 // Dresses a player so in place of its own clothes, until it is dressed again. It stays as it is, be
-// it fallen or not. On clients.
-void ChangeStyle(Player& player, StyleType type, bool isDoctor = false);
+// it fallen or not. The player boss keeps its weapon, and what the costume leaves out. On clients.
+void ChangeStyle(Character& fighter, StyleType type, bool isDoctor = false);

@@ -3,25 +3,26 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/treasures/Hannyas.h"
 
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
 static constexpr float growth = 0.1f;  // of the way to their size, each frame
 
-MasksView::MasksView(Object& object, Player& player) : Component(object), player(player) {
-    player.hannyas.bites.Listen(
+MasksView::MasksView(Object& object, Character& owner)
+    : Component(object), owner(owner), hannyas(*owner.object.Find<Hannyas>()) {
+    hannyas.bites.Listen(
         *this, [this] { app.Get<Audio>().PlayShort("dark17", AssetGroups::UIType::BATTLE); });
     app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
 }
 
 void MasksView::LateUpdate() {
-    if (!player) return object.Destroy();
-    const Hannyas& hannyas = player->hannyas;
+    if (!owner) return object.Destroy();
     while (masks.size() < hannyas.Count()) {
         Object& mask = object.AddChild("Hannya");
         mask.Add<Transform>();
         masks.push_back(&mask.Add<Figure>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
     }
-    size += growth * ((player->IsDead() ? 0 : hannyas.Size()) - size);
+    size += growth * ((owner->IsDead() ? 0 : hannyas.Size()) - size);
     for (std::size_t i = 0; i < masks.size(); ++i) {
         auto& transform = *masks[i]->object.Find<Transform>();
         transform.position = hannyas.PlaceOf(i);

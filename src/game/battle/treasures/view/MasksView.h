@@ -1,16 +1,18 @@
 #pragma once
-#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Character.h"
 
 class Figure;
+class Hannyas;
 
-// The masks that circle a player: blue bites, violet rests.
+// The masks that circle their owner: blue bites, violet rests.
 class MasksView final : public Component {
 public:
-    MasksView(Object& object, Player& player);
+    MasksView(Object& object, Character& owner);
     void LateUpdate() override;
 
 private:
-    const Ref<Player> player;
+    const Ref<Character> owner;
+    Hannyas& hannyas;
     std::vector<Figure*> masks;
     float size = 0;
 };

@@ -3,13 +3,16 @@
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/run/BattleData.h"
 
-// Maps have their own light: on snow some effects are darker.
+// The other side has its own colours, and maps their own light: on snow some effects are darker.
 static std::string EffectOf(const Summon& summon) {
     static constexpr int snow = 2;
     const int map = summon.app.Get<BattleData>().info.map;
-    const std::string &name = summon.object.name, onSnow = map == snow ? name + "Dark" : name;
-    const std::string own = name + std::to_string(map);
     const auto& effects = summon.app.Get<Effects>();
+    std::string name = summon.object.name;
+    for (const char* side : {"PlayerBoss", "Boss"})
+        if (!summon.owner->IsPlayer() && effects.Find(summon.object.name + side))
+            name = summon.object.name + side;
+    const std::string onSnow = map == snow ? name + "Dark" : name, own = name + std::to_string(map);
     return effects.Find(own) ? own : effects.Find(onSnow) ? onSnow : name;
 }
 
@@ -27,7 +30,9 @@ void SummonView::Start() {
 
 void SummonView::Play() {
     running = PlayEffect(object, effect, {}, 0, summon.size);
-    if (running && summon.reach > 0) running->moment.reach = summon.reach;
+    if (!running) return;
+    if (summon.reach > 0) running->moment.reach = summon.reach;
+    if (!summon.owner->IsPlayer()) running->moment.hit = summon.first;
 }
 
 void SummonView::LateUpdate() {

@@ -17,13 +17,17 @@ static constexpr auto fishman = static_cast<std::int32_t>(StyleType::FISHMANFRIE
 static constexpr auto turkey = static_cast<std::int32_t>(StyleType::TURKEY);
 
 TreasureLooks::TreasureLooks(Object& object)
-    : Component(object), player(*object.Find<Player>()), dressed(*object.Find<DressedFigure>()) {}
+    : Component(object),
+      fighter(*object.Find<Character>()),
+      treasures(*object.Find<Treasures>()),
+      pets(*object.Find<Pets>()),
+      dressed(*object.Find<DressedFigure>()) {}
 
 void TreasureLooks::Start() {
-    player.summons.made.Listen(*this, [](Summon& summon) { summon.object.Add<SummonView>(); });
-    for (const Ref<Pet>& pet : player.pets.listPets) ShowPet(*pet);
-    player.pets.came.Listen(*this, [this](Pet& pet) { ShowPet(pet); });
-    player.treasures.bubble.Watch(*this, [this](bool isThere) { ShowBubble(isThere); });
+    treasures.summons.made.Listen(*this, [](Summon& summon) { summon.object.Add<SummonView>(); });
+    for (const Ref<Pet>& pet : pets.listPets) ShowPet(*pet);
+    pets.came.Listen(*this, [this](Pet& pet) { ShowPet(pet); });
+    treasures.bubble.Watch(*this, [this](bool isThere) { ShowBubble(isThere); });
 }
 
 void TreasureLooks::Update() {
@@ -34,7 +38,7 @@ void TreasureLooks::Update() {
 }
 
 TreasureLooks::Looks TreasureLooks::Wanted() const {
-    const Treasures& own = player.treasures;
+    const Treasures& own = treasures;
     Looks now{.burns = own.Has(66),
               .hasThunder = own.Has(70),
               .hasNothung = own.Has(110),
@@ -45,13 +49,15 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
                           : own.Has(92) ? 3
                           : own.Has(91) ? 2
                                         : 1};
-    const Player* companion = player.Companion();
+    const Player* companion = treasures.Companion();
     if (companion && companion->treasures.Has(fishman)) now.costume = fishman;
-    if (player.toyNet.isTurkey.Get()) now.costume = turkey;
+    const auto* player = object.Find<Player>();
+    if (player && player->toyNet.isTurkey.Get()) now.costume = turkey;
     for (const std::int32_t id : own.state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::TRANSFORM)
             now.costume = id;
-    now.isDoctor = now.costume == fishman && companion->treasures.Has(97);
+    const Treasures* doctor = companion ? &companion->treasures : &treasures;
+    now.isDoctor = now.costume == fishman && doctor->Has(97);
     return now;
 }
 
@@ -64,7 +70,7 @@ void TreasureLooks::Change(const Looks& next) {
     if (next.hasThunder) dressed.weapons.AddWeaponLeft();
     if (next.hasNothung) dressed.weapons.AddWeaponRight2();
     if (next.hasMasks && !looks.hasMasks)
-        player.scene.object.AddChild("Hannyas").Add<MasksView>(player);
+        fighter.scene.object.AddChild("Hannyas").Add<MasksView>(fighter);
     if (next.hasHalo && !looks.hasHalo) PlayEffect(object, "HaloEmperor", {});
     if (next.hasWings && !wings) {
         Object& made = object.AddChild("ValkyrjaWing");
@@ -73,7 +79,7 @@ void TreasureLooks::Change(const Looks& next) {
         made.Add<Figure>(app.Get<Models>().Get(Models::Effect, "ValkyrjaWing"));
     }
     if (next.ripeness != looks.ripeness)
-        for (const Ref<Pet>& pet : player.pets.listPets)
+        for (const Ref<Pet>& pet : pets.listPets)
             if (pet->type == PetType::BANANA) Ripen(*pet, next.ripeness);
     looks = next;
 }
@@ -81,24 +87,31 @@ void TreasureLooks::Change(const Looks& next) {
 // On the back, higher on a mount, and larger with each critical stroke.
 void TreasureLooks::MoveWings() {
     static constexpr float pace = 0.15f;  // of the way, each frame
-    const float size = 0.6f + 0.1f * static_cast<float>(player.treasures.wings.Get());
-    const glm::vec3 place(0, player.mount.Get() == MountType::None ? 0.6f : 1.5f, -0.2f);
+    const float size = 0.6f + 0.1f * static_cast<float>(treasures.wings.Get());
+    const glm::vec3 place(0, fighter.mount.Get() == MountType::None ? 0.6f : 1.5f, -0.2f);
     wings->position += pace * (place - wings->position);
     wings->scale += pace * (glm::vec3(size) - wings->scale);
 }
 
 void TreasureLooks::Wear(const Looks& next) {
     if (next.costume == 0) return;
-    ChangeStyle(player, static_cast<StyleType>(next.costume), next.isDoctor);
+    ChangeStyle(fighter, static_cast<StyleType>(next.costume), next.isDoctor);
     if (next.costume == fishman && !circle) circle = PlayEffect(object, "FishmanCircle", {});
 }
 
-// They grow as they come, and go to the next room with their owner.
+// They grow as they come, and go to the next room with their owner. The player boss's are smaller,
+// and leave as it falls.
 void TreasureLooks::ScalePets() {
-    const float seen = player.transform.scale.x / object.Find<Animator>()->machine.size;
-    for (std::size_t i = 0; i < player.pets.listPets.size(); ++i) {
+    const float own = treasures.IsBoss() ? 0.8f : 1;
+    const float seen = own * fighter.transform.scale.x / object.Find<Animator>()->machine.size;
+    if (treasures.IsBoss() && fighter.IsDead()) {
+        for (const Ref<Pet>& pet : pets.listPets)
+            pet->object.Find<Transform>()->scale *= glm::vec3(0.93f);
+        return;
+    }
+    for (std::size_t i = 0; i < pets.listPets.size(); ++i) {
         const double grown = (app.loop.clock.time - petsCameAt[i]) / growSeconds;
-        player.pets.listPets[i]->object.Find<Transform>()->scale =
+        pets.listPets[i]->object.Find<Transform>()->scale =
             glm::vec3(seen * static_cast<float>(EaseOut(std::min(grown, 1.0))));
     }
 }
@@ -107,7 +120,7 @@ void TreasureLooks::ShowPet(Pet& pet) {
     static constexpr double heardAfter = 0.4;
     auto& figure =
         pet.object.Add<Figure>(app.Get<Models>().Get(Models::Character, pet.object.name));
-    figure.showsThrough = true;
+    figure.showsThrough = fighter.IsPlayer();
     petsCameAt.push_back(app.loop.clock.time);
     app.loop.Delay(pet, heardAfter,
                    [this] { app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE); });
@@ -128,7 +141,7 @@ void TreasureLooks::ShowBubble(bool isThere) {
     const bool bursts = bubble && !isThere;
     if (bubble) bubble->object.Destroy();
     bubble = isThere ? PlayEffect(object, "bubbleCloud", {}) : nullptr;
-    if (!bursts || player.IsDead()) return;
+    if (!bursts || fighter.IsDead()) return;
     PlayEffect(object, "bubbleCloudBurst", {});
     object.Find<HealthView>()->ShowNumber(0, NumberType::HURT, 0);
 }

@@ -4,7 +4,8 @@
 
 class DressedFigure;
 
-// What is seen of a player's treasures, pets and suit, and of what the companion's do to it.
+// What is seen of the treasures, pets and suit of a player or the player boss, and of what a
+// companion's do to it.
 class TreasureLooks final : public Component {
 public:
     explicit TreasureLooks(Object& object);  // which is dressed already
@@ -29,7 +30,9 @@ private:
     void Ripen(Pet& banana, int ripeness);
     void ShowBubble(bool isThere);
 
-    Player& player;
+    Character& fighter;
+    Treasures& treasures;
+    Pets& pets;
     DressedFigure& dressed;
     Looks looks;
     std::vector<double> petsCameAt;
