@@ -90,8 +90,8 @@ static glm::vec3 Beside(const Player& me, const Character& enemy, const Dangers&
         const float distance = glm::length(Flat(spot - place));
         if (distance >= nearest || dangers.IsAt(spot - place, 100)) continue;
         const auto ground = me.scene.level->ground.Nearest(spot, 0.3f);
-        if (!ground || ground->y < -0.5f) continue;            // or only what hovers has some there
-        if (glm::length(Flat(*ground - at)) > most) continue;  // this side of a tree
+        if (!ground || ground->y < -0.5f) continue;  // or only what hovers has some there
+        if (glm::length(Flat(*ground - at)) > most + 0.05f) continue;  // this side of a tree
         nearest = distance;
         best = spot;
     }
