@@ -134,7 +134,7 @@ private:
             if (!DressByName(actor))
                 actor.Add<Figure>(app.Get<Models>().Get(Models::Character, id));
         }
-        for (const RoomActor& person : FindNPCs(site.grid, site.map)) {
+        for (const RoomActor& person : FindNPCs(site)) {
             Object& object = stage.object.AddChild(std::to_string(person.id));
             object.Add<Transform>(person.place).SetYaw(person.yaw);
             ShowPerson(object);

@@ -57,6 +57,30 @@ TEST_CASE("everybody has something to say at each visit, and lets players go") {
     }
 }
 
+TEST_CASE("there is a way to every word") {
+    Talks talks;
+    std::vector<std::string> ways = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
+    for (const Person& person : AllPeople())
+        if (!person.dialogInHostStory) ways.push_back("D" + std::to_string(person.id));
+    std::set<std::string> reached;
+    while (!ways.empty()) {
+        const std::string node = ways.back();
+        ways.pop_back();
+        if (node.empty() || !reached.insert(node).second) continue;
+        CAPTURE(node);
+        talks.Try(node, "");
+        for (const DialogueStep& step : *talks.dialogues.Find(node)) {
+            if (step.kind == DialogueStep::Pick) ways.push_back(step.next);
+            if (step.kind == DialogueStep::Do && step.command[1] == "SetParagraph")
+                ways.push_back(node.substr(0, node.rfind('_') + 1) + step.command[2]);
+        }
+    }
+    for (const auto& [node, steps] : talks.dialogues.Nodes()) {
+        CAPTURE(node);
+        CHECK(reached.contains(node));
+    }
+}
+
 TEST_CASE("phones count the visits, and begin again after the last one with words") {
     const TestFolder folder;
     const Logger log;

@@ -30,7 +30,7 @@ TEST_CASE("in every room the starts, the enemies on foot and the door are joined
                 const std::vector<StandingPiece> plan = PlanRoom(site);
                 NavMesh mesh(BoxOf(site));
                 AddGround(mesh, site, plan, Pieces());
-                for (const RoomActor& person : FindNPCs(grid, map)) AddObstacle(mesh, person.place);
+                for (const RoomActor& person : FindNPCs(site)) AddObstacle(mesh, person.place);
                 const RoomStarts starts = FindStarts(grid, StartsFor::Two);
                 CHECK(mesh.Nearest(starts.positionP1));
 

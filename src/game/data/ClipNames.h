@@ -15,5 +15,7 @@ constexpr std::string_view clipNames[] = {
     "AudioThrow", "ComboDevil", "DevilShowWeaponSlash", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
+    // The giant of the first chapter
+    "RedEye", "Grip", "GripEnd",
     // Pets
     "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};

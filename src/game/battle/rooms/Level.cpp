@@ -8,8 +8,7 @@ RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
     : site(std::move(built)), plan(PlanRoom(site)), ground(BoxOf(site)) {
     AddGround(ground, site, plan, pieces);
     if (hasPeople)
-        for (const RoomActor& actor : FindNPCs(site.grid, site.map))
-            AddObstacle(ground, actor.place);
+        for (const RoomActor& actor : FindNPCs(site)) AddObstacle(ground, actor.place);
     ground.Nearest({});  // bakes it
 }
 
@@ -42,7 +41,7 @@ void Level::AddTraps() {
 }
 
 void Level::AddCharacterNPC() {
-    for (const RoomActor& actor : FindNPCs(site.grid, site.map)) {
+    for (const RoomActor& actor : FindNPCs(site)) {
         Object& person = object.AddChild(std::to_string(actor.id));
         person.tag = "NPC";
         person.Add<Transform>(actor.place).SetYaw(actor.yaw);

@@ -79,17 +79,31 @@ std::vector<RoomActor> FindEnemies(const PassGrid& grid) {
     return enemies;
 }
 
-std::vector<RoomActor> FindNPCs(const PassGrid& grid, int map) {
+// Who belongs to what stands in a room. They come after those of its grid.
+static constexpr struct {
+    int map, room;
+    RoomActor actor;
+} residents[] = {
+    {1, 4, {504, {9.2f, 0, -3.8f}, -150}}, {1, 29, {504, {3.2f, 0, -14.4f}, 160}},
+    {1, 9, {508, {0.2f, 0, -9}, 150}},     {1, 44, {512, {18, 0, -2.2f}, towardsPlayers}},
+    {2, 23, {513, {0.4f, 0, -3.6f}, 150}}, {3, 17, {514, {0.4f, 0, -6.2f}, 150}},
+    {3, 18, {514, {18, 0, -18}, -150}},
+};
+
+std::vector<RoomActor> FindNPCs(const RoomSite& site) {
     std::vector<RoomActor> people;
-    EachCell(grid, [&](std::int32_t code, glm::vec3 cell) {
+    EachCell(site.grid, [&](std::int32_t code, glm::vec3 cell) {
         if (!Cell::IsNpc(code)) return;
         RoomActor actor{code, cell, towardsPlayers};
         if (code == 502) actor.yaw = 0;  // the chest
         if (code == 503) actor.yaw = -140;
         if (code == 505) actor.place += glm::vec3(-2, 0, 1);
         if (code == 509) actor = {code, {12.4f, 0, -13.6f}, -135};
-        if (map == 5 && (code == 501 || code == 502)) actor.id = code + 5;  // as the lake has them
+        if (site.map == 5 && (code == 501 || code == 502))
+            actor.id = code + 5;  // as the lake has them
         people.push_back(actor);
     });
+    for (const auto& [map, room, actor] : residents)
+        if (map == site.map && room == site.id) people.push_back(actor);
     return people;
 }

@@ -30,4 +30,4 @@ struct RoomActor {
     float yaw = 0;
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
-std::vector<RoomActor> FindNPCs(const PassGrid& grid, int map);
+std::vector<RoomActor> FindNPCs(const RoomSite& site);

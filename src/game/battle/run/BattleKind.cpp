@@ -4,6 +4,7 @@
 
 #include "engine/core/Archive.h"
 #include "game/battle/run/MatchData.h"
+#include "game/battle/run/stories/Story1.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 
@@ -58,7 +59,8 @@ static const BattleKind stories[] = {
      .rides = false,
      .isDirected = true,
      .openDoors = {1, 5},
-     .waitingDoors = {4}},
+     .waitingDoors = {4},
+     .addChapter = AddChapter<Story1>},
     {.name = "ranked",
      .rooms = Rooms::Listed,
      .starts = StartsFor::Alone,

@@ -69,8 +69,7 @@ void Goods::SellOne(std::int32_t id) {
 void Goods::TakeGift(std::int32_t indexNPC) { NPCTreasureServerRpc(indexNPC); }
 
 void Goods::GiveOne(std::int32_t indexNPC) {
-    const RoomSite& site = player.scene.level->site;
-    const std::vector<RoomActor> people = FindNPCs(site.grid, site.map);
+    const std::vector<RoomActor> people = FindNPCs(player.scene.level->site);
     if (indexNPC < 0 || indexNPC >= std::ssize(people) || indexNPC >= std::ssize(state.gifts) ||
         state.gifts[indexNPC])
         return;

@@ -113,11 +113,12 @@ void Treasures::Update() {
 
 // There is nothing to choose at the start, before the end, and in calm rooms.
 static bool OffersTreasures(const BattleScene& scene) {
-    static constexpr int lessonInWaking = 43;
+    static constexpr int lessonInWalking = 40, lessonInWaking = 43;
     const BattleData& battle = scene.data;
     if (!battle.Kind().offersTreasures || battle.indexPass.Get() == 0 || battle.IsInLastPass())
         return false;
-    if (battle.Kind().isLesson && battle.GetCurrentPassID() == lessonInWaking) return false;
+    const int pass = battle.GetCurrentPassID();
+    if (battle.Kind().isLesson && (pass == lessonInWalking || pass == lessonInWaking)) return false;
     const TerrainType type = RoomOf(scene);
     if (type == TerrainType::CHEST || type == TerrainType::MERCHANT || type == TerrainType::EVENT)
         return false;

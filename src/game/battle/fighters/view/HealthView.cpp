@@ -4,6 +4,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/enemies/view/Constellation.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -98,6 +99,7 @@ void HealthView::Fall(bool isAnimated) {
         statusBar->Hide(true);
         return LookAtPlayer(fallSeconds);
     }
+    if (isAnimated) LeaveConstellation(character);
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
     const bool isBoss = IsBoss(character.Kind());
     if (isBoss && !character.scene.HasLiveEnemy() && !character.scene.data.HasLaterBoss())

@@ -9,7 +9,7 @@ static constexpr double stays = 3;
 static constexpr float widest = 18, aside = 1.5f, above = 1, tailSide = 2;  // units
 static constexpr float aboveHead = 1.2f;                                    // of the room
 
-TalkBubble::TalkBubble(Object& object, const Player& talker, const std::string& content)
+TalkBubble::TalkBubble(Object& object, const Character& talker, const std::string& content)
     : Component(object),
       labels(app.Get<FighterLabels>()),
       ui(app.Get<UiKit>()),

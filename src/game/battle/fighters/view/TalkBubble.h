@@ -1,12 +1,12 @@
 #pragma once
-#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/FighterLabels.h"
 
-// What a player has just said, over its head. Who is out of sight speaks from the edge of the
+// What somebody has just said, over its head. Who is out of sight speaks from the edge of the
 // screen.
 class TalkBubble final : public Component {
 public:
-    TalkBubble(Object& object, const Player& talker, const std::string& content);
+    TalkBubble(Object& object, const Character& talker, const std::string& content);
     void LateUpdate() override;
 
 private:
@@ -14,7 +14,7 @@ private:
 
     const FighterLabels& labels;
     const UiKit& ui;
-    const Ref<const Player> talker;
+    const Ref<const Character> talker;
     Rect& rect;
     Rect& tail;
 };

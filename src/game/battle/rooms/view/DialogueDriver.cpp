@@ -16,7 +16,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
 
-static constexpr float reach = 2, farthest = 10;                             // units
+static constexpr float reach = 2, farthest = 10, highest = 0.8f;             // units
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
 static constexpr float widestLook = 37, glance = 30;  // degrees; who stands farther aside gets one
 
@@ -37,6 +37,7 @@ void DialogueDriver::Start() {
 }
 
 void DialogueDriver::CountVisits() {
+    listParagraph.assign(scene.level->listNPC.size(), 0);
     for (const Object* object : scene.level->listNPC)
         if (const Person* person = FindPerson(std::atoi(object->name.c_str())))
             runner.numbers[std::string("$") + person->counter] =
@@ -55,7 +56,8 @@ DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
         const float distance = glm::length(glm::vec2(way.x, way.z));
         if (!person || distance >= nearest) continue;
         nearest = distance;
-        const bool isInReach = distance <= person->bodyRadius * place.scale.x + reach;
+        const bool isInReach =
+            distance <= person->bodyRadius * place.scale.x + reach && std::abs(way.y) <= highest;
         found = isInReach ? Neighbour{place, person, std::int32_t(i)} : Neighbour();
     }
     return found;
@@ -70,7 +72,7 @@ void DialogueDriver::Update() {
             if (IsGift(id)) ShowGift(id);
         });
     }
-    if (!app.loop.clock.EveryFifthFrame() || !scene.readyToBattle) return;
+    if (!app.loop.clock.EveryFifthFrame() || !scene.readyToBattle || !willSearchNPC) return;
     const Neighbour next = FindNPC(*me);
     if (next.place.Get() != npc.place.Get()) {
         Stop();
@@ -83,7 +85,21 @@ void DialogueDriver::Talk(const Neighbour& next) {
     npc = next;
     const StructUser& user = *app.Get<Data>().me;
     runner.texts["$name"] = user.profile.name;
-    runner.Start("D" + std::to_string(npc.person->id));
+    runner.Start(NodeOf(next));
+    Show();
+}
+
+std::string DialogueDriver::NodeOf(const Neighbour& next) const {
+    const std::string node = "D" + std::to_string(next.person->id);
+    if (!next.person->dialogInHostStory) return node;
+    return node + "_" + std::to_string(scene.data.info.story) + "_" +
+           std::to_string(scene.data.GetCurrentPassID()) + "_" +
+           std::to_string(listParagraph.at(next.index));
+}
+
+void DialogueDriver::Next() {
+    if (!runner.Now()) return;
+    runner.Next();
     Show();
 }
 
@@ -100,7 +116,8 @@ void DialogueDriver::LookAtPlayer(const Player& me) {
     using enum Person::LookAtPlayerType;
     Gaze* gaze = npc.place->object.Find<Gaze>();
     const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
-    if (!gaze || kind == NONE) return;
+    const auto* animator = npc.place->object.Find<Animator>();
+    if (!gaze || kind == NONE || (animator && animator->IsOn("isDead"))) return;
     const float aside = gaze->AngleTo(me.transform.WorldPosition());
     if (kind == BODY) return TurnBody(aside);
     const bool isTooFar = kind == HEAD && std::abs(aside) > widestLook;
@@ -130,6 +147,25 @@ void DialogueDriver::Do(const std::vector<std::string>& words) {
     if (words[1] == "GetTreasure") me->goods.TakeGift(npc.index);
     if (words[1] == "PlayCorgi") PlayWith(*me, EmoteType::CORGI, "暂时不能玩小狗……");
     if (words[1] == "PlayCatCloud") PlayWith(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
+    if (words[1] == "SetParagraph") listParagraph.at(npc.index) = std::atoi(words[2].c_str());
+    if (words[1] == "Enemy") runner.numbers["$enemy"] = double(scene.listEnemy.size());
+    if (words[1] == "Alert") Ask(words);
+    if (auto* animator = npc.place->object.Find<Animator>(); animator && words[1] == "JumpNPC")
+        animator->Set("jump", 1);
+    commanded.Emit(words);
+}
+
+// Title, text, picture, and the node that follows however it is closed.
+void DialogueDriver::Ask(const std::vector<std::string>& words) {
+    auto& alert = ShowAlert(app, words.at(3), words.at(2));
+    alert.stringButton = "好";
+    alert.stringImage = words.at(4);
+    alert.showCloseButton = true;
+    alert.OnClick = alert.OnClickBackground = [this, life = Ref(*this), node = words.at(5)] {
+        if (!life || !npc.place) return;  // the player has gone
+        runner.Start(node);
+        Show();
+    };
 }
 
 void DialogueDriver::PlayWith(Player& me, EmoteType gesture, const char* refusal) {
@@ -151,6 +187,15 @@ void DialogueDriver::ShowGift(std::int32_t treasure) {
 
 // --- the bubble
 
+// Up and back, and a moment of rest.
+static void Bob(Rect& arrow, float height) {
+    constexpr double hours = 10800, hop = 0.4, turn = 0.9;
+    arrow.app.loop.Tween(arrow, hours, [&arrow, rest = arrow.position.y, height](double share) {
+        const double at = std::fmod(share * hours, turn) / hop;
+        arrow.position.y = rest + height * float(at < 1 ? std::sin(at * std::numbers::pi) : 0);
+    });
+}
+
 void DialogueDriver::Show() {
     const auto& now = runner.Now();
     bubble.Show(now.has_value());
@@ -170,6 +215,7 @@ void DialogueDriver::Show() {
         Rect& arrow = content->AddChild("arrowNext").Place(3, 3, width / 2 - 1.5f, top - 1);
         arrow.rotation = -90;
         arrow.Add<Image>("arrow");
+        Bob(arrow, ui.Dp(0.4f));
         top += 1.5f;
     } else {
         for (std::size_t i = 0; i < now->options.size(); ++i, top += optionHeight + 0.5f)
@@ -177,10 +223,7 @@ void DialogueDriver::Show() {
         top += 1;
     }
     bubble.setTransform(ui.Dp(width), ui.Dp(top), 0, 0);
-    bubble.onClick = [this] {
-        runner.Next();
-        Show();
-    };
+    bubble.onClick = [this] { Next(); };
     Change<float>(app.loop, bubble, 0, 1, 0.25, [this](float share) { bubble.alpha = share; });
 }
 
@@ -197,6 +240,10 @@ void DialogueDriver::AddOption(std::size_t option, const std::string& text, floa
     };
 }
 
+float DialogueDriver::HeightOfWords(const Person& person) const {
+    return float(person.heightOS - (ui.isPad() ? 8 : 0));
+}
+
 void DialogueDriver::LateUpdate() {
     if (!npc.place || !runner.Now()) return;
     const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(
@@ -204,6 +251,6 @@ void DialogueDriver::LateUpdate() {
     const float margin = ui.Dp(1), top = ui.getiPhoneXTop() + ui.Dp(7);
     const glm::vec2 size = bubble.size;
     const float left = std::clamp(foot.x - size.x / 2, margin, ui.screenWidth - size.x - margin);
-    const float head = ui.screenHeight - foot.y - ui.Dp(static_cast<float>(npc.person->heightOS));
+    const float head = ui.screenHeight - foot.y - ui.Dp(HeightOfWords(*npc.person));
     bubble.setTransform(size.x, size.y, left, std::max(head - size.y, top));
 }

@@ -17,6 +17,11 @@ public:
     void Update() override;
     void LateUpdate() override;
 
+    void Next();  // the line has been read
+    bool willSearchNPC = true;
+    // What talks have a chapter do: "Story" or who stands there, what, and how.
+    Event<const std::vector<std::string>&> commanded;
+
 private:
     struct Neighbour {
         Ref<Transform> place;
@@ -26,15 +31,18 @@ private:
     void CountVisits();
     Neighbour FindNPC(const Player& me) const;
     void Talk(const Neighbour& next);
+    std::string NodeOf(const Neighbour& next) const;
     void Stop();
     void LookAtPlayer(const Player& me);
     void TurnBody(float by);
 
     void Do(const std::vector<std::string>& words);
     void PlayWith(Player& me, EmoteType gesture, const char* refusal);
+    void Ask(const std::vector<std::string>& words);
     void ShowGift(std::int32_t treasure);
 
     void Show();
+    float HeightOfWords(const Person& person) const;  // layout units above its feet
     void AddOption(std::size_t option, const std::string& text, float top);
 
     const UiKit& ui;
@@ -42,7 +50,8 @@ private:
     const Dialogues dialogues;
     DialogueRunner runner;
     Neighbour npc;
-    Ref<const Player> heard;  // whose gifts are shown
+    std::vector<int> listParagraph;  // how far each of the room is with a chapter's words
+    Ref<const Player> heard;         // whose gifts are shown
     Rect& bubble;
     Ref<Rect> content;
 };

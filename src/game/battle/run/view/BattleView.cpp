@@ -14,13 +14,16 @@
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/rooms/view/DialogueDriver.h"
 #include "game/battle/rooms/view/DoorView.h"
+#include "game/battle/rooms/view/Mantas.h"
 #include "game/battle/rooms/view/PersonView.h"
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/battle/rooms/view/TrapView.h"
+#include "game/battle/rooms/view/Waterfall.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/battle/run/stories/view/Story1View.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/Result.h"
@@ -51,12 +54,14 @@ BattleView::BattleView(Object& scene)
     app.Get<UiKit>().SetCanvas(canvas);
     app.ProvideIn<FighterLabels>(canvas.AddChild("labels").object);
     app.ProvideIn<RoomVeil>(canvas.AddChild("veil").object);
-    canvas.AddChild("joystick").Add<Joystick>().onKey.Listen(*this, [this](glm::vec3 stick) {
-        Walk(stick);
-    });
+    auto& joystick = canvas.AddChild("joystick").Add<Joystick>();
+    joystick.onKey.Listen(*this, [this](glm::vec3 stick) { Walk(stick); });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
-    canvas.AddChild("dialogue").Add<DialogueDriver>();
+    auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();
+    joystick.tappedAbove.Listen(dialogue, [&dialogue] { dialogue.Next(); });
     canvas.AddChild("treasures").Add<TreasureChoice>();
+    if (auto* chapter = scene.Find<Story1>())
+        canvas.AddChild("Story").Add<Story1View>(*chapter, dialogue);
     if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
     scene.Add<BlowView>();
     if (scene.Find<StorySeasonRank>()) scene.Add<DuelReporter>();
@@ -99,10 +104,16 @@ void BattleView::OnDestroy() {
 }
 
 void BattleView::ShowRoom() {
+    // The first room there is seen from farther off.
+    if (battle.data.IsMap(3) && battle.builtPass == 1) camera.SetOffset();
     Object& room = battle.level->object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(battle.level->site);
-    for (Object* person : battle.level->listNPC) ShowPerson(*person);
+    if (battle.data.IsMap(5)) room.Add<Mantas>(battle.level->site);
+    for (Object* person : battle.level->listNPC) {
+        ShowPerson(*person);
+        if (person->name == "508") person->Add<Waterfall>();
+    }
     for (Trap* trap : battle.level->listTrap) trap->object.Add<TrapView>();
     if (battle.level->door) battle.level->door->object.Add<DoorView>();
     PlayForRoom(app);

@@ -18,6 +18,9 @@ Joystick::Joystick(Object& object)
       touchCircle(AddTouchCircle(ring.object)) {
     Rect& rect = RectOf(object);
     const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
+    rect.AddChild("touchAreaUp").setTransform(ui.screenWidth, bandTop, 0, 0).onClick = [this] {
+        tappedAbove.Emit();
+    };
     Rect& touchArea = rect.AddChild("touchArea")
                           .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
     touchArea.Add<Image>("", Color(0));

@@ -10,6 +10,7 @@ public:
     void Update() override;
 
     Event<glm::vec3> onKey;  // each frame: the way that the stick points, in x and z; 0 at rest
+    Event<> tappedAbove;     // the rest of the screen
 
 private:
     void Press(const TouchEvent& event);

@@ -1,0 +1,38 @@
+#include "game/battle/enemies/view/Constellation.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/data/EnemyKinds.h"
+
+static constexpr int foxCub = 114;  // a part of its mother
+static constexpr float drift = 2, height = 1.36f;
+static constexpr double seconds = 0.4;
+
+static glm::vec3 WayOf(const Character& enemy, const Character& attacker) {
+    const glm::vec3 place = enemy.transform.WorldPosition();
+    const glm::vec3 way = (place - attacker.transform.WorldPosition()) * glm::vec3(1, 0, 1);
+    if (glm::length(way) < 1e-5f) return glm::vec3(0);
+    const glm::vec3 goal = place + drift * glm::normalize(way);
+    return enemy.scene.level->ground.Ray(place, goal).value_or(goal) - place;
+}
+
+void LeaveConstellation(const Character& enemy) {
+    const auto* attacker = enemy.session.Find<Character>(enemy.hpState.Get().indexAttacker);
+    if (!attacker || IsBoss(enemy.Kind()) || enemy.Kind() == foxCub) return;
+    App& app = enemy.app;
+    const std::string name = "Constellation" + std::to_string(enemy.Kind());
+    if (!app.Get<Models>().Read(Models::Character, name)) return;
+
+    const glm::vec3 place = enemy.transform.WorldPosition();
+    Object& sign = enemy.scene.level->object.AddChild("Constellation");
+    auto& transform = sign.Add<Transform>(place);
+    transform.rotation = glm::angleAxis(glm::radians(45.0f), glm::vec3(1, 0, 0));
+    sign.Add<Figure>(app.Get<Models>().Get(Models::Character, name)).kind = Body::Prop;
+    Change<glm::vec3>(app.loop, sign, place,
+                      place + WayOf(enemy, *attacker) + glm::vec3(0, height, 0), seconds,
+                      [&transform](glm::vec3 now) { transform.position = now; });
+}

@@ -1,0 +1,25 @@
+#include "game/battle/rooms/view/Waterfall.h"
+
+#include <algorithm>
+
+#include "engine/screen/sound/Audio.h"
+#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+
+static constexpr float reach = 1.4f;
+
+Waterfall::Waterfall(Object& object)
+    : Component(object), scene(app.Get<BattleScene>()), transform(*object.Find<Transform>()) {
+    PlayEffect(object, "Waterfall", {});
+}
+
+void Waterfall::Update() {
+    const bool wasTouched = isTouched;
+    isTouched = std::ranges::any_of(scene.listPlayer, [this](const Player* player) {
+        return glm::distance(player->transform.WorldPosition(), transform.WorldPosition()) < reach;
+    });
+    if (wasTouched || !isTouched) return;
+    PlayEffect(object, "WaterfallBubbles", {});
+    app.Get<Audio>().PlayShort("water7", AssetGroups::UIType::BATTLE);
+}

@@ -1,0 +1,58 @@
+#pragma once
+#include "engine/core/Task.h"
+#include "game/battle/run/stories/Story1.h"
+#include "game/battle/run/stories/view/StoryScreen.h"
+#include "game/battle/run/stories/view/StoryText.h"
+#include "game/kit/view/UiKit.h"
+
+class BattleScene;
+class CameraManager;
+class ClipEvent;
+class DialogueDriver;
+class Figure;
+class PlaneReality;
+class Player;
+
+// The first chapter as its player sees it: who acts, where the camera is, and a few words of
+// advice.
+class Story1View final : public Component {
+public:
+    Story1View(Object& object, Story1& story, DialogueDriver& dialogue);
+    void Start() override;
+    void LateUpdate() override;
+
+private:
+    void Show(Story1::Act act);
+    void ShowStick(bool isShown);
+    void Do(const std::vector<std::string>& words);
+
+    void GoToBed();
+    void GetDressed();
+    void Pose(int story);  // of the player
+    void ShowGiant();
+    void Grip();
+    void ShowStar();
+    void ShowFinding();
+    void ReviveCat();
+    Task<> MoveCat();
+
+    void TiltAtTable();
+    void Tilt(bool isDown);
+
+    void WatchFirsts();
+    void Say(const Character& who, const std::string& words);
+
+    Object* Cat() const;
+    Figure* PlayersFigure() const;
+
+    Story1& story;
+    BattleScene& scene;
+    CameraManager& camera;
+    DialogueDriver& dialogue;
+    StoryText& text;
+    StoryScreen& screen;
+    Ref<PlaneReality> road;
+    Ref<Object> hand;  // of the giant, which holds the player
+    bool isFar = false, isTilted = false, hasStruck = false, hasShowText = false;
+    Loop::TweenId tilting = 0, raising = 0;
+};

@@ -1,0 +1,25 @@
+#include "game/battle/run/stories/view/StoryScreen.h"
+
+#include "engine/core/Easing.h"
+
+StoryScreen::StoryScreen(Object& object) : Component(object), rect(RectOf(object)) {
+    const auto& ui = app.Get<UiKit>();
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", Color(0, 0, 0, 1));
+    rect.takesTouch = false;
+    rect.Show(false);
+}
+
+void StoryScreen::Show(double seconds) {
+    rect.alpha = 0;
+    rect.Show(true);
+    Fade(1, seconds);
+}
+
+void StoryScreen::Hide(double seconds) { Fade(0, seconds); }
+
+void StoryScreen::Fade(float alpha, double seconds) {
+    app.loop.Stop(fading);
+    fading = Change<float>(
+        app.loop, *this, rect.alpha, alpha, seconds, [this](float now) { rect.alpha = now; },
+        [this] { rect.Show(rect.alpha > 0); });
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// Black over everything, while a story changes its place.
+class StoryScreen final : public Component {
+public:
+    explicit StoryScreen(Object& object);
+
+    void Show(double seconds);
+    void Hide(double seconds);
+
+private:
+    void Fade(float alpha, double seconds);
+
+    Rect& rect;
+    Loop::TweenId fading = 0;
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include "game/kit/view/UiKit.h"
+
+// A line of advice that lies over the battle, above the stick, and blocks nothing.
+class StoryText final : public Component {
+public:
+    explicit StoryText(Object& object);
+
+    void Show(std::string content);
+    void Hide();
+
+    // How one walks here.
+    static std::string Walking(std::string onPhones, std::string onDesks);
+
+private:
+    void Fade(float alpha, double seconds);
+
+    Rect& rect;
+    Label& text;
+    Loop::TweenId fading = 0;
+};
