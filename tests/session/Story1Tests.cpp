@@ -11,7 +11,6 @@ namespace {
 // Plays the first chapter by itself, but for what is asked of it here.
 struct Newcomer {
     Newcomer() {
-        host.Enter({});
         scene.result.Listen(host.app, [this] { isOver = true; });
     }
 
@@ -22,10 +21,14 @@ struct Newcomer {
     bool Reaches(int pass, double atMost) {
         return PlayUntil([&] { return host.Pass() == pass && scene.readyToBattle; }, atMost);
     }
+    static BattleScene& Enter(Peer& host) {
+        host.Enter({});
+        return host.app.Get<BattleScene>();
+    }
     float X() const { return host.Me()->transform.position.x; }
 
     Peer host{ModeType::HOSTSTORY, 1, {.guests = {Setup::Plain(1)}, .story = 1}};
-    BattleScene& scene = host.app.Get<BattleScene>();
+    BattleScene& scene = Enter(host);
     Story1& story = *scene.object.Find<Story1>();
     glm::vec3& stick = Hand::Of(host.app).stick;
     bool isOver = false;

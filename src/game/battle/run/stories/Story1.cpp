@@ -54,7 +54,8 @@ void Story1::Hold(bool willHold) {
 Loop::Wait Story1::Reaches(float z) {
     return Until(app.loop, [this, z] {
         const Player* me = scene.Me();
-        return me && me->transform.WorldPosition().z >= z;
+        const bool hasFought = scene.holdsEnemies && !scene.HasLiveEnemy();  // from afar
+        return hasFought || (me && me->transform.WorldPosition().z >= z);
     });
 }
 
@@ -116,6 +117,7 @@ Task<> Story1::Fight(float nearness) {
 }
 
 Task<> Story1::MeetCat() {
+    const Ref<Character> warder = scene.listEnemy.empty() ? nullptr : scene.listEnemy[0];
     Hold(true);
     act.Set(SeesCat);
     co_await Seconds(app.loop, 1.1);
@@ -128,7 +130,6 @@ Task<> Story1::MeetCat() {
     co_await Reaches(-24);
     scene.holdsEnemies = false;
 
-    const Ref<Character> warder = scene.listEnemy.empty() ? nullptr : scene.listEnemy[0];
     co_await Until(app.loop, [warder] { return !warder || warder->IsDead(); });
     warder ? DropStar(*warder) : TakeStar();
 }
