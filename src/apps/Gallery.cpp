@@ -11,6 +11,7 @@
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/TerrainMain.h"
 #include "game/battle/rooms/view/PersonView.h"
+#include "game/battle/rooms/view/RoomLooks.h"
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/battle/rooms/view/StageServices.h"
 
@@ -54,18 +55,32 @@ public:
     }
 
     void ShowPlayers(const Names& suits) {
-        for (const std::string& suit : suits) {
-            std::vector<int> ids = Numbers(suit);
-            StructUser user;
-            for (int type = 0; type < 4 && type < int(ids.size()); ++type)
-                if (ids[type] > 0)
-                    user.equipLook.Set(type, LookItem{.id = ids[type], .typeItem = ItemType(type)});
-            if (ids.size() > 4) user.avatar.hair = ids[4];
-            if (ids.size() > 5) user.avatar.eye = ids[5];
-            if (!Next().Add<DressedFigure>().Dress(user))
-                throw std::runtime_error("no such pieces: " + suit);
-        }
+        for (const std::string& suit : suits) Dress(Next(), suit);
         LookAtRows(suits.size(), 0.5);
+    }
+
+    // From the front, both sides and behind, in the light of the home screen.
+    void ShowPortraits(const Names& suits) {
+        constexpr float wide = 2, high = 2.6f, away = 40, down = 12;
+        const float rows = float(suits.size());
+        for (int row = 0; row < int(suits.size()); ++row)
+            for (int side = 0; side < columns; ++side) {
+                Object& object = stage.object.AddChild("exhibit");
+                object.Add<Transform>(glm::vec3(side * wide, -row * high, 0))
+                    .SetYaw(155 - 90.0f * float(side));
+                const std::string& suit = suits[row];
+                const std::size_t sign = suit.find('@');
+                Dress(object, suit.substr(0, sign), "PortraitPlayer");
+                if (sign != suit.npos) object.Add<Animator>(MachineFor(suit.substr(sign + 1)));
+            }
+        const glm::vec3 middle(1.5f * wide, 1.15f - (rows - 1) * high / 2, 0);
+        const float pitch = glm::radians(down);
+        stage.camera.turn = {down, 0, 0};
+        stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
+        stage.camera.fieldOfView = glm::degrees(2 * std::atan(rows * high / 2 / away));
+        stage.mood = app.Get<RoomLooks>().Get("home").mood;
+        stage.mood.fogDepth = 1000;
+        Play(0.45);
     }
 
     void ShowEffects(const Names& names) {
@@ -106,6 +121,18 @@ public:
 
 private:
     static constexpr int columns = 4;
+
+    static void Dress(Object& object, const std::string& suit, std::string bones = "Player") {
+        const std::vector<int> ids = Numbers(suit);
+        StructUser user;
+        for (int type = 0; type < 4 && type < int(ids.size()); ++type)
+            if (ids[type] > 0)
+                user.equipLook.Set(type, LookItem{.id = ids[type], .typeItem = ItemType(type)});
+        if (ids.size() > 4) user.avatar.hair = ids[4];
+        if (ids.size() > 5) user.avatar.eye = ids[5];
+        if (!object.Add<DressedFigure>(Models::Look, std::move(bones)).Dress(user))
+            throw std::runtime_error("no such pieces: " + suit);
+    }
 
     Object& AddActor(const std::string& name, const std::string& machine, glm::vec3 place,
                      float yaw) {
@@ -206,6 +233,13 @@ int main(int count, char** words) {
     };
     add("figures", "NAME[@CLIP]...: by the names of their models", &Gallery::ShowFigures);
     add("players", "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...", &Gallery::ShowPlayers);
+    line.Add("portraits",
+             "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: close up, from four sides",
+             [&picture](const Names& names) {
+                 Gallery gallery({1600, 520 * int(names.size())});
+                 gallery.ShowPortraits(names);
+                 gallery.Save(picture);
+             });
     add("effects", "NAME...: four moments of each", &Gallery::ShowEffects);
     add("room",
         "MAP/NUMBER [COLUMN/ROW] [HEIGHT]: with the camera over that cell, else over the players",

@@ -60,14 +60,22 @@ TEST_CASE("the player on the isle turns with the finger and looks back at us for
     auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
     const auto& stand = *isle.player.object.Find<Transform>();
     const float before = stand.Yaw(), wide = float(theatre.window.size.Get().x);
-    theatre.window.touched.Emit({0, Finger::Down, {5, 30}});
-    theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 8, 40}});
-    theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 4, 30}});
-    theatre.window.touched.Emit({0, Finger::Up, {5 + wide / 4, 30}});
-    CHECK(std::remainder(stand.Yaw() - before, 360) == doctest::Approx(-90));
+    const auto turned = [&] { return std::remainder(stand.Yaw() - before, 360); };
+    const auto swipe = [&] {
+        theatre.window.touched.Emit({0, Finger::Down, {5, 30}});
+        theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 8, 40}});
+        theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 4, 30}});
+        theatre.window.touched.Emit({0, Finger::Up, {5 + wide / 4, 30}});
+    };
+    isle.stage.isOn = false;  // a page covers it
+    swipe();
+    CHECK(turned() == 0);
+    isle.stage.isOn = true;
+    swipe();
+    CHECK(turned() == doctest::Approx(-90));
     isle.ShowFriend(StructUser());
     theatre.Play(0.4);
-    CHECK(std::remainder(stand.Yaw() - before, 360) == doctest::Approx(0).epsilon(0.01));
+    CHECK(turned() == doctest::Approx(0).epsilon(0.01));
     CHECK(stand.position.x != 0);
 }
 

@@ -101,7 +101,7 @@ void HomeIsle::LookAtIsle(glm::vec2 picture) {
 // A finger that crosses the whole screen turns the player once around.
 void HomeIsle::Turn() {
     const bool isHere = !dragArea || dragArea->OnScreen().Contains(pan.startPoint);
-    if (!object.IsActive() || app.Get<Touch>().GetCurrIndex() != 0 || !isHere) return;
+    if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere) return;
     app.loop.Stop(turning);
     const float share = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
     stand.SetYaw(stand.Yaw() - 360 * share);
@@ -138,8 +138,12 @@ void HomeIsle::Celebrate() {
 }
 
 void HomeIsle::MovePlayer(float aside, bool isSlow) {
-    app.loop.Stop(turning);
     stand.position = {aside, 0, 0};
+    FaceUs(isSlow);
+}
+
+void HomeIsle::FaceUs(bool isSlow) {
+    app.loop.Stop(turning);
     if (!isSlow) return stand.SetYaw(towardUs);
     const float yaw = stand.Yaw();  // the shorter way around
     const float way = std::remainder(towardUs - yaw, 360.0f);

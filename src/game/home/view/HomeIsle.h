@@ -17,6 +17,8 @@ public:
 
     void Update() override;
 
+    void FaceUs(bool isSlow = true);  // whichever way a finger has turned the player
+
     // Both turn the player back to us.
     void ShowFriend(const StructUser& user, bool isSlow = true);
     void HideFriend(bool isSlow = true);

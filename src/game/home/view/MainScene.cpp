@@ -265,6 +265,7 @@ void MainScene::ShowBelow() {
     const bool showsIsle = !isCovered && selected == middle;
     if (showsIsle && data.me && (hasNewClothes || data.me->avatar != shown)) Dress();
     isle.object.SetActive(showsIsle);
+    if (showsIsle && !isle.stage.isOn) isle.FaceUs();
     isle.stage.isOn = showsIsle;
 }
 

@@ -53,6 +53,7 @@ void WelcomeScene::NextStep() {
     const Step& step = steps[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);
+    isle.FaceUs(isle.stage.isOn);
     isle.stage.isOn = true;
     isle.above = step.isleAbove;
 
