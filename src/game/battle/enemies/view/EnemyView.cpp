@@ -204,7 +204,10 @@ void EnemyView::ShowHazard(RunningHazard& running) {
         app.loop.Tween(*effect, hazard.until, [effect, &running](double) {
             if (running.reach > 0) effect->moment.reach = running.reach;
         });
-    running.over.Listen(*effect, [effect, &running, name, scale] {
+    running.over.Listen(*effect, [effect, &running, name, scale, caster = Ref(enemy)] {
+        const bool isBrokenOff =
+            !caster || caster->IsDead() || caster->brain.State() == SkillStates::INTERRUPT;
+        if (running.hazard.isHeld && isBrokenOff) return effect->object.Destroy();
         if (!running.hazard.isShot) return effect->Stop();
         PlayShotOver(running.app, name, running.HasHit());
         effect->object.Destroy();
