@@ -2,7 +2,10 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Music.h"
+#include "game/account/Api.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/Data.h"
+#include "game/match/Launch.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
@@ -37,7 +40,7 @@ WelcomeScene::WelcomeScene(Object& scene)
 }
 
 void WelcomeScene::Start() {
-    LoadScene::FadeCanvas(app);
+    LoadScene::DestroyCanvas(app);
     NextStep();
     app.Get<Music>().Play(Music::Track::MAIN);
 }
@@ -45,11 +48,7 @@ void WelcomeScene::Start() {
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
     data.me->welcome = currentStep;
-    if (currentStep >= data.welcomeSteps) {
-        if (data.me->userId == 0)
-            data.me.reset();  // a newcomer whose account is still to be loaded
-        return app.Get<Scenes>().GoScene(LoadType::MAIN);
-    }
+    if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, Dream());
     const Step& step = steps[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);
@@ -69,9 +68,25 @@ void WelcomeScene::NextStep() {
     });
 }
 
+// The first one is a story. Who cannot fall asleep goes home.
+Task<> WelcomeScene::Dream() {
+    Data& data = app.Get<Data>();
+    if (data.me->userId == 0) {  // a newcomer whose account is still to be loaded
+        Task<Outcome<>> asked = app.Get<Api>().InfoMe();
+        (void)co_await asked;
+    }
+    if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
+        GoStory(data, app.Get<MatchData>(), {.storyId = 1});
+        if (co_await Launch(app)) co_return;
+        data.mode = ModeType::REMOTECLIENT;
+    } else {
+        data.me.reset();
+    }
+    app.Get<Scenes>().GoScene(LoadType::MAIN);
+}
+
 void WelcomeScene::Slide(Rect& step, float from, float to) {
     const float rest = step.position.x;
-    step.position.x = rest + from;  // before it is first seen
     Change<float>(app.loop, step, rest + from, rest + to, 0.35,
                   [&step](float x) { step.position.x = x; });
 }

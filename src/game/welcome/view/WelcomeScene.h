@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Task.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/kit/view/UiKit.h"
 
@@ -10,11 +11,12 @@ public:
     explicit WelcomeScene(Object& scene);
     void Start() override;
 
-    void NextStep();  // or home, after the last
+    void NextStep();  // or the first dream, after the last
 
     int gender = 0;  // 1 male, 2 female; 0 until the real name is known
 
 private:
+    Task<> Dream();
     void Slide(Rect& step, float from, float to);
 
     UiKit& ui;
