@@ -110,7 +110,7 @@ struct Batch {
 };
 
 Task<> RunInTurn(Loop& loop, std::shared_ptr<Batch> batch, std::function<Task<>()> work) {
-    if (batch->free == 0) co_await Until(loop, [batch] { return batch->free > 0; });
+    if (batch->free == 0) co_await Until(loop, [&batch] { return batch->free > 0; });
     --batch->free;
     try {
         co_await work();
@@ -128,6 +128,6 @@ Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> works, int limit
     std::vector<Task<>> running;
     for (auto& work : works) running.push_back(RunInTurn(loop, batch, std::move(work)));
     if (batch->left > 0 && !batch->failure)
-        co_await Until(loop, [batch] { return batch->left == 0 || batch->failure; });
+        co_await Until(loop, [&batch] { return batch->left == 0 || batch->failure; });
     if (batch->failure) std::rethrow_exception(batch->failure);
 }

@@ -7,7 +7,7 @@ Task<> AskToRetry(App& app, std::string content) {
     alert.stringContent = std::move(content);
     alert.stringButton = "重试";
     const Ref<Alert> open = alert;
-    co_await Until(app.loop, [open] { return !open; });
+    co_await Until(app.loop, [&open] { return !open; });
 }
 
 // Faults of content begin with FILE: or FILE:LINE:COLUMN:.

@@ -130,7 +130,7 @@ Task<> Story1::MeetCat() {
     co_await Reaches(-24);
     scene.holdsEnemies = false;
 
-    co_await Until(app.loop, [warder] { return !warder || warder->IsDead(); });
+    co_await Until(app.loop, [&warder] { return !warder || warder->IsDead(); });
     warder ? DropStar(*warder) : TakeStar();
 }
 
