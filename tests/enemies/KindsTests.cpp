@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/enemies/Reach.h"
 #include "tests/enemies/Ring.h"
 
 namespace {
@@ -146,5 +147,28 @@ TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
         CHECK(buff->count <= row.count);
         CHECK(buff->count >= std::max(row.count - 1, 1));  // a second may just have ended
         CHECK((me.hpState.Get().hp < before) == row.isHurt);
+    }
+}
+
+TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some to step on") {
+    Ring ring(1, 32);
+    Player& me = ring.Me();
+    for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
+        CAPTURE(name);
+        const std::vector<Area>& hands = ring.host.app.Get<Machines>().GetHazard(name).areas;
+        std::vector<int> reached(hands.size());
+        bool isSpared = false;
+        for (float x = 0; x <= 12; x += 0.5f) {
+            me.transform.position = {x, 0, -15};
+            bool isHit = false;
+            for (std::size_t i = 0; i < hands.size(); ++i) {
+                if (!Reaches(hands[i], Spot(glm::vec3(0), 0), me)) continue;
+                ++reached[i];
+                isHit = true;
+            }
+            isSpared |= !isHit;
+        }
+        for (const int places : reached) CHECK(places > 0);
+        CHECK(isSpared);
     }
 }
