@@ -195,12 +195,21 @@ static GuildApplyStatus ApplicationTo(SaveFile& file, std::int32_t guild, std::i
             .value_or(0));
 }
 
+// Another guild, at war. Until then its place among all says nothing.
+static bool HasMet(SaveFile& file, std::int32_t guild) {
+    return file
+        .Find<int>("SELECT 1 FROM meeting WHERE guildB > 0 AND ? IN (guildA, guildB) LIMIT 1",
+                   guild)
+        .has_value();
+}
+
 static Reply<GuildDetail> Detail(GameServer& server, const PlayerRecord& me,
                                  const GuildDetailGetRequest& ask) {
     auto guild = FindGuild(server.file, ask.guildId);
     if (!guild) return Refusal{"GuildNotFound"};
     guild->applyStatus = ApplicationTo(server.file, guild->id, me.Id());
     GuildDetail detail{.guild = *guild, .rank = WarRankOf(server, guild->id)};
+    if (!HasMet(server.file, guild->id)) detail.rank = 0;
     if (me.guild.guildId == guild->id) detail.stats = me.guild;
     if (ask.slimMode) return detail;
     for (const std::int32_t member : MembersOf(server, guild->id))
@@ -288,8 +297,10 @@ static Reply<GuildApplyResponse> Approve(GameServer& server, const PlayerRecord&
                                          const GuildApplyApproveRequest& ask) {
     const auto application = FindApplication(server.file, ask.applyId);
     const auto guild = application ? Led(server, me, application->guildId) : std::nullopt;
-    if (!guild || application->status != GuildApplyStatus::Pending)
-        return Refusal{"GuildApplyNotFound"};
+    if (!guild) return Refusal{"GuildApplyNotFound"};
+    // The answer was lost, and the leader tries again.
+    if (application->status == GuildApplyStatus::Approved) return GuildApplyResponse{*application};
+    if (application->status != GuildApplyStatus::Pending) return Refusal{"GuildApplyNotFound"};
     if (guild->members >= mostGuildMembers) return Refusal{"GuildFull"};
     PlayerRecord* player = server.players.Change(application->user);
     if (!player) return Refusal{"GuildApplyNotFound"};

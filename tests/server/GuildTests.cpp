@@ -38,7 +38,8 @@ TEST_CASE("a guild is founded, joined, led and left") {
     CHECK(ann.Get(GuildApplyListRequest{guild}).guildApplyList.at(0).applyUser.name == "bob");
     CHECK(cleo.Refusal(GuildApplyApproveRequest{application.id}) == "GuildApplyNotFound");
     CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "");
-    CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "GuildApplyNotFound");
+    CHECK(ann.Refusal(GuildApplyApproveRequest{application.id}) == "");  // the answer was lost
+    CHECK(ann.Get(GuildDetailGetRequest{guild}).rank == 0);              // before its first war
     Join(cleo, guild, ann);
     CHECK(bob.Get(GuildDetailGetRequest{guild}).members.size() == 3);
     CHECK(bob.Me().guild->members == 3);
