@@ -30,7 +30,7 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
       content(bubble.rect.AddChild("content").Add<Label>("", ui.Font(15))),
       time(rect.AddChild("time").Add<Label>("", ui.Font(10, UiKit::no))),
       state(rect.AddChild("loading").Add<Image>()),
-      button(rect.AddChild("textButton")),
+      button(rect.AddChild("textButton").Place(12, 4, 0, 0)),
       buttonText(ui.Button(button, "", ButtonType::Blue)) {
     rect.size.x = ui.screenWidth;
     head.radius = ui.Dp(2.5f);
@@ -69,7 +69,6 @@ void ChatBubble::ShowNote() {
     button.object.Find<UiButton>()->SetTypeButton(ButtonType::Gray);
     const float width = buttonText.Preferred().x + ui.Dp(4);
     button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));
-    buttonText.rect.setTransform(width, ui.Dp(4), 0, 0);
 }
 
 void ChatBubble::ShowMessage(bool isMine, glm::vec2 size) {
@@ -104,7 +103,6 @@ void ChatBubble::ShowInvitation(bool isMine, float top) {
     button.object.Find<UiButton>()->SetTypeButton(isMine ? ButtonType::Gray : ButtonType::Blue);
     const float left = isMine ? ui.screenWidth - ui.xPad() - ui.Dp(22) : ui.Dp(10) + ui.xPad();
     button.setTransform(ui.Dp(12), ui.Dp(4), left, top + ui.Dp(4.5f));
-    buttonText.rect.setTransform(ui.Dp(12), ui.Dp(4), 0, 0);
 }
 
 void ChatBubble::ShowState() {
