@@ -166,12 +166,12 @@ void GuildCreateText::Start() {
     FoundingStep::Start();
     const float height = isName ? 5 : 15;
     AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
-    InputStyle style{.isMultiline = !isName,
-                     .characterLimit = isName ? 32u : 100u,
-                     .placeholder = isName ? "公会名称" : "",
-                     .text = isName ? service.founding.name : service.founding.announce,
-                     .autoFocus = true};
-    if (isName) style.onReturn = [this] { OnReturn(); };
+    const InputStyle style{.isMultiline = !isName,
+                           .characterLimit = isName ? 32u : 100u,
+                           .placeholder = isName ? "公会名称" : "",
+                           .text = isName ? service.founding.name : service.founding.announce,
+                           .autoFocus = true,
+                           .onReturn = [this] { OnReturn(); }};
     field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
     AddNext("继续", 5, [this] { OnReturn(); });
 }

@@ -80,17 +80,18 @@ void GuildTextInput::Start() {
         field = &AddField({.isMultiline = true,
                            .characterLimit = 100,
                            .text = guild.announce,
-                           .autoFocus = true});
+                           .autoFocus = true,
+                           .onReturn = submit});
     }
 }
 
 void GuildTextInput::OnReturn() {
     const auto& words = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = which == GuildService::Field::Name
+    const std::string fault = words.StringCheck(text) ? "内容提交失败，请重试。"
+                              : which == GuildService::Field::Name
                                   ? FaultOfName("公会名称", text, words)
-                              : words.StringCheck(text) ? "内容提交失败，请重试。"
-                                                        : "";
+                                  : "";
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
     app.loop.Run(service, service.GuildUpdateAsync(which, text));
