@@ -178,7 +178,7 @@ TEST_CASE("on a bad line no message is lost, doubled or out of order") {
 
 TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     World world;
-    Writer ann(world, "ann"), bob(world, "bob");
+    Writer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     world.server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
     ann.Grant([](StructMe& me) { me.profile.moon = 500; });
     const auto founded = ann.Await(ann.api.GuildCreateAsync("星星", "", "badge"));
@@ -209,6 +209,17 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     ChatMessage late = bob.im.CreateMessage("", std::to_string(guild.id));
     late.textElem = TextElem{"？"};
     CHECK(bob.Await(bob.im.SendMessage(late)).message == "NoFriend");
+
+    // While a phone sleeps, nobody tells it that its player was taken in.
+    const auto applied = cleo.Await(cleo.api.GuildApplyCreateAsync(guild.id, false));
+    world.server.MoveClock(100);
+    ann.WaitFor([&] { return !world.server.notices.Hears(cleo.Id()); });
+    REQUIRE(ann.Await(ann.api.GuildApplyApproveAsync(applied.data.guildApply.id)));
+    ann.api.GroupJoinSendMessage(cleo.Id());
+    cleo.WaitFor([&] {
+        ann.Frame();
+        return cleo.data.me->guild.Get() && cleo.data.me->guild.Get()->id == guild.id;
+    });
 }
 
 TEST_CASE("a host app that runs the chat itself is heard like the game server") {

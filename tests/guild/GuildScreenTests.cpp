@@ -1,6 +1,7 @@
 #include <malloc.h>
 
 #include <chrono>
+#include <thread>
 
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
@@ -10,8 +11,10 @@
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildScreen.h"
 #include "game/guild/view/GuildSheets.h"
+#include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/InputField.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "tests/kit/GamePhone.h"
@@ -92,6 +95,25 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     Play(2);
     CHECK(!Content("guildDetailContent"));
     CHECK(Content("guildListContent"));
+}
+
+TEST_CASE_FIXTURE(Hall, "who has handed the lead over on a guild's page can leave from there") {
+    ShowGuild(app, mine.guild.id);
+    const Object* page = nullptr;
+    for (int i = 0; i < 5000 && !page; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        Play(1);
+        page = root.object.Child("VCGuildDetail");
+    }
+    REQUIRE(page);
+    Play(40);
+    mine.guild.user = 2;
+    Tell();
+    Tap(*page->Child("navigationBar")->Child("more")->Find<Rect>());
+    REQUIRE(root.object.Child("ActionSheet"));
+    const auto& actions = root.object.Child("ActionSheet")->Find<ActionSheet>()->actions;
+    REQUIRE(actions.size() == 2);
+    CHECK(actions[1].content == "退出公会");
 }
 
 TEST_CASE_FIXTURE(Hall, "what is no guild's number is not sent") {

@@ -72,8 +72,11 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
 
     CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));
     CHECK(bob.Mine().members.size() == 2);
+    cleo.guild.newApplyCount.Set(3);
+    cleo.guild.pkUnreadCount.Set(2);
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
     CHECK(cleo.data.me->guild.Get()->id == 0);
+    CHECK(cleo.guild.CountWaiting(world.server.clock.Now()) == 0);
     CHECK(cleo.Mine() == GuildDetail{});
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
@@ -97,7 +100,10 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(apply(cleo, id) == "已经申请啦");
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
+    bob.data.me->guild.Set(Guild{});  // as if no notice of it had come
     CHECK(apply(bob, id) == "已经有所属公会了……");
+    for (int frame = 0; frame < 1000 && bob.data.me->guild.Get()->id == 0; ++frame) bob.Frame();
+    CHECK(bob.data.me->guild.Get()->id == other);
 
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "小岛"));
     CHECK(ann.Told() == "公会名称已经被使用了……");
@@ -147,6 +153,11 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
+    ann.guild.myGuild.Set(std::nullopt);
+    Task<> overtaken = ann.guild.RefreshMyGuildAsync(), newest = ann.guild.RefreshMyGuildAsync();
+    ann.Await(std::move(overtaken));
+    CHECK(ann.Mine().guild.id == id);
+
     Task<> older = ann.guild.RefreshMyGuildAsync();
     ann.data.me->guild.Set(Guild{.id = other});
     ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});

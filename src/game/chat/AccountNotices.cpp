@@ -48,6 +48,7 @@ void AccountNotices::BanPhoto(std::string_view name) {
 
 void AccountNotices::LookAtGuild() {
     auto& guild = app.Get<GuildService>();
+    guild.LookForGuild();
     app.loop.Run(guild, guild.RefreshMyGuildAsync());
     guild.RefreshUnread();
 }

@@ -52,6 +52,11 @@ static const char* WordsForApply(const std::string& refusal) {
     return noNetwork;
 }
 
+void GuildService::TellOfRefusal(const std::string& refusal) {
+    if (refusal == "AlreadyInGuild") LookForGuild();
+    ToastPlayer(app, WordsForApply(refusal));
+}
+
 Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
     TellOfApply(guildId, GuildApplyStatus::Pending);
@@ -60,13 +65,13 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
     TellOfApply(guildId, GuildApplyStatus::None);
-    ToastPlayer(app, WordsForApply(applied.message));
+    TellOfRefusal(applied.message);
 }
 
 Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().GuildApplyCreateAsync(niceId, true);
     const Outcome<GuildApplyResponse> applied = co_await asking;
-    if (!applied) co_return ToastPlayer(app, WordsForApply(applied.message));
+    if (!applied) co_return TellOfRefusal(applied.message);
     ToastPlayer(app, "已申请");
     TellOfApply(applied.data.guildApply.guildId, applied.data.guildApply.status);
 }

@@ -1,6 +1,7 @@
 #include "game/guild/GuildService.h"
 
 #include "game/account/Api.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
@@ -17,7 +18,7 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
 }
 
 void GuildService::Forget() {
-    ++asked;
+    answered = ++asked;
     myGuild.Set({});
     newApplyCount.Set(0);
     pkUnreadCount.Set(0);
@@ -36,21 +37,49 @@ int GuildService::MyGuildId() const {
 }
 
 Task<> GuildService::RefreshMyGuildAsync(bool slimMode) {
+    return Entrust(app.loop, *this, Refresh(slimMode));
+}
+
+Task<> GuildService::Refresh(bool slimMode) {
     const int id = MyGuildId(), turn = ++asked;
     if (id < 1) {
-        myGuild.Set(GuildDetail{});
-        co_return;
+        answered = turn;
+        co_return HaveNoGuild();
     }
     Task<Outcome<GuildDetail>> asking = app.Get<Api>().GuildDetailGetAsync(id, slimMode);
     const Outcome<GuildDetail> detail = co_await asking;
-    if (turn != asked) co_return;
+    if (turn != asked) {
+        co_await Until(app.loop, [this] { return answered == asked; });
+        co_return;
+    }
+    answered = turn;
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     if (isOut) {
-        myGuild.Set(GuildDetail{});
+        HaveNoGuild();
         data.me->guild.Set(Guild{});
+        LookForGuild();
     } else if (detail && detail.data.guild.id == id) {
         myGuild.Set(detail.data);
     }
+}
+
+void GuildService::HaveNoGuild() {
+    myGuild.Set(GuildDetail{});
+    ReadApplies(0);
+    pkUnreadCount.Set(0);
+}
+
+void GuildService::LookForGuild() {
+    if (data.me && MyGuildId() < 1) app.loop.Run(*this, FindMyGuild());
+}
+
+Task<> GuildService::FindMyGuild() {
+    const std::weak_ptr<StructUser> player = data.me;
+    const InfoMeRequest ask;
+    Task<Outcome<StructMe>> asking = app.Get<Api>().PostAsync(ask);
+    const Outcome<StructMe> known = co_await asking;
+    if (known && known.data.guild && data.IsSignedIn(player) && MyGuildId() < 1)
+        data.me->guild.Set(known.data.guild);
 }
 
 void GuildService::EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit) {
@@ -69,12 +98,7 @@ void GuildService::RefreshUnread() {
 Task<> GuildService::CountApplies() {
     const auto& prefs = app.Get<GPlayerPrefs>();
     const int id = MyGuildId();
-    if (id < 1) {
-        prefs.lastGuildApplyReadId.Set(0);
-        prefs.newGuildApplyCount.Set(0);
-        newApplyCount.Set(0);
-        co_return;
-    }
+    if (id < 1) co_return ReadApplies(0);
     Task<Outcome<int>> asking =
         app.Get<Api>().GuildApplyUnreadCountAsync(prefs.lastGuildApplyReadId.Get());
     const Outcome<int> count = co_await asking;
@@ -84,9 +108,11 @@ Task<> GuildService::CountApplies() {
 }
 
 Task<> GuildService::CountReports() {
+    const int id = MyGuildId();
+    if (id < 1) co_return pkUnreadCount.Set(0);
     Task<Outcome<int>> asking = app.Get<Api>().GuildPkUnreadAsync();
     const Outcome<int> count = co_await asking;
-    if (count && data.me) pkUnreadCount.Set(count.data);
+    if (count && MyGuildId() == id) pkUnreadCount.Set(count.data);
 }
 
 void GuildService::ReadApplies(int newestId) {

@@ -14,7 +14,9 @@ public:
     Property<int> pkUnreadCount;                   // reports of the guild war
 
     // A failure leaves what was known. Who turns out to be in it no more has no guild from then on.
+    // It ends when the newest answer is there, whoever has asked for that.
     Task<> RefreshMyGuildAsync(bool slimMode = false);
+    void LookForGuild();  // one may have taken the player in while their phone slept
     void RefreshUnread();
 
     // All that can be taken or read now, and the daily gifts alone.
@@ -48,6 +50,9 @@ public:
     void EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit);
 
 private:
+    Task<> Refresh(bool slimMode);
+    Task<> FindMyGuild();
+    void HaveNoGuild();
     Task<> CountApplies();
     Task<> CountReports();
     void Forget();
@@ -55,9 +60,10 @@ private:
     bool HasApplyLimit() const;
     void IncreaseApplyCount() const;
     void TellOfApply(int guildId, GuildApplyStatus status) const;
+    void TellOfRefusal(const std::string& refusal);
     Task<bool> Leave(Task<Outcome<GuildResponse>> asked, int guildId, const char* words);
 
     App& app;
     Data& data;
-    int asked = 0;  // only the last answer counts
+    int asked = 0, answered = 0;  // only the last answer counts
 };

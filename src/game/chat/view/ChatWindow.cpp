@@ -193,7 +193,6 @@ Task<> ChatWindow::SwitchNotices(bool isOn) {
 // --- the ways here
 
 static void OpenWindow(App& app, std::string userId, std::string groupId, std::string name) {
-    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
     auto& window = Open<ChatWindow>(app, "ChatWindow");
     window.toUserId = std::move(userId);
     window.groupId = std::move(groupId);
@@ -202,9 +201,19 @@ static void OpenWindow(App& app, std::string userId, std::string groupId, std::s
 }
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname) {
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
     OpenWindow(app, std::to_string(userId), "", nickname);
 }
 
+// Guild pages and their chat lead to each other, and would pile up.
+static Task<> OpenAlone(App& app, std::string groupId, std::string name) {
+    Task<> dismissed = app.Get<Screens>().DismissAllVCs(false, true);
+    co_await dismissed;
+    OpenWindow(app, "", std::move(groupId), std::move(name));
+}
+
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name) {
-    OpenWindow(app, "", std::to_string(guildId), name);
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
+    if (Rect* scene = app.Get<UiKit>().GetCanvas())
+        app.loop.Run(*scene, OpenAlone(app, std::to_string(guildId), name));
 }

@@ -18,6 +18,9 @@ GuildBar::GuildBar(Object& object)
         OpenGuildChat(app, guild.id, guild.name);
     });
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Show(guild); });
+    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
+        if (mine && mine->guild.id == guild.id) Show(mine->guild);
+    });
 }
 
 void GuildBar::Show(const Guild& next) {
@@ -84,15 +87,27 @@ private:
 
 }  // namespace
 
-static Task<> Visit(App& app, int guildId) {
-    Outcome<GuildDetail> guild;
-    {
-        const PlayerWaits waits(app);
-        Task<Outcome<GuildDetail>> asked = app.Get<Api>().GuildDetailGetAsync(guildId, false);
-        guild = co_await asked;
+// The player's own guild is looked up for all screens at once.
+static Task<GuildDetail> LookUp(App& app, int guildId) {
+    const PlayerWaits waits(app);
+    const std::optional<Guild>& own = app.Get<Data>().me->guild.Get();
+    if (own && own->id == guildId) {
+        auto& service = app.Get<GuildService>();
+        Task<> refreshed = service.RefreshMyGuildAsync();
+        co_await refreshed;
+        const GuildDetail mine = service.myGuild.Get().value_or(GuildDetail{});
+        if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;
     }
-    if (!guild || guild.data.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
-    Open<GuildDetailScreen>(app, "VCGuildDetail", guild.data).Show();
+    Task<Outcome<GuildDetail>> asked = app.Get<Api>().GuildDetailGetAsync(guildId, false);
+    const Outcome<GuildDetail> guild = co_await asked;
+    co_return guild.data;
+}
+
+static Task<> Visit(App& app, int guildId) {
+    Task<GuildDetail> asked = LookUp(app, guildId);
+    const GuildDetail guild = co_await asked;
+    if (guildId < 1 || guild.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
+    Open<GuildDetailScreen>(app, "VCGuildDetail", guild).Show();
 }
 
 void ShowGuild(App& app, int guildId) {

@@ -29,7 +29,8 @@ void HomeGuildButton::Start() {
         const int before = std::exchange(known, id);
         if (before != id) app.loop.Run(service, service.RefreshMyGuildAsync(before == -1));
     });
-    app.Get<Window>().paused.Watch(*this, [this](bool isPaused) {
+    app.Get<Window>().paused.Watch(*this, [this, hasSlept = false](bool isPaused) mutable {
+        if (std::exchange(hasSlept, isPaused)) service.LookForGuild();
         if (!isPaused) service.RefreshUnread();
     });
 }
