@@ -5,6 +5,7 @@
 #include "server/Documents.h"
 #include "server/Fights.h"
 #include "server/Photos.h"
+#include "server/Season.h"
 #include "server/Tokens.h"
 
 static const Endpoint* FindEndpoint(std::string_view path) {
@@ -83,6 +84,7 @@ void GameServer::Serve(const HttpRequest& request, const HttpPort::Respond& resp
 }
 
 void GameServer::Refresh() {
+    if (!isDiskFailing) Afterwards([this] { GiveSeasonPrizes(*this); });
     matches.Refresh();
     if (!isDiskFailing) Afterwards([this] { ForfeitSilentFights(*this); });
     Settle();

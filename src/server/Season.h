@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+class GameServer;
+
 // Ranked seasons and those of the guild war last a month each, and are counted within the year.
 struct Season {
     std::int32_t id = 0;              // of its own among all years
@@ -11,3 +13,6 @@ Season SeasonAt(std::int64_t now);
 
 // Nobody fights in either between midnight and six.
 bool IsRestTime(std::int64_t now);
+
+// To the best of a ranked season, once it is over.
+void GiveSeasonPrizes(GameServer& server);

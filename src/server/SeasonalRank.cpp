@@ -109,11 +109,29 @@ static bool CanAvenge(SaveFile& file, const PlayerRecord& me, std::int32_t recor
         .has_value();
 }
 
+// Whoever asks for the same duel again, without having looked for others, has not heard the answer.
+static bool HasBegun(SaveFile& file, const PlayerRecord& me,
+                     const StartSeasonalRankMatchRequest& ask) {
+    const RankedDuel& duel = me.duel;
+    const bool isRevenge = ask.revengeRecordId > 0;
+    return !duel.token.empty() && !duel.hasResult && duel.season == me.season &&
+           duel.enemy == ask.enemy && duel.isRevenge == isRevenge && me.day.enemies.empty() &&
+           !(isRevenge && CanAvenge(file, me, ask.revengeRecordId, ask.enemy));
+}
+
+static SeasonalRankBossRsp DescribeDuel(GameServer& server, const PlayerRecord& me,
+                                        const PlayerRecord& enemy) {
+    StructUserRaw boss = Describe(server, enemy, ItemSchemeType::SeasonRank);
+    boss.relationship = RelationshipOf(server.file, me.Id(), enemy.Id());
+    return {me.duel.token, me.me.profile.star, me.seasonalRank.myScore, std::move(boss)};
+}
+
 static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me,
                                             const StartSeasonalRankMatchRequest& ask) {
     const PlayerRecord* enemy = server.players.Find(ask.enemy);
     SeasonalRankStatus& season = me.seasonalRank;
     const int price = GetStarCostByBattleTimes(season.battle);
+    if (enemy && HasBegun(server.file, me, ask)) return DescribeDuel(server, me, *enemy);
     if (IsRestTime(server.clock.Now())) return Refusal{"NoValidTime"};
     if (season.battle >= duelsEachDay) return Refusal{"BattleTimesLimit"};
     if (!enemy || enemy == &me) return Refusal{"NoValidEnemy"};
@@ -136,13 +154,14 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
                .isRevenge = ask.revengeRecordId > 0,
                .startedAt = server.clock.Now()};
     BeginFight(server, me.Id(), SoloFight::RankedDuel);
-    StructUserRaw boss = Describe(server, *enemy, ItemSchemeType::SeasonRank);
-    boss.relationship = RelationshipOf(server.file, me.Id(), enemy->Id());
-    return SeasonalRankBossRsp{me.duel.token, me.me.profile.star, season.myScore, std::move(boss)};
+    return DescribeDuel(server, me, *enemy);
 }
 
-static void ChangeScore(PlayerRecord& player, int change) {
-    player.seasonalRank.myScore = std::max(player.seasonalRank.myScore + change, 0);
+// Returns by how much: nobody falls below 0.
+static int ChangeScore(PlayerRecord& player, int change) {
+    int& score = player.seasonalRank.myScore;
+    const int before = std::exchange(score, std::max(score + change, 0));
+    return score - before;
 }
 
 // Returns what it changed in the player's score.
@@ -160,11 +179,10 @@ static int EndDuel(GameServer& server, PlayerRecord& me, PlayerRecord& enemy, bo
     KeepFight(server, enemy,
               {.challenger = me.Id(),
                .bossHasLost = hasWon,
-               .score = -change,
+               .score = ChangeScore(enemy, -change),
                .isRevenge = me.duel.isRevenge,
                .isRevengeable = hasWon && !me.duel.isRevenge});
     ChangeScore(me, change);
-    ChangeScore(enemy, -change);
     Contribute(server, me);
     return change;
 }

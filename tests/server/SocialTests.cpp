@@ -206,6 +206,8 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     const auto score = [&] { return ann.Get(LoadMySeasonalRankRequest{}).status.myScore; };
 
     std::string token = start();
+    // The answer was lost on the way.
+    CHECK(ann.Get(StartSeasonalRankMatchRequest{bob.id, false, 0, 10000}).token == token);
     world.server.MoveClock(3599);
     CHECK(report(token, 1) == "");  // late, but it counts
     const int won = score();
@@ -221,4 +223,29 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     start();  // another, before the first is told of
     CHECK(score() < lost);
     CHECK(ann.Get(LoadMySeasonalRankRequest{}).status.battleTotal == 3);
+}
+
+TEST_CASE("a season's best get their prizes once, and a duel that it outlasted counts no more") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cat(world, "cat");
+    ann.Get(LoadSeasonalRanksMatchedRequest{});
+    CHECK(Fight(ann, bob.id, 0, 1) == "");
+    bob.Get(LoadSeasonalRanksMatchedRequest{});
+    const std::string token = bob.Get(StartSeasonalRankMatchRequest{ann.id, false, 0, 10000}).token;
+    // Nobody asks anything until the next month.
+    world.server.MoveClock(30 * day);
+
+    const std::string state = "{}";
+    CHECK(bob.Refusal(ResultSeasonalRankBattleRequest{
+              ann.id, 1, token, state, BattleSign(token, state, "abcdef", bob.id, {1})}) ==
+          "NotInSeason");
+    for (int time = 0; time < 2; ++time) {
+        CHECK(ann.Me().dream.moonChest0 == 50);
+        REQUIRE(ann.Me().achievements.size() == 1);
+        CHECK(ann.Me().achievements[0].achievementId == 1000);
+        CHECK(cat.Me().dream.moonChest0 == 0);  // has fought nobody
+    }
+    const SeasonalRank rank = ann.Get(LoadMySeasonalRankRequest{});
+    CHECK(rank.status.battleTotal == 0);
+    CHECK(rank.rankInfos.empty());
 }
