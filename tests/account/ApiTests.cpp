@@ -232,3 +232,22 @@ TEST_CASE("no veil stays after a failure, and the player reads what it was") {
         CHECK(phone.screen.toasts == std::vector<std::string>{words});
     }
 }
+
+TEST_CASE("how a duel ended is kept until the game server has decided about it") {
+    const std::pair<std::string, bool> cases[] = {
+        {R"({"code":200,"data":{"HasWin":true,"Medal":3,"Score":17}})", false},
+        {R"({"code":400,"message":"AlreadyHasResultWin"})", false},
+        {R"({"code":401,"message":"NotSignedIn"})", true},
+        {R"({"code":500,"message":"ServerFault"})", true},
+        {"<html>", true},
+    };
+    for (const auto& [answer, isKept] : cases) {
+        CAPTURE(answer);
+        CannedServer server({CannedServer::Answer(answer)});
+        Phone phone(server.Address());
+        phone.data.me = std::make_shared<StructUser>();
+        phone.prefs.duelReport.Set(records::ToJson(DuelReport{.enemy = 7, .hasWon = true}));
+        (void)phone.Await(phone.season.SendKeptReport());
+        CHECK(phone.prefs.duelReport.Get().empty() != isKept);
+    }
+}

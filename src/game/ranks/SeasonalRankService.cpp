@@ -1,6 +1,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 #include "engine/records/Json.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/GPlayerPrefs.h"
@@ -45,7 +46,7 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         if (text.empty()) co_return Answer{.ending = Ending::Refused};
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
-        if (answer.ending == Ending::Answered || answer.ending == Ending::Refused) kept.Set("");
+        if (IsAnswered(answer)) kept.Set("");
         if (answer && data.me->medal.Get() < answer.data.medal)
             data.me->medal.Set(answer.data.medal);
         co_return answer;

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
@@ -24,6 +25,12 @@ static const char* WordsFor(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
+template <class T>
+static void TellWhyNot(App& app, const Outcome<T>& answer) {
+    app.Get<PlayerScreen>().Alert(answer.ending == Ending::NoAnswer ? "网络连接坏了……"
+                                                                    : WordsFor(answer.message));
+}
+
 // Each of its stories is another map.
 static int DrawStory() {
     static constexpr int first = 2, last = 6;
@@ -35,14 +42,18 @@ static Task<> Start(App& app, int enemy, int record) {
     std::optional<PlayerWaits> veil(app);
     auto& season = app.Get<SeasonalRankService>();
     Task<SeasonalRankService::Answer> sending = season.SendKeptReport();
-    (void)co_await sending;
+    // The server would count a duel that it has not heard of as lost.
+    if (const SeasonalRankService::Answer sent = co_await sending; !IsAnswered(sent)) {
+        veil.reset();
+        co_return TellWhyNot(app, sent);
+    }
     Task<Outcome<SeasonalRankBossRsp>> asked = app.Get<Api>().StartSeasonalRankMatch(enemy, record);
     const Outcome<SeasonalRankBossRsp> duel = co_await asked;
     Data& data = app.Get<Data>();
     if (!data.me) co_return;
     if (!duel || !duel.data.boss) {
         veil.reset();
-        co_return app.Get<PlayerScreen>().Alert(WordsFor(duel.message));
+        co_return TellWhyNot(app, duel);
     }
     season.SeasonalRankBattleToken = duel.data.token;
     data.me->star = duel.data.star;

@@ -6,6 +6,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/data/GSubjects.h"
@@ -128,14 +129,6 @@ Task<std::optional<Order>> Open(App& app, const IapProduct& product, PaymentChan
 
 bool IsOfContainer(PaymentChannel channel) {
     return channel == PaymentChannel::MiniWechat || channel == PaymentChannel::MiniDouyin;
-}
-
-// Refusals of the player or of all requests say nothing about the order.
-template <class T>
-bool IsAnswered(const Outcome<T>& outcome) {
-    constexpr int notSignedIn = 401, banned = 403, serverFault = 500;
-    return outcome || (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
-                       outcome.code != banned && outcome.code < serverFault);
 }
 
 }  // namespace

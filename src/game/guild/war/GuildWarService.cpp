@@ -4,6 +4,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
+#include "game/account/Answered.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GuildRules.h"
@@ -91,8 +92,7 @@ Task<Outcome<>> GuildWarService::SendKeptReport() {
     if (text.empty()) co_return Outcome<>{.ending = Ending::Refused};
     Task<Outcome<>> sending = Send(text);
     const Outcome<> answer = co_await sending;
-    const bool isHeard = answer.ending == Ending::Answered || answer.ending == Ending::Refused;
-    if (isHeard && data.IsSignedIn(player)) kept.Set("");
+    if (IsAnswered(answer) && data.IsSignedIn(player)) kept.Set("");
     co_return answer;
 }
 

@@ -27,6 +27,10 @@ void AlertSeasonalRankMatched::Start() {
         .Add<Label>(Scores(std::to_string(myScore), std::to_string(equipment)),
                     ui.Font(13, UiKit::black))
         .wraps = false;
+    if (enemies.empty())
+        holder.AddChild("emptyTextTip")
+            .Place(43, 4, 0, 28)
+            .Add<Label>("对手们还没睡着，晚点再来吧！", ui.Font(15, UiKit::black, Align::Centre));
     float top = 7;
     for (const SeasonalRankEnemy& enemy : enemies) {
         AddEnemy(enemy, top);

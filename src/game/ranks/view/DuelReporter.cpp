@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/account/Answered.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/kit/view/Loading.h"
@@ -23,8 +24,8 @@ Task<> DuelReporter::Report() {
     Task<SeasonalRankService::Answer> sending = app.Get<SeasonalRankService>().SendKeptReport();
     const SeasonalRankService::Answer answer = co_await sending;
     HideLoading(app);
-    if (answer.ending == Ending::Refused) co_return TellWhyNot(answer.message);
-    if (!answer) co_return OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
+    if (!IsAnswered(answer)) co_return OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
+    if (!answer) co_return TellWhyNot(answer.message);
     duel.myScoreAdd = answer.data.score;
     duel.willMedalAdd = medals < answer.data.medal;
     app.Get<BattleScene>().GetResult();

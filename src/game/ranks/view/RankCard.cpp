@@ -16,11 +16,11 @@ PlaceBadge::PlaceBadge(Object& object)
     text.shrinks = true;
 }
 
-void PlaceBadge::Show(int place) {
+void PlaceBadge::Show(int place, bool isExact) {
     static constexpr Color colors[] = {UiKit::yellowDeepest, UiKit::faded, UiKit::copper};
     const bool hasMedal = place >= 1 && place <= 3;
     medal.color = hasMedal ? colors[place - 1] : Color(0);
-    text.text = PlaceText(place);
+    text.text = isExact && place > 0 ? std::to_string(place) : PlaceText(place);
     text.style =
         app.Get<UiKit>().Font(13, hasMedal ? UiKit::white : UiKit::black, Align::Centre, hasMedal);
 }

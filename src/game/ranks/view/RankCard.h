@@ -6,7 +6,7 @@
 class PlaceBadge : public Component {
 public:
     explicit PlaceBadge(Object& object);
-    void Show(int place);  // 0: none
+    void Show(int place, bool isExact = false);  // 0: none; 2500 or "2K"
 
 private:
     Image& medal;

@@ -27,7 +27,7 @@ ScoreCard::ScoreCard(Object& object)
 }
 
 void ScoreCard::Show(const ScoreRow& row) {
-    place.Show(row.place);
+    place.Show(row.place, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
     ShowPlayerName(name, row.name, row.isSparkling);
     score.text = AttributeIcon(19) + " " + std::to_string(row.score);

@@ -61,13 +61,11 @@ void StoryGuildWar::End() {
     KeepHealth();
     progress.defenderHealth = defender ? HealthOf(*defender) : 0;
     score = ScoreOf(attack, progress);
-    if (defender && !defender->IsDead()) {
+    if (defender && !defender->IsDead())
         for (const BuffState& state : defender->buffs.List())
             buff += (buff.empty() ? "" : "+") + std::to_string(state.id) + ":" +
                     std::to_string(state.count);
-        defender->buffs.Clear();
-    }
-    if (Player* me = scene.Me()) me->buffs.Clear();
+    fight.StopBuffs();
     ended.Emit();
     if (!scene.holdsResult) scene.GetResult();
 }

@@ -21,6 +21,7 @@ StorySeasonRank::StorySeasonRank(Object& object)
 void StorySeasonRank::End() {
     if (std::exchange(isOver, true)) return;
     hasWon = scene.data.IsInLastPass() && !scene.HasLiveEnemy();
+    fight.StopBuffs();
     ended.Emit();
     if (!scene.holdsResult) scene.GetResult();
 }

@@ -34,6 +34,12 @@ void TimedFight::Update() {
     if (left == 0 && me && scene.readyToBattle) me->Take(me->hpState.Get().hp, me->net.Id());
 }
 
+void TimedFight::StopBuffs() {
+    for (const Ref<Character>& enemy : scene.listEnemy)
+        if (enemy && !enemy->IsDead()) enemy->buffs.Clear();
+    if (Player* me = scene.Me()) me->buffs.Clear();
+}
+
 void TimedFight::ShowTime(int left) {
     char text[16];
     std::snprintf(text, sizeof text, "%02d:%02d", left / 60, left % 60);

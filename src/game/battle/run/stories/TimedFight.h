@@ -19,6 +19,8 @@ public:
     bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= seconds; }
     void StopClock() { isStopped = true; }  // it is won
 
+    void StopBuffs();  // nobody burns on while the result is on its way
+
     // Each chest offers three families. The player chooses one, and gets all of its treasures.
     std::vector<TreasureTag> OfferOf(int chest) const;  // none once it is empty
     void Choose(int chest, TreasureTag family);

@@ -1,5 +1,6 @@
 #include "game/guild/war/view/AttackReporter.h"
 
+#include "game/account/Answered.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/guild/war/GuildWarService.h"
@@ -21,7 +22,7 @@ Task<> AttackReporter::Report() {
     const Outcome<> answer = co_await sending;
     HideLoading(app);
     if (answer) co_return app.Get<BattleScene>().GetResult();
-    if (answer.ending == Ending::Refused) co_return TellWhyNot(answer.message);
+    if (IsAnswered(answer)) co_return TellWhyNot(answer.message);
     OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
 }
 
