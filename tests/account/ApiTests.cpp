@@ -245,6 +245,8 @@ TEST_CASE("how a duel ended is kept until the game server has decided about it")
         CAPTURE(answer);
         CannedServer server({CannedServer::Answer(answer)});
         Phone phone(server.Address());
+        const Settings keys{phone.folder.Write("Settings.txt", "BattleSalt = abcdef\n"), {}};
+        phone.app.Provide<Settings>(keys);  // a report is signed
         phone.data.me = std::make_shared<StructUser>();
         phone.prefs.duelReport.Set(records::ToJson(DuelReport{.enemy = 7, .hasWon = true}));
         (void)phone.Await(phone.season.SendKeptReport());
