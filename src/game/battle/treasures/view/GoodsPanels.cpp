@@ -145,17 +145,27 @@ void ChestPanelSeasonRank::Update() {
 void ChestPanelSeasonRank::AddFamily(TreasureTag family) {
     const auto fill = [this, family](Rect& card) {
         panel.ui.Card(card);
+        const TreasureMeta& first = *app.Get<Tables>().GetTreasureByTag(family, 1);
+        auto& title =
+            card.AddChild("title")
+                .Place(12, 3, 1.5f, 0.5f)
+                .Add<Label>(first.title, panel.ui.Font(15, UiKit::title, Align::Left, true));
+        const float left = 2.5f + title.Preferred().x / panel.ui.unit;
+        card.AddChild("content")
+            .Place(37.5f - left, 3, left, 0.5f)
+            .Add<Label>(first.content, panel.ui.Font(13, UiKit::faded))
+            .shrinks = true;
         for (int tier = 1; tier <= 4; ++tier) {
             const TreasureMeta& treasure = *app.Get<Tables>().GetTreasureByTag(family, tier);
             Rect& cell = card.AddChild("Image" + std::to_string(tier))
-                             .Place(7, 7, 8 * float(tier) - 6.5f, 1.5f);
+                             .Place(5.8f, 5.8f, 7.5f * float(tier) - 6, 3.6f);
             ShowItemCell(cell, treasure.icon, tier);
             OneClickRx(cell, [this, &treasure] {
                 PlaySFX(app, "tap");
                 ExplainTreasure(app, treasure);
             });
         }
-        card.AddChild("more").Place(3.6f, 3.6f, 34.3f, 3.2f).Add<Image>("check");
+        card.AddChild("more").Place(3.6f, 3.6f, 33.5f, 4.7f).Add<Image>("check");
     };
     panel.Add(fill, [this, family](Rect& card) { Choose(family, card); });
 }
