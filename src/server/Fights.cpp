@@ -14,14 +14,20 @@ void EndFight(GameServer& server, std::int32_t player, SoloFight kind) {
                    kind == SoloFight::RankedDuel);
 }
 
+bool IsFighting(GameServer& server, std::int32_t player, SoloFight kind) {
+    return server.file
+        .Find<int>("SELECT 1 FROM openFight WHERE player = ? AND isRanked = ?", player,
+                   kind == SoloFight::RankedDuel)
+        .has_value();
+}
+
 void ForfeitSilentFights(GameServer& server) {
     for (const auto& [id, isRanked] : server.file.Rows<std::int32_t, std::int32_t>(
              "SELECT player, isRanked FROM openFight WHERE until <= ?", server.clock.Now())) {
         const SoloFight kind = isRanked ? SoloFight::RankedDuel : SoloFight::GuildAttack;
+        if (PlayerRecord* player = server.players.Change(id))
+            isRanked ? LoseDuel(server, *player) : LoseAttack(server, *player);
         EndFight(server, id, kind);
-        PlayerRecord* player = server.players.Change(id);
-        if (!player) continue;
-        isRanked ? LoseDuel(server, *player) : LoseAttack(server, *player);
     }
 }
 

@@ -15,10 +15,11 @@ struct Fight {
 
 // Fights that one player fights alone are reported by the client. One that is never reported counts
 // as lost: at the player's next start of its kind, or after a while. Until then a late report
-// counts.
+// counts, and one of an attack until its day is decided.
 enum class SoloFight { GuildAttack, RankedDuel };
 void BeginFight(GameServer& server, std::int32_t player, SoloFight kind);
 void EndFight(GameServer& server, std::int32_t player, SoloFight kind);
+bool IsFighting(GameServer& server, std::int32_t player, SoloFight kind);
 void ForfeitSilentFights(GameServer& server);
 
 // Nobody gets through the rooms and beats a boss sooner.

@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "game/data/GameDay.h"
+#include "server/Fights.h"
 #include "server/Guilds.h"
 #include "server/Season.h"
 
@@ -22,6 +23,11 @@ std::optional<GuildMeeting> MeetingToday(GameServer& server, std::int32_t guild)
     const auto meeting = FindMeeting(server, guild);
     const bool isToday = meeting && meeting->day == TimeStampToStartOfDay(server.clock.Now());
     return isToday && meeting->b.guild > 0 ? meeting : std::nullopt;
+}
+
+std::optional<GuildMeeting> MeetingOf(GameServer& server, const PlayerRecord& attacker) {
+    return Read(server.file.Find<std::string>("SELECT record FROM meeting WHERE id = ?",
+                                              attacker.attack.meeting));
 }
 
 void Keep(GameServer& server, const GuildMeeting& meeting) {
@@ -47,7 +53,37 @@ static int ChangeScore(GameServer& server, std::int32_t guild, int change) {
     return next - score;
 }
 
-void End(GameServer& server, GuildMeeting& meeting) {
+std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t guild) {
+    const auto chosen =
+        server.file.Find<std::string>("SELECT defenders FROM guild WHERE id = ?", guild);
+    auto line = records::FromJson<std::vector<std::int32_t>>(chosen.value_or("[]"));
+    std::vector<std::int32_t> members = MembersOf(server, guild);
+    std::erase_if(line, [&](std::int32_t id) { return std::ranges::count(members, id) == 0; });
+    std::ranges::sort(members, std::ranges::greater{},
+                      [&](std::int32_t id) { return server.players.Find(id)->me.profile.score; });
+    for (const std::int32_t member : members)
+        if (std::ssize(line) < warDefenders && std::ranges::count(line, member) == 0)
+            line.push_back(member);
+    return line;
+}
+
+const PlayerRecord* FindDefender(GameServer& server, std::int32_t id) {
+    const PlayerRecord* player = server.players.Find(id);
+    return player && !player->isLeaving ? player : nullptr;
+}
+
+bool HasStanding(GameServer& server, GuildMeeting& meeting, std::int32_t guild) {
+    const std::vector<std::int32_t>& line = meeting.Against(guild).defenders;
+    const std::size_t beaten = meeting.Of(guild).attackScore / defenderPoints;
+    return std::ranges::any_of(std::span(line).subspan(std::min(beaten, line.size())),
+                               [&](std::int32_t id) { return FindDefender(server, id); });
+}
+
+static bool IsDone(GameServer& server, GuildMeeting& meeting, const MeetingSide& side) {
+    return std::ssize(side.attackers) >= warAttacks || !HasStanding(server, meeting, side.guild);
+}
+
+static void End(GameServer& server, GuildMeeting& meeting) {
     constexpr int win = 50, loss = -30, reward = 50;
     const auto scores = [](const MeetingSide& side) {
         return std::pair(side.attackScore, side.defenseScore);
@@ -59,32 +95,68 @@ void End(GameServer& server, GuildMeeting& meeting) {
         const bool hasWon = meeting.result == (side == &meeting.a ? 1 : 2);
         if (meeting.result != 3)
             side->scoreDelta = ChangeScore(server, side->guild, hasWon ? win : loss);
-        Reward(server, side->guild, reward * (side->IsDone() + hasWon));
+        Reward(server, side->guild, reward * (IsDone(server, meeting, *side) + hasWon));
     }
     Keep(server, meeting);
 }
 
-static MeetingSide SideOf(const Guild& guild) {
-    return {.guild = guild.id, .name = guild.name, .avatar = guild.avatar};
+static bool IsBeingFought(GameServer& server, const GuildMeeting& meeting) {
+    const auto isOpen = [&](std::int32_t attacker) {
+        return IsFighting(server, attacker, SoloFight::GuildAttack);
+    };
+    return std::ranges::any_of(meeting.a.attackers, isOpen) ||
+           std::ranges::any_of(meeting.b.attackers, isOpen);
+}
+
+void EndIfOver(GameServer& server, GuildMeeting& meeting) {
+    const std::int64_t now = server.clock.Now();
+    const bool isLate = IsRestTime(now) || meeting.day < TimeStampToStartOfDay(now);
+    const bool isOver =
+        isLate || (IsDone(server, meeting, meeting.a) && IsDone(server, meeting, meeting.b));
+    if (isOver && !IsBeingFought(server, meeting))
+        End(server, meeting);
+    else
+        Keep(server, meeting);
+}
+
+static MeetingSide SideOf(GameServer& server, const Guild& guild) {
+    MeetingSide side{.guild = guild.id,
+                     .name = guild.name,
+                     .avatar = guild.avatar,
+                     .defenders = DefendersOf(server, guild.id)};
+    std::ranges::shuffle(side.defenders, server.chance);
+    return side;
+}
+
+// Of an odd number one has no opponent: the last in the ranking that had one the day before.
+static void LeaveOut(GameServer& server, std::vector<MeetingSide>& sides) {
+    const auto last =
+        server.file.Find<std::int64_t>("SELECT day FROM meeting ORDER BY day DESC LIMIT 1");
+    const auto hadOpponent = [&](const MeetingSide& side) {
+        return server.file
+            .Find<int>("SELECT 1 FROM meeting WHERE day = ? AND ? IN (guildA, guildB)",
+                       last.value_or(0), side.guild)
+            .has_value();
+    };
+    const auto found = std::ranges::find_if(sides.rbegin(), sides.rend(), hadOpponent);
+    sides.erase(found == sides.rend() ? sides.end() - 1 : found.base() - 1);
 }
 
 // Those nearest in the ranking meet. Guilds with too few members forfeit the day.
 static void Pair(GameServer& server, std::int64_t day) {
     constexpr int forfeit = -50;
-    std::optional<MeetingSide> waiting;
+    std::vector<MeetingSide> sides, missing;
     for (const auto& [id] :
          server.file.Rows<std::int32_t>("SELECT id FROM guild ORDER BY warScore DESC, id")) {
         const Guild guild = *FindGuild(server.file, id);
-        MeetingSide side = SideOf(guild);
-        if (guild.members < warDefenders) {
-            side.scoreDelta = ChangeScore(server, id, forfeit);
-            Add(server, {.day = day, .a = side, .result = 2});
-        } else if (waiting) {
-            Add(server, {.day = day, .a = *waiting, .b = side});
-            waiting.reset();
-        } else {
-            waiting = side;
-        }
+        (guild.members < warDefenders ? missing : sides).push_back(SideOf(server, guild));
+    }
+    if (sides.size() % 2 == 1) LeaveOut(server, sides);
+    for (std::size_t i = 0; i < sides.size(); i += 2)
+        Add(server, {.day = day, .a = sides[i], .b = sides[i + 1]});
+    for (MeetingSide& side : missing) {
+        side.scoreDelta = ChangeScore(server, side.guild, forfeit);
+        Add(server, {.day = day, .a = side, .result = 2});
     }
 }
 
@@ -100,7 +172,7 @@ static void EndUntil(GameServer& server, std::int64_t day) {
     for (const auto& [record] : server.file.Rows<std::string>(
              "SELECT record FROM meeting WHERE NOT isOver AND day < ?", day)) {
         auto meeting = records::FromJson<GuildMeeting>(record);
-        End(server, meeting);
+        EndIfOver(server, meeting);
     }
 }
 

@@ -9,18 +9,14 @@ constexpr int warDefenders = 5, warAttacks = 5, defenderPoints = 1000;
 struct MeetingSide {
     std::int32_t guild = 0;  // 0: nobody
     std::string name, avatar;
-    std::int32_t attackScore = 0, defenseScore = 0, attackCount = 0;
+    std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t scoreDelta = 0;          // in the ranking, once it is over
-    std::vector<std::int32_t> defenders;  // in their order, from the first attack on
+    std::vector<std::int32_t> defenders;  // in their order
     std::string buff;                     // what the last attack left behind
-    std::int32_t attacker = 0;            // who is at it
-    std::int64_t attackSince = 0;
-    RECORD(MeetingSide, guild, name, avatar, attackScore, defenseScore, attackCount, scoreDelta,
-           defenders, buff, attacker, attackSince)
-
-    bool IsDone() const {
-        return attackCount >= warAttacks || attackScore >= warDefenders * defenderPoints;
-    }
+    std::vector<std::int32_t> attackers;  // who has begun, the latest last
+    std::int64_t attackSince = 0;         // of that one
+    RECORD(MeetingSide, guild, name, avatar, attackScore, defenseScore, scoreDelta, defenders, buff,
+           attackers, attackSince)
 };
 
 struct GuildMeeting {
@@ -34,12 +30,20 @@ struct GuildMeeting {
     MeetingSide& Against(std::int32_t guild) { return a.guild == guild ? b : a; }
 };
 
-// Pairs the guilds for today and ends what is over, at midnight. Every request about the war begins
-// with it.
+// Pairs the guilds for today and ends what is over, at midnight or once the last attack from before
+// it is. Every request about the war begins with it.
 void BeginWarDay(GameServer& server);
+
+// The leader's choice as far as those are still members, and the strongest in the free places.
+std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t guild);
+// Who leaves the guild meanwhile defends it until the day is over; a deleted account does not.
+const PlayerRecord* FindDefender(GameServer& server, std::int32_t id);
+// Whether one of the other guild's defenders is still to be beaten.
+bool HasStanding(GameServer& server, GuildMeeting& meeting, std::int32_t guild);
 
 // The latest first; `back` counts from today's or, while there is none, the last.
 std::optional<GuildMeeting> FindMeeting(GameServer& server, std::int32_t guild, int back = 0);
 std::optional<GuildMeeting> MeetingToday(GameServer& server, std::int32_t guild);
+std::optional<GuildMeeting> MeetingOf(GameServer& server, const PlayerRecord& attacker);
 void Keep(GameServer& server, const GuildMeeting& meeting);
-void End(GameServer& server, GuildMeeting& meeting);
+void EndIfOver(GameServer& server, GuildMeeting& meeting);  // and keeps it

@@ -5,6 +5,7 @@
 
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/battle/run/stories/GuildWarInfo.h"
 #include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Fights.h"
@@ -49,8 +50,8 @@ static GuildPkStatus StatusOf(const GuildMeeting& meeting) {
             b.attackScore,
             a.defenseScore,
             b.defenseScore,
-            a.attackCount,
-            b.attackCount,
+            static_cast<std::int32_t>(a.attackers.size()),
+            static_cast<std::int32_t>(b.attackers.size()),
             day,
             result};
 }
@@ -78,21 +79,6 @@ static Reply<Guilds4PkResponse> Ranking(GameServer& server, const PlayerRecord&,
     return Guilds4PkResponse{RowsAfter(server, std::max(ask.offset, 0))};
 }
 
-// The leader's choice as far as those are still members, and the strongest in the free places.
-static std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t guild) {
-    const auto chosen =
-        server.file.Find<std::string>("SELECT defenders FROM guild WHERE id = ?", guild);
-    auto line = records::FromJson<std::vector<std::int32_t>>(chosen.value_or("[]"));
-    std::vector<std::int32_t> members = MembersOf(server, guild);
-    std::erase_if(line, [&](std::int32_t id) { return std::ranges::count(members, id) == 0; });
-    std::ranges::sort(members, std::ranges::greater{},
-                      [&](std::int32_t id) { return server.players.Find(id)->me.profile.score; });
-    for (const std::int32_t member : members)
-        if (std::ssize(line) < warDefenders && std::ranges::count(line, member) == 0)
-            line.push_back(member);
-    return line;
-}
-
 static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRecord& me,
                                              const GuildPkDefenceGetRequest&) {
     if (me.guild.guildId < 1) return noGuild;
@@ -108,6 +94,7 @@ static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRec
     return answer;
 }
 
+// From the first attack on, a new choice holds from the next day.
 static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
                           const GuildPkDefenceSetRequest& ask) {
     const auto guild = GuildOf(server, me);
@@ -120,6 +107,14 @@ static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
         return Refusal{"NoValidMembers"};
     server.file.Do("UPDATE guild SET defenders = ? WHERE id = ?", records::ToJson(ask.members),
                    guild->id);
+    BeginWarDay(server);
+    if (auto meeting = MeetingToday(server, guild->id);
+        meeting && meeting->result == 0 && meeting->Against(guild->id).attackers.empty()) {
+        std::vector<std::int32_t>& line = meeting->Of(guild->id).defenders;
+        line = ask.members;
+        std::ranges::shuffle(line, server.chance);
+        Keep(server, *meeting);
+    }
     return Done{};
 }
 
@@ -136,22 +131,6 @@ static Reply<> SetTreasures(GameServer& server, PlayerRecord& me,
     return Done{};
 }
 
-// Who has deleted the account defends nothing any more.
-static const PlayerRecord* FindDefender(GameServer& server, std::int32_t id) {
-    const PlayerRecord* player = server.players.Find(id);
-    return player && !player->isLeaving ? player : nullptr;
-}
-
-// Whether one of the other guild's defenders is still to be beaten.
-static bool HasStanding(GameServer& server, GuildMeeting& meeting, std::int32_t guild) {
-    const std::vector<std::int32_t>& line = meeting.Against(guild).defenders;
-    const int beaten = meeting.Of(guild).attackScore / defenderPoints;
-    if (beaten >= warDefenders) return false;
-    return line.empty() || std::ranges::any_of(line.begin() + beaten, line.end(), [&](auto id) {
-               return FindDefender(server, id) != nullptr;
-           });
-}
-
 // Why the player cannot attack now, or nothing.
 static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
                                  std::optional<GuildMeeting>& meeting) {
@@ -165,9 +144,10 @@ static std::string_view Obstacle(GameServer& server, const PlayerRecord& me,
         return "OpponentGuildHasBeenDisbanded";
     const MeetingSide& side = meeting->Of(me.guild.guildId);
     if (me.day.hasAttackedGuild) return "HasAttackedToday";
-    if (side.attackCount >= warAttacks) return "NoEnoughAttackCount";
+    if (std::ssize(side.attackers) >= warAttacks) return "NoEnoughAttackCount";
     if (!HasStanding(server, *meeting, me.guild.guildId)) return "AllUsersDeleted";
-    if (side.attacker > 0 && now < side.attackSince + secondsOfAttack)
+    if (now < side.attackSince + secondsOfAttack &&
+        IsFighting(server, side.attackers.back(), SoloFight::GuildAttack))
         return "GuildMemberIsAttacking";
     return "";
 }
@@ -176,7 +156,35 @@ static GuildPkBoss BossOf(GameServer& server, std::int32_t id) {
     const PlayerRecord* player = FindDefender(server, id);
     if (!player) return {};
     const StructUserRaw user = Describe(server, *player, ItemSchemeType::GuildWar);
-    return {user.profile, user.item, player->guildWarTreasures};
+    const auto& chosen = player->guildWarTreasures;
+    return {user.profile, user.item, chosen.empty() ? player->me.pvpEnhanceTreasures : chosen};
+}
+
+static GuildPkBattle BattleOf(GameServer& server, const PlayerRecord& me, GuildMeeting& meeting) {
+    GuildPkBattle battle{.token = me.attack.token,
+                         .attackScore = me.attack.attackScore,
+                         .buff = meeting.Of(me.guild.guildId).buff};
+    for (const std::int32_t id : meeting.Against(me.guild.guildId).defenders)
+        battle.boss.push_back(BossOf(server, id));
+    return battle;
+}
+
+// The phone may never have got the answer, and asks again.
+static bool HasJustBegun(GameServer& server, const PlayerRecord& me,
+                         const std::optional<GuildMeeting>& meeting) {
+    constexpr int seconds = 20;
+    return meeting && me.attack.meeting == meeting->id && !me.attack.hasResult &&
+           server.clock.Now() < me.attack.startedAt + seconds;
+}
+
+// The places of deleted accounts count as beaten for whoever gets there.
+static void PassEmptyPlaces(GameServer& server, GuildMeeting& meeting, MeetingSide& side) {
+    const std::vector<std::int32_t>& line = meeting.Against(side.guild).defenders;
+    for (int place = side.attackScore / defenderPoints;
+         place < std::ssize(line) && !FindDefender(server, line[place]); ++place) {
+        side.attackScore = (place + 1) * defenderPoints;
+        side.buff.clear();
+    }
 }
 
 static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
@@ -184,17 +192,13 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
     if (me.guild.guildId < 1) return noGuild;
     BeginWarDay(server);
     auto meeting = MeetingToday(server, me.guild.guildId);
+    if (HasJustBegun(server, me, meeting)) return BattleOf(server, me, *meeting);
     const std::string_view obstacle = Obstacle(server, me, meeting);
     if (!obstacle.empty()) return Refusal{obstacle};
 
     MeetingSide& side = meeting->Of(me.guild.guildId);
-    MeetingSide& other = meeting->Against(me.guild.guildId);
-    if (other.defenders.empty()) {
-        other.defenders = DefendersOf(server, other.guild);
-        std::ranges::shuffle(other.defenders, server.chance);
-    }
-    ++side.attackCount;
-    side.attacker = me.Id();
+    PassEmptyPlaces(server, *meeting, side);
+    side.attackers.push_back(me.Id());
     side.attackSince = server.clock.Now();
     Keep(server, *meeting);
     me.day.hasAttackedGuild = true;
@@ -203,11 +207,7 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
                  .attackScore = side.attackScore,
                  .startedAt = server.clock.Now()};
     BeginFight(server, me.Id(), SoloFight::GuildAttack);
-
-    GuildPkBattle battle{
-        .token = me.attack.token, .attackScore = side.attackScore, .buff = side.buff};
-    for (const std::int32_t id : other.defenders) battle.boss.push_back(BossOf(server, id));
-    return battle;
+    return BattleOf(server, me, *meeting);
 }
 
 static int PointsOf(int score, int defender) {
@@ -237,7 +237,7 @@ static void KeepReport(GameServer& server, const PlayerRecord& me, const GuildMe
                        const std::vector<int>& details) {
     const std::size_t first = before / defenderPoints;
     for (std::size_t i = first; i < first + details.size() && i < other.defenders.size(); ++i) {
-        const PlayerRecord* defender = server.players.Find(other.defenders[i]);
+        const PlayerRecord* defender = FindDefender(server, other.defenders[i]);
         if (!defender) continue;
         const int place = static_cast<int>(i);
         const GuildPkReportItem item{
@@ -274,51 +274,82 @@ static void EndAttack(GameServer& server, PlayerRecord& me, GuildMeeting& meetin
         side.attackScore = after;
         side.buff = result.buff;
     }
-    if (side.attacker == me.Id()) side.attacker = 0;
+    PassEmptyPlaces(server, meeting, side);
     other.defenseScore += result.defenseScore;
     me.attack.hasResult = true;
     EndFight(server, me.Id(), SoloFight::GuildAttack);
     KeepReport(server, me, meeting, other, before, after, result.details);
-    if (side.IsDone() && other.IsDone())
-        End(server, meeting);
-    else
-        Keep(server, meeting);
+    EndIfOver(server, meeting);
 }
 
 // The defender who stands first has kept the attacker out.
 void LoseAttack(GameServer& server, PlayerRecord& player) {
-    BeginWarDay(server);
-    auto meeting = MeetingToday(server, player.guild.guildId);
+    auto meeting = MeetingOf(server, player);
     const bool isOpen = !player.attack.token.empty() && !player.attack.hasResult && meeting &&
-                        meeting->id == player.attack.meeting && meeting->result == 0;
+                        meeting->result == 0 && player.guild.guildId > 0;
     if (!isOpen) return;
+    player.attack.isForfeit = true;
     const std::string buff = meeting->Of(player.guild.guildId).buff;
     EndAttack(server, player, *meeting, {0, defenderPoints, buff, {defenderPoints}});
 }
 
+static void TakeBackForfeit(GameServer& server, PlayerRecord& me, GuildMeeting& meeting) {
+    me.attack.isForfeit = false;
+    meeting.Against(me.guild.guildId).defenseScore -= defenderPoints;
+    server.file.Do(
+        "DELETE FROM guildAttack WHERE meeting = ? AND json_extract(record, '$.attackUserId') = ?",
+        meeting.id, me.Id());
+}
+
+// Why the result cannot count any more, or nothing.
+static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& me,
+                                   const std::optional<GuildMeeting>& meeting) {
+    if (me.guild.guildId < 1) return noGuild.key;
+    if (SeasonAt(me.attack.startedAt).id != SeasonAt(server.clock.Now()).id) return "NotInSeason";
+    const bool isReported = me.attack.hasResult && !me.attack.isForfeit;
+    return isReported || !meeting || meeting->result > 0 ? "AlreadyHasResult" : "";
+}
+
+// The defenders that an attack may have beaten must have taken their time.
+static bool IsTooFast(GameServer& server, const GuildAttack& attack, int points) {
+    constexpr int secondsToNext = 3;
+    const int beaten =
+        (attack.attackScore + points) / defenderPoints - attack.attackScore / defenderPoints;
+    return beaten > 0 &&
+           server.clock.Now() < attack.startedAt + secondsToWin + (beaten - 1) * secondsToNext;
+}
+
+// What a defender carries on is a burden and no sentence.
+static std::string WithoutExcess(std::string_view text) {
+    constexpr int most = 99;
+    std::map<int, int> counts;
+    for (const auto& [id, count] : ReadBuffs(text)) counts[id] = std::min(count, most);
+    return WriteBuffs({counts.begin(), counts.end()});
+}
+
 static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
                             const GuildPkBattleResultRequest& ask) {
-    constexpr std::size_t longestBuff = 500;
     if (me.attack.token.empty() || ask.token != me.attack.token) return Refusal{"NoValidToken"};
     if (ask.sign != BattleSign(ask.token, ask.state, server.settings.Text("BattleSalt"), me.Id(),
                                {ask.attackScore, ask.defenseScore}))
         return Refusal{"NoValidSign"};
     BeginWarDay(server);
-    auto meeting = MeetingToday(server, me.guild.guildId);
-    if (!meeting || meeting->id != me.attack.meeting) return Refusal{"NotInSeason"};
-    if (me.attack.hasResult || meeting->result > 0) return Refusal{"AlreadyHasResult"};
+    auto meeting = MeetingOf(server, me);
+    const std::string_view late = WhyTooLate(server, me, meeting);
+    if (!late.empty()) return Refusal{late};
 
-    const int open = warDefenders * defenderPoints - me.attack.attackScore;
+    const auto places = static_cast<int>(meeting->Against(me.guild.guildId).defenders.size());
+    const int open = places * defenderPoints - me.attack.attackScore;
     const auto details = ReadDetails(ask.defenseScoreDetail);
     const bool isPossible =
         ask.attackScore >= 0 && ask.attackScore <= open && ask.defenseScore >= 0 &&
-        ask.defenseScore <= defenderPoints && ask.buff.size() <= longestBuff && details &&
+        ask.defenseScore <= defenderPoints && details &&
         std::accumulate(details->begin(), details->end(), 0) == ask.defenseScore;
     if (!isPossible) return Refusal{"NoValidScore"};
-    if (ask.attackScore >= defenderPoints &&
-        server.clock.Now() < me.attack.startedAt + secondsToWin)
-        return Refusal{"NoValidTime"};
-    EndAttack(server, me, *meeting, {ask.attackScore, ask.defenseScore, ask.buff, *details});
+    if (IsTooFast(server, me.attack, ask.attackScore)) return Refusal{"NoValidTime"};
+    if (me.attack.isForfeit) TakeBackForfeit(server, me, *meeting);
+    EndAttack(server, me, *meeting,
+              {ask.attackScore, ask.defenseScore, WithoutExcess(ask.buff), *details});
     return Done{};
 }
 

@@ -4,6 +4,7 @@
 #include "game/account/requests/GuildRequests.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
+#include "server/Fights.h"
 #include "server/GuildWar.h"
 #include "server/Likes.h"
 #include "server/Texts.h"
@@ -91,6 +92,7 @@ static void EndGuild(GameServer& server, std::int32_t guild) {
 void LeaveGuild(GameServer& server, PlayerRecord& player) {
     const auto guild = GuildOf(server, player);
     if (!guild) return;
+    LoseAttack(server, player);
     server.file.Do("DELETE FROM guildApply WHERE player = ? AND guild = ?", player.Id(), guild->id);
     player.guild = {};
     server.file.Do("UPDATE player SET guild = 0 WHERE id = ?", player.Id());

@@ -40,8 +40,9 @@ struct GuildAttack {
     std::int32_t meeting = 0;
     std::int32_t attackScore = 0;  // of the guild, as it began
     bool hasResult = false;
+    bool isForfeit = false;  // a report may still come
     std::int64_t startedAt = 0;
-    RECORD(GuildAttack, token, meeting, attackScore, hasResult, startedAt)
+    RECORD(GuildAttack, token, meeting, attackScore, hasResult, isForfeit, startedAt)
 };
 
 // All that is kept of a player. A new field needs one line here and nothing else: records saved

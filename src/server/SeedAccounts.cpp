@@ -262,11 +262,12 @@ void Seeding::Duels() {
 }
 
 void Seeding::War() {
+    constexpr int fight = 60;
     for (const Person& person : people) {
         if (Below(2, chance) == 0) continue;
         const auto battle = Ask(person, GuildPkBattleStartRequest{});
         if (!battle) continue;
-        server.clock.ahead += secondsToWin;
+        server.clock.ahead += fight;
         const int most = 5000 - battle->attackScore;
         const int attack = std::min(most, 500 + Below(2000, chance)), defence = Below(1000, chance);
         const std::string state = R"({"attribute":"","treasure":"","time":"40","boss":"9"})";
@@ -274,7 +275,7 @@ void Seeding::War() {
             battle->token, state, server.settings.Text("BattleSalt"), person.id, {attack, defence});
         Ask(person, GuildPkBattleResultRequest{attack, defence, battle->token, state, sign, "",
                                                std::to_string(defence)});
-        server.clock.ahead -= secondsToWin;
+        server.clock.ahead -= fight;
     }
 }
 

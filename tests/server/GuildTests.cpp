@@ -100,16 +100,30 @@ struct WarGuild {
         const auto battle = player.Ask(GuildPkBattleStartRequest{});
         if (!battle.data) return battle.message;
         CHECK(battle.data->boss.size() == 5);
+        // It has just begun.
+        if (points >= 1000 && points <= 5000)
+            CHECK(Report(member, *battle.data, points, 0, "0") == "NoValidTime");
+        player.world.server.MoveClock(60);
+        const std::string refusal = Report(member, *battle.data, points, defended, details);
+        if (refusal.empty())
+            CHECK(Report(member, *battle.data, points, defended, details) == "AlreadyHasResult");
+        return refusal;
+    }
+
+    std::string Report(int member, const GuildPkBattle& battle, int points, int defended,
+                       std::string details, std::string buff = "") {
+        TestPlayer& player = *members[member];
         const std::string state = R"({"attribute":"","treasure":"","time":"9","boss":"3"})";
-        GuildPkBattleResultRequest report{points, defended, battle.data->token, state};
+        GuildPkBattleResultRequest report{points, defended, battle.token, state};
         report.defenseScoreDetail = std::move(details);
+        report.buff = std::move(buff);
         CHECK(player.Refusal(report) == "NoValidSign");
         report.sign = BattleSign(report.token, state, "abcdef", player.id, {points, defended});
-        if (points == 1600) CHECK(player.Refusal(report) == "NoValidTime");  // it has just begun
-        player.world.server.MoveClock(60);
-        const std::string refusal = player.Refusal(report);
-        if (refusal.empty()) CHECK(player.Refusal(report) == "AlreadyHasResult");
-        return refusal;
+        return player.Refusal(report);
+    }
+
+    WarMeeting Today() {
+        return MeetingOf(members[0]->Get(GuildPkSeasonInfoGetRequest{}).status, id);
     }
 
     std::vector<std::unique_ptr<TestPlayer>> members;
@@ -163,14 +177,11 @@ TEST_CASE("both guilds read the same of their war, day after day") {
                    {0, 1000, "1000", 2000},
                    {1250, 300, "500+-200", 3250},
                    {1500, 0, "0+0", 4750}};
-    const auto today = [&](WarGuild& guild) {
-        return MeetingOf(guild.members[4]->Get(GuildPkSeasonInfoGetRequest{}).status, guild.id);
-    };
     int defended = 0;
     for (int i = 0; i < 5; ++i) {
         CHECK(moon.Attack(i, attacks[i].points, attacks[i].defended, attacks[i].details) == "");
         defended += attacks[i].defended;
-        const WarMeeting ours = today(moon), theirs = today(star);
+        const WarMeeting ours = moon.Today(), theirs = star.Today();
         for (const WarSide* side : {&ours.mine, &theirs.other}) {
             CHECK(side->attackScore == attacks[i].total);
             CHECK(side->attackCount == i + 1);
@@ -199,18 +210,75 @@ TEST_CASE("both guilds read the same of their war, day after day") {
     }
 }
 
-TEST_CASE("an attack that is never reported is lost") {
+TEST_CASE("an attack that is never reported is lost, until its report comes after all") {
     World world;
     WarGuild moon(world, "月"), star(world, "星");
     world.server.MoveClock(day);
-    moon.members[0]->Get(GuildPkBattleStartRequest{});
-    const auto defended = [&] {
-        const GuildPkStatus status = star.members[0]->Get(GuildPkSeasonInfoGetRequest{}).status;
-        return status.guildA == star.id ? status.defenseScoreA : status.defenseScoreB;
-    };
-    CHECK(defended() == 0);
+    const GuildPkBattle battle = moon.members[0]->Get(GuildPkBattleStartRequest{});
+    CHECK(star.Today().mine.defenseScore == 0);
     world.server.MoveClock(600);
-    CHECK(defended() == 1000);
+    CHECK(star.Today().mine.defenseScore == 1000);
+    CHECK(moon.Report(0, battle, 1500, 300, "100+200", "6:5000") == "");
+    CHECK(star.Today().mine.defenseScore == 300);
+    CHECK(star.Today().other.attackScore == 1500);
+    CHECK(star.members[0]->Get(GuildPkReportGetRequest{}).logs.size() == 2);
+    CHECK(moon.Report(0, battle, 1500, 300, "100+200") == "AlreadyHasResult");
+
+    // Who leaves the guild defends it to the end of the day.
+    CHECK(star.members[0]->Refusal(GuildKickMemberRequest{star.id, star.members[1]->id}) == "");
+    const GuildPkBattle next = moon.members[1]->Get(GuildPkBattleStartRequest{});
+    CHECK(next.buff == "6:99");
+    for (const GuildPkBoss& boss : next.boss) CHECK(boss.profile.user > 0);
+}
+
+TEST_CASE("who has lost the answer to the start gets the same attack again") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    TestPlayer& player = *moon.members[0];
+    const GuildPkBattle battle = player.Get(GuildPkBattleStartRequest{});
+    world.server.MoveClock(12);
+    CHECK(player.Get(GuildPkBattleStartRequest{}).token == battle.token);
+    CHECK(moon.Today().mine.attackCount == 1);
+    CHECK(moon.Report(0, battle, 5000, 0, "0+0+0+0+0") == "NoValidTime");
+    world.server.MoveClock(12);
+    CHECK(player.Refusal(GuildPkBattleStartRequest{}) == "HasAttackedToday");
+    CHECK(player.Refusal(GuildExitRequest{moon.id}) == "");
+    CHECK(moon.Report(0, battle, 1000, 0, "0") == "HasNotJoinedGuild");
+}
+
+TEST_CASE("a day at war ends with its last attack") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    GuildPkBattle last;
+    SUBCASE("when all have attacked") {
+        for (int i = 0; i < 4; ++i) CHECK(moon.Attack(i, 0, 0, "0") == "");
+        last = moon.members[4]->Get(GuildPkBattleStartRequest{});
+        CHECK(star.Attack(0, 5000, 200, "200+0+0+0+0") == "");
+    }
+    SUBCASE("at midnight") {
+        world.server.MoveClock(12 * hour - 30);
+        last = moon.members[4]->Get(GuildPkBattleStartRequest{});
+        world.server.MoveClock(60);
+    }
+    CHECK(moon.Today().result == GuildSeasonResult::NONE);
+    CHECK(moon.Report(4, last, 5000, 100, "100+0+0+0+0") == "");
+    CHECK(moon.Today().result == GuildSeasonResult::WIN);
+}
+
+TEST_CASE("no guild is without an opponent for two days") {
+    World world;
+    WarGuild guilds[] = {{world, "月"}, {world, "星"}, {world, "云"}};
+    std::int32_t idle[2] = {};
+    for (std::int32_t& id : idle) {
+        world.server.MoveClock(day);
+        for (WarGuild& guild : guilds)
+            if (guild.Today().other.guild == 0) id = guild.id;
+    }
+    CHECK(idle[0] > 0);
+    CHECK(idle[1] > 0);
+    CHECK(idle[0] != idle[1]);
 }
 
 TEST_CASE("attacks whose report comes late, or whose defenders are gone") {

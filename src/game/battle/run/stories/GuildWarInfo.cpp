@@ -26,6 +26,13 @@ std::vector<std::pair<int, int>> ReadBuffs(std::string_view text) {
     return buffs;
 }
 
+std::string WriteBuffs(const std::vector<std::pair<int, int>>& buffs) {
+    std::string text;
+    for (const auto& [id, count] : buffs)
+        text += (text.empty() ? "" : "+") + std::to_string(id) + ":" + std::to_string(count);
+    return text;
+}
+
 static int AttackOf(const GuildWarInfo& attack, const GuildWarProgress& progress) {
     const int most = perDefender * static_cast<int>(attack.defenders.size());
     const int left = static_cast<int>(std::floor(progress.defenderHealth * perDefender));

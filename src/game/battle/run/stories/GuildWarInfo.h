@@ -20,6 +20,7 @@ struct GuildWarInfo {
 
 // Of a text like "1:5+6:20"; what follows on a pair that makes no sense is left out.
 std::vector<std::pair<int, int>> ReadBuffs(std::string_view text);
+std::string WriteBuffs(const std::vector<std::pair<int, int>>& buffs);
 
 // What an attack has brought its guild and, by the attacker's lost health, the other.
 struct GuildWarScore {
