@@ -1,6 +1,7 @@
 #include "server/GuildMeetings.h"
 
 #include "engine/records/Json.h"
+#include "game/data/Gain.h"
 #include "game/data/GameDay.h"
 #include "server/Fights.h"
 #include "server/Guilds.h"
@@ -128,14 +129,18 @@ static MeetingSide SideOf(GameServer& server, const Guild& guild) {
     return side;
 }
 
+static std::int64_t LastDay(GameServer& server) {
+    return server.file.Find<std::int64_t>("SELECT day FROM meeting ORDER BY day DESC LIMIT 1")
+        .value_or(0);
+}
+
 // Of an odd number one has no opponent: the last in the ranking that had one the day before.
 static void LeaveOut(GameServer& server, std::vector<MeetingSide>& sides) {
-    const auto last =
-        server.file.Find<std::int64_t>("SELECT day FROM meeting ORDER BY day DESC LIMIT 1");
+    const std::int64_t last = LastDay(server);
     const auto hadOpponent = [&](const MeetingSide& side) {
         return server.file
-            .Find<int>("SELECT 1 FROM meeting WHERE day = ? AND ? IN (guildA, guildB)",
-                       last.value_or(0), side.guild)
+            .Find<int>("SELECT 1 FROM meeting WHERE day = ? AND ? IN (guildA, guildB)", last,
+                       side.guild)
             .has_value();
     };
     const auto found = std::ranges::find_if(sides.rbegin(), sides.rend(), hadOpponent);
@@ -160,10 +165,35 @@ static void Pair(GameServer& server, std::int64_t day) {
     }
 }
 
+static void GivePrize(PlayerRecord& player, int moonChests, std::int64_t now) {
+    constexpr int achievement = 1002;
+    Gain(player.me.dream.moonChest0, moonChests);
+    auto& own = player.me.achievements;
+    if (std::ranges::count(own, achievement, &StructAchievement::achievementId) == 0)
+        own.push_back({achievement, now});
+}
+
+// To the best of those that have met others in the last season.
+static void GivePrizes(GameServer& server) {
+    constexpr int best = 5, good = 30;  // places
+    const std::int64_t start = SeasonAt(LastDay(server)).start;
+    int place = 0;
+    for (const auto& [id] : server.file.Rows<std::int32_t>(
+             "SELECT id FROM guild WHERE EXISTS (SELECT 1 FROM meeting WHERE day >= ? AND "
+             "guildB > 0 AND guild.id IN (guildA, guildB)) ORDER BY warScore DESC, id LIMIT ?",
+             start, good)) {
+        const bool isBest = ++place <= best;
+        if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
+        for (const std::int32_t member : MembersOf(server, id))
+            GivePrize(*server.players.Change(member), isBest ? 10 : 5, server.clock.Now());
+    }
+}
+
 static void BeginWarSeason(GameServer& server, std::int32_t season) {
     const auto last =
         server.file.Find<std::int32_t>("SELECT value FROM setting WHERE name = 'warSeason'");
     if (last == season) return;
+    if (last) GivePrizes(server);
     server.file.Do("UPDATE guild SET warScore = ?", lowestScore);
     server.file.Do("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }

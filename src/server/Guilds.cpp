@@ -2,6 +2,7 @@
 
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
 #include "server/Fights.h"
@@ -60,6 +61,16 @@ GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::
 void Reward(GameServer& server, std::int32_t guild, int progress) {
     for (const std::int32_t member : MembersOf(server, guild))
         server.players.Change(member)->guild.rewardProgress += progress;
+}
+
+std::int64_t AddMonthlyCard(GameServer& server, const Guild& guild) {
+    constexpr int seconds = 30 * 86400;
+    const std::int64_t now = server.clock.Now();
+    const std::int64_t end =
+        std::max(guild.monthlyCardExpiredAt, TimeStampToEndOfDay(now)) + seconds;
+    server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ? WHERE id = ?", end, now,
+                   guild.id);
+    return end;
 }
 
 void Contribute(GameServer& server, PlayerRecord& player) {

@@ -11,6 +11,8 @@ GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::
 void Contribute(GameServer& server, PlayerRecord& player);
 void Reward(GameServer& server, std::int32_t guild, int progress);  // every member
 
+std::int64_t AddMonthlyCard(GameServer& server, const Guild& guild);  // until when it holds
+
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild);
 // A leader leaves it to who has contributed most; without members it ends.
 void LeaveGuild(GameServer& server, PlayerRecord& player);

@@ -75,15 +75,10 @@ static std::string GrantFestivalPack(PlayerRecord& me) {
 
 // The whole guild profits; the moon dust and the contribution are the buyer's.
 static std::string GrantGuildCard(GameServer& server, PlayerRecord& me) {
-    constexpr int seconds = 30 * 86400;
-    const std::int64_t now = server.clock.Now();
     Gain(me.me.profile.moon, guildCardMoon);
     const auto guild = GuildOf(server, me);
     if (!guild) return "";
-    const std::int64_t end =
-        std::max(guild->monthlyCardExpiredAt, TimeStampToEndOfDay(now)) + seconds;
-    server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ? WHERE id = ?", end, now,
-                   guild->id);
+    const std::int64_t end = AddMonthlyCard(server, *guild);
     me.guild.contribution += guildCardContribution;
     Reward(server, guild->id, guildCardContribution);
     return records::ToJson(

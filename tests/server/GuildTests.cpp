@@ -267,6 +267,23 @@ TEST_CASE("a day at war ends with its last attack") {
     CHECK(moon.Today().result == GuildSeasonResult::WIN);
 }
 
+TEST_CASE("the best guilds of a season get their prizes once") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    CHECK(moon.Attack(0, 1000, 0, "0") == "");
+    world.server.MoveClock(30 * day);
+    for (int days = 0; days < 2; ++days) {
+        CHECK(moon.Today().result == GuildSeasonResult::NONE);
+        const StructMe member = moon.members[3]->Me();
+        CHECK(member.dream.moonChest0 == 10);
+        REQUIRE(member.achievements.size() == 1);
+        CHECK(member.achievements[0].achievementId == 1002);
+        CHECK(member.guild->monthlyCardExpiredAt > world.server.clock.Now());
+        world.server.MoveClock(day);
+    }
+}
+
 TEST_CASE("no guild is without an opponent for two days") {
     World world;
     WarGuild guilds[] = {{world, "月"}, {world, "星"}, {world, "云"}};

@@ -53,12 +53,14 @@ TEST_CASE("an attack on a guild goes on where the last one stopped") {
     CHECK(second.hpState.Get().hp == second.attribute.final.hpMax);
     CHECK(second.buffs.List().empty());
     second.Take(second.attribute.final.hpMax / 4, fight.host.Me()->net.Id());
+    second.buffs.Add(BuffNameType::DEFENSEDOWN, 1, *fight.host.Me());
     fight.Play(50);
     CHECK(fight.Scene().toast.Get().red);
     fight.Play(10);  // the minute is over
     CHECK(fight.Chapter().score.attack == 2250 - 1600);
     CHECK(fight.Chapter().score.defense == 1000);
     CHECK(fight.Chapter().score.defenseDetail == "0+1000");
+    CHECK(fight.Chapter().buff == "4:1");  // for the next attacker
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::WINGUILDWAR);
     CHECK(fight.host.failures == "");
 }

@@ -57,7 +57,11 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
 
 Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
     Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().GuildPkBattleStartAsync();
-    const Outcome<GuildPkBattle> battle = co_await asking;
+    Outcome<GuildPkBattle> battle = co_await asking;
+    if (battle.ending == Ending::NoAnswer) {  // it may have begun: the same one is handed out again
+        Task<Outcome<GuildPkBattle>> again = app.Get<Api>().GuildPkBattleStartAsync();
+        battle = co_await again;
+    }
     if (battle) {
         token = battle.data.token;
         GoStory(data, app.Get<MatchData>(),

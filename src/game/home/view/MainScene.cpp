@@ -12,6 +12,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/HeldRecords.h"
 #include "game/equipment/view/Me.h"
+#include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
@@ -97,6 +98,19 @@ MainScene::MainScene(Object& scene)
 
 void MainScene::OnDestroy() { app.Get<GSubjects>().ResetWhenLeaveMainScene(); }
 
+// How the last fights have ended, as soon as the game server can be reached.
+static Task<> SendKeptReports(App& app) {
+    constexpr double rest = 10;
+    while (true) {
+        Task<SeasonalRankService::Answer> duel = app.Get<SeasonalRankService>().SendKeptReport();
+        const SeasonalRankService::Answer duelTold = co_await duel;
+        Task<Outcome<>> attack = app.Get<GuildWarService>().SendKeptReport();
+        const Outcome<> attackTold = co_await attack;
+        if (duelTold.ending != Ending::NoAnswer && attackTold.ending != Ending::NoAnswer) co_return;
+        co_await Seconds(app.loop, rest);
+    }
+}
+
 void MainScene::Start() {
     AwakeSDK(app);
     app.Get<Touch>().SetIndex0();
@@ -114,7 +128,7 @@ void MainScene::Start() {
         *this, [this](int number) { BadgeOf(BadgeType::MESSAGE).Set(number); });
     app.ProvideIn<LookScoreService>(object);
     object.Add<NewDay>();
-    (void)app.Get<SeasonalRankService>().SendKeptReport();
+    app.loop.Run(*this, SendKeptReports(app));
     app.loop.Run(*this, MainSceneToVC());
 }
 

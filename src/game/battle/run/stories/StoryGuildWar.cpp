@@ -32,6 +32,10 @@ void StoryGuildWar::Meet() {
     if (!boss || place == attack.defenders.end() || scene.listEnemy.empty()) return;
     progress.defender = static_cast<int>(place - attack.defenders.begin());
     defender = scene.listEnemy.front();
+    scene.told.Emit("防守成员 " + std::to_string(*progress.defender + 1) + " / " +
+                    std::to_string(attack.defenders.size()));
+    if (defender) defender->buffs.changed.Listen(*this, [this] { NoteBuffs(); });
+    NoteBuffs();
     if (defender && progress.defender == attack.FirstStanding()) Weaken(*defender);
 }
 
@@ -47,6 +51,15 @@ void StoryGuildWar::Weaken(Character& first) const {
         first.buffs.Add(BuffNameType(id), count, *me);
 }
 
+// They go as the player falls, but burden the defender when the next member attacks.
+void StoryGuildWar::NoteBuffs() {
+    const Player* me = scene.Me();
+    if (!defender || !me || me->IsDead()) return;
+    std::vector<std::pair<int, int>> buffs;
+    for (const BuffState& state : defender->buffs.List()) buffs.emplace_back(state.id, state.count);
+    buff = WriteBuffs(buffs);
+}
+
 static float HealthOf(const Character& fighter) {
     return float(fighter.hpState.Get().hp) / float(std::max(fighter.attribute.final.hpMax, 1));
 }
@@ -58,6 +71,7 @@ void StoryGuildWar::KeepHealth() {
 
 void StoryGuildWar::End() {
     if (std::exchange(isOver, true)) return;
+    if (defender && !defender->buffs.List().empty()) buff.clear();  // all are still there
     KeepHealth();
     progress.defenderHealth = defender ? HealthOf(*defender) : 0;
     score = ScoreOf(attack, progress);

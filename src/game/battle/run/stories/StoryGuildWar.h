@@ -22,6 +22,7 @@ public:
 private:
     void Meet();
     void Weaken(Character& defender) const;
+    void NoteBuffs();
     void KeepHealth();
     void End();
 

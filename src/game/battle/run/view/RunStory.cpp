@@ -4,6 +4,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/TimedFight.h"
+#include "game/data/EnemyKinds.h"
 
 RunStory::RunStory(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
@@ -19,7 +20,9 @@ void RunStory::Update() {
     // Once it has won, whoever felled the player is gone.
     const Player* me = scene.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
-    if (enemy && !enemy->IsPlayer()) culprit = app.Get<Tables>().GetMonster(enemy->Kind()).chinese;
+    if (!enemy || enemy->IsPlayer()) return;
+    const StructUser* boss = enemy->Kind() == playerBoss ? scene.data.GetPlayerBoss() : nullptr;
+    culprit = boss ? boss->profile.name : app.Get<Tables>().GetMonster(enemy->Kind()).chinese;
 }
 
 std::string RunStory::Tell() const {
@@ -32,6 +35,9 @@ std::string RunStory::Tell() const {
             return "今天的奖章领完了，星尘还有。";
         case ResultUIType::WINRANK:
             return "对手的首领，被你哄睡着了。";
+        case ResultUIType::WINGUILDWAR:
+            if (scene.data.HasLaterBoss() || scene.HasLiveEnemy()) return TellDefeat();
+            return "防守的首领，都被你哄睡着了。";
         default:
             return TellDefeat();
     }

@@ -93,17 +93,20 @@ class AlertGuildPkDefenceEditor : public Dialog {
 public:
     AlertGuildPkDefenceEditor(Object& object, std::vector<GuildMember> members);
     void Start() override;
+    void Update() override;
 
 private:
     Task<> Confirm();
 
     GuildPkDefenceList& list;
+    Label& title;
 };
 
 AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
                                                      std::vector<GuildMember> members)
     : Dialog(object),
-      list(holder.AddChild("membersListView").Place(43, 43, 0, 1).Add<GuildPkDefenceList>()) {
+      list(holder.AddChild("membersListView").Place(43, 39.5f, 0, 4.5f).Add<GuildPkDefenceList>()),
+      title(AddTitle("", 1.25f)) {
     const Data& data = app.Get<Data>();
     list.isLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));
     if (!list.isLeader) {
@@ -111,7 +114,7 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
         std::ranges::stable_sort(members, std::greater{}, &GuildMember::score);
     }
     list.tableData = std::move(members);
-    list.padding = {ui.Dp(3), 0};
+    list.padding = {ui.Dp(1), 0};
 }
 
 void AlertGuildPkDefenceEditor::Start() {
@@ -127,6 +130,17 @@ void AlertGuildPkDefenceEditor::Start() {
     };
 }
 
+void AlertGuildPkDefenceEditor::Update() {
+    title.text = "防守成员 " + std::to_string(list.CountSelected()) + " / " +
+                 std::to_string(MaxDefenceMemberCount);
+}
+
+static const char* WordsFor(std::string_view refusal) {
+    if (refusal == "NoValidMembers") return "有成员离开了公会，重新选一下吧……";
+    if (refusal == "NotGuildLeader") return "只有会长可以选择防守成员……";
+    return nullptr;
+}
+
 Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::vector<std::int32_t> chosen;
     for (const GuildMember& member : list.tableData)
@@ -134,8 +148,18 @@ Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::optional<PlayerWaits> veil(app);
     Task<Outcome<>> asking = app.Get<Api>().GuildPkDefenceSetAsync(std::move(chosen));
     const Outcome<> outcome = co_await asking;
+    auto& war = app.Get<GuildWarService>();
+    if (outcome) {
+        Task<Outcome<>> telling = war.GetGuildPkSeasonInfoAsync();
+        (void)co_await telling;
+    }
     veil.reset();
-    if (!outcome) co_return ToastPlayer(app, "网络连接坏了……");
+    const char* refusal = WordsFor(outcome.message);
+    if (!outcome && !refusal) co_return ToastPlayer(app, "网络连接坏了……");
+    if (refusal) ToastPlayer(app, refusal);
+    // Once somebody has attacked it, today's line-up stays.
+    if (outcome && war.Today().other.attackCount > 0) ToastPlayer(app, "明天生效");
+    if (refusal) ShowDefence(app);
     Dismiss();
 }
 

@@ -53,14 +53,16 @@ static const char* WordsFor(std::string_view refusal) {
 
 static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
-    const PlayerWaits waits(app);
+    std::optional<PlayerWaits> veil(app);
     Task<Outcome<>> asking = war.GuildPkBattleStartAsync();
     const Outcome<> started = co_await asking;
     if (started) {
         Task<bool> launching = Launch(app);
         if (co_await launching) co_return;
     }
+    veil.reset();
     app.Get<PlayerScreen>().Alert(WordsFor(started.message));
+    if (started.ending != Ending::Refused) co_return;  // the same attack can be asked for again
     // Whatever was refused, the screen had shown it otherwise.
     Task<Outcome<>> told = war.GetGuildPkSeasonInfoAsync();
     co_await told;
