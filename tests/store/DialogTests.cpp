@@ -327,6 +327,9 @@ TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
     CHECK(Says("新成员第二天才能领……"));
     tap("VCGuildMonthlyRewards", "Card");
     CHECK(Says("开通公会月卡来解锁吧！"));
+    guild.EditMyGuild(1, [&](GuildDetail& mine) { mine.guild.monthlyCardExpiredAt = now + 9999; });
+    tap("VCGuildMonthlyRewards", "GiftHeader");
+    CHECK(Says("已经买过了……"));
 }
 
 TEST_CASE_FIXTURE(Shop, "seven treasures go to the game server, for each boss a set of its own") {

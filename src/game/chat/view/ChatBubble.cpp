@@ -65,7 +65,7 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
 
 void ChatBubble::ShowNote() {
     buttonText.text = TextOf(message);
-    buttonText.style = ui.Font(12, UiKit::no, Align::Centre);
+    buttonText.style = ui.Font(12, UiKit::black, Align::Centre);
     button.object.Find<UiButton>()->SetTypeButton(ButtonType::Gray);
     const float width = buttonText.Preferred().x + ui.Dp(4);
     button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));

@@ -7,6 +7,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/kit/view/NetImage.h"
+#include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/PlaySFX.h"

@@ -8,6 +8,7 @@
 #include "game/guild/view/GuildSheets.h"
 #include "game/kit/IsBlank.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/Badge.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -15,11 +16,12 @@ GuildCard::GuildCard(Object& object)
     : Component(object),
       rect(RectOf(object)),
       ui(app.Get<UiKit>()),
-      service(app.Get<GuildService>()) {
-    ui.Card(rect);
-}
+      service(app.Get<GuildService>()),
+      face(ui.Card(rect)) {}
 
 // --- reward
+
+static constexpr Color ready{0.886f, 0.984f, 0.918f, 1};  // to be taken
 
 GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
     rect.setHeight(ui.Dp(11));
@@ -35,6 +37,8 @@ GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
     track.clips = true;
     bar = &track.AddChild("fill").Place(33, 2, 0, 0);
     bar->Add<Image>("", UiKit::purple).radius = ui.Dp(1);
+    badge = &rect.AddChild("badge").Add<Badge>();
+    badge->object.Find<Rect>()->Place(3, 2, 40.5f, -0.5f);
     OneClickRx(rect, [this] { Tap(); });
 }
 
@@ -45,6 +49,10 @@ void GuildRewardHolder::Show(const GuildDetail& next, GuildRole role) {
     progress->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
     const float share = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
     bar->Show(share > 0);
+    const bool isFull = rewardProgress >= fullGuildProgress;
+    bar->object.Find<Image>()->color = isFull ? UiKit::green : UiKit::purple;
+    face.color = isFull ? ready : UiKit::white;
+    badge->Set(isFull);
     bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * share));
 }
 

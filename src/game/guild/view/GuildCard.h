@@ -2,6 +2,7 @@
 #include "game/data/GuildRules.h"
 #include "game/kit/view/UiKit.h"
 
+class Badge;
 class GuildMemberItem;
 class GuildService;
 
@@ -17,6 +18,7 @@ public:
 protected:
     const UiKit& ui;
     GuildService& service;
+    Image& face;
 };
 
 // Who the guild is, and the ways on from there.
@@ -55,6 +57,7 @@ private:
     int guildId = 0, rewardProgress = 0;
     Label* progress = nullptr;
     Rect* bar = nullptr;
+    Badge* badge = nullptr;
 };
 
 class GuildAnnounceHolder : public GuildCard {

@@ -111,8 +111,7 @@ void VCGuildCreateAvatar::Start() {
 void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
     operation->picture = name.empty() ? "addImage" : "deleteImage";
     LoadUrlAndInto(*avatar, name, ImageType::s256Square);
-    if (name.empty()) avatar->picture = "";
-    avatar->color = name.empty() ? UiKit::gray : UiKit::white;
+    if (name.empty()) avatar->picture = "emptyGuildAvatar";
 }
 
 void VCGuildCreateAvatar::Choose() {

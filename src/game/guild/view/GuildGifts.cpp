@@ -41,7 +41,8 @@ GuildGifts::GuildGifts(Object& object)
                     .ofCard = "公会月卡礼物",
                     .howToOpen = "开通公会月卡解锁",
                     .dayOfMoon = "每周五送月尘宝箱",
-                    .notBought = "开通公会月卡来解锁吧！"},
+                    .notBought = "开通公会月卡来解锁吧！",
+                    .sold = "已开通"},
                    GachaType::GUILD_DAILY, dayOfGuildMoonGift) {}
 
 void GuildGifts::Start() {

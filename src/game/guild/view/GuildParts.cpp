@@ -9,15 +9,6 @@ void ShowGuildName(Label& label, const Guild& guild) {
                    IsMonthlyCardAvailable(guild, label.app.Get<WorldTime>().Now()));
 }
 
-void ShowOffer(Rect& button, const std::string& text, bool isOpen) {
-    auto& label = *button.object.Find<Label>();
-    label.text = text;
-    label.style.color = isOpen ? UiKit::white : UiKit::black;
-    auto& face = *button.object.Find<UiButton>();
-    face.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Gray);
-    face.enabled = isOpen;
-}
-
 Label& AddCardTitle(Rect& card, const std::string& text) {
     return card.AddChild("title")
         .Place(25, 3, 4, 3)

@@ -7,8 +7,5 @@
 // The name sparkles while the guild has its monthly card.
 void ShowGuildName(Label& label, const Guild& guild);
 
-// Gives a button its text and colour: blue while it offers something, grey once that is done.
-void ShowOffer(Rect& button, const std::string& text, bool isOpen);
-
 // Title of a card, in its top left corner.
 Label& AddCardTitle(Rect& card, const std::string& text);

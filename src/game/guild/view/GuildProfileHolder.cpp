@@ -12,6 +12,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/NetImage.h"
+#include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -79,12 +80,11 @@ void GuildProfileHolder::AddButtons() {
             open(app);
         });
     };
-    gift = &AddButton("gift", "每日礼物", ButtonType::Gray);
-    gift->object.Find<Label>()->style.color = UiKit::black;
+    gift = &AddButton("gift", "每日礼物", ButtonType::Yellow);
     go(*gift, OpenGuildGifts);
     war = &AddButton("pk", "公会战", ButtonType::Blue);
     go(*war, OpenGuildWar);
-    applies = &AddButton("applies", "", ButtonType::Gray).Place(5, 5, 35, 25);
+    applies = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
     applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
     go(*applies, OpenGuildApplies);
     apply = &AddButton("apply", "", ButtonType::Blue);

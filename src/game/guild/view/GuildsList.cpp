@@ -9,6 +9,7 @@
 #include "game/guild/view/GuildParts.h"
 #include "game/kit/IsBlank.h"
 #include "game/kit/view/NetImage.h"
+#include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
@@ -36,13 +37,14 @@ GuildsListCell::GuildsListCell(Object& object)
       avatar(holder.AddChild("avatar").Place(8, 8, 2, 2).Add<Image>()),
       name(holder.AddChild("guildName").Place(19, 3, 11.5f, 1.8f).Add<Label>()),
       announce(holder.AddChild("announcement").Place(19, 2.5f, 11.5f, 4.9f).Add<Label>()),
-      members(holder.AddChild("membersCountNice").Place(12, 2.5f, 11.5f, 7.7f).Add<Label>()),
+      members(holder.AddChild("membersCountNice").Place(9, 2.5f, 14.5f, 7.7f).Add<Label>()),
       applyButton(holder.AddChild("applyButton").Place(10, 4, 31, 4)) {
     ui.Card(holder);
     avatar.radius = ui.Dp(1.5f);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     announce.style = ui.Font(13, UiKit::faded);
     members.style = ui.Font(13);
+    holder.AddChild("membersIcon").Place(2.5f, 2.5f, 11.5f, 7.7f).Add<Image>("friends");
     ui.Button(applyButton, "", ButtonType::Blue, 13);
     OneClickRx(applyButton, [this] {
         if (guild.applyStatus != GuildApplyStatus::None) return;

@@ -4,6 +4,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/TagValue.h"
@@ -48,9 +49,9 @@ void GiftCalendar::AddHeader(Rect& content) {
         .Place(20, 3, 3, 2.5f)
         .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
     standing = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
-    Rect& buy = header.AddChild("buy").Place(15, 5, 25, 3);
-    ui.Button(buy, "      ￥" + std::to_string(product.amount / 100));
-    AddDiscount(buy, words.priceBefore);
+    buy = &header.AddChild("buy").Place(15, 5, 25, 3);
+    ui.Button(*buy, "");
+    AddDiscount(*buy, words.priceBefore);
     header.AddChild("TagValue").Add<TagValue>().Show(words.value, 39, -1);
     const bool hasPictures = *words.pictures;
     if (hasPictures) header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(words.pictures);
@@ -61,20 +62,23 @@ void GiftCalendar::AddHeader(Rect& content) {
             .Add<Label>(right, ui.Font(15));
         top += 3.3f;
     }
-    OneClickRx(header, [this] { Buy(app, product, GuildId()); });
-    buy.takesTouch = false;
+    OneClickRx(header, [this] {
+        if (IsSold()) return ToastPlayer(app, "已经买过了……");
+        Buy(app, product, GuildId());
+    });
+    buy->takesTouch = false;
 }
 
 void GiftCalendar::AddNames(Rect& content) {
-    const auto add = [&](float left, const char* name, const char* more) {
+    const auto add = [&](float left, const char* name, const char* more) -> Label& {
         content.AddChild("nav")
             .Place(17, 3, left, 33)
             .Add<Label>(name, ui.Font(15, UiKit::blue, Align::Centre, true));
-        content.AddChild("nav")
+        return content.AddChild("nav")
             .Place(19, 2.5f, left - 1, 36)
             .Add<Label>(more, ui.Font(13, UiKit::black, Align::Centre));
     };
-    add(9, words.ofCard, words.howToOpen);
+    ofCard = &add(9, words.ofCard, "");
     add(27, "免费礼物", words.dayOfMoon);
 }
 
@@ -135,6 +139,10 @@ void GiftCalendar::Refresh() {
     if (!standing) return;
     const auto left = int((CardEnd() - Now()) / 86400);
     standing->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
+    ofCard->text = HasCard() ? "已解锁" : words.howToOpen;
+    ShowOffer(*buy, IsSold() ? words.sold : "      ￥" + std::to_string(product.amount / 100),
+              !IsSold());
+    buy->object.Child("Discount")->Find<Rect>()->Show(!IsSold());
     ShowToday(OfCard);
     ShowToday(OfAll);
 }

@@ -19,6 +19,7 @@ public:
         const char *priceBefore, *value;
         const char *ofCard, *howToOpen, *dayOfMoon;  // above the columns
         const char* notBought;                       // to a tap on a gift of the card
+        const char* sold = nullptr;  // in place of the price, if one card runs at a time
     };
 
     GiftCalendar(Object& object, const IapProduct& product, Words words, GachaType chest,
@@ -49,6 +50,7 @@ private:
     void Take(int day, Gift gift);
 
     bool HasCard() const { return Now() < CardEnd(); }
+    bool IsSold() const { return words.sold && HasCard(); }
     std::tm DateOf(int day) const;
     const char* PictureOf(Gift gift, int day) const;
 
@@ -57,5 +59,6 @@ private:
     const GachaType chest;
     const int dayOfMoon;  // of the week, when the gift for all is a moon chest
     std::array<Place, 2> today;
-    Label* standing = nullptr;
+    Rect* buy = nullptr;
+    Label *standing = nullptr, *ofCard = nullptr;  // how the card stands, and its gifts
 };
