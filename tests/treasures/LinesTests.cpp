@@ -116,6 +116,11 @@ const Line lines[] = {
     {{78, 79}, "wait 2; hit e1 p1; wait 10.5", "bubble", 1, "hit e1 p1"},
     {{80}, "", "attackSpeed", 0.3, "hit e1 p1"},
     {{81}, "hp p1 100; wait 0.1", "health", 1000, "hp p1 100", 100},
+    {{},  // won by the fallen, for when they are woken
+     "hp e1 0; hp p1 0; treasure p1 81; put p2 0 1; wait 0.2; wake p2 p1; wait 1.5; hp p1 100; "
+     "wait 0.1",
+     "health",
+     1000},
     {{82}, "wait 3", "harm", 0.6},
     {{82, 83}, "wait 1.5", "harm", 0.6},
     {{82, 84}, "wait 1.5", "burn", 5},
@@ -191,6 +196,15 @@ TEST_CASE("what each treasure does, and how that ends") {
     }
 }
 
+TEST_CASE("a staff's bolt strikes whom its shot has met") {
+    Fight fight;
+    fight.Do("treasure p1 70");
+    fight.One().targetNetId = 0;
+    fight.Mark();
+    fight.Play("hit p1 e1 RANGETHUNDER; wait 0.3");
+    CHECK(fight.Measure("harm") == doctest::Approx(1.8));
+}
+
 TEST_CASE("what a whole suit does") {
     const struct {
         SuitInfo suit;
@@ -220,7 +234,8 @@ TEST_CASE("what a whole suit does") {
 TEST_CASE("Nothung cuts through all who stand in a line") {
     for (const bool hasNothung : {false, true}) {
         Fight fight;
-        fight.Play("treasure p1 111; put e1 0 0.7; enemy 102 0 10; still e2");
+        fight.One().attribute.original.attackRange = 2;  // it strikes from where it stands
+        fight.Play("treasure p1 119; treasure p1 111; put e1 0 0.7; enemy 102 0 10; still e2");
         if (hasNothung) fight.Do("treasure p1 110");
         fight.Play("bot p1; wait 1.2");
         CHECK(Fight::Lost(fight.Enemy()) > 0);

@@ -83,7 +83,7 @@ TEST_CASE("which weapons an attack shows") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();
     using enum WeaponShowType;
-    // main right, main left, back right, back left, thunder, Nothung grown
+    // main right, main left, back right, back left, thunder, Nothung
     struct {
         WeaponType type;
         bool isPlayer, hasMore;
@@ -113,9 +113,7 @@ TEST_CASE("which weapons an attack shows") {
         weapons.Show(c.shown);
         theatre.Play(0.3);
         const auto sign = [](const Ref<Object>& weapon, char letter) {
-            const bool isSeen =
-                weapon && weapon->IsActive() && weapon->Find<Transform>()->scale.x > 0.5f;
-            return std::string(1, isSeen ? letter : '-');
+            return std::string(1, weapon && weapon->IsActive() ? letter : '-');
         };
         CHECK(sign(weapons.weaponMainRight, 'M') + " " + sign(weapons.weaponMainLeft, 'm') + " " +
                   sign(weapons.weaponBackRight, 'B') + " " + sign(weapons.weaponBackLeft, 'b') +

@@ -99,7 +99,8 @@ void Pet::Attack(NetId at) {
     }
     object.Find<Animator>()->Set("attacking", 1);
     if (type == PetType::UNICORN)
-        owner->object.Find<Summons>()->Make("UnicornPetCloud", {transform.position, 0});
+        owner->object.Find<Summons>()->Make("UnicornPetCloud", {transform.position, 0}).turn =
+            clouds++;
     if (!owner->IsPlayer()) Threaten();
 }
 

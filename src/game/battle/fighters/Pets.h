@@ -36,6 +36,7 @@ private:
     Ref<Summon> beam;
     double attackedAt = -100, releasesAt = 0;
     float yawBefore = 0;  // as its attack begins
+    int clouds = 0;       // that it has left
 };
 
 // The pets that the equipment, suit and treasures of a player bring, or of the player boss, in this

@@ -44,6 +44,7 @@ public:
     Transform& transform;
     float size = 1;            // of what is seen
     float reach = 0;           // of a beam
+    int turn = 0;              // how many of its kind came before, where they sound in turn
     std::vector<Area> ground;  // that it hurts, from its `first` second on
     float first = 0;
     bool IsOver() const { return isOver; }

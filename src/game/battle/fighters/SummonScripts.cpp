@@ -142,6 +142,7 @@ static Task<> SickleSlash(Summon& slash) {
 }
 
 static Task<> MoonPetCircle(Summon& circle) {
+    circle.sounds.Emit("light8");
     co_await circle.Wait(0.2);
     for (Character* each : circle.Friends(4)) circle.Cure(*each, 0.1f);
 }
@@ -153,6 +154,7 @@ static Task<> UnicornPetCloud(Summon& cloud) {
     const std::int32_t poison = cloud.Has(133) ? 11 : 8;
     const float width = cloud.Has(133) ? cloud.Of(12, 16) : cloud.Of(8, 12);
     double poisonsAt = poisonsEvery, curesAt = cloud.Has(131) ? 1 : lasts;
+    cloud.sounds.Emit("fart" + std::to_string(cloud.turn % 3 + 1));
     for (; cloud.Age() < lasts; co_await NextFrame(cloud.app.loop)) {
         const float left = 1 - static_cast<float>(std::min(1.0, cloud.Age() / grows));
         cloud.size = width * (1 - left * left);

@@ -27,6 +27,7 @@ static void ComeAgain(Treasures& holder, Occasion&) {
 static void ComeAtOnce(Treasures& holder, Occasion&) { holder.SetBubble(true); }
 
 static void Recover(Treasures& holder, Occasion&) {
+    if (holder.fighter.IsDead()) return;  // the fallen keep it for when they are woken
     if (holder.state.hasUsedTreasure81 || HealthOf(holder.fighter) > 0.5f) return;
     holder.state.hasUsedTreasure81 = true;
     holder.fighter.Heal(holder.fighter.attribute.final.hpMax, holder.fighter.net.Id());

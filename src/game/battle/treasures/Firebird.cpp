@@ -5,6 +5,7 @@ static void Block(Treasures& holder, Occasion&) {
 }
 
 static void Breathe(Treasures& holder, Occasion&) {
+    if (holder.fighter.IsDead()) return;
     holder.summons.Call("FireBirdBreath", holder.fighter.PublishedPlace());
 }
 

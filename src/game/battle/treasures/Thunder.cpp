@@ -31,11 +31,12 @@ static void Charge(Treasures& holder, Occasion& attack) {
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
 
-// The bolt follows the blow, to whom that was meant for; the player boss's goes to the other one.
+// The bolt follows the blow: of a blade's to whom that was meant for, of a staff's to whom it met.
+// The player boss's goes to the other one.
 static void Discharge(Treasures& holder, Occasion& hit) {
-    const bool isCharged =
-        hit.type == AttackType::THUNDERDUAL || hit.type == AttackType::RANGETHUNDER;
-    if (isCharged && hit.other->net.Id() == holder.fighter.targetNetId) Strike(holder, *hit.other);
+    const bool isTarget = hit.other->net.Id() == holder.fighter.targetNetId;
+    if (hit.type == AttackType::RANGETHUNDER || (hit.type == AttackType::THUNDERDUAL && isTarget))
+        Strike(holder, *hit.other);
 }
 
 static void StrikeOther(Treasures& holder, Occasion& blow) {

@@ -7,7 +7,7 @@
 static constexpr const char* slotBack = "M_WepPos";
 static constexpr const char* slotLeft = "L_WepPos";
 static constexpr const char* slotRight = "R_WepPos";
-static constexpr float scaleMin = 0.01f;  // there, but not to be seen
+static constexpr float scaleMin = 0.01f;  // of what comes out of nothing
 
 static Object& AddRocket(Object& launcher) {
     Object& rocket = launcher.Find<Figure>()->Slot("projectile").AddChild("rocket");
@@ -77,6 +77,7 @@ void WeaponCharacter::AddWeaponRight2() {
     auto& transform = *weapon.Find<Transform>();
     SetHandWeaponTransform(transform, false);
     transform.scale = glm::vec3(scaleMin);
+    weapon.SetActive(false);
     weaponNothung = weapon;
 }
 
@@ -86,6 +87,7 @@ void WeaponCharacter::AddRPG() {
     auto& transform = *weapon.Find<Transform>();
     SetHandWeaponTransform(transform, false);
     transform.scale = glm::vec3(scaleMin);
+    weapon.SetActive(false);
     weaponRpg = weapon.Add<RPG>();
 }
 
@@ -148,6 +150,9 @@ void WeaponCharacter::Grow(Object& weapon, bool isShown) {
     Loop::TweenId& tween = growing[&weapon];
     app.loop.Stop(tween);
     auto& transform = *weapon.Find<Transform>();
-    tween = Change<glm::vec3>(app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin),
-                              0.2, [&transform](glm::vec3 scale) { transform.scale = scale; });
+    if (isShown) weapon.SetActive(true);
+    tween = Change<glm::vec3>(
+        app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin), 0.2,
+        [&transform](glm::vec3 scale) { transform.scale = scale; },
+        [&weapon, isShown] { weapon.SetActive(isShown); });  // its rim would still be a dot
 }
