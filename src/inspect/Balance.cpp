@@ -207,7 +207,8 @@ int ToNumber(const std::string& text) {
 
 constexpr int duelLevels[] = {5, 10, 15, 20};
 constexpr double atChests = 12;  // seconds that people spend there
-constexpr float duelistOverlooks = 0.15f, duelistDawdles = 0.1f;
+// Who has come as far as the ranks sees nearly all that comes.
+constexpr float duelistOverlooks = 0.05f, duelistDawdles = 0.1f;
 
 struct Duel {
     bool isWon = false, isLate = false;
@@ -246,6 +247,7 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     Hand& hand = Hand::Of(host.app);
     hand.overlooks = duelistOverlooks;
     hand.dawdles = duelistDawdles;
+    hand.isNimble = true;
     hand.plays = false;
     const auto run = [&](double seconds) {
         for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();

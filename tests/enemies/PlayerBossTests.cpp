@@ -180,3 +180,16 @@ TEST_CASE("a recorded player brings its pets and its mount, which die with it") 
     CHECK(!den.host.app.Get<BattleScene>().HasLiveEnemy());
     CHECK(den.host.failures == "");
 }
+
+TEST_CASE("a recorded player's sword comes down after its critical blows") {
+    for (const bool hasSword : {false, true}) {
+        Den den(hasSword ? std::vector<std::int32_t>{62} : std::vector<std::int32_t>());
+        den.Boss().bonuses.Set({Source::Loot}, {.critical = 1});
+        bool hasFallen = false;
+        den.host.app.Get<BattleScene>().struck.Listen(den.host.app, [&](const Blow& blow) {
+            hasFallen |= blow.type == AttackType::ENEMYTYRFING;
+        });
+        den.Attacks(3);
+        CHECK(hasFallen == hasSword);
+    }
+}

@@ -19,7 +19,12 @@ Hand& Hand::Of(const App& client) {
     return hand ? *hand : scene.Add<Hand>();
 }
 
-Hand::Hand(Object& scene) : Component(scene), scene(app.Get<BattleScene>()) {}
+Hand::Hand(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
+    scene.struck.Listen(*this, [this](const Blow& blow) {
+        if (&blow.attacker == scene.Me() && TraitsOf(blow.type).blade)
+            landedAt = app.loop.clock.time;
+    });
+}
 
 // Close enough to talk
 static bool IsBeside(const Player& me, const Transform& host) {
@@ -47,6 +52,7 @@ glm::vec3 Hand::Way(Player& me) {
     const bool isBold = now > struckAt + patience;
     const Dangers dangers(me, overlooks);
     if (const glm::vec3 out = dangers.WayOut(); out != glm::vec3(0) && !isBold) return out;
+    if (const glm::vec3 step = Sidestep(me, dangers); step != glm::vec3(0)) return step;
 
     const glm::vec3 place = me.transform.WorldPosition();
     if (app.loop.clock.EveryFifthFrame()) {
@@ -67,6 +73,18 @@ glm::vec3 Hand::Way(Player& me) {
     const glm::vec3 way = Flat(path.front() - place);
     const bool waits = !isBold && dangers.IsAt(glm::normalize(way) * lookAhead, soon);
     return waits ? glm::vec3(0) : way;
+}
+
+// Round the enemy, ever to the same side, a moment after the blow was felt.
+glm::vec3 Hand::Sidestep(const Player& me, const Dangers& dangers) const {
+    static constexpr double reaction = 0.15, lasts = 0.15;  // seconds
+    const double since = app.loop.clock.time - landedAt - reaction;
+    const auto* enemy = me.session.Find<Character>(me.enemyNearest);
+    if (!isNimble || !enemy || since < 0 || since >= lasts) return {};
+    const glm::vec3 way = Flat(enemy->transform.WorldPosition() - me.transform.WorldPosition());
+    const glm::vec3 step(way.z, 0, -way.x);
+    if (step == glm::vec3(0) || dangers.IsAt(glm::normalize(step) * lookAhead, soon)) return {};
+    return step + 0.3f * way;
 }
 
 bool Hand::Dawdles() const {

@@ -14,7 +14,7 @@ class Player;
 class Hand final : public Component {
 public:
     static Hand& Of(const App& client);  // of its battle; made when first asked for
-    explicit Hand(Object& scene);
+    explicit Hand(Object& object);
     void Update() override;
 
     glm::vec3 stick{0};    // held so
@@ -26,8 +26,10 @@ public:
 
     // How well: which share of attacks it does not see coming, and of its time it walks about.
     float overlooks = 0, dawdles = 0;
+    bool isNimble = false;  // a step breaks off what is left of a swing once it has struck
 
 private:
+    glm::vec3 Sidestep(const Player& me, const Dangers& dangers) const;
     glm::vec3 Way(Player& me);
     glm::vec3 Goal(const Player& me, const Dangers& dangers) const;
     bool Dawdles() const;
@@ -36,4 +38,5 @@ private:
     BattleScene& scene;
     std::vector<glm::vec3> path;
     double struckAt = 0, offeredAt = 0;
+    double landedAt = -1;  // its last blow
 };

@@ -24,16 +24,17 @@ struct PetRow {
     float sees = 0;         // how near its target must be; 0: it needs none
     bool turnsTo = true;    // its target
     float timeAction = 1;   // seconds of an attack
+    float hurries = 0;      // so much sooner for the player boss
 };
 
 static constexpr PetRow rows[] = {
     {.model = "CloudPet"},
     {.model = "DragonPet", .pace = 1.6f, .sees = 10},
-    {.model = "DeathPet", .pace = 1.3f, .turnsTo = false},
+    {.model = "DeathPet", .pace = 1.3f, .turnsTo = false, .hurries = 0.5f},
     {.model = "BananaPet"},
     {.model = "MoonPet"},
     {.model = "ZeroPet", .pace = 3, .sees = 10},
-    {.model = "SicklePet", .pace = 2.5f, .sees = 10, .turnsTo = false},
+    {.model = "SicklePet", .pace = 2.5f, .sees = 10, .turnsTo = false, .hurries = 0.5f},
     {.model = "UnicornPet", .pace = 2},
     {.model = "LinneaPet", .pace = 4, .quickest = 3.3f, .sees = 100, .timeAction = 3.2f},
 };
@@ -220,7 +221,8 @@ void Pets::Update() {
         if (pet.row.pace == 0 || now < pet.attacksAt || speed <= 0) continue;
         auto* target = session.Find<Character>(TargetOf(pet));
         if (pet.row.sees > 0 && !target) continue;
-        pet.attacksAt = now + std::max(pet.row.pace / speed, pet.row.quickest);
+        const float hurries = owner.IsPlayer() ? 0 : pet.row.hurries;
+        pet.attacksAt = now + std::max(pet.row.pace / speed, pet.row.quickest) - hurries;
         Attack(id, target);
     }
 }

@@ -15,7 +15,7 @@ static const Turns turns[] = {
     {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108, 201, 202}},
     {On::OtherHit, {84, 124, 128}},
     {On::Drawn, {201, 202}},
-    {On::Swing, {62, 70}},
+    {On::Swing, {70}},
     {On::CriticalHit, {62}},
     {On::Harmed, {122}},
     {On::HealthChanged, {135}},

@@ -8,13 +8,14 @@ static void Drop(Treasures& holder, Occasion& hit) {
     });
 }
 
-// The player boss's falls with its own weapon, on the other player.
-static void DropBeside(Treasures& holder, Occasion& blow) {
-    if (TraitsOf(blow.type).critical)
-        holder.summons.Call(holder.Has(64) ? "DevilSword" : "DevilSwordShort",
-                            blow.other->PublishedPlace());
+// The player boss's falls on the other player, if there is one.
+static void DropBeside(Treasures& holder, Occasion& hit) {
+    const Character* aim = hit.other;
+    for (const Character* foe : FoesOf(holder.fighter))
+        if (foe->net.Id() != holder.fighter.targetNetId) aim = foe;
+    holder.summons.Call(holder.Has(64) ? "DevilSword" : "DevilSwordShort", aim->PublishedPlace());
 }
 
 static constexpr Treasure rows[] = {{62, On::CriticalHit, Drop, Whose::Players},
-                                    {62, On::Swing, DropBeside, Whose::Boss}};
+                                    {62, On::CriticalHit, DropBeside, Whose::Boss}};
 constinit const Family tyrfing = rows;
