@@ -130,7 +130,9 @@ private:
                 user.equipLook.Set(type, LookItem{.id = ids[type], .typeItem = ItemType(type)});
         if (ids.size() > 4) user.avatar.hair = ids[4];
         if (ids.size() > 5) user.avatar.eye = ids[5];
-        if (!object.Add<DressedFigure>(Models::Look, std::move(bones)).Dress(user))
+        const LookOptions options{.inPortraitMode = bones != "Player"};
+        if (options.inPortraitMode) object.tag = "Player";  // who carries the weapon on the back
+        if (!object.Add<DressedFigure>(Models::Look, std::move(bones)).Dress(user, options))
             throw std::runtime_error("no such pieces: " + suit);
     }
 

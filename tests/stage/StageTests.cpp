@@ -109,6 +109,44 @@ TEST_CASE("a player's shape can be made out behind a tree, and nothing else chan
     CHECK(changed() == 0);
 }
 
+TEST_CASE("the outline of an arm leaves the body with the arm") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    stage.mood.hasSky = false;
+    Model model;
+    model.skeleton.bones = {{"body"}, {"arm", 0}};
+    model.skeleton.fromRest.assign(2, glm::mat4(1));
+    model.skeleton.clips = {{"idle", 1, 1, {{}, {.move = {2.6f, 0, 0}}}}};
+    for (std::uint8_t bone : {0, 1}) {  // tents that touch at x = -1.3
+        const float left = bone == 0 ? -1.8f : -1.3f;
+        Mesh& mesh = model.pieces.emplace_back().mesh;
+        for (glm::vec3 corner : {glm::vec3(0, 0, 0),
+                                 {0.5f, 0, 0},
+                                 {0, 0, 0.5f},
+                                 {0.5f, 0, 0.5f},
+                                 {0.25f, 0.5f, 0.25f}})
+            mesh.vertices.push_back(
+                {.position = corner + glm::vec3(left, 0, 0), .joints = glm::u8vec4(bone, 0, 0, 0)});
+        for (std::uint32_t i : {0, 1, 4, 1, 3, 4, 3, 2, 4, 2, 0, 4}) mesh.indices.push_back(i);
+        for (std::uint32_t i : {1, 0, 4, 3, 1, 4, 2, 3, 4, 0, 2, 4}) mesh.indices.push_back(i);
+    }
+    Object& object = stage.object.AddChild("figure");
+    object.Add<Figure>(std::make_shared<const Shape>(std::move(model)));
+    theatre.app.Frame();
+    Surface surface({80, 80});
+    stage.Draw(surface);
+    const auto pixels = surface.Pixels();
+    const auto count = [&](int from, int to) {
+        int seen = 0;
+        for (int y = 0; y < 80; ++y)
+            for (int x = from; x < to; ++x) seen += pixels[y * 80 + x].a > 127;
+        return seen;
+    };
+    CHECK(count(0, 30) > 20);
+    CHECK(count(30, 50) == 0);
+    CHECK(count(50, 80) > 20);
+}
+
 TEST_CASE("what a hand holds goes with it") {
     Theatre theatre;
     Stage& stage = theatre.Open();

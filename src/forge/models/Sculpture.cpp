@@ -162,8 +162,10 @@ Mesh Single(const PlacedForm& placed) {
     return mesh;
 }
 
-// Creases and undersides are darkened for good: it costs nothing when the game runs.
-void Darken(Mesh& mesh, const std::vector<PlacedForm>& forms) {
+// Creases and undersides are darkened for good: it costs nothing when the game runs. Skin stays
+// warm there, whatever the sky's colour.
+void Darken(Mesh& mesh, const std::vector<PlacedForm>& forms, bool isSkin) {
+    const vec3 shade = isSkin ? vec3(0.9f, 0.7f, 0.66f) : vec3(0.52f, 0.42f, 0.55f);
     for (Vertex& v : mesh.vertices) {
         if (v.colour.a >= 0.05f) continue;
         float open = 0;
@@ -174,7 +176,10 @@ void Darken(Mesh& mesh, const std::vector<PlacedForm>& forms) {
                 if (form.IsSolid()) least = min(least, form.Distance(p));
             open += clamp(least / step, 0.0f, 1.0f) / 3;
         }
-        const vec3 colour(v.colour), dark = colour * vec3(0.52f, 0.42f, 0.55f);
+        vec3 colour(v.colour);
+        if (isSkin)
+            colour *= mix(vec3(1, 0.9f, 0.77f), vec3(1), smoothstep(-0.7f, 0.5f, v.normal.y));
+        const vec3 dark = colour * shade;
         v.colour = vec4(mix(dark, colour, 0.25f + 0.75f * open), v.colour.a);
     }
 }
@@ -217,7 +222,8 @@ Sculpture Sculpt(const Palette& palette, const ModelRecipe& recipe) {
     }
     for (const auto& [layer, group] : soft)
         Append(sculpture.layers[layer], Melt(group, paints[layer], recipe.grain));
-    for (auto& [layer, mesh] : sculpture.layers) Darken(mesh, forms);
+    for (auto& [layer, mesh] : sculpture.layers)
+        Darken(mesh, forms, layer == "face" || layer == "skin");
 
     if (recipe.hover > -9 && !sculpture.layers.empty()) StandOn(sculpture, recipe.hover);
     for (auto& [layer, mesh] : sculpture.layers)

@@ -241,13 +241,17 @@ private:
     std::vector<vec3> corners;
 };
 
+// Ropes that are seen close up, such as locks: round both ways.
+bool IsFine(const Form& form) { return form.kind == Form::Rope && form.sides >= 8; }
+
 // A smooth line through the points of a rope; w is its radius there.
 std::vector<vec4> LineOf(const Form& rope) {
     const std::vector<float>& s = rope.size;
     std::vector<vec4> points{vec4(0, 0, 0, s[0])}, line;
     for (std::size_t i = 1; i + 3 < s.size(); i += 4)
         points.push_back({s[i], s[i + 1], s[i + 2], s[i + 3]});
-    const int last = int(points.size()) - 1, pieces = last > 1 ? 2 : 1;
+    const int last = int(points.size()) - 1;
+    const int pieces = last < 2 ? 1 : IsFine(rope) ? 3 : 2;
     for (int i = 0; i < last; ++i)
         for (int k = 0; k < pieces; ++k) {
             const vec4 a = points[max(i - 1, 0)], b = points[i], c = points[i + 1],
@@ -359,5 +363,5 @@ Mesh Fold(const PlacedForm& part) {
     if (form.kind == Form::Plate) FoldPlate(form, faces);
     if (form.kind == Form::Spin) FoldSpin(form, form.size, faces);
     if (form.kind == Form::Ring) FoldSpin(form, OutlineOfRing(form), faces);
-    return faces.WithNormals(form.hasFacets ? 0 : 50);
+    return faces.WithNormals(form.hasFacets ? 0 : IsFine(form) ? 80 : 50);
 }

@@ -60,13 +60,14 @@ Packed Pack(const Vertex& v, glm::vec3 tint, const Places& normals) {
     return packed;
 }
 
-// Corners that lie close together count as one.
+// Corners of one bone that lie close together count as one: a sleeve stays free of the hip.
 std::vector<std::uint32_t> Coarsen(const std::vector<Packed>& vertices,
                                    const std::vector<std::uint32_t>& triangles, float cell) {
     std::unordered_map<glm::ivec3, std::uint32_t, HashOfPlace> firstNear;
     std::vector<std::uint32_t> near;
     for (std::uint32_t i = 0; i < vertices.size(); ++i) {
-        const glm::ivec3 place(floor(vertices[i].position / cell));
+        glm::ivec3 place(floor(vertices[i].position / cell));
+        place.z = place.z * int(Shape::mostBones) + vertices[i].joints[0];
         near.push_back(firstNear.emplace(place, i).first->second);
     }
     std::vector<std::uint32_t> coarse;
