@@ -57,6 +57,7 @@ private:
         dice = Dice(seed + std::uint32_t(i) * 2654435769u);
         life = mix(e.life.x, e.life.y, dice.Roll());
         age = now - e.delay - e.over * share;
+        if (e.loops && now < e.delay) return false;
         if (e.loops) {
             const float laps = age / life + share;
             dice.Shift(std::uint32_t(max(laps, 0.0f)));
