@@ -19,7 +19,6 @@
 #include "game/home/LookScores.h"
 #include "game/home/NewDay.h"
 #include "game/home/Progress.h"
-#include "game/home/view/Later.h"
 #include "game/home/view/MoreScreen.h"
 #include "game/home/view/Notification.h"
 #include "game/home/view/OfferStrip.h"

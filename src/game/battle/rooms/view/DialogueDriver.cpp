@@ -6,6 +6,7 @@
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
@@ -38,10 +39,21 @@ void DialogueDriver::Start() {
 
 void DialogueDriver::CountVisits() {
     listParagraph.assign(scene.level->listNPC.size(), 0);
-    for (const Object* object : scene.level->listNPC)
-        if (const Person* person = FindPerson(std::atoi(object->name.c_str())))
-            runner.numbers[std::string("$") + person->counter] =
-                SetDialogLoopCount(app.Get<Storage>(), *person);
+    for (const Object* object : scene.level->listNPC) {
+        const Person* person = FindPerson(std::atoi(object->name.c_str()));
+        if (!person) continue;
+        runner.numbers[std::string("$") + person->counter] =
+            SetDialogLoopCount(app.Get<Storage>(), *person);
+        auto* dressed = object->Find<DressedFigure>();
+        if (dressed && IsAsleep(*person)) dressed->SetEyes("Eye3");
+    }
+}
+
+// The valkyrie talks in her sleep on some visits, and looks at nobody.
+bool DialogueDriver::IsAsleep(const Person& person) const {
+    const auto visits = runner.numbers.find("$Vahaya");
+    return person.id == 514 && visits != runner.numbers.end() &&
+           (visits->second == 3 || visits->second == 10);
 }
 
 // The nearest, unless it is too far to be meant.
@@ -117,7 +129,8 @@ void DialogueDriver::LookAtPlayer(const Player& me) {
     Gaze* gaze = npc.place->object.Find<Gaze>();
     const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
     const auto* animator = npc.place->object.Find<Animator>();
-    if (!gaze || kind == NONE || (animator && animator->IsOn("isDead"))) return;
+    const bool isOut = IsAsleep(*npc.person) || (animator && animator->IsOn("isDead"));
+    if (!gaze || kind == NONE || isOut) return;
     const float aside = gaze->AngleTo(me.transform.WorldPosition());
     if (kind == BODY) return TurnBody(aside);
     const bool isTooFar = kind == HEAD && std::abs(aside) > widestLook;
@@ -196,6 +209,30 @@ static void Bob(Rect& arrow, float height) {
     });
 }
 
+// So many letters have been said. The others have their places already.
+static std::string Typed(const std::string& text, int letters) {
+    std::string typed;
+    for (std::size_t at = 0, end; at < text.size(); at = end) {
+        const bool isTag = text[at] == '<';
+        end = isTag ? std::min(text.find('>', at), text.size() - 1) + 1 : at + 1;
+        const bool isLetter = !isTag && (text[at] & 0xc0) != 0x80;  // its first byte
+        if (isLetter && letters-- == 0) typed += "<color=#00000000>";
+        const std::string piece = text.substr(at, end - at);
+        if (letters >= 0 || !isTag || piece.find("color") == piece.npos) typed += piece;
+    }
+    return typed;
+}
+
+static void Type(Label& label) {
+    static constexpr double perSecond = 35;
+    const auto letters =
+        std::ranges::count_if(label.text, [](char c) { return (c & 0xc0) != 0x80; });
+    label.app.loop.Tween(
+        label, double(letters) / perSecond, [&label, text = label.text, letters](double share) {
+            label.text = share == 1 ? text : Typed(text, int(share * double(letters)));
+        });
+}
+
 void DialogueDriver::Show() {
     const auto& now = runner.Now();
     bubble.Show(now.has_value());
@@ -212,6 +249,7 @@ void DialogueDriver::Show() {
     text.Place(width - 4, textHeight, 2, 2);
     float top = 2 + textHeight + 1;
     if (now->options.empty()) {
+        Type(label);
         Rect& arrow = content->AddChild("arrowNext").Place(3, 3, width / 2 - 1.5f, top - 1);
         arrow.rotation = -90;
         arrow.Add<Image>("arrow");

@@ -29,6 +29,7 @@ private:
         std::int32_t index = 0;  // in the room
     };
     void CountVisits();
+    bool IsAsleep(const Person& person) const;
     Neighbour FindNPC(const Player& me) const;
     void Talk(const Neighbour& next);
     std::string NodeOf(const Neighbour& next) const;
