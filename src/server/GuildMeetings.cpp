@@ -165,17 +165,10 @@ static void Pair(GameServer& server, std::int64_t day) {
     }
 }
 
-static void GivePrize(PlayerRecord& player, int moonChests, std::int64_t now) {
-    constexpr int achievement = 1002;
-    Gain(player.me.dream.moonChest0, moonChests);
-    auto& own = player.me.achievements;
-    if (std::ranges::count(own, achievement, &StructAchievement::achievementId) == 0)
-        own.push_back({achievement, now});
-}
-
 // To the best of those that have met others in the last season.
 static void GivePrizes(GameServer& server) {
     constexpr int best = 5, good = 30;  // places
+    constexpr int achievement = 1002;
     const std::int64_t start = SeasonAt(LastDay(server)).start;
     int place = 0;
     for (const auto& [id] : server.file.Rows<std::int32_t>(
@@ -185,7 +178,8 @@ static void GivePrizes(GameServer& server) {
         const bool isBest = ++place <= best;
         if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
         for (const std::int32_t member : MembersOf(server, id))
-            GivePrize(*server.players.Change(member), isBest ? 10 : 5, server.clock.Now());
+            GivePrize(*server.players.Change(member), isBest ? 10 : 5, achievement,
+                      server.clock.Now());
     }
 }
 

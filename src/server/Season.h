@@ -2,6 +2,7 @@
 #include <cstdint>
 
 class GameServer;
+struct PlayerRecord;
 
 // Ranked seasons and those of the guild war last a month each, and are counted within the year.
 struct Season {
@@ -13,6 +14,9 @@ Season SeasonAt(std::int64_t now);
 
 // Nobody fights in either between midnight and six.
 bool IsRestTime(std::int64_t now);
+
+// What a place in either brings: an achievement once, or 0 for none.
+void GivePrize(PlayerRecord& player, int moonChests, int achievement, std::int64_t now);
 
 // To the best of a ranked season, once it is over.
 void GiveSeasonPrizes(GameServer& server);

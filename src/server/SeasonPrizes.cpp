@@ -7,12 +7,12 @@ struct Prize {
 };
 static constexpr Prize prizes[] = {{30, 50, 1000}, {200, 25, 1001}, {500, 15, 0}};
 
-static void Give(PlayerRecord& player, const Prize& prize, std::int64_t now) {
-    Gain(player.me.dream.moonChest0, prize.moonChests);
+void GivePrize(PlayerRecord& player, int moonChests, int achievement, std::int64_t now) {
+    Gain(player.me.dream.moonChest0, moonChests);
     auto& own = player.me.achievements;
-    if (prize.achievement != 0 &&
-        std::ranges::count(own, prize.achievement, &StructAchievement::achievementId) == 0)
-        own.push_back({prize.achievement, now});
+    if (achievement != 0 &&
+        std::ranges::count(own, achievement, &StructAchievement::achievementId) == 0)
+        own.push_back({achievement, now});
 }
 
 // The board of a season stands until here: a player's row changes with their first request after
@@ -27,7 +27,8 @@ void GiveSeasonPrizes(GameServer& server) {
              "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?", *over,
              std::end(prizes)[-1].lastPlace)) {
         const Prize& prize = *std::ranges::lower_bound(prizes, ++place, {}, &Prize::lastPlace);
-        if (PlayerRecord* player = server.players.Change(id)) Give(*player, prize, now);
+        if (PlayerRecord* player = server.players.Change(id))
+            GivePrize(*player, prize.moonChests, prize.achievement, now);
     }
     server.file.Do("UPDATE player SET season = 0 WHERE season = ?", *over);
 }
