@@ -34,7 +34,10 @@ DialogueDriver::DialogueDriver(Object& object)
 
 void DialogueDriver::Start() {
     CountVisits();
-    scene.passBuilt.Listen(*this, [this] { CountVisits(); });
+    scene.passBuilt.Listen(*this, [this] {
+        Stop();
+        CountVisits();
+    });
 }
 
 void DialogueDriver::CountVisits() {
@@ -174,7 +177,7 @@ void DialogueDriver::Ask(const std::vector<std::string>& words) {
     alert.stringButton = "好";
     alert.stringImage = words.at(4);
     alert.showCloseButton = true;
-    alert.OnClick = alert.OnClickBackground = [this, life = Ref(*this), node = words.at(5)] {
+    alert.OnAlertDismiss = [this, life = Ref(*this), node = words.at(5)] {
         if (!life || !npc.place) return;  // the player has gone
         runner.Start(node);
         Show();
@@ -243,7 +246,10 @@ void DialogueDriver::Show() {
 
     const float width = now->options.empty() ? lineWidth : optionsWidth;
     Rect& text = content->AddChild("lineText");
-    Label& label = text.Add<Label>(now->text, ui.Font(15, UiKit::black));
+    // Only a question names who asks it: a bubble points at its speaker.
+    const bool isNamed = !now->options.empty() && !now->speaker.empty() && !now->text.empty();
+    const std::string line = isNamed ? now->speaker + ": " + now->text : now->text;
+    Label& label = text.Add<Label>(line, ui.Font(15, UiKit::black));
     const float textHeight =
         now->text.empty() ? 0 : std::ceil(label.Preferred(ui.Dp(width - 4)).y / ui.Dp(1));
     text.Place(width - 4, textHeight, 2, 2);

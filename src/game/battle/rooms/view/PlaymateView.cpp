@@ -22,7 +22,6 @@ PlaymateView::PlaymateView(Object& object, Object& animal, const Player& player)
       animal(animal),
       place(*animal.Find<Transform>()),
       yaw(place.Yaw()),
-      height(place.position.y),
       towards(YawTowards(place, player.transform)) {
     animal.name == "504" ? PlayCorgi() : PlayCatCloud();
 }
@@ -57,8 +56,9 @@ void PlaymateView::PlayCatCloud() {
 void PlaymateView::Hang(float toYaw, float below) {
     static constexpr double seconds = 0.5;
     const float fromYaw = place.Yaw(), way = std::remainder(toYaw - fromYaw, 360.0f);
-    Change<float>(app.loop, *this, place.position.y, height - below, seconds,
-                  [this](float now) { place.position.y = now; });
+    auto& figure = *animal.Find<Figure>();  // alone: its place is where it can be talked to
+    Change<float>(app.loop, *this, figure.lift.y, -below, seconds,
+                  [&figure](float now) { figure.lift.y = now; });
     Change<float>(app.loop, *this, fromYaw, fromYaw + way, seconds,
                   [this](float now) { place.SetYaw(now); });
 }

@@ -17,8 +17,8 @@ private:
 
     Object& animal;
     Transform& place;
-    const float yaw, height;  // as it is by itself
-    const float towards;      // the player
+    const float yaw;      // as it is by itself
+    const float towards;  // the player
 };
 
 // Null when it is not in this room. The names of animals are their numbers.

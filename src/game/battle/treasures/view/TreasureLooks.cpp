@@ -51,11 +51,11 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
                                         : 1};
     const Player* companion = treasures.Companion();
     if (companion && companion->treasures.Has(fishman)) now.costume = fishman;
-    const auto* player = object.Find<Player>();
-    if (player && player->toyNet.isTurkey.Get()) now.costume = turkey;
     for (const std::int32_t id : own.state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::TRANSFORM)
             now.costume = id;
+    const auto* player = object.Find<Player>();
+    if (player && player->toyNet.isTurkey.Get()) now.costume = turkey;
     const Treasures* doctor = companion ? &companion->treasures : &treasures;
     now.isDoctor = now.costume == fishman && doctor->Has(97);
     return now;
@@ -141,6 +141,7 @@ void TreasureLooks::ShowBubble(bool isThere) {
     const bool bursts = bubble && !isThere;
     if (bubble) bubble->object.Destroy();
     bubble = isThere ? PlayEffect(object, "bubbleCloud", {}) : nullptr;
+    if (isThere) app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
     if (!bursts || fighter.IsDead()) return;
     PlayEffect(object, "bubbleCloudBurst", {});
     object.Find<HealthView>()->ShowNumber(0, NumberType::HURT, 0);

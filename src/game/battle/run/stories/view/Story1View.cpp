@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/FighterLabels.h"
+#include "game/battle/fighters/view/Style.h"
 #include "game/battle/fighters/view/TalkBubble.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/DialogueDriver.h"
@@ -109,7 +110,7 @@ void Story1View::Show(Story1::Act act) {
             camera.SetOffsetAnimatedZ(-40, 1.3);
             if (scene.listEnemy.empty() || !scene.listEnemy[0]) return;
             Say(*scene.listEnemy[0], "噩梦，别动！");
-            return SetAnim(&scene.listEnemy[0]->object, "story", 1);
+            return Threaten(*scene.listEnemy[0]);
         case CatFalls:
             SetAnim(Cat(), "story", 2);
             SetAnim(Cat(), "isDead", 1);
@@ -137,6 +138,13 @@ void Story1View::Show(Story1::Act act) {
 
 // --- the glass road
 
+// It strikes at the cat, and then fights as it always does.
+void Story1View::Threaten(Character& warder) {
+    static constexpr double seconds = 1.3;  // of its clip
+    SetAnim(&warder.object, "story", 1);
+    app.loop.Delay(warder, seconds, [&warder] { SetAnim(&warder.object, "story", 0); });
+}
+
 void Story1View::GoToBed() {
     const Player& me = *scene.Me();
     road = scene.level->object.AddChild("PlaneReality").Add<PlaneReality>();
@@ -145,6 +153,7 @@ void Story1View::GoToBed() {
     constexpr Worn gown{.head = 0, .top = 18, .bottom = 1, .weapon = 0};
     auto& dressed = *me.object.Find<DressedFigure>();
     dressed.weapons.ClearWeapon();
+    if (dressed.weapons.weaponBackLeft) dressed.weapons.weaponBackLeft->SetActive(false);
     dressed.Dress(gown, &me.userData->avatar);
     me.transform.SetYaw(180);
     Pose(1);
@@ -188,7 +197,7 @@ void Story1View::GetDressed() {
     Player& me = *scene.Me();
     hand = {};
     PlayersFigure()->lift = glm::vec3(0);
-    me.object.Find<DressedFigure>()->Dress(*me.userData);
+    ChangeStyle(me, StyleType::PATIENT);
     me.anim.Speed(1);
     me.transform.SetYaw(180);
     app.Get<FighterLabels>().rect.Show(true);
@@ -208,7 +217,7 @@ void Story1View::ShowFinding() {
     alert.stringButton = "好";
     alert.stringImage = "gem1";
     alert.showCloseButton = true;
-    alert.OnClick = alert.OnClickBackground = [life = Ref(story)] {
+    alert.OnAlertDismiss = [life = Ref(story)] {
         if (life) life->TakeStar();
     };
 }
