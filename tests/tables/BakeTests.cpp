@@ -60,7 +60,7 @@ TEST_CASE("a slip in a table is named by file, line and column") {
 
 TEST_CASE("a slip in a dialogue is named by file and line") {
     const Slip slips[] = {
-        {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:16: nobody can do"},
+        {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: nobody can do"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
         {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: a file starts with a node"},
         {"merchant.txt", "$Merchant == 3", "$Merchant == 99", "no words for $Merchant 3"},
