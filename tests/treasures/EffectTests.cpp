@@ -235,9 +235,8 @@ TEST_CASE("treasures act at their moments") {
     SUBCASE("a room begins with thunder, and enemies are slow and fragile") {
         fight.Gain({58, 71, 72, 75, 87, 92});
         int holes = 0;
-        fight.Scene().struck.Listen(fight.One(), [&](const Blow& blow) {
-            holes += blow.type == AttackType::BLACKHOLE;
-        });
+        fight.Scene().struck.Listen(
+            fight.One(), [&](const Blow& blow) { holes += blow.type == AttackType::BLACKHOLE; });
         fight.Play({"start 5", "wait 5.6"});
         CHECK(holes > 0);  // who wakes angry has a hole at once
         CHECK(one.rage.raging.Get());
@@ -300,4 +299,11 @@ TEST_CASE("the singer's suit brings her pet, whose beam hurts") {
     const auto& pets = battle.clients[1].app.Get<BattleScene>().P1->pets.listPets;
     REQUIRE(pets.size() == 1);
     CHECK(pets.front()->type == PetType::LINNEA);
+}
+
+TEST_CASE("a battle can end while somebody rages whose calm breathes fire") {
+    Fight fight;
+    fight.Gain({134});
+    fight.Do("rage p1 100");
+    fight.battle.reset();
 }

@@ -85,6 +85,7 @@ std::int32_t Summon::ShareOfAttack(float share) const {
 
 // It looks to its target.
 void Summons::Call(const std::string& name, glm::vec3 place, const Character* target) {
+    if (!owner.scene.level) return;  // the battle is over
     Summoning summoning{name, 0, place.x, place.z, owner.transform.Yaw()};
     if (target) {
         const glm::vec3 way = target->PublishedPlace() - place;

@@ -3,6 +3,7 @@
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
 
 RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
     : site(std::move(built)), plan(PlanRoom(site)), ground(BoxOf(site)) {
@@ -25,6 +26,12 @@ Level::Level(Object& object, std::unique_ptr<RoomSpace> built)
     }
     AddTraps();
     if (!app.Get<Data>().IsLocalOrRemoteServer()) AddCharacterNPC();
+}
+
+// A battle that ends has no room any more while its players leave.
+void Level::OnDestroy() {
+    auto* scene = app.Find<BattleScene>();
+    if (scene && scene->level == this) scene->level = nullptr;
 }
 
 void Level::AddTraps() {

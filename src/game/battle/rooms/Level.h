@@ -20,6 +20,7 @@ struct RoomSpace {
 class Level final : public Component {
 public:
     Level(Object& object, std::unique_ptr<RoomSpace> space);
+    void OnDestroy() override;
 
 private:
     const std::unique_ptr<RoomSpace> space;
