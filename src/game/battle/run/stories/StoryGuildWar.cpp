@@ -71,14 +71,10 @@ void StoryGuildWar::KeepHealth() {
 
 void StoryGuildWar::End() {
     if (std::exchange(isOver, true)) return;
-    if (defender && !defender->buffs.List().empty()) buff.clear();  // all are still there
+    if (!defender || defender->IsDead()) buff.clear();
     KeepHealth();
     progress.defenderHealth = defender ? HealthOf(*defender) : 0;
     score = ScoreOf(attack, progress);
-    if (defender && !defender->IsDead())
-        for (const BuffState& state : defender->buffs.List())
-            buff += (buff.empty() ? "" : "+") + std::to_string(state.id) + ":" +
-                    std::to_string(state.count);
     fight.StopBuffs();
     ended.Emit();
     if (!scene.holdsResult) scene.GetResult();
