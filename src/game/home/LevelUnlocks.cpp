@@ -43,10 +43,7 @@ static constexpr const char* ownBossText =
     "\n"
     "可在个人主页搭配首领强化\n";
 
-static constexpr const char* rankedText =
-    "可通过主界面右上角进入排位赛\n"
-    "成功可获得 <sprite=\"attribute\" name=\"k19\"> 积分和 <sprite name=\"medal\"> 经验奖励\n"
-    "\n"
+const std::string_view rankedPrizes =
     "参与奖励\n"
     "每完成 5 场可获得 <sprite name=\"moon\">10 月尘\n"
     "每赛季最多 <sprite name=\"moon\">240 月尘\n"
@@ -54,7 +51,12 @@ static constexpr const char* rankedText =
     "赛季奖励\n"
     "第 1-30 名<br>最强限定成就、月尘宝箱 × 50、赛季特效\n"
     "第 31-200 名<br>限定成就、月尘宝箱 × 25、赛季特效\n"
-    "第 201-500 名<br>月尘宝箱 × 15、赛季特效\n";
+    "第 201-500 名<br>月尘宝箱 × 15、赛季特效";
+
+static constexpr const char* rankedText =
+    "可通过主界面右上角进入排位赛\n"
+    "成功可获得 <sprite=\"attribute\" name=\"k19\"> 积分和 <sprite name=\"medal\"> 经验奖励\n"
+    "\n";
 
 static constexpr const char* guildText =
     "可通过主界面右上角进入公会\n"
@@ -120,7 +122,8 @@ LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
                         row.content,
                         "seasonRankScore",
                         4,
-                        {"排位赛", rankedText, "seasonRankScore", 4}};
+                        {"排位赛", rankedText + std::string(rankedPrizes) + "\n", "seasonRankScore",
+                         4}};
             return {"玩法", row.content, "guild", 4, {"公会", guildText, "guild", 4}};
         default:
             return {.note = "机制"};

@@ -16,4 +16,7 @@ struct LevelUnlock {
     int quality = 0;  // of the frame; 0: none
     Explanation explanation;
 };
+
+extern const std::string_view rankedPrizes;  // of a ranked season, as players read them
+
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);

@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/equipment/view/ChooseLoadout.h"
+#include "game/home/LevelUnlocks.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -11,18 +12,7 @@
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ranks/view/SeasonRewards.h"
 
-static void ShowRewards(App& app) {
-    ShowAlert(app,
-              "参与奖励\n"
-              "每完成 5 场可获得 <sprite name=\"moon\">10 月尘\n"
-              "每赛季最多 <sprite name=\"moon\">240 月尘\n"
-              "\n"
-              "赛季奖励\n"
-              "第 1-30 名<br>最强限定成就、月尘宝箱 × 50、赛季特效\n"
-              "第 31-200 名<br>限定成就、月尘宝箱 × 25、赛季特效\n"
-              "第 201-500 名<br>月尘宝箱 × 15、赛季特效",
-              "奖励");
-}
+static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedPrizes), "奖励"); }
 
 SeasonalRankHeader::SeasonalRankHeader(Object& object)
     : Component(object), season(app.Get<SeasonalRankService>()), barWidth(app.Get<UiKit>().Dp(33)) {
