@@ -79,6 +79,22 @@ TEST_CASE("the player on the isle turns with the finger and looks back at us for
     CHECK(stand.position.x != 0);
 }
 
+TEST_CASE("no hair grows through a helmet") {
+    Theatre theatre;
+    theatre.app.root.Add<Stage>();
+    auto& figure = theatre.app.root.AddChild("traveller").Add<DressedFigure>();
+    const auto height = [&](int hair) {
+        StructUser user;
+        Wear(user, ItemType::HEAD, 13);
+        user.avatar.hair = hair;
+        REQUIRE(figure.Dress(user));
+        const Shape& shape = *figure.figure.GetShape();
+        return shape.middle.y + shape.half.y;
+    };
+    const float usual = height(1);
+    for (int high : {7, 8}) CHECK(height(high) == doctest::Approx(usual));
+}
+
 TEST_CASE("which weapons an attack shows") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();

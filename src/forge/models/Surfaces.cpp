@@ -313,15 +313,27 @@ void FoldSpin(const Form& form, const std::vector<float>& outline, Faces& faces)
         const float radius = max(outline[ring * 2] - thickness, 0.0f);
         return vec3(sin(way) * radius, outline[ring * 2 + 1], cos(way) * radius);
     };
-    for (std::size_t ring = 0; ring + 1 < outline.size() / 2; ++ring)
+    constexpr float thickness = 0.02f;
+    const std::size_t last = outline.size() / 2 - 1;
+    for (std::size_t ring = 0; ring < last; ++ring)
         for (int k = 0; k < sides; ++k) {
             faces.AddQuad(point(ring, k, 0), point(ring, k + 1, 0), point(ring + 1, k, 0),
                           point(ring + 1, k + 1, 0));
             if (!isOpen) continue;
-            constexpr float thickness = 0.02f;
             faces.AddQuad(point(ring, k + 1, thickness), point(ring, k, thickness),
                           point(ring + 1, k + 1, thickness), point(ring + 1, k, thickness));
         }
+    if (!isOpen) return;
+    // Its rim is closed all round, or the outline would break off there.
+    for (int k = 0; k < sides; ++k)
+        faces.AddQuad(point(0, k, thickness), point(0, k + 1, thickness), point(0, k, 0),
+                      point(0, k + 1, 0));
+    for (std::size_t ring = 0; ring < last; ++ring) {
+        faces.AddQuad(point(ring, 0, thickness), point(ring, 0, 0), point(ring + 1, 0, thickness),
+                      point(ring + 1, 0, 0));
+        faces.AddQuad(point(ring, sides, 0), point(ring, sides, thickness),
+                      point(ring + 1, sides, 0), point(ring + 1, sides, thickness));
+    }
 }
 
 std::vector<float> OutlineOfRing(const Form& ring) {

@@ -21,8 +21,8 @@ struct Special {
     int id;
     float value;
 };
-constexpr Special heights[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {16, 0.84f},
-                               {17, -0.7f}, {22, -0.2f}, {24, 0.3f},  {dualSword, -0.75f}};
+constexpr Special heights[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f},
+                               {17, -0.7f}, {24, 0.3f},  {dualSword, -0.75f}};
 constexpr Special depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
                                    {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
 
@@ -57,7 +57,7 @@ float GetWeaponBackZ(const Worn& worn, bool isLeft) {
 }
 
 glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
-    if (IsOneOf(weapon, 7, 16, 19, 22, 24)) return FromEuler({0, 180, -180});
+    if (IsOneOf(weapon, 7, 19, 24)) return FromEuler({0, 180, -180});
     if (weapon == dualSword) return FromEuler({0, 0, isLeft ? 117.474f : 15.0f});
     return {1, 0, 0, 0};
 }
