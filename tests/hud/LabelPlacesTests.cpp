@@ -22,17 +22,6 @@ TEST_CASE("labels follow fighters and stay on the screen") {
         CHECK(UIDirect2PlayerAndEdgeV2(phone, talker, {0, 0}, bubble) == place);
 }
 
-TEST_CASE("a bubble from outside stands where its way comes in") {
-    const glm::vec2 bubble(200, 100);
-    CHECK(UIDirect2PlayerAndEdge(phone, {300, 500, 7}, {0, 0, 7}, {0, 0}, bubble) ==
-          glm::vec3(300, 550, 7));
-    CHECK(UIDirect2PlayerAndEdge(phone, {-100, 400, 7}, {100, 650, 7}, {0, 0}, bubble) ==
-          glm::vec3(110, 550, 0));
-    CHECK(!SegmentIntersection({0, 0}, {1, 1}, {1, 0}, {2, 1}));
-    CHECK(SegmentIntersection({0, 0}, {1, 1}, {1, 1}, {2, 0}) == glm::vec2(1, 1));
-    CHECK(!SegmentRectIntersection({5, -9}, {5, 9}, {0, 0}, {10, 10}));
-}
-
 TEST_CASE("points glide on an arc") {
     const glm::vec3 half = Slerp({2, 0, 0}, {0, 0, 4}, 0.5f);
     CHECK(glm::distance(half, {2.12132f, 0, 2.12132f}) < 1e-4f);

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
+#include <thread>
+
 #include "engine/codes/Codes.h"
-#include "engine/core/Chunk.h"
 #include "engine/screen/canvas/Touch.h"
+#include "engine/web/Web.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/RemoteImageLoader.h"
 #include "game/chat/AdminMessage.h"
@@ -71,8 +73,6 @@ TEST_CASE("colours fade into each other, and pictures change their size") {
 TEST_CASE("texts are taken apart") {
     CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
     CHECK(GetNumbers("梦").empty());
-    const std::vector items{1, 2, 3, 4, 5, 6, 7};
-    CHECK(Chunk<int>(items, 3) == std::vector<std::vector<int>>{{1, 2, 3}, {4, 5, 6}, {7}});
     CHECK(GetAdminMessageType("inviteStartSnowBallBattle") ==
           IMMessageType::INVITESTARTSNOWBALLBATTLE);
     CHECK(GetAdminMessageType("Invite") == IMMessageType::CONTENT);
@@ -314,21 +314,29 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     CHECK(clicks == 2);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a row that shows another player shows no old photo") {
+TEST_CASE_FIXTURE(GamePhone, "a photo that has failed may come later, and goes with its player") {
     const TestFolder folder;
-    const Cos& cos = app.Provide<Cos>(app, "http://photos");
+    app.Provide<Web>(app);
+    const Cos& cos = app.Provide<Cos>(app, "http://127.0.0.1:1");
     app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
+    auto& image = root.AddChild("photo").Add<Image>();
+    bool hasFailed = false;
+    app.log.write = [&hasFailed](std::string_view) { hasFailed = true; };
+    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
+    for (int i = 0; i < 3000 && !hasFailed; ++i) {
+        Play(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    REQUIRE(hasFailed);
+
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
     folder.Write(CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square)),
                  {reinterpret_cast<const char*>(star.data()), star.size()});
-
-    auto& image = root.AddChild("photo").Add<Image>();
     LoadUrlAndInto(image, "7_1", ImageType::s256Square);
     Play(1);
     const std::string photo = image.picture;
     CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
     LoadUrlAndInto(image, "", ImageType::s256Square);
     CHECK(image.picture == "empty");
-    app.log.enable = false;
     CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // and its memory is free
 }

@@ -11,6 +11,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/start/Mini.h"
 #include "game/start/Scenes.h"
+#include "game/start/Sdks.h"
 #include "game/start/view/ClientServices.h"
 #include "game/start/view/LoadScene.h"
 #include "tests/TestFolder.h"
@@ -135,6 +136,19 @@ static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
     app.Get<BattleData>().info.map = map;
     scenes.GoScene(LoadType::BATTLE);
     return scenes;
+}
+
+TEST_CASE("who signs in elsewhere while a battle loads comes to the sign-in") {
+    const TestFolder folder;
+    App app;
+    const auto& scenes = GoIntoBattle(app, folder, 1);
+    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoadScene"); }));
+    for (int i = 0; i < 10; ++i) app.Frame();
+    app.Get<MatchData>().isInOrEnteringBattleScene = true;
+    Logout(app);
+    CHECK(!app.Get<MatchData>().isInOrEnteringBattleScene);
+    CHECK(Becomes(app, [&] { return !scenes.isLoading; }));
+    CHECK(Becomes(app, [&] { return scenes.IsIn("LoginScene"); }));
 }
 
 TEST_CASE("a battle that does not begin can be left after half a minute") {

@@ -20,9 +20,6 @@ TEST_CASE("what the store asks, whatever the index") {
         {TypeStore::GEMCASE, 7, 100},
     };
     for (const auto& [type, index, price] : cases) CHECK(StoreCost(index, type) == price);
-    CHECK(MoonDustToCNY(1360) == 68);
-    CHECK(MoonDustToCNY(680) == 68);
-    CHECK(MoonDustToCNY(7) == 6);
 }
 
 TEST_CASE("tickets pay for moon chests") {

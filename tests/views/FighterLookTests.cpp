@@ -7,7 +7,6 @@
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
-#include "game/data/BattleSubjects.h"
 #include "bench/battle/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
@@ -18,7 +17,6 @@ struct Fighter {
     float Height() { return figure.Slot("head").Find<Transform>()->position.y; }
 
     Theatre theatre;
-    BattleSubjects& subjects = theatre.app.Provide<BattleSubjects>();
     EmptyBattle battle{theatre.app};
     Machines& machines = theatre.app.Get<Machines>();
     Stage& stage = battle.scene.Add<Stage>();
@@ -41,11 +39,9 @@ TEST_CASE("a mount carries its owner, walks along and lets go") {
         fighter.theatre.Play(0.5);
         CHECK(fighter.Height() > onFoot + 0.2f);
         CHECK(ridden.Find<Animator>()->IsOn("isWalking"));
-        CHECK(fighter.subjects.mountStateCenter.IsMounted(fighter.character.net.Id()));
         mount.Visible(false);
         fighter.theatre.Play(0.5);
         CHECK(fighter.Height() < onFoot + 0.2f);
-        CHECK(!fighter.subjects.mountStateCenter.IsMounted(fighter.character.net.Id()));
         ridden.Destroy();
         fighter.theatre.Play(0.1);
     }

@@ -35,6 +35,7 @@ void Api::Logout() {
         app.Get<Storage>().DeleteKey(key);
     data.me.reset();
     data.isFirstLaunchMainScene = true;
+    data.safeQuitFlag = false;  // the next player has not won that battle
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();
 }

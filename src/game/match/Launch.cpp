@@ -56,7 +56,6 @@ static void HostAlone(App& app) {
                   .seed = static_cast<std::int32_t>(app.Get<WorldTime>().Now() - firstSeed),
                   .userIdP1 = data.me->userId};
     Log(app);
-    if (data.IsHost()) app.Get<Config>().DebugMode(app.Get<Storage>(), data);
     BattleRoom room;
     room.userDataP1 = data.me;
     if (data.IsHostStory()) room.bosses = match.infoStory.bosses;
@@ -64,14 +63,13 @@ static void HostAlone(App& app) {
 }
 
 static Task<bool> Prepare(App& app) {
+    app.Get<Config>().DebugMode(app.Get<Storage>(), app.Get<Data>());
     if (app.Get<Data>().IsHostOrHostStory()) {
         HostAlone(app);
         co_return true;
     }
-    if (!app.Get<Data>().IsRemoteClient()) {
+    if (!app.Get<Data>().IsRemoteClient())
         app.Get<MatchData>().info = {.ip = thisMachine, .port = localPort};
-        app.Get<Config>().DebugMode(app.Get<Storage>(), app.Get<Data>());
-    }
     co_return co_await FetchRoom(app);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Settings.h"
 #include "game/account/Api.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/start/Platform.h"
 #include "game/start/Scenes.h"
@@ -84,5 +85,6 @@ void AwakeSDK(App& app) {
 
 void Logout(App& app) {
     app.Get<Api>().Logout();
+    app.Get<MatchData>().isInOrEnteringBattleScene = false;  // whoever comes may begin one
     app.Get<Scenes>().GoScene(LoadType::LOGIN);
 }

@@ -1,7 +1,5 @@
 #include "game/store/Prices.h"
 
-#include <algorithm>
-
 int StoreCost(int index, TypeStore type) {
     const auto pick = [index](int first, int second, int others) {
         return index == 0 ? first : index == 1 ? second : others;
@@ -27,14 +25,6 @@ int StoreCost(int index, TypeStore type) {
 }
 
 int StoreGain(int index) { return index == 0 ? 300 : index == 1 ? 3000 : 30000; }
-
-int MoonDustToCNY(int moonDust) {
-    for (const auto& amounts : {listMoonDust, listMoonDustDouble}) {
-        const auto found = std::ranges::find(amounts, moonDust);
-        if (found != amounts.end()) return listCNY[found - amounts.begin()];
-    }
-    return listCNY[0];
-}
 
 Price GetGemSlotUnlockPrice(int quality) {
     constexpr int legendary = 4;

@@ -23,15 +23,10 @@ inline constexpr std::array listCNY{6, 30, 68, 128, 328, 648, 68};
 
 int StoreCost(int index, TypeStore type);
 int StoreGain(int index);                  // the star dust of a pack
-int MoonDustToCNY(int moonDust);           // what a pack of so much costs, doubled or not
 Price GetGemSlotUnlockPrice(int quality);  // of a piece of equipment
 
 constexpr auto RichTextMoon = R"(<sprite name="moon">)";
 constexpr auto RichTextStar = R"(<sprite name="star">)";
-constexpr auto RichTextScore = R"(<sprite="attribute" name="k19">)";
-constexpr auto RichTextContribution = R"(<sprite="attribute" name="k33">)";
-constexpr auto RichTextAttack = R"(<sprite="attribute" name="k35">)";
-constexpr auto RichTextDefense = R"(<sprite="attribute" name="k36">)";
 constexpr auto SignMultiplication = "×";
 
 std::string GetRichTextByMoneyType(MoneyType type);

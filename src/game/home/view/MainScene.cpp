@@ -2,6 +2,7 @@
 
 #include "engine/core/AssetGroups.h"
 #include "engine/core/WorldTime.h"
+#include "engine/screen/Vibration.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/account/Account.h"
@@ -155,6 +156,10 @@ void MainScene::FollowTeam() {
         app.loop.Run(*this, app.Get<Screens>().DismissAllVCs(true, false));
         GoToHome();
         if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
+    });
+    invites.pairedUser.Watch(*this, [this, &invites, isFirst = true](const auto& partner) mutable {
+        const bool hasJustJoined = !std::exchange(isFirst, false) && partner && invites.IsOwner();
+        if (hasJustJoined) app.Get<Vibration>().Vibrate();
     });
 }
 

@@ -24,7 +24,10 @@ private:
         const std::string url = app.Get<Cos>().GetUrl(asked + ".JPG", type);
         const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
         if (asked != fileName) co_return;
-        if (!photo) co_return app.log.LogError("未获取到：" + asked);
+        if (!photo) {
+            fileName.reset();  // asked for again, it may come
+            co_return app.log.LogError("未获取到：" + asked);
+        }
         isThere = true;
         app.Get<Canvas>().pictures.Put(Name(), *photo);
         image.picture = Name();

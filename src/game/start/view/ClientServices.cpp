@@ -14,7 +14,6 @@
 #include "game/battle/run/Config.h"
 #include "game/battle/run/view/BattleView.h"
 #include "game/chat/view/ChatServices.h"
-#include "game/data/BattleSubjects.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
@@ -77,7 +76,6 @@ void ProvideClient(App& app, const ClientOptions& options) {
     if (IsVivo(DeviceName())) data.welcomeSteps = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
-    app.Provide<BattleSubjects>();
     app.Provide<Vibration>(storage);
     app.Provide<Mini>(app);
 

@@ -86,7 +86,7 @@ Task<> LoadScene::LoadClient() {
     else if (isHome && !data.me)
         co_await LoadMe();
     if (IsStopped()) co_return;
-    const LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
+    LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
     double readAt = 0;
     if (target == LoadType::BATTLE && data.IsClient()) {
@@ -97,6 +97,10 @@ Task<> LoadScene::LoadClient() {
     co_await Until(app.loop, [this, readAt] { return app.loop.clock.real >= readAt; });
     AddFillAmount(1);
     if (noticeEnd > 0) co_await ShowNotice(target);
+    if (!data.me && target != LoadType::LOGIN) {  // signed in elsewhere meanwhile
+        target = LoadType::LOGIN;
+        co_await LoadAssets(target);
+    }
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;

@@ -8,6 +8,7 @@
 #include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/match/InviteService.h"
@@ -87,6 +88,6 @@ void DuelView::End(bool isMeWin) {
     HideGuide();
     app.Get<InviteService>().AddScore(isMeWin);
     if (!isMeWin) return;
-    app.Get<Audio>().PlayMedium("victory", false, group);
+    SFXVictory(app);
     app.loop.Run(app, Claim(app));
 }

@@ -7,6 +7,7 @@
 #include "game/battle/enemies/view/Constellation.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
@@ -103,7 +104,7 @@ void HealthView::Fall(bool isAnimated) {
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
     const bool isBoss = IsBoss(character.Kind());
     if (isBoss && !character.scene.HasLiveEnemy() && !character.scene.data.HasLaterBoss())
-        app.Get<Audio>().PlayShort("victory", battleSounds);
+        SFXVictory(app);
 }
 
 void HealthView::ShowRevival() {

@@ -1,6 +1,5 @@
 #pragma once
 #include <glm/glm.hpp>
-#include <optional>
 
 // Where the labels stand that follow fighters over the screen: bars, numbers, bubbles. Points are
 // pixels from the lower left corner, with their depth; offsets are pixels of a screen 1242 wide.
@@ -17,16 +16,5 @@ glm::vec3 UIFollowCharacter(const ScreenArea& screen, glm::vec3 character, glm::
 glm::vec3 UIDirect2PlayerAndEdgeV2(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
                                    glm::vec2 size);
 
-// The same, but a bubble that would leave the screen stands at the side towards the talker, where
-// the line from there to the receiver enters.
-glm::vec3 UIDirect2PlayerAndEdge(const ScreenArea& screen, glm::vec3 talker, glm::vec3 receiver,
-                                 glm::vec2 offset, glm::vec2 size);
-
 // One frame of a label that glides to its place: that of the player whom the camera follows.
 glm::vec3 UIGlide(glm::vec3 label, glm::vec3 place, float seconds);
-
-std::optional<glm::vec2> SegmentIntersection(glm::vec2 p1, glm::vec2 p2, glm::vec2 t1,
-                                             glm::vec2 t2);
-// Where the way from the talker to the receiver crosses the near side, the bottom or the top.
-std::optional<glm::vec2> SegmentRectIntersection(glm::vec2 talker, glm::vec2 receiver,
-                                                 glm::vec2 lowest, glm::vec2 highest);

@@ -2,7 +2,6 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Models.h"
-#include "game/data/BattleSubjects.h"
 
 static constexpr glm::vec3 hips(0, 0.34f, 0);  // above the soles; they meet the saddle
 static constexpr double growSeconds = 0.15;
@@ -29,7 +28,6 @@ Mount::Mount(Object& object, Character& owner, MountType type)
       transform(*object.Find<Transform>()),
       size(transform.scale.x) {
     figure.showsThrough = owner.IsPlayer();
-    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.net.Id(), true);
 }
 
 Mount::~Mount() {
@@ -51,5 +49,4 @@ void Mount::Visible(bool isVisible) {
     app.loop.Stop(growing);
     growing = Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
                             [this](float now) { transform.scale = glm::vec3(now); });
-    app.Get<BattleSubjects>().mountStateCenter.SetMountState(owner.net.Id(), isVisible);
 }

@@ -1,5 +1,6 @@
 #include "game/battle/rooms/view/BattleMusic.h"
 
+#include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/battle/run/BattleData.h"
 
@@ -19,4 +20,9 @@ void PlayForRoom(App& app) {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
     if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);
+}
+
+void SFXVictory(App& app) {
+    app.Get<Music>().Stop();
+    app.Get<Audio>().PlayShort("victory", AssetGroups::UIType::BATTLE);
 }

@@ -6,3 +6,4 @@ class App;
 // keeps what played before.
 void PlayForBattleScene(App& app);
 void PlayForRoom(App& app);  // two rooms of that story change it
+void SFXVictory(App& app);   // the battle is won: it falls silent but for this

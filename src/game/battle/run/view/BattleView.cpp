@@ -29,7 +29,6 @@
 #include "game/battle/run/view/Result.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
-#include "game/data/BattleSubjects.h"
 #include "game/guild/war/view/AttackReporter.h"
 #include "game/kit/view/Loading.h"
 #include "game/match/InviteService.h"
@@ -98,10 +97,7 @@ Task<> BattleView::Uncover() {
     LoadScene::FadeCanvas(app);
 }
 
-void BattleView::OnDestroy() {
-    app.Get<MatchData>().infoStory = {};
-    app.Get<BattleSubjects>().ResetAll();
-}
+void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
 
 void BattleView::ShowRoom() {
     // The first room there is seen from farther off.

@@ -84,11 +84,12 @@ void TreasureLooks::Change(const Looks& next) {
     looks = next;
 }
 
-// On the back, higher on a mount, and larger with each critical stroke.
+// On the back, higher while it rides, and larger with each critical stroke.
 void TreasureLooks::MoveWings() {
     static constexpr float pace = 0.15f;  // of the way, each frame
     const float size = 0.6f + 0.1f * static_cast<float>(treasures.wings.Get());
-    const glm::vec3 place(0, fighter.mount.Get() == MountType::None ? 0.6f : 1.5f, -0.2f);
+    const bool isRiding = dressed.figure.lift.y > 0.4f;
+    const glm::vec3 place(0, isRiding ? 1.5f : 0.6f, -0.2f);
     wings->position += pace * (place - wings->position);
     wings->scale += pace * (glm::vec3(size) - wings->scale);
 }
