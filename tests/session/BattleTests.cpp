@@ -90,7 +90,8 @@ TEST_CASE("whatever the network does, all who are still there see the same") {
         CheckAllAgree(battle);
         for (const Peer& peer : battle.clients) {
             CHECK(peer.failures == "");
-            if (!peer.Me()) CHECK(AlertOf(peer) != "");  // and its player knows why
+            const bool isOver = peer.app.Get<BattleData>().info.resultClient != ResultUIType::NONE;
+            if (!peer.Me() && !isOver) CHECK(AlertOf(peer) != "");  // and its player knows why
         }
     }
 }
@@ -111,6 +112,61 @@ TEST_CASE("who drops out of a duel has lost it") {
     battle.Run(3);
     REQUIRE(drops.Me());
     CHECK(drops.Me()->IsDead());
+    CHECK(resultOf(drops) == ResultUIType::LOSEFRIENDPK);
+}
+
+TEST_CASE("what the last room brings does not hang on the link") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false, .truce = false});
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    std::map<std::int32_t, RunEnd> ends;
+    auto& manager = battle.server.app.Get<BattleNetManager>();
+    manager.decided.Listen(battle.server.app, [&](const auto& all) { ends = all; });
+    battle.Run(2);
+    manager.MoveOn(9);
+    battle.Run(3);
+    int left = 0;
+    drops.Client().quit.Listen(drops.app, [&] { ++left; });
+
+    SUBCASE("the result is on the screen") {
+        for (Player* player : battle.server.app.Get<BattleScene>().listPlayer)
+            player->Take(player->hpState.Get().hp, 0);
+        battle.Run(3);
+        CHECK(drops.app.Get<BattleData>().info.brings == RunResult{.star = 6});
+        battle.Cut(drops, true);
+        battle.Run(10);
+        CHECK(AlertOf(drops) == "");
+        drops.Client().ForceQuit();
+        CHECK(left == 1);
+        CHECK(drops.app.Get<Data>().safeQuitFlag);
+    }
+    SUBCASE("its player leaves on a dead line") {
+        battle.Cut(drops, true);
+        drops.Client().ForceQuit();
+        battle.Run(2.5);
+        CHECK(left == 1);
+        CHECK(!drops.app.Get<Data>().safeQuitFlag);
+    }
+    battle.Run(25);
+    stays.Client().ForceQuit();
+    battle.Run(1);
+    CHECK(ends ==
+          std::map<std::int32_t, RunEnd>{{1, RunEnd::LostInLastRoom}, {2, RunEnd::LostInLastRoom}});
+}
+
+TEST_CASE("who returns learns that the companion has left meanwhile") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    Peer &leaves = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(2);
+    battle.Cut(drops, true);
+    battle.Run(2);
+    leaves.Client().ForceQuit();
+    battle.Run(5);
+    drops.told.clear();
+    battle.Cut(drops, false);
+    if (drops.Client().alert.Get()) drops.Client().PressAlert();
+    battle.Run(3);
+    REQUIRE(drops.Me());
+    CHECK(drops.told.find("同伴离开了……游戏变简单了\n") != std::string::npos);
 }
 
 TEST_CASE("who comes too late, or left for good, is shut out") {
@@ -215,7 +271,7 @@ TEST_CASE("who finds no server is told so, and can leave") {
 }
 
 TEST_CASE("a battle ends after a quarter of an hour") {
-    Battle battle;
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
     Peer& client = battle.Join(1);
     battle.Join(2);
     battle.Run(781);

@@ -144,7 +144,9 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     left.rage.mpState.Set({40});
     left.bonuses.Set({Source::Treasure, 1}, {.attack = 0.5f});
     const std::int32_t attack = left.attribute.final.attack;
+    const float attackSpeed = left.attribute.final.attackSpeed;
     fight.Run(12);
+    Fight::Scene(fight.server).P1->treasures.Grant(95);  // makes its companion quicker
     fight.Cut(drops, false);
     drops.Client().PressAlert();
     fight.RunUntil([&] { return drops.Me(); }, 5);
@@ -152,6 +154,7 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     fight.Run(1);
     CHECK(drops.Me()->rage.mpState.Get().mp == 40);
     CHECK(drops.Me()->attribute.final.attack == attack);
+    CHECK(drops.Me()->attribute.final.attackSpeed > attackSpeed);
 
     CHECK(PlayAndCompare(fight, 30)[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
 }

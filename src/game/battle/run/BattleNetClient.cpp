@@ -10,15 +10,14 @@
 #include "game/data/Data.h"
 
 static constexpr double patience = 4;        // seconds, with one attempt
+static constexpr double farewell = 2;        // seconds, until a silent server has to do without
 static constexpr int reconnectSeconds = 15;  // in which the player may try, since the loss
 
 BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
 
 void BattleNetClient::Begin() {
-    scene.hasQuitFriend.Watch(*this, [this](bool has) {
-        if (has) OnOtherPlayerQuit();
-    });
+    scene.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
     if (app.Get<Data>().IsHostOrHostStory()) return;
     session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
     session.disconnected.Listen(*this,
@@ -66,10 +65,11 @@ static const char* WordsFor(Net::Reason reason) {
 void BattleNetClient::OnDisconnected(const Net::News& news) {
     triedAt.reset();
     loading.Set("");
-    if (isQuitting) {  // the server has heard it, unless the link was lost
+    if (quitAt) {  // the server has heard it, unless the link was lost
         app.Get<Data>().safeQuitFlag = news.reason == Net::Reason::Left;
         return Quit();
     }
+    if (IsOver()) return;  // there is nothing to come back to
     if (news.reason == Net::Reason::Left)
         return news.text.empty() ? GiveUp("连接超时，游戏已关闭", "退出")
                                  : GiveUp(news.text, "醒来");
@@ -87,7 +87,12 @@ void BattleNetClient::OnDisconnected(const Net::News& news) {
         GiveUp("连接失败……", "醒来");
 }
 
+bool BattleNetClient::IsOver() const { return scene.data.info.resultClient != ResultUIType::NONE; }
+
 void BattleNetClient::Update() {
+    if (quitAt && Now() > *quitAt + farewell) return Quit();
+    // Who returns is told as soon as there is a player again.
+    if (willTellQuit && scene.Me()) OnOtherPlayerQuit();
     if (triedAt && Now() > *triedAt + patience) {
         session.Stop(Net::Pending::Flush);
         OnDisconnected({.reason = Net::Reason::NoAnswer});
@@ -125,23 +130,26 @@ void BattleNetClient::GiveUp(std::string text, std::string button) {
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
+    const bool isDecided = session.IsHost() || IsOver();  // whatever becomes of the link
     scene.SetTypeClient();
-    app.Get<Data>().safeQuitFlag = session.IsHost();
-    if (!bridge || session.IsHost()) return Quit();
-    isQuitting = true;
-    bridge->ForceQuitByUserServerRpc();
+    app.Get<Data>().safeQuitFlag = isDecided;
+    if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
+    if (!bridge || isDecided) return Quit();
+    quitAt = Now();
 }
 
 void BattleNetClient::Quit() {
+    triedAt.reset();
+    lostAt.reset();
+    quitAt.reset();
     session.Stop(Net::Pending::Flush);
     quit.Emit();
 }
 
 void BattleNetClient::OnOtherPlayerQuit() {
-    const Player* me = scene.Me();
-    const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
-    if (!me || isOver) return;
-    if (me->IsDead()) return scene.GetResult();
+    willTellQuit = false;
+    if (IsOver()) return;
+    if (scene.Me()->IsDead()) return scene.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();

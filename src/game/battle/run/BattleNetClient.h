@@ -39,11 +39,12 @@ private:
     void Quit();
 
     double Now() const { return app.loop.clock.real; }
+    bool IsOver() const;  // for this player: it sees the result
 
     BattleScene& scene;
     NetSession& session;
-    int retries = 1;  // left, without asking
-    bool isQuitting = false;
+    int retries = 1;             // left, without asking
+    bool willTellQuit = false;   // the companion's
     bool willReconnect = false;  // on the alert's button; else it quits
-    std::optional<double> triedAt, lostAt;
+    std::optional<double> triedAt, lostAt, quitAt;
 };

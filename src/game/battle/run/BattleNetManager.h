@@ -46,7 +46,7 @@ private:
         Status status{};
         double leftAt = 0;
         std::optional<BattleUserState> userState;  // once it has left
-        RunEnd end{};
+        RunEnd end{};                              // as it was then
         bool isGivenUp = false;  // it has not come, and nobody waits for it any more
     };
 
@@ -59,6 +59,7 @@ private:
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsGone(const BattleUser& user) const;
+    bool IsAnyGone() const;
     bool IsTooLate() const;  // to come for the first time
     bool Stands(const BattleUser& user) const;
     bool IsDuelOver() const;

@@ -19,14 +19,17 @@ static Bonus BonusOf(std::int32_t id) {
     }
 }
 
+// The companion may be away when it is gained.
 template <std::int32_t id>
 static void Share(Treasures& holder, Occasion&) {
+    static constexpr std::uint64_t ofFriend = 1;  // who returns has another network id
     if (Player* companion = holder.Companion())
-        companion->bonuses.Set({Source::Treasure, id, holder.fighter.net.Id()}, BonusOf(id));
+        companion->bonuses.Set({Source::Treasure, id, ofFriend}, BonusOf(id));
 }
 
 template <std::int32_t id>
-static void StandTogether(Treasures& holder, Occasion&) {
+static void StandTogether(Treasures& holder, Occasion& moment) {
+    Share<id>(holder, moment);
     const Player* companion = holder.Companion();
     if (!companion || !holder.Has(94)) return;
     const glm::vec3 way = companion->PublishedPlace() - holder.fighter.PublishedPlace();

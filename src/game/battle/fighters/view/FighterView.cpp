@@ -134,11 +134,12 @@ void FighterView::FollowByCamera(Player& player) {
     camera.CameraOn(true);
 }
 
-// The owner's word moves all players. One sound is enough for both.
+// The owner's word moves all players, but for one who has come in this very frame. One sound is
+// enough for both.
 void FighterView::WatchTransfers(Player& player) {
     const auto all = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<BattleScene>().listPlayer)
-            (each->object.Find<FighterView>()->*action)();
+            if (auto* view = each->object.Find<FighterView>(); view->isShown) (view->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };
     player.transferNet.leaves.Listen(*this, [this, all] {

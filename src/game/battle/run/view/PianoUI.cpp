@@ -138,6 +138,7 @@ Loop::TweenId PianoUI::Yield(Image& face, bool isRoot) {
 }
 
 void PianoUI::Press(std::int32_t key) {
+    if (!player) return;  // the link is lost since the last frame
     if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
     player->toyNet.Play(key);
     AddNumberInput(key);

@@ -25,7 +25,7 @@ SummonView::SummonView(Object& object)
 }
 
 void SummonView::Start() {
-    if (!running) Play();
+    if (!running && summon.owner) Play();  // who may have left at once
 }
 
 void SummonView::Play() {
