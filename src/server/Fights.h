@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 class GameServer;
 struct PlayerRecord;
@@ -28,6 +29,10 @@ constexpr int secondsToWin = 5;
 // What losing means. Nothing when the result is known.
 void LoseDuel(GameServer& server, PlayerRecord& player);
 void LoseAttack(GameServer& server, PlayerRecord& player);
+
+// Who waits as the boss at the end of these players' run: now and then somebody of about their
+// level, mostly nobody. Then the map's own boss is there.
+std::int32_t InvaderOf(GameServer& server, const std::vector<std::int32_t>& players);
 
 // The boss's player will read of it.
 void KeepFight(GameServer& server, PlayerRecord& boss, const Fight& fight);

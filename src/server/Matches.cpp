@@ -5,6 +5,7 @@
 #include "game/battle/run/MatchData.h"
 #include "game/match/BattleRooms.h"
 #include "server/Areas.h"
+#include "server/Fights.h"
 #include "server/Rewards.h"
 #include "server/Tokens.h"
 #include "server/Users.h"
@@ -263,11 +264,8 @@ StructInfos Matches::MakeRoom(const std::vector<std::int32_t>& players, std::int
                      .mode = mode};
     if (players.size() > 1) room.P2 = describe(players.back(), ItemSchemeType::Equip);
     if (IsDuel(room)) return room;  // there is no boss in it
-    const auto bosses = server.players.Select(
-        "SELECT id FROM player WHERE isListed AND id NOT IN (?, ?) ORDER BY random() LIMIT 1",
-        players.front(), players.back());
-    if (!bosses.empty())
-        room.pvpBoss = Describe(server, *bosses.front(), ItemSchemeType::SeasonRank);
+    if (const std::int32_t invader = InvaderOf(server, players))
+        room.pvpBoss = describe(invader, ItemSchemeType::SeasonRank);
     return room;
 }
 

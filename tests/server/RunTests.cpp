@@ -2,6 +2,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "server/Fights.h"
 #include "server/Rewards.h"
 #include "tests/server/World.h"
 
@@ -48,6 +49,31 @@ TEST_CASE("a matched run credits both players and the boss's") {
     CHECK(fights[0].result == 0);
     CHECK(fights[1].result == 1);
     CHECK(fights[1].P2.user == match.bob.id);
+}
+
+TEST_CASE("now and then a run ends with another player, of about the same level") {
+    Match match;
+    TestPlayer veteran(match, "veteran");
+    const auto reach = [](TestPlayer& player, int level) {
+        player.Edit([level](PlayerRecord& record) {
+            record.me.profile.medal = ShippedTables().GetMedalByLevel(level).second->medal;
+        });
+    };
+    const auto countMet = [&] {
+        int met = 0;
+        for (int run = 0; run < 500; ++run) {
+            const std::int32_t boss = InvaderOf(match.server, {match.ann.id, match.bob.id});
+            CHECK((boss == 0 || boss == match.cat.id));
+            met += boss == match.cat.id;
+        }
+        return met;
+    };
+    reach(veteran, 30);
+    CHECK(countMet() == 0);  // nobody is a boss before level 6
+    for (TestPlayer* player : {&match.ann, &match.bob, &match.cat}) reach(*player, 8);
+    const int met = countMet();
+    CHECK(met > 60);
+    CHECK(met < 150);
 }
 
 TEST_CASE("a won snowball duel brings moon dust once") {
