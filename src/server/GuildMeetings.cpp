@@ -178,8 +178,8 @@ static void GivePrizes(GameServer& server) {
         const bool isBest = ++place <= best;
         if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
         for (const std::int32_t member : MembersOf(server, id))
-            GivePrize(*server.players.Change(member), isBest ? 10 : 5, achievement,
-                      server.clock.Now());
+            GivePrize(*server.players.Change(member),
+                      {isBest ? 10 : 5, achievement, isBest ? 4 : 2}, server.clock.Now());
     }
 }
 

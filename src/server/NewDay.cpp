@@ -19,6 +19,7 @@ static void BeginSeason(PlayerRecord& player, std::int32_t season) {
     constexpr int firstScore = 1000;
     if (player.season == season) return;
     player.season = season;
+    player.me.honor = 0;
     player.seasonalRank = {.myScore = firstScore};
 }
 

@@ -15,8 +15,12 @@ Season SeasonAt(std::int64_t now);
 // Nobody fights in either between midnight and six.
 bool IsRestTime(std::int64_t now);
 
-// What a place in either brings: an achievement once, or 0 for none.
-void GivePrize(PlayerRecord& player, int moonChests, int achievement, std::int64_t now);
+// What a place in either brings: an achievement once, or 0 for none, and for the season that
+// follows the trail that players leave in battle.
+struct Prize {
+    int moonChests, achievement, honor;
+};
+void GivePrize(PlayerRecord& player, const Prize& prize, std::int64_t now);
 
 // To the best of a ranked season, once it is over.
 void GiveSeasonPrizes(GameServer& server);

@@ -240,6 +240,7 @@ TEST_CASE("a season's best get their prizes once, and a duel that it outlasted c
               ann.id, 1, token, state, BattleSign(token, state, "abcdef", bob.id, {1})}) ==
           "NotInSeason");
     for (int time = 0; time < 2; ++time) {
+        CHECK(ann.Me().honor == 4);
         CHECK(ann.Me().dream.moonChest0 == 50);
         REQUIRE(ann.Me().achievements.size() == 1);
         CHECK(ann.Me().achievements[0].achievementId == 1000);
@@ -248,4 +249,6 @@ TEST_CASE("a season's best get their prizes once, and a duel that it outlasted c
     const SeasonalRank rank = ann.Get(LoadMySeasonalRankRequest{});
     CHECK(rank.status.battleTotal == 0);
     CHECK(rank.rankInfos.empty());
+    world.server.MoveClock(30 * day);
+    CHECK(ann.Me().honor == 0);
 }

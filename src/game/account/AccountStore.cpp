@@ -43,6 +43,7 @@ void Account::TakeDay(const StructMe& me) {
     data.sevenDaysGift.Set(me.sevenDays);
     data.promo.Set(me.promoList);
     data.promotionActivity.Set(me.promotionActivity);
+    data.me->honor = me.honor;
 }
 
 void Account::TakeAll(const StructMe& me) {
