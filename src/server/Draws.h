@@ -13,10 +13,12 @@ public:
         std::int32_t id = 0;
         ItemType type{};
         std::int32_t quality = 0;
+        std::int32_t openedAt = 1;  // from which level on star chests hold it
     };
     explicit ChestPieces(const Tables& tables);
 
     const Piece& Pick(int quality, Chance& chance) const;
+    const Piece& PickForStar(int quality, int playerLevel, Chance& chance) const;
 
 private:
     std::array<std::vector<Piece>, 5> byQuality;

@@ -183,8 +183,10 @@ TEST_CASE("ten thousand pieces of star chests are as rare as players are told") 
     Draw draw(world.server, player);
     draw.StarChest(pieces);
     int drawn[5] = {};
-    for (const ItemRaw& piece : draw.Result().item)
+    for (const ItemRaw& piece : draw.Result().item) {
         drawn[ShippedTables().GetLook(piece.itemId, piece.type)->quality] += piece.count;
+        CHECK((piece.itemId != 13 || piece.type != ItemType::RING));  // opens at level 14
+    }
     CHECK(drawn[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
     CHECK(drawn[3] == pieces * EpicPercent(1) / 100);
     CHECK(drawn[4] == 0);

@@ -70,15 +70,21 @@ static int NumberOf(std::string_view text) {
 }
 
 // "4+9" names a jewel, "5+13" a ring.
-static LevelUnlock GetLookUnlock(const Tables& tables, const std::string& content) {
-    LevelUnlock unlock{.note = "机制", .title = "", .picture = "", .quality = 3, .explanation = {}};
+std::optional<LookItem> GetOpenedPiece(const MedalData& row) {
+    const std::string& content = row.content;
     const std::size_t plus = content.find('+');
-    if (plus == content.npos || content.find('+', plus + 1) != content.npos) return unlock;
-    const LookItem piece{
+    if (row.type != MedalType::EQUIP || plus == content.npos || content.rfind('+') != plus)
+        return {};
+    return LookItem{
         .id = NumberOf(std::string_view(content).substr(plus + 1)),
         .count = 1,
         .typeItem = content.substr(0, plus) == "4" ? ItemType::JEWELRY : ItemType::RING};
-    const auto facade = ToLookFacade(tables, WithQuality(tables, piece), true, 1);
+}
+
+static LevelUnlock GetLookUnlock(const Tables& tables, const MedalData& row) {
+    LevelUnlock unlock{.note = "机制", .title = "", .picture = "", .quality = 3, .explanation = {}};
+    const auto piece = GetOpenedPiece(row);
+    const auto facade = piece ? ToLookFacade(tables, *piece, true, 1) : std::nullopt;
     if (!facade) return unlock;
     unlock.title = facade->title;
     unlock.picture = facade->imageUri;
@@ -115,7 +121,7 @@ LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
                     3,
                     {"星尘宝箱品质", "史诗概率已提升至 " + row.content, "mechanism", 3}};
         case MedalType::EQUIP:
-            return GetLookUnlock(tables, row.content);
+            return GetLookUnlock(tables, row);
         case MedalType::MODE:
             if (isOfDuels)
                 return {"玩法",

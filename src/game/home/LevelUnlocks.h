@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
 // A text that explains something, with its picture.
@@ -20,3 +21,6 @@ struct LevelUnlock {
 extern const std::string_view rankedPrizes;  // of a ranked season, as players read them
 
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);
+
+// The piece that star chests hold from the level of this row on. Most rows open none.
+std::optional<LookItem> GetOpenedPiece(const MedalData& row);
