@@ -97,6 +97,7 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me
              "SELECT mine.toPlayer, mine.starred FROM likes AS mine "
              "JOIN likes AS theirs ON theirs.fromPlayer = mine.toPlayer AND theirs.toPlayer = "
              "mine.fromPlayer WHERE mine.fromPlayer = ? "
+             "AND mine.toPlayer NOT IN (SELECT player FROM leaving) "
              "ORDER BY mine.starred DESC, max(mine.time, theirs.time) DESC, mine.toPlayer "
              "LIMIT ? OFFSET ?",
              me.Id(), page, ask.offset)) {
@@ -114,6 +115,7 @@ static Reply<FriendsListData> LikeMe(GameServer& server, const PlayerRecord& me,
     FriendsListData list;
     for (const auto& [id] :
          server.file.Rows<std::int32_t>("SELECT fromPlayer FROM likes WHERE toPlayer = ? "
+                                        "AND fromPlayer NOT IN (SELECT player FROM leaving) "
                                         "ORDER BY time DESC, fromPlayer LIMIT ? OFFSET ?",
                                         me.Id(), page, ask.offset)) {
         FriendData row = RowOf(server, id);
@@ -129,6 +131,7 @@ static Reply<FriendsListData> MeLike(GameServer& server, const PlayerRecord& me,
     FriendsListData list;
     for (const auto& [id] :
          server.file.Rows<std::int32_t>("SELECT toPlayer FROM likes WHERE fromPlayer = ? "
+                                        "AND toPlayer NOT IN (SELECT player FROM leaving) "
                                         "ORDER BY time DESC, toPlayer LIMIT ? OFFSET ?",
                                         me.Id(), page, ask.offset)) {
         FriendData row = RowOf(server, id);

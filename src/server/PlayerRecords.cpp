@@ -60,8 +60,8 @@ void PlayerRecords::Save() {
             "UPDATE player SET isListed = ?, name = ?, medal = ?, equipScore = ?, province = ?, "
             "season = ?, seasonScore = ?, guild = ?, record = ? WHERE id = ?",
             player.IsListed(), profile.name, profile.medal, profile.score, profile.city / 100,
-            player.seasonalRank.battleTotal > 0 ? player.season : 0, player.seasonalRank.myScore,
-            player.guild.guildId, records::ToJson(player), id);
+            player.seasonalRank.battleTotal > 0 && !player.isLeaving ? player.season : 0,
+            player.seasonalRank.myScore, player.guild.guildId, records::ToJson(player), id);
     }
 }
 
