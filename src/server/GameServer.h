@@ -53,6 +53,8 @@ public:
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
+    const std::string oldestVersion;  // of the app, that may play; empty: any
+    bool IsTooOld(std::int32_t appVersion) const;
     std::string reachedAt;  // the address by which the client who asks now has found this machine
     Logger log;
     ServerClock clock;

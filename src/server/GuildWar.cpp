@@ -188,8 +188,9 @@ static void PassEmptyPlaces(GameServer& server, GuildMeeting& meeting, MeetingSi
 }
 
 static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& me,
-                                        const GuildPkBattleStartRequest&) {
+                                        const GuildPkBattleStartRequest& ask) {
     if (me.guild.guildId < 1) return noGuild;
+    if (server.IsTooOld(ask.version)) return Refusal{"NoValidVersion"};
     BeginWarDay(server);
     auto meeting = MeetingToday(server, me.guild.guildId);
     if (HasJustBegun(server, me, meeting)) return BattleOf(server, me, *meeting);

@@ -132,6 +132,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
     SeasonalRankStatus& season = me.seasonalRank;
     const int price = GetStarCostByBattleTimes(season.battle);
     if (enemy && HasBegun(server.file, me, ask)) return DescribeDuel(server, me, *enemy);
+    if (server.IsTooOld(ask.version)) return Refusal{"NoValidVersion"};
     if (IsRestTime(server.clock.Now())) return Refusal{"NoValidTime"};
     if (season.battle >= duelsEachDay) return Refusal{"BattleTimesLimit"};
     if (!enemy || enemy == &me) return Refusal{"NoValidEnemy"};

@@ -10,7 +10,6 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
     StructMe& me = player.me;
     me.openId = openId;
     me.timeCreate = server.clock.Now();
-    me.versionForce = "0.0.0";
     me.onlineVisible = true;
     me.profile.star = 100;
     me.dream.onboarding = "00000000";

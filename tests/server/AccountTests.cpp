@@ -2,6 +2,8 @@
 
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/MatchRequests.h"
+#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "tests/server/World.h"
 
 TEST_CASE("a new player is welcomed in four steps and finds them kept") {
@@ -30,6 +32,17 @@ TEST_CASE("a new player is welcomed in four steps and finds them kept") {
     CHECK(profile.name == "安&星+1");
     CHECK(profile.skinColor == 7);
     CHECK(profile.gender == 1);
+}
+
+TEST_CASE("old apps are told to update, and fight nobody until then") {
+    World world("1.2");
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    CHECK(ann.Me().versionForce == "1.2");
+    ann.Get(LoadSeasonalRanksMatchedRequest{});
+    StartSeasonalRankMatchRequest duel{.enemy = bob.id, .version = 10199};
+    CHECK(ann.Refusal(duel) == "NoValidVersion");
+    duel.version = 10200;
+    CHECK(ann.Refusal(duel) == "");
 }
 
 static std::string Answer(World& world, std::string_view path, std::string_view token,
@@ -76,13 +89,22 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
         CHECK(player.Refusal(DeleteAccountRequest{}) == "");
         CHECK(player.Refusal(InfoMeRequest{}) == "NotSignedIn");
     };
+    const auto friends = [&] {
+        return bob.Get(FriendsRequest{}).users.size() + bob.Get(LikeMeRequest{}).users.size() +
+               bob.Get(MeLikeRequest{}).users.size();
+    };
+    bob.Get(LikeRequest{ann.id});
+    ann.Get(LikeRequest{bob.id});
+    CHECK(friends() == 3);
     constexpr int day = 24 * 3600;
     leave(ann);
+    CHECK(friends() == 0);
     CHECK(bob.Refusal(InfoRequest{ann.id}) == "NoUserExisted");
     world.server.MoveClock(59 * day);
     TestPlayer back(world, "ann");  // thought better of it
     CHECK(back.id == ann.id);
     CHECK(bob.Refusal(InfoRequest{ann.id}) == "");
+    CHECK(friends() == 3);
     world.server.MoveClock(2 * day);
     CHECK(TestPlayer(world, "ann").id == ann.id);
     leave(back);

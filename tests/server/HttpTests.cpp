@@ -115,7 +115,7 @@ static Data DataOf(const std::string& answer) {
 }
 
 static Settings TestSettings(const TestFolder& folder) {
-    return Settings(folder.Write("Settings.txt", "SignInKey = sesame\n"), {});
+    return Settings(folder.Write("Settings.txt", "SignInKey = sesame\nOldestVersion =\n"), {});
 }
 
 static LoginRequest Ann() { return {"ann", PlatformToken("qq", "ann", "sesame"), "qq"}; }

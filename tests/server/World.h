@@ -15,18 +15,21 @@ inline const Tables& ShippedTables() {
 }
 
 struct World {
-    World() {
+    explicit World(const std::string& oldestVersion = "") : oldestVersion(oldestVersion) {
         std::tm noon{.tm_hour = 12, .tm_mday = 10, .tm_mon = 5, .tm_year = 126, .tm_isdst = -1};
         server.MoveClock(std::mktime(&noon) - server.clock.Now());
         server.chance = Chance(1);
     }
 
+    const std::string oldestVersion;  // of the app, that may play
     TestFolder folder;
     const Settings settings{
         folder.Write("Settings.txt",
                      "SignInKey = sesame\nStorageKeyId = id\nStorageKey = key\n"
                      "BattleSalt = abcdef\nGroupLink =\nConfigIdSingle = "
-                     "one\nConfigIdTeam = two\nBattleHostKey = hosts\nBattleSeed =\n"),
+                     "one\nConfigIdTeam = two\nBattleHostKey = hosts\nBattleSeed =\n"
+                     "OldestVersion = " +
+                         oldestVersion + "\n"),
         {}};
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
 };
