@@ -67,5 +67,5 @@ void MeEquip::ExplainScore() {
     Attribute attribute;
     attribute.original = GetPlayerAttributes(app.Get<Tables>(), *user);
     attribute.Refresh({});
-    ShowAlert(app, AttributeSheet(attribute.final, attribute.final.hpMax));
+    ShowAlert(app, AttributeSheet(attribute.final, attribute.final.hpMax)).arg = 1;
 }

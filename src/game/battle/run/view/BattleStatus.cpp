@@ -49,19 +49,21 @@ void BattleStatus::AddTalk() {
         return talk.AddChild(name).Place(4, 4, 0, 4 * float(row++));
     };
     const Data& data = app.Get<Data>();
-    if (!data.IsHostStory() && !data.inReview) {
+    const bool canTalk = !data.IsHostStory() && !data.inReview;
+    if (canTalk) {
         Rect& emoji = add("Emoji");
         emoji.Add<Image>("hudEmoji");
         emoji.onClick = [this] {
             PlaySFX(app, "tap");
             Open<EmojiBattle>(app, "EmojiBattle");
         };
-        add("Chat").Add<BattleChat>();
     }
-    if (ToysOf(app).empty()) return;
-    Rect& toy = add("Toy");
-    toy.Add<Image>("hudToy");
-    toy.onClick = [this] { PickToy(app); };
+    if (!ToysOf(app).empty()) {
+        Rect& toy = add("Toy");
+        toy.Add<Image>("hudToy");
+        toy.onClick = [this] { PickToy(app); };
+    }
+    if (canTalk) add("Chat").Add<BattleChat>();  // last: who plays alone has none, and sees no gap
 }
 
 // Bosses have their names and health where it is otherwise.

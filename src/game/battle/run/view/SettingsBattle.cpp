@@ -103,7 +103,7 @@ void SettingsBattle::OnSFX() {
 void SettingsBattle::OnAttribute() {
     const Player* me = app.Get<BattleScene>().Me();
     if (!me) return;
-    ShowAlert(app, AttributeSheet(me->attribute.final, me->hpState.Get().hp));
+    ShowAlert(app, AttributeSheet(me->attribute.final, me->hpState.Get().hp)).arg = 1;
 }
 
 void SettingsBattle::OnReport() {
