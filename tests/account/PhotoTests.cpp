@@ -1,5 +1,6 @@
 #include <turbojpeg.h>
 
+#include "engine/codes/Codes.h"
 #include "game/account/Cos.h"
 #include "game/account/RemoteImageLoader.h"
 #include "tests/account/Game.h"
@@ -30,7 +31,7 @@ TEST_CASE("a picture is fetched once, and what is none is not kept") {
     const std::string url = server.Address() + "/profile/1_2.JPG/ls";
 
     for (int i = 0; i < 3; ++i) CHECK(Load(phone, loader, url) == "none");
-    CHECK(!loader.IsFileExisted(url));
+    CHECK(!std::filesystem::exists(folder));
     CHECK(Load(phone, loader, url + "?a") == "picture 1");
     CHECK(Load(phone, loader, url + "?b") == "picture 1");
     CHECK(server.Asked().size() == 4);
@@ -38,9 +39,31 @@ TEST_CASE("a picture is fetched once, and what is none is not kept") {
     for (const auto& kept : std::filesystem::directory_iterator(folder))
         std::ofstream(kept.path()) << "half a pic";
     CHECK(Load(phone, loader, url) == "picture 2");
-    loader.ClearAllCachedFiles();
-    CHECK(!loader.IsFileExisted(url));
     CHECK(Load(phone, loader, "no address") == "none");
+}
+
+TEST_CASE("pictures that nobody has seen for long make room for new ones") {
+    CannedServer server({CannedServer::Answer("picture 4")});
+    Phone phone(server.Address());
+    const auto folder = phone.folder.path / "imageCache";
+    const std::string url = server.Address() + "/";
+    {
+        RemoteImageLoader loader(phone.app, folder, Decode, 3 * 9);
+        std::filesystem::create_directory(folder);
+        for (int i = 1; i <= 3; ++i) {
+            const auto file = folder / CreateMD5(url + std::to_string(i));
+            std::ofstream(file) << "picture " << i;
+            std::filesystem::last_write_time(
+                file, std::filesystem::file_time_type::clock::now() - std::chrono::hours(9 - i));
+        }
+        CHECK(Load(phone, loader, url + "1") == "picture 1");
+        CHECK(Load(phone, loader, url + "4") == "picture 4");
+    }
+    std::string left;
+    for (int i = 1; i <= 4; ++i)
+        if (std::filesystem::exists(folder / CreateMD5(url + std::to_string(i))))
+            left += std::to_string(i);
+    CHECK(left == "134");
 }
 
 TEST_CASE("a photo goes where the game server has signed the way, or is reported as lost") {

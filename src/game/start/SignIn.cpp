@@ -8,8 +8,10 @@
 
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
     auto& storage = app.Get<Storage>();
-    storage.SetString("token", token);
-    storage.SetString("userId", userId);
+    storage.Together([&] {
+        storage.SetString("token", token);
+        storage.SetString("userId", userId);
+    });
     app.log.LogDebug("登录成功，存储的 userId: " + userId);
     app.Get<Analytics>().SetUser(userId);
     app.Get<Data>().me.reset();  // whoever was here before
