@@ -125,3 +125,10 @@ TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the 
     scene.Do({"wait 0.5"});
     CHECK(result == ResultUIType::LOSE);
 }
+
+TEST_CASE("who is being woken gets up though the companion leaves meanwhile") {
+    Scene scene;
+    scene.Do({"hp e1 0", "hp p2 0", "wait 0.2", "wake p1 p2", "quit p1", "wait 3"});
+    CHECK(!scene.On(scene.battle().server).P2->IsDead());
+    CHECK(scene.battle().clients[1].app.Get<BattleData>().info.resultClient == ResultUIType::NONE);
+}

@@ -28,7 +28,7 @@ void Revival::Update() {
 // All have fallen, and nobody is to come who could wake them.
 bool Revival::IsHopeless() const {
     const auto* manager = app.Find<BattleNetManager>();
-    return player.IsDead() && IsPlayerAllDead(player.scene) &&
+    return player.IsDead() && !isReviving.Get() && IsPlayerAllDead(player.scene) &&
            !(manager && manager->AwaitsPlayer());
 }
 

@@ -149,7 +149,8 @@ void BattleNetClient::Quit() {
 void BattleNetClient::OnOtherPlayerQuit() {
     willTellQuit = false;
     if (IsOver()) return;
-    if (scene.Me()->IsDead()) return scene.GetResult();
+    const Player& me = *scene.Me();
+    if (me.IsDead() && !me.revival.isReviving.Get()) return scene.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();
