@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/battle/fighters/HitAreas.h"
 #include "bench/battle/EmptyBattle.h"
+#include "game/battle/fighters/HitAreas.h"
 
 namespace {
 
@@ -67,20 +67,10 @@ TEST_CASE("what counts as an attack from behind") {
 }
 
 TEST_CASE("points and angles around a fighter") {
-    Duel duel;
-    Transform& character = duel.player.transform;
-    character.position = glm::vec3(10, 1, 20);
-    auto isAt = [](glm::vec3 point, float x, float z) {
+    const glm::vec3 self(1, 1, 2);
+    const auto isAt = [](glm::vec3 point, float x, float z) {
         return glm::distance(point, glm::vec3(x, 1, z)) < 1e-4f;
     };
-    CHECK(isAt(GetPositionByDirection(character, Direction::FRONT, 2), 10, 22));
-    CHECK(isAt(GetPositionByDirection(character, Direction::LEFT, 2), 8, 20));
-    CHECK(isAt(GetPositionByDirection(character, Direction::RIGHTUP, 2), 11, 21.73205f));
-    character.SetYaw(90);
-    CHECK(isAt(GetPositionByDirection(character, Direction::BACK, 2), 8, 20));
-    CHECK(isAt(GetPositionByDirection(character, Direction::LEFTUP, 2), 11.73205f, 21));
-
-    const glm::vec3 self(1, 1, 2);
     CHECK(isAt(GetPoint(self, {5, 4, 2}, 10), 9, 2));  // the climb takes its share of the way
     CHECK(isAt(GetPoint(self, self, 10), 1, 2));
     CHECK(Position2Angle(self, {1, 0, 7}) == doctest::Approx(90));

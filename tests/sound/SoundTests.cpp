@@ -131,19 +131,19 @@ TEST_CASE("effects: volumes, switches, and sources that belong to an object") {
     };
     const auto is = [](double strength) { return doctest::Approx(strength).epsilon(0.05); };
 
-    for (int i = 0; i < 20; ++i) audio.SFXTap();  // in one frame: one sound
+    for (int i = 0; i < 20; ++i) audio.PlayShort("tap", ALL);  // in one frame: one sound
     CHECK(strengthAfter(0.1) == is(0.8));
     CHECK(strengthAfter(1) == 0);
     audio.PlayShortDown("tap", ALL);
     CHECK(strengthAfter(0.1) == is(0.4));
     audio.Pause(true);
-    audio.SFXTap();
+    audio.PlayShort("tap", ALL);
     CHECK(strengthAfter(0.1) == 0);
     audio.Pause(false);
 
     audio.PlayMediumLoop(star, "tap", false, ALL);
     audio.sfxOn = false;
-    audio.SFXTap();
+    audio.PlayShort("tap", ALL);
     CHECK(strengthAfter(2.5) == is(0.8));  // goes on, alone
     audio.Hide(star);
     CHECK(strengthAfter(0.2) < 0.7);
@@ -163,7 +163,7 @@ TEST_CASE("a client without a sound device goes on silently, as its player left 
     app.Provide<Storage>(listener.folder.path, app.log).SetInt("music", 0);
     ProvideSound(app);
     CHECK(app.Get<Audio>().sfxOn);
-    CHECK(app.Get<Music>().isMute.Get());
+    CHECK(!app.Get<Music>().musicOn);
     app.Get<Music>().Play(MAIN);
     for (int i = 0; i < 60; ++i) app.Frame();
 }

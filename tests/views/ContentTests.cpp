@@ -71,7 +71,7 @@ TEST_CASE("equipment, enemies and avatars have their models and pictures") {
     const char* const kinds[] = {"Head", "Top", "Bottom", "Weapon", "Jewelry", "Ring"};
     const auto& assets = check.theatre.app.Get<AssetGroups>();
     const auto wantPicture = [&](const std::string& name) {
-        if (!assets.LoadSpritePrefab(name, AssetGroups::UIType::ALL))
+        if (!assets.FindSprite(name))
             check.faults += "content/looks/photos.txt has no " + name + "\n";
     };
     check.theatre.app.Get<AssetGroups>().InitDependenceTextureAndFont();

@@ -30,8 +30,6 @@ void AssetGroups::UnloadABFromBattleScene() {
     musicOfMap.clear();
 }
 
-void AssetGroups::RemoveAll() { loadedABs.clear(); }
-
 void AssetGroups::Open(std::span<const Group> groups) {
     for (const Group& group : groups)
         if (group.isForServers || !isServer) LoadAB(group.name);
@@ -61,10 +59,6 @@ AssetGroups::Found AssetGroups::Load(std::string_view group, std::string_view ki
 }
 
 static constexpr std::string_view pictureGroups[] = {"texture_all", "texture_main", "vfx"};
-
-AssetGroups::Found AssetGroups::LoadSpritePrefab(std::string_view name, UIType type) const {
-    return Load(pictureGroups[int(type)], "picture", name);
-}
 
 AssetGroups::Found AssetGroups::FindSprite(std::string_view name) const {
     for (std::string_view group : pictureGroups)

@@ -27,15 +27,13 @@ public:
 
     void UnloadABFromMainScene();
     void UnloadABFromBattleScene();
-    void RemoveAll();
 
     // Raised for each archive that was not open yet, and moves the load bar.
     Event<> opened;
 
     // Nothing when the group is closed; when it is open but has no such asset, the log says so too.
     using Found = std::optional<ByteView>;
-    Found LoadSpritePrefab(std::string_view name, UIType type) const;  // a picture
-    Found FindSprite(std::string_view name) const;  // in whichever group is open; silent
+    Found FindSprite(std::string_view name) const;  // a picture of whichever is open; silent
     Found LoadSFXPrefab(std::string_view name, UIType type) const;
     Found LoadMusicPrefab(std::string_view name, UIType type) const;
     Found LoadFontPrefab(std::string_view name) const;

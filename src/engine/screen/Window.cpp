@@ -170,21 +170,6 @@ Window::Part Window::Shown() const {
     return {(room - shown) / 2.0f, (room + shown) / 2.0f};
 }
 
-Insets Window::SafeInsets() const {
-    SDL_Rect whole, usable;
-    const int display = SDL_GetWindowDisplayIndex(window);
-    const bool coversScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
-    if (!coversScreen || SDL_GetDisplayBounds(display, &whole) ||
-        SDL_GetDisplayUsableBounds(display, &usable))
-        return {};
-    const float scale = static_cast<float>(size.Get().x) / static_cast<float>(whole.w);
-    const auto pixels = [&](int length) { return static_cast<float>(length) * scale; };
-    return {.left = pixels(usable.x - whole.x),
-            .right = pixels(whole.x + whole.w - usable.x - usable.w),
-            .top = pixels(usable.y - whole.y),
-            .bottom = pixels(whole.y + whole.h - usable.y - usable.h)};
-}
-
 void Window::StartTyping(glm::vec2 caret, float height) {
     const Part part = Shown();
     const float scale = (part.to.x - part.from.x) / float(size.Get().x);

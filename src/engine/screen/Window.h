@@ -36,11 +36,6 @@ struct Composing {
     int caret = 0;  // in characters
 };
 
-// Pixels at the edges that the phone's own bars and rounded corners may cover.
-struct Insets {
-    float left = 0, right = 0, top = 0, bottom = 0;
-};
-
 // The phone's screen, or a window of its shape, with an OpenGL ES 3 context. What happens to it is
 // told at the start of a logic frame, before anything else.
 class Window : public Tracked {
@@ -65,7 +60,6 @@ public:
     void Save(const std::string& file) const;  // what was drawn last, as PNG or JPG
 
     float PixelsPerCentimetre() const { return static_cast<float>(size.Get().x) / phoneWidth; }
-    Insets SafeInsets() const;
 
     // While a text is edited. The input method keeps its own window off the place of the caret.
     void StartTyping(glm::vec2 caret, float height);

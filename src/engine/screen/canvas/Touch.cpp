@@ -27,8 +27,6 @@ void Touch::Remove(Gesture& recognizer) {
     std::erase_if(recognizers, [&](const Ref<Gesture>& r) { return !r || r.Get() == &recognizer; });
 }
 
-void Touch::RemoveAll() { recognizers.clear(); }
-
 void Touch::Claim() { app.Get<Canvas>().fingers.LoseAll(); }
 
 void Touch::Block(bool on) {

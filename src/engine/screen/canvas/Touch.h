@@ -19,7 +19,6 @@ public:
     // Gestures end with their owner, too.
     void Add(Gesture& recognizer);
     void Remove(Gesture& recognizer);
-    void RemoveAll();
 
     // A gesture takes all fingers for itself: what they have pressed comes up, and isn't clicked.
     void Claim();
@@ -50,13 +49,12 @@ public:
     void Take(std::function<void()> onBack, bool answersAlways = false);
     void Release();
 
-    int ZIndex() const { return zIndex; }  // 0 while it is not taken
     bool IsTop() const;
 
 private:
     friend Touch;
     App& app;
-    int zIndex = 0;
+    int zIndex = 0;  // while it is not taken
     std::function<void()> onBack;
     bool answersAlways = false;
 };

@@ -41,12 +41,6 @@ public:
     void Hide(
         Object& go);  // fades its source out in half a second, unless it plays again meanwhile
 
-    // What players hear of the screens.
-    void SFXTap() { Play("tap", false, UIType::ALL); }
-    void SFXClose() { Play("close", false, UIType::ALL); }
-    void SFXConfirm() { Play("confirm", false, UIType::ALL); }
-    void SFXLike() { Play("like", false, UIType::ALL); }
-
     // While the app is paused no effect plays, and what was playing is not taken up again.
     void Pause(bool pausing);
 

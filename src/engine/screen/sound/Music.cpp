@@ -73,7 +73,6 @@ void Music::FadeOut(std::function<void()> then) {
 
 void Music::Mute(bool willMute) {
     for (Deck& deck : decks) deck.player->SetMuted(willMute);
-    isMute.Set(willMute);
 }
 
 void Music::FadeTo(Deck& deck, float volume, double seconds, std::function<void()> then) {

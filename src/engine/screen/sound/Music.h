@@ -21,8 +21,7 @@ public:
     void Stop();
     void Mute(bool willMute);
 
-    bool musicOn = true;    // the player's switch; who turns it mutes the music as well
-    Property<bool> isMute;  // also for a moment, as while the toy piano is played
+    bool musicOn = true;  // the player's switch; who turns it mutes the music as well
 
     void Update() override;
 

@@ -70,18 +70,6 @@ glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance) {
     return length > 0 ? self + way * glm::vec3(1, 0, 1) * (distance / length) : self;
 }
 
-glm::vec3 GetPositionByDirection(const Transform& character, Direction direction, float distance) {
-    static constexpr float turns[] = {-90, 90, 0, 180, -30, 30};
-    const glm::vec3 ahead = character.Ahead();
-    const float yaw =
-        std::atan2(ahead.x, ahead.z) + glm::radians(turns[static_cast<std::size_t>(direction)]);
-    return character.WorldPosition() + distance * glm::vec3(std::sin(yaw), 0, std::cos(yaw));
-}
-
 float Position2Angle(glm::vec3 start, glm::vec3 end) {
     return -glm::degrees(std::atan2(start.z - end.z, start.x - end.x));
-}
-
-glm::quat Position2Quaternion(glm::vec3 start, glm::vec3 end) {
-    return glm::angleAxis(glm::radians(Position2Angle(start, end)), glm::vec3(0, 1, 0));
 }

@@ -34,9 +34,5 @@ bool InDistance(glm::vec3 way, float distance);
 // The point at a distance on the way to another one, at the own height.
 glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance);
 
-enum class Direction { LEFT, RIGHT, FRONT, BACK, LEFTUP, RIGHTUP };
-glm::vec3 GetPositionByDirection(const Transform& character, Direction direction, float distance);
-
 // The yaw that turns a thing's left side, where x is negative, towards the end.
 float Position2Angle(glm::vec3 start, glm::vec3 end);
-glm::quat Position2Quaternion(glm::vec3 start, glm::vec3 end);

@@ -53,7 +53,6 @@ struct BattleDataStruct : BattleRoom {
     const BattleKind* kind = nullptr;
     int story = 0;  // 0: none
 
-    bool hasMyTransferCompletedAtClient = true;  // the player has arrived in the current pass
     ResultUIType resultClient{};
     std::string dialogueFriend;  // what the companion has said, for a report
     BattleDataServer server;
@@ -72,7 +71,6 @@ public:
     // The pass that is played. The server moves on; the network tells the clients.
     Property<int> indexPass;
     bool IsInLastPass() const;
-    const PassGrid& GetCurrentPassTerrain() const { return info.listTerrain.at(indexPass.Get()); }
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
     TerrainType GetCurrentPassType() const;
     RoomSite SiteOf(int pass) const;

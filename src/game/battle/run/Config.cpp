@@ -26,8 +26,3 @@ void Config::SetLevel(Storage& storage, bool willMock, int level, std::string_vi
     storage.SetInt("ConsoleLevelMock", level);
     storage.SetString("ConsoleListMock", std::string(list));
 }
-
-void Config::SetEnemyAttack(Storage& storage, bool willOn) {
-    storage.SetInt("ConsoleWillEnemyAttack", willOn);
-    willEnemyAttack = willOn;
-}

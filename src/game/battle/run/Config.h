@@ -11,7 +11,6 @@ public:
     void DebugMode(const Storage& storage, const Data& data);  // takes what was stored
 
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
-    void SetEnemyAttack(Storage& storage, bool willOn);
 
     bool willMock = false;               // the next two count
     int levelMock = 0;                   // the map to play

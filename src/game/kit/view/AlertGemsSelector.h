@@ -11,7 +11,6 @@ public:
 
     std::string title;
     std::vector<GemFacade> gems;
-    int oldGemId = 0, slotIndex = 0;  // for whoever opened it
     bool dismissWhenClickAlert = false;
     std::function<void(const GemFacade&)> OnItemClick;
 
