@@ -31,16 +31,16 @@ Task<Api::Received> Api::Send(std::string path, std::string form, Sender sender)
     // Days can be moved while the game is being made.
     if (!data.isProduction && answer.date) app.Get<WorldTime>().Follow(*answer.date);
     if (!answer.IsWhole()) {
-        app.log.LogWarning("下载失败：" + path + " " + answer.failure);
+        app.log.LogDebug("下载失败：" + path + " " + answer.failure);
         co_return {};
     }
 
     Envelope envelope;
     if (!ReadData(answer.body, records::typeOf<Envelope>, &envelope) || envelope.code == 0) {
-        app.log.LogWarning(path + ": answered by no game server");
+        app.log.LogDebug(path + ": answered by no game server");
         co_return {Ending::Malformed};
     }
-    if (envelope.code != 200) app.log.LogWarning(path + ": refused, " + envelope.message);
+    if (envelope.code != 200) app.log.LogDebug(path + ": refused, " + envelope.message);
     const Ending ending = envelope.code == 200 ? Ending::Answered : Ending::Refused;
     co_return {ending, envelope.code, std::move(envelope.message), std::move(answer.body)};
 }
