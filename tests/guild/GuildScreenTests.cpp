@@ -135,8 +135,9 @@ TEST_CASE_FIXTURE(Hall, "what is no guild's number is not sent") {
         field.SetText(entry);
         field.returned.Emit();
         Play(1);
-        REQUIRE(root.object.Child("Toast"));
-        CHECK(root.object.Child("Toast")->Child("text")->Find<Label>()->text == words);
+        REQUIRE(app.root.Child("toasts"));
+        const Object& toast = *app.root.Child("toasts")->Child("Toast");
+        CHECK(toast.Child("text")->Find<Label>()->text == words);
         CHECK(root.object.Child("InputGuildSearch"));
     }
 }

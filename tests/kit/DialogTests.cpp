@@ -6,6 +6,7 @@
 #include "game/home/view/Notification.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/ItemLink.h"
+#include "game/kit/view/Loading.h"
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/PanelDialog.h"
@@ -58,6 +59,12 @@ TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
     window.typed.Emit("🌷🌷");  // one too many
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
+    ShowLoading(app);
+    window.pressed.Emit(
+        {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
+    CHECK(sheet.confirmed == 0);  // it is on its way already
+    HideLoading(app);
+    Play(1);
     Tap(*Find(sheet.object, "holder/button"));
     CHECK(sheet.confirmed == 1);
     CHECK(Count() == 1);  // it closes when the name is accepted

@@ -13,7 +13,8 @@ public:
     using InputSheet::InputSheet;
     void Start() override {
         SetUI("昵称", [this] { ++confirmed; });
-        field = &AddField({.characterLimit = 4, .autoFocus = true});
+        field = &AddField(
+            {.characterLimit = 4, .autoFocus = true, .onReturn = [this] { ++confirmed; }});
     }
     TextField* field = nullptr;
     int confirmed = 0;

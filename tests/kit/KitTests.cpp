@@ -56,20 +56,6 @@ TEST_CASE("numbers as players read them") {
     CHECK(PercentToDisplay(0.05f) == "0.1%");
 }
 
-TEST_CASE("colours fade into each other, and pictures change their size") {
-    const Gradient trail = UiKit::GradientColor("FF0000", 0, "0000FF", 0.5f, 1, 0.5f, 0, 1);
-    CHECK(trail.At(0) == Color(1, 0, 0, 1));
-    CHECK(trail.At(0.25f) == Color(0.5f, 0, 0.5f, 1));
-    CHECK(trail.At(0.75f) == Color(0, 0, 1, 0.5f));
-
-    Bitmap picture({2, 1});
-    picture.pixels = {0xff0000ff, 0x00000000};
-    const Bitmap wide = UiKit::SetTextureScale(picture, 4, 2);
-    CHECK(wide.pixels[1] == 0xff0000ff);
-    CHECK(wide.pixels[6] == 0xff000000);
-    CHECK(UiKit::SetTextureScale(wide, 2, 1).pixels == std::vector{0xff0000ff, 0xff000000});
-}
-
 TEST_CASE("texts are taken apart") {
     CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
     CHECK(GetNumbers("梦").empty());
@@ -97,7 +83,6 @@ TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
     Play(30);
     CHECK(Count() == 0);
     CHECK(Index() == 0);
-    CHECK(app.Get<Screens>().countVC == 0);
 
     ShowAlert("没有别的路", false);
     Play(1);
@@ -183,12 +168,14 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
     }
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a second tap on what opened a screen does not press what slides in") {
+TEST_CASE_FIXTURE(GamePhone, "while a screen slides in, neither it nor what lies below is pressed") {
     int clicks = 0, below = 0;
     root.AddChild("gear").setTransform(1080, 300, 0, 0).onClick = [&] { ++below; };
     Screen& screen = ShowScreen();
     screen.holder.AddChild("row").setTransform(1080, 300, 0, 0).onClick = [&] { ++clicks; };
-    Play(14);
+    Play(2);
+    Tap({100, 1770});
+    Play(12);
     Tap({900, 1770});
     CHECK(clicks + below == 0);
     Play(30);
@@ -238,6 +225,7 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     std::string heard;
     for (int i = 0; i < 3; ++i) ShowScreen();
     Play(30);
+    CHECK(!root.object.Children()[1]->IsSelfActive());  // nobody would see it
     app.Get<Screens>().vcState.Listen(*canvas,
                                       [&](VCState state) { heard += std::to_string(int(state)); });
     app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
@@ -265,6 +253,12 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
     CHECK(holder.IsSelfActive());
     CHECK(holder.Child("text")->Find<Label>()->text == "A");
 
+    ShowAlert("还在等");
+    Play(1);
+    Back();
+    CHECK(Count() == 2);
+    root.object.Child("Alert")->Destroy();
+
     HideLoading(app);
     ShowLoading(app, "C");  // in the same frame
     Play(1);
@@ -275,6 +269,14 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
     Play(1);
     swipe();
     CHECK(pans == 5);
+
+    auto first = std::make_optional<PlayerWaits>(app), second = std::make_optional<PlayerWaits>(app);
+    first.reset();
+    Play(1);
+    CHECK(Count() == 1);
+    second.reset();
+    Play(1);
+    CHECK(Count() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
@@ -282,13 +284,13 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     Play(1);
     ToastPlayer(app, "十个字的消息要放一行");
     Play(1);
-    const Rect& toast = *root.object.Child("Toast")->Find<Rect>();
+    const Rect& toast = *app.root.Child("toasts")->Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
     CHECK(toast.position.y + toast.Area().max.y == -std::ceil(8 * 23.004f));
     Play(130);
-    CHECK(Count() == 1);
+    CHECK(app.root.Child("toasts"));
     Play(20);
-    CHECK(Count() == 0);
+    CHECK(!app.root.Child("toasts"));
 
     Rect& dot = root.AddChild("badge");
     auto& badge = dot.Add<Badge>();

@@ -248,7 +248,8 @@ TEST_CASE("everything stands where it should, on a small, a tall and a wide scre
             layout.open(phone.root);
             phone.Play(20);
 
-            const Object& shown = *phone.root.object.Children()[0];
+            const Object* toasts = phone.app.root.Child("toasts");
+            const Object& shown = *(toasts ? *toasts : phone.root.object).Children()[0];
             CAPTURE(size.x);
             CAPTURE(shown.name);
             CheckPlaces(shown, layout.places, PreferredHeight(shown, {"holder/content", "text"}),

@@ -59,8 +59,8 @@ struct Shop : GamePhone {
         return *part->Find<Rect>();
     }
     bool Says(std::string_view words) const {
-        const Object* toast = root.object.Child("Toast");
-        return toast && toast->Child("text")->Find<Label>()->text == words;
+        const Object* toasts = app.root.Child("toasts");
+        return toasts && toasts->Child("Toast")->Child("text")->Find<Label>()->text == words;
     }
 
     World world;

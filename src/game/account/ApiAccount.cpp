@@ -14,8 +14,9 @@ Task<Outcome<>> Api::LoadMe() {
     const Outcome<StructMe> loaded = co_await Ask<InfoMeRequest>(5, GetVersion());
     const StructMe& account = loaded.data;
     if (!loaded || account.profile.user == 0) {
-        ToastPlayer(app, noNetwork);
-        if (loaded.code == tokenRefused) Logout();
+        const bool isForgotten = loaded.code == tokenRefused;
+        ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : noNetwork);
+        if (isForgotten) Logout();
         co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
     }
 

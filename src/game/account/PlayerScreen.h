@@ -11,21 +11,27 @@ public:
     virtual void Alert(std::string_view text) = 0;        // until it is tapped away
     virtual void ShowLoading(std::string_view text) = 0;  // a veil that takes all touches
     virtual void HideLoading() = 0;
+
+    int waits = 0;  // how many PlayerWaits there are
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {
     if (auto* screen = app.Find<PlayerScreen>()) screen->Toast(text);
 }
 
-// The veil lies over the screen as long as this lives, and so no longer than the work that holds
-// it.
+// The veil lies over the screen as long as one of these lives, and so no longer than the work that
+// holds it.
 class PlayerWaits {
 public:
     explicit PlayerWaits(const App& app) : app(app) {
-        if (auto* screen = app.Find<PlayerScreen>()) screen->ShowLoading("加载中");
+        auto* screen = app.Find<PlayerScreen>();
+        if (!screen) return;
+        ++screen->waits;
+        screen->ShowLoading("加载中");
     }
     ~PlayerWaits() {
-        if (auto* screen = app.Find<PlayerScreen>()) screen->HideLoading();
+        auto* screen = app.Find<PlayerScreen>();
+        if (screen && --screen->waits == 0) screen->HideLoading();
     }
     PlayerWaits(const PlayerWaits&) = delete;
 

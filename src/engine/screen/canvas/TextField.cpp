@@ -3,6 +3,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/EditMenu.h"
 #include "engine/screen/canvas/TextPainter.h"
+#include "engine/screen/canvas/Touch.h"
 
 static constexpr Color selectionColor{0.42f, 0.77f, 0.93f, 0.35f};
 static constexpr Color caretColor{0.42f, 0.77f, 0.93f, 1};
@@ -128,6 +129,12 @@ void TextField::CloseMenu() {
     menu = {};
 }
 
+// A phone's keyboard lies above all, so that what is being sent could be sent again.
+static bool IsVeiled(const App& app) {
+    const auto* touch = app.Find<Touch>();
+    return touch && touch->IsBlocked();
+}
+
 void TextField::Hear(const KeyPress& press) {
     const std::size_t caret = edited.Caret();
     const bool isSelected = edited.From() != edited.To();
@@ -135,7 +142,8 @@ void TextField::Hear(const KeyPress& press) {
     if (press.command) return HearCommand(press.key);
     switch (press.key) {
         case KeyPress::Enter:
-            return returned.Emit();
+            if (!IsVeiled(app)) returned.Emit();
+            return;
         case KeyPress::Left:
             edited.MoveTo(edited.Previous(caret), press.shift);
             break;

@@ -56,6 +56,7 @@ void Touch::Hear(const Finger& finger) {
 
 // Who is asked is settled before anyone answers: one press closes one screen.
 void Touch::HearBack() {
+    if (globalBlocked) return;
     std::vector<Ref<TouchLayer>> asked;
     for (TouchLayer* layer : layers)
         if (layer->answersAlways || layer == layers.back()) asked.push_back(layer);

@@ -23,8 +23,9 @@ public:
     // A gesture takes all fingers for itself: what they have pressed comes up, and isn't clicked.
     void Claim();
 
-    // While it is on, no gesture hears anything.
+    // While it is on, neither gestures nor the back key are heard.
     void Block(bool on);
+    bool IsBlocked() const { return globalBlocked; }
 
 private:
     friend TouchLayer;

@@ -1,6 +1,7 @@
 #include "game/home/view/MainScene.h"
 
 #include "engine/core/AssetGroups.h"
+#include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/Vibration.h"
 #include "engine/screen/sound/Audio.h"
@@ -113,6 +114,7 @@ static Task<> SendKeptReports(App& app) {
 
 void MainScene::Start() {
     AwakeSDK(app);
+    app.Get<Storage>().SetInt("accept", 1);  // who comes here has agreed
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
     // Not longer than the counters: rewards that are still on their way count as the scene ends.
@@ -274,10 +276,7 @@ void MainScene::Dress() {
 
 // Nothing is drawn that nobody sees.
 void MainScene::ShowBelow() {
-    const auto& open = app.Get<Screens>().ActiveVcRefs;
-    const bool isCovered = isHidden || std::ranges::any_of(open, [](const Ref<Screen>& screen) {
-                               return screen && screen->State() == VCState::ACTIVE;
-                           });
+    const bool isCovered = isHidden || app.Get<Screens>().CoverScene();
     main.Show(!isCovered);
     background.Show(selected != middle);
     const bool showsIsle = !isCovered && selected == middle;

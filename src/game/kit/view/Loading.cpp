@@ -28,11 +28,12 @@ Loading::Loading(Object& object, const std::string& text)
     RectOf(object).onDragStart = [] {};
     const float side = ui.Dp(14);
     holder.setTransform(side, side, (ui.screenWidth - side) / 2, (ui.screenHeight - side) / 2);
-    ui.Card(holder).corner = ui.Dp(1.5f);
+    // Dark as a toast: it must not look like one more card of the page.
+    ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading");
     holder.AddChild("text")
         .Place(14, 4, 0, 9)
-        .Add<Label>(text, ui.Font(15, UiKit::black, Align::Centre));
+        .Add<Label>(text, ui.Font(15, UiKit::white, Align::Centre));
     holder.Show(false);
     app.Get<Touch>().Block(true);
 }

@@ -14,18 +14,18 @@ static Task<> ComeAndGo(Rect& toast) {
     co_await fade(0, 1);
     co_await Seconds(loop, 2);
     co_await fade(1, 0);
-    toast.object.Destroy();
+    toast.outer->object.Destroy();
 }
 
 void PlayerMessages::Toast(std::string_view content) {
     auto& ui = app.Get<UiKit>();
-    Rect* root = ui.GetCanvas();
-    if (!root) return;
+    if (!ui.GetCanvas()) return;
     PlaySFX(app, "toast");
     // The one before would shine through, or look out at the sides.
-    if (Object* before = root->object.Child("Toast")) before->Destroy();
-    Rect& toast = root->AddChild("Toast");
-    toast.takesTouch = false;
+    if (toasts) toasts->object.Destroy();
+    toasts = app.root.AddChild("toasts").Add<Rect>();
+    toasts->takesTouch = false;
+    Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
     auto& face = toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f));
     Rect& text = toast.AddChild("text");

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/screen/canvas/Rect.h"
 #include "game/account/PlayerScreen.h"
 
 // Shows the messages on the active scene. Between scenes there is nowhere to show them.
@@ -6,11 +7,13 @@ class PlayerMessages : public PlayerScreen {
 public:
     explicit PlayerMessages(App& app) : app(app) {}
 
-    void Toast(std::string_view text) override;  // near the top; it goes by itself
+    // Near the top, above all else. It goes by itself, even when another scene has come meanwhile.
+    void Toast(std::string_view text) override;
     void Alert(std::string_view text) override;
     void ShowLoading(std::string_view text) override;
     void HideLoading() override;
 
 private:
     App& app;
+    Ref<Rect> toasts;
 };

@@ -17,15 +17,37 @@ Task<> Screens::DismissAllVCs(bool anim, bool wait1Frame) {
     if (wait1Frame) co_await NextFrame(app.loop);
 }
 
+bool Screens::CoverScene() const {
+    return std::ranges::any_of(ActiveVcRefs, [](const Ref<Screen>& screen) {
+        return screen && screen->State() == VCState::ACTIVE;
+    });
+}
+
+void Screens::Tell(VCState state) {
+    // One that ends with its scene has nothing left to uncover.
+    if (state != VCState::DESTROYED) ShowBelow();
+    vcState.Emit(state);
+}
+
+// Nothing is drawn that nobody sees.
+void Screens::ShowBelow() {
+    bool isCovered = false;
+    for (auto screen = ActiveVcRefs.rbegin(); screen != ActiveVcRefs.rend(); ++screen) {
+        if (!*screen) continue;
+        (*screen)->object.SetActive(!isCovered);
+        isCovered |= (*screen)->State() == VCState::ACTIVE;
+    }
+}
+
 Screen::Screen(Object& object)
     : Component(object),
-      indexVC(++app.Get<Screens>().countVC),
       rect(RectOf(object)),
       holder(rect.AddChild("holder")),
       ui(app.Get<UiKit>()),
       navigationBar(rect.AddChild("navigationBar")),
       more(navigationBar.AddChild("more")),
       back(navigationBar.AddChild("back")),
+      guard(rect.AddChild("guard")),
       pan(app.Get<Window>().PixelsPerCentimetre() * 0.01f, 1) {
     pan.moved.Listen(*this, [this] { Swipe(); });
     pan.completed.Listen(*this, [this] { EndSwipe(); });
@@ -36,13 +58,12 @@ void Screen::Start() { app.Get<Screens>().ActiveVcRefs.push_back(*this); }
 void Screen::OnDestroy() {
     auto& screens = app.Get<Screens>();
     std::erase_if(screens.ActiveVcRefs, [this](const auto& s) { return !s || s.Get() == this; });
-    screens.countVC = std::max(0, screens.countVC - 1);
     SetState(VCState::DESTROYED);
 }
 
 void Screen::SetState(VCState next) {
     state = next;
-    app.Get<Screens>().vcState.Emit(next);
+    app.Get<Screens>().Tell(next);
 }
 
 void Screen::Show() {
@@ -77,6 +98,7 @@ void Screen::LayOut() {
         .Add<Image>(moreContent);
     navigationBar.AddChild("line").setTransform(width, 2 * line, 0, 0).Add<Image>("", UiKit::gray);
     rect.AddChild("lineVertical").setTransform(2 * line, height, 0, 0).Add<Image>("", UiKit::page);
+    guard.setTransform(2 * width, height, -width, 0).onClick = [] {};
     ShowTitle(bar);
 }
 
@@ -111,12 +133,12 @@ void Screen::ShowTabs(float bar) {
 void Screen::SlideIn() {
     if (state == VCState::SHOWING) return;
     SetState(VCState::SHOWING);
-    holder.takesTouch = false;  // a second tap on what opened it must not press what slides in
+    guard.Show(true);
     slide = Change<float>(
         app.loop, *this, rect.position.x, ui.screenWidth / 2, timeAnimate,
         [this](float x) { rect.position.x = x; },
         [this] {
-            holder.takesTouch = true;
+            guard.Show(false);
             SetState(VCState::ACTIVE);
         });
 }
@@ -166,8 +188,6 @@ void Screen::Dismiss() {
 
 void Screen::Swipe() {
     if (state == VCState::SHOWING || !layer.IsTop()) return;
-    if (beNotBackInRectTransform && beNotBackInRectTransform->OnScreen().Contains(pan.startPoint))
-        return;
     if (!swipeStart) swipeStart = app.loop.clock.real;
     distance += pan.deltaTranslation;
     // Its first millimetre settles where a finger goes: a scroll that drifts aside stays one.

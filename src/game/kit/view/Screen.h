@@ -13,14 +13,18 @@ class Screens : public Tracked {
 public:
     explicit Screens(App& app) : app(app) {}
 
-    int countVC = 0;
     std::vector<Ref<Screen>> ActiveVcRefs;  // the oldest first
     Event<VCState> vcState;  // each new state of each; scenes hide below an active one
+    bool CoverScene() const;
 
     // The newest first. Waits for the next frame when it is to have ended them.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 
 private:
+    friend Screen;
+    void Tell(VCState state);
+    void ShowBelow();
+
     App& app;
 };
 
@@ -48,8 +52,7 @@ public:
     std::vector<std::string> tabTitles;
     bool showMore = false;
     std::string moreContent = "more";      // a picture
-    bool isEasyToBeBack = true;            // false: its owner decides what going back means
-    Ref<Rect> beNotBackInRectTransform{};  // swipes that begin in it don't close the screen
+    bool isEasyToBeBack = true;  // false: its owner decides what going back means
 
     void Show();
     void OnBackClick();
@@ -61,7 +64,6 @@ public:
 
     VCState State() const { return state; }
     bool IsTop() const { return state == VCState::ACTIVE && layer.IsTop(); }
-    int indexVC;  // how many screens there were when it came, itself included
 
     Rect& rect;
     Rect& holder;  // the content
@@ -85,6 +87,7 @@ private:
     void EndSwipe();
 
     Rect& back;
+    Rect& guard;  // keeps fingers from all that moves, and from what it slides over
 
     VCState state = VCState::NONE;
     bool isLeaving = false;

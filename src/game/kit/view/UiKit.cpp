@@ -60,10 +60,6 @@ void UiKit::QualityTitle(Label& text, int quality) {
     if (quality >= 1 && quality <= 4) text.style.color = GetColorQuality(quality);
 }
 
-void UiKit::QualityImageNote(Image& image, int quality) {
-    if (quality >= 1 && quality <= 4) image.color = GetColorQuality(quality) * Color(1, 1, 1, 0.5f);
-}
-
 void UiKit::QualityImage(Image& image, int quality, bool isMyEnhanceTreasure) {
     static constexpr Color frames[] = {darkLight, blueLight, purpleLight, white};
     image.picture = quality == 4          ? "legend"
@@ -79,37 +75,6 @@ Color UiKit::HexToColor(std::string_view hex) {
     if (std::from_chars(hex.data() + 1, end, value, 16).ptr != end) return white;
     if (hex.size() == 7) value = value << 8 | 0xff;
     return Color(value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255) / 255.0f;
-}
-
-Color Gradient::At(float time) const {
-    const auto between = [time](const Key(&keys)[2]) {
-        const float span = std::max(keys[1].time - keys[0].time, 1e-6f);
-        return glm::mix(keys[0].color, keys[1].color,
-                        glm::clamp((time - keys[0].time) / span, 0.0f, 1.0f));
-    };
-    return {glm::vec3(between(colors)), between(alphas).a};
-}
-
-Gradient UiKit::GradientColor(std::string_view color1, float color1Time, std::string_view color2,
-                              float color2Time, float alpha1, float alpha1Time, float alpha2,
-                              float alpha2Time) {
-    const auto color = [](std::string_view digits) {
-        return HexToColor("#" + std::string(digits));
-    };
-    return {{{color(color1), color1Time}, {color(color2), color2Time}},
-            {{Color(alpha1), alpha1Time}, {Color(alpha2), alpha2Time}}};
-}
-
-Bitmap UiKit::SetTextureScale(const Bitmap& source, int targetWidth, int targetHeight) {
-    Bitmap target({targetWidth, targetHeight});
-    for (int y = 0; y < targetHeight; ++y)
-        for (int x = 0; x < targetWidth; ++x) {
-            const glm::ivec2 from =
-                glm::ivec2(2 * x + 1, 2 * y + 1) * source.size / (2 * target.size);
-            target.pixels[std::size_t(y) * targetWidth + x] =
-                source.pixels[std::size_t(from.y) * source.size.x + from.x] | 0xff000000;
-        }
-    return target;
 }
 
 Rect* UiKit::GetCanvas() {

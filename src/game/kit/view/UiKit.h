@@ -3,19 +3,6 @@
 #include "engine/screen/canvas/Label.h"
 #include "game/kit/view/UiButton.h"
 
-struct Bitmap;
-
-// Colours that change over a time from 0 to 1, and their alpha apart from them.
-struct Gradient {
-    struct Key {
-        Color color;
-        float time;
-    };
-    Key colors[2], alphas[2];
-
-    Color At(float time) const;
-};
-
 // The measures, colours and standard pieces that all screens are made of. Lengths are pixels; a
 // layout unit, dp, follows from the width of the column in which a screen is laid out. All of it is
 // settled at the start. A service of the app, which has its Canvas by then.
@@ -63,17 +50,9 @@ public:
     // The quality of an item is 1 to 4, 4 being the legends. What has another keeps its colour.
     static Color GetColorQuality(int quality);
     static void QualityTitle(Label& text, int quality);
-    static void QualityImageNote(Image& image, int quality);
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 
     static Color HexToColor(std::string_view hex);  // "#6CC5EE" or "#6CC5EEFF"; else white
-    // The colours are told as digits alone, "6CC5EE", each with the time at which it is reached.
-    static Gradient GradientColor(std::string_view color1, float color1Time,
-                                  std::string_view color2, float color2Time, float alpha1,
-                                  float alpha1Time, float alpha2, float alpha2Time);
-
-    // A picture of another size with the hard edges of its pixels, and nothing shining through.
-    static Bitmap SetTextureScale(const Bitmap& source, int targetWidth, int targetHeight);
 
     // Where screens, alerts and toasts of the active scene go; nothing between scenes. Each scene
     // says so when it starts; the latest counts, as long as it is there.

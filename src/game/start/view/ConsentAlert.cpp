@@ -1,7 +1,7 @@
 #include "game/start/view/ConsentAlert.h"
 
 #include "game/account/Api.h"
-#include "game/kit/view/OpenLink.h"
+#include "game/home/view/DocumentScreen.h"
 
 Documents::Documents(const App& app)
     : agreement(app.Get<Api>().host + "/userAgreement"),
@@ -19,7 +19,7 @@ std::string Documents::Text(std::string_view before, std::string_view first,
 bool OpenLinkAt(Label& text, glm::vec2 at) {
     const std::string address = text.LinkAt(at);
     if (address.empty()) return false;
-    OpenLink(text.app, address);
+    OpenWeb(text.app, address);
     return true;
 }
 

@@ -31,6 +31,7 @@
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/guild/war/view/AttackReporter.h"
 #include "game/kit/view/Loading.h"
+#include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
 #include "game/ranks/view/DuelReporter.h"
@@ -75,6 +76,10 @@ void BattleView::Start() {
     battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
     battle.shot.Listen(*this, ShowShot);
     battle.result.Listen(*this, [this] { canvas.AddChild("Result").Add<Result>(story); });
+    auto& screens = app.Get<Screens>();
+    screens.vcState.Listen(*this, [this, &screens](VCState state) {
+        if (state != VCState::DESTROYED) app.Get<Stage>().isOn = !screens.CoverScene();
+    });
 
     auto& client = app.Get<BattleNetClient>();
     client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });
