@@ -168,7 +168,7 @@ static void Pair(GameServer& server, std::int64_t day) {
 // To the best of those that have met others in the last season.
 static void GivePrizes(GameServer& server) {
     constexpr int best = 5, good = 30;  // places
-    constexpr int achievement = 1002;
+    constexpr Prize forBest{10, 1003, 4}, forGood{5, 1002, 2};
     const std::int64_t start = SeasonAt(LastDay(server)).start;
     int place = 0;
     for (const auto& [id] : server.file.Rows<std::int32_t>(
@@ -178,8 +178,8 @@ static void GivePrizes(GameServer& server) {
         const bool isBest = ++place <= best;
         if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
         for (const std::int32_t member : MembersOf(server, id))
-            GivePrize(*server.players.Change(member),
-                      {isBest ? 10 : 5, achievement, isBest ? 4 : 2}, server.clock.Now());
+            GivePrize(*server.players.Change(member), isBest ? forBest : forGood,
+                      server.clock.Now());
     }
 }
 

@@ -2,6 +2,7 @@
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Gain.h"
+#include "game/home/LevelGates.h"
 #include "game/ranks/Duels.h"
 #include "server/Areas.h"
 #include "server/Fights.h"
@@ -74,12 +75,13 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& m
             .scoreLose = -std::min(ScoreForWin(theirs, mine), mine)};
 }
 
-// Those nearest in equipment among some drawn by lot. They stay until one of them was fought.
+// Those nearest in equipment among some drawn by lot, first from those who can be bosses. They stay
+// until one of them was fought.
 static void FindEnemies(GameServer& server, PlayerRecord& me) {
     constexpr int drawn = 30;
     std::vector<const PlayerRecord*> found = server.players.Select(
-        "SELECT id FROM player WHERE isListed AND id != ? ORDER BY random() LIMIT ?", me.Id(),
-        drawn);
+        "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() LIMIT ?",
+        me.Id(), MedalsOfPvp(server.tables), drawn);
     const auto distance = [&](const PlayerRecord* player) {
         return std::abs(player->me.profile.score - me.me.profile.score);
     };

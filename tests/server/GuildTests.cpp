@@ -278,7 +278,7 @@ TEST_CASE("the best guilds of a season get their prizes once") {
         const StructMe member = moon.members[3]->Me();
         CHECK(member.dream.moonChest0 == 10);
         REQUIRE(member.achievements.size() == 1);
-        CHECK(member.achievements[0].achievementId == 1002);
+        CHECK(member.achievements[0].achievementId == 1003);
         CHECK(member.guild->monthlyCardExpiredAt > world.server.clock.Now());
         world.server.MoveClock(day);
     }

@@ -1,9 +1,13 @@
 #include "game/home/LevelGates.h"
 
-static bool HasReached(const Tables& tables, int level, int medal) {
+#include <limits>
+
+static int MedalsOf(const Tables& tables, int level) {
     const MedalData* row = tables.GetMedalByLevel(level).second;
-    return row && medal >= row->medal;
+    return row ? row->medal : std::numeric_limits<int>::max();
 }
 
-bool GetGuildModeEnable(const Tables& tables, int medal) { return HasReached(tables, 5, medal); }
-bool GetPvpModeEnable(const Tables& tables, int medal) { return HasReached(tables, 6, medal); }
+int MedalsOfPvp(const Tables& tables) { return MedalsOf(tables, 6); }
+
+bool GetGuildModeEnable(const Tables& tables, int medal) { return medal >= MedalsOf(tables, 5); }
+bool GetPvpModeEnable(const Tables& tables, int medal) { return medal >= MedalsOfPvp(tables); }

@@ -5,3 +5,4 @@
 // levels both stay closed.
 bool GetGuildModeEnable(const Tables& tables, int medal);
 bool GetPvpModeEnable(const Tables& tables, int medal);
+int MedalsOfPvp(const Tables& tables);  // from which on they are open
