@@ -64,14 +64,27 @@ struct Server {
     const std::string address;
 };
 
-// Starts the client, and ends once it has done what the script says.
-void Play(const fs::path& folder, const std::string& script, const std::string& options = "") {
-    std::ofstream(folder / "road")
-        << script << "shot " << (folder / "shot.png").string() << "\nquit\n";
-    const std::string command = Program("client") + " --offscreen --data '" +
+// The seconds from the start of the client until it has done what the script says.
+double Play(const fs::path& folder, const std::string& script, const std::string& options = "") {
+    std::ofstream(folder / "road") << script << "say done\nquit\n";
+    const std::string command = "exec " + Program("client") + " --offscreen --data '" +
                                 (folder / "data").string() + "' --drive '" +
                                 (folder / "road").string() + "' " + options;
-    if (std::system(command.c_str()) != 0) throw std::runtime_error("the client has failed");
+    FILE* said = nullptr;
+    char word[10] = "";
+    const double time = TimeOf([&] {
+        said = popen(command.c_str(), "r");
+        std::fgets(word, sizeof word, said);
+    });
+    if (pclose(said) != 0 || word != std::string("done\n"))
+        throw std::runtime_error("the client has failed");
+    return time / 1000;
+}
+
+double BestStart(const std::function<double()>& start) {
+    double best = start();
+    for (int run = 1; run < 5; ++run) best = std::min(best, start());
+    return best;
 }
 
 // A client in this process, so that we can look into it.
@@ -132,23 +145,22 @@ private:
 // must be read takes half of the second bar.
 void BenchClient(Bars& bars) {
     const Folder folder;
-    const auto start = [&folder](const std::string& script) {
-        return BestTime([&] {
-                   folder.Empty();
-                   Play(folder.path, script);
-               }) /
-               1000;
+    const auto first = [&folder](const char* script) {
+        return BestStart([&] {
+            folder.Empty();
+            return Play(folder.path, script);
+        });
     };
-    bars.AtMost("start of the client to its first picture", start(""), 1, "s");
-    bars.AtMost("start of the client to its first scene", start("wait LoginScene 20\n"), 3, "s");
+    bars.AtMost("first start of the client to its first picture", first("wait 0.02\n"), 0.4, "s");
+    bars.AtMost("first start of the client to the login", first("wait btnQQ 20\n"), 0.6, "s");
 
     folder.Empty();
     const Server server(folder.path);
     const std::string options = "--server " + server.address + " --account " + account;
     Play(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
     const double home =
-        BestTime([&] { Play(folder.path, "wait MatchButton 60\n", options); }) / 1000;
-    bars.AtMost("start of the client with a stored sign-in to home", home, 3, "s");
+        BestStart([&] { return Play(folder.path, "wait MatchButton 60\n", options); });
+    bars.AtMost("start of the client with a stored sign-in to home", home, 1, "s");
 
     Player player(folder.path, server.address);
     double best = player.SignIn();

@@ -135,6 +135,7 @@ void Window::Run(const std::function<void()>& draw) {
         MakeCurrent();
         Show(draw);
         SDL_GL_SwapWindow(window);
+        if (offscreen) glFlush();  // there, that alone draws nothing
     }
 }
 

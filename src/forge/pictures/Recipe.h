@@ -24,6 +24,7 @@ struct Picture {
     std::string group;         // of assets
     bool isLent = false;       // drawn only inside others
     bool isStretched = false;  // from nine parts
+    bool isWide = false;       // and so soft that half the pixels each way will do
     bool isEdged = false, isShaded = false;
     std::vector<PictureLayer> layers;
 };

@@ -94,6 +94,8 @@ Rect* Canvas::HitTree(const Object& object, glm::vec2 point) {
 std::vector<Canvas::Element> Canvas::Elements() const {
     std::vector<Element> elements;
     ListTree(app.root, {glm::vec2(0), glm::vec2(window.size.Get())}, 1, elements);
+    const auto top = std::ranges::find(elements, cover.Get(), &Element::rect);
+    if (top != elements.end()) elements.erase(elements.begin(), top);
     return elements;
 }
 

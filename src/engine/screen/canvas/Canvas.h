@@ -27,6 +27,7 @@ public:
         float alpha;
     };
     std::vector<Element> Elements() const;
+    Ref<Rect> cover;  // while it is there, it hides all that lies below
 
     Painter painter;
     Pictures pictures;

@@ -8,6 +8,7 @@
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/TransferNet.h"
@@ -49,7 +50,8 @@ void Player::OnSpawn() {
         if (action == PlayerActionTypeClient::MOVE || action == PlayerActionTypeClient::STOPMOVE)
             ActionServerRpc(action);
     });
-    transferNet.MeReady();
+    const auto* client = app.Find<BattleNetClient>();
+    if (!client || !client->isReading) transferNet.MeReady();
     if (scene.level->door) scene.level->door->Check();
 }
 

@@ -24,6 +24,8 @@ public:
     Property<std::optional<BattleAlert>> alert;
     void PressAlert();
 
+    bool isReading = false;  // the player is shown who comes along, and not ready for the room
+
     void ForceQuit();       // the player leaves for good
     Event<> quit;           // back to the main scene
     Event<> companionLeft;  // for good, before the last room

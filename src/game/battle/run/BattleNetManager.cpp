@@ -63,9 +63,6 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
         return session.Disconnect(client, "游戏已经开始了……");
     if (!joinsUntil || hasDroppedOut) joinsUntil = Elapsed() + timeForJoining;
     hasDroppedOut = false;
-    if (scene.data.indexPass.Get() == 0)
-        scene.readyToBattle = true;  // who comes first need not wait
-
     user.status = Status::Connected;
     user.isGivenUp = false;
     bridge->hasQuitFriend.Set(IsAnyGone());
@@ -204,6 +201,8 @@ void BattleNetManager::MoveOn(int indexPass) {
 }
 
 void BattleNetManager::PlayerReady() {
+    if (scene.data.indexPass.Get() == 0)
+        scene.readyToBattle = true;  // who comes first need not wait
     if (scene.data.info.server.listPassData.at(scene.data.indexPass.Get()).readyAll) return;
     if (AllPlayers([&](const auto& net) { return net.readyPass == scene.data.indexPass.Get(); }))
         StartPass();

@@ -34,7 +34,7 @@ static void Build(Object& scene) {
 }
 
 void StartGallery(App& app, const ClientOptions& options) {
-    ProvideWithTables(app, options);
+    ProvideGame(app, options);
     auto& assets = app.Get<AssetGroups>();
     assets.InitDependence();
     assets.LoadABFromMainScene();

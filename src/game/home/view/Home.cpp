@@ -19,6 +19,7 @@
 #include "game/kit/view/PopIn.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
+#include "game/start/view/LoadScene.h"
 #include "game/store/view/GiftScreen.h"
 
 Home::Home(Object& object)
@@ -47,7 +48,8 @@ void Home::Start() {
         RefreshGift();
     });
     data.me->medal.Watch(*this, [this](int) { ShowGates(); });
-    PopUp();
+    // Below the notice of a start nobody would see that: home stands ready once it goes.
+    if (LoadScene::HasBeenRead(app)) PopUp();
 }
 
 // One after another, from the top and towards the button that matters most.

@@ -122,7 +122,6 @@ void MainScene::Start() {
     // What a battle needed, now that nothing of it is shown any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.itemsDirty.Listen(*this, [this] { hasNewClothes = true; });
-    FirstMain();
     FollowTeam();
     RegisterAchievements();
     CountNews();
@@ -131,7 +130,14 @@ void MainScene::Start() {
     app.ProvideIn<LookScoreService>(object);
     object.Add<NewDay>();
     app.loop.Run(*this, SendKeptReports(app));
-    app.loop.Run(*this, MainSceneToVC());
+    app.loop.Run(*this, Arrive());
+}
+
+// Nothing opens before the player has seen where they are.
+Task<> MainScene::Arrive() {
+    co_await Until(app.loop, [this] { return LoadScene::HasBeenRead(app); });
+    FirstMain();
+    co_await MainSceneToVC();
 }
 
 // An offer waits until the player has seen what the battle has brought.

@@ -34,7 +34,7 @@
 #include "game/welcome/view/PhotoGallery.h"
 #include "game/welcome/view/WelcomeScene.h"
 
-void ProvideWithTables(App& app, const ClientOptions& options) {
+void ProvideGame(App& app, const ClientOptions& options) {
     const Tables tables(ShareFolder());
     app.Provide<Tables>(tables);
     app.Provide<SensitiveWords>(tables.GetSensitiveWords());
@@ -54,12 +54,16 @@ void ProvideWithTables(App& app, const ClientOptions& options) {
     app.Get<Config>().mode = options.mode;
     ProvideChat(app);
     app.Provide<InviteService>(app);
+
+    app.Provide<Renderer>().worldScale = RenderScale(ReadDeviceFacts(), app.log);
+    ProvideStage(app);
+    ProvideSound(app);
 }
 
 static void RegisterScenes(App& app, const ClientOptions& options) {
     Scenes& scenes = app.Provide<Scenes>(app);
     scenes.Register("LoadScene", [&app, options](Object& scene) {
-        scene.Add<LoadScene>([&app, options] { ProvideWithTables(app, options); });
+        scene.Add<LoadScene>([&app, options] { ProvideGame(app, options); });
     });
     scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });
     scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
@@ -83,10 +87,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
-    app.Provide<Renderer>().worldScale = RenderScale(ReadDeviceFacts(), app.log);
     ProvideKit(app);
-    ProvideSound(app);
-    ProvideStage(app);
     app.Provide<PhotoGallery, PicturesFolder>(app, options.pictures);
     RegisterScenes(app, options);
 }

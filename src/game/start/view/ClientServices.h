@@ -22,6 +22,6 @@ struct ClientOptions {
 // next frame.
 void ProvideClient(App& app, const ClientOptions& options);
 
-// What needs the tables. They are read while the first scene can be seen already, as it takes a
-// while, and may fail.
-void ProvideWithTables(App& app, const ClientOptions& options);
+// All that the first picture does without: tables, account, battles, the world and its sound. They
+// are made ready while that can be seen already, as it takes a while, and may fail.
+void ProvideGame(App& app, const ClientOptions& options);

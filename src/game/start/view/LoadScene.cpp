@@ -24,6 +24,16 @@ static constexpr double noticeSeconds = 0.6;
 static constexpr double companionSeconds = 1.2;  // the same for who comes along into a battle
 static constexpr double fadeSeconds = 0.3;
 
+namespace {
+
+// What stands on the picture keeps it there for a while.
+struct Message : Component {
+    Message(Object& canvas, double readAt) : Component(canvas), readAt(readAt) {}
+    const double readAt;  // in real time
+};
+
+}  // namespace
+
 static Rect& NewCanvas(App& app) {
     LoadScene::DestroyCanvas(app);
     return app.root.AddChild(canvasName).Add<Rect>();
@@ -33,11 +43,18 @@ void LoadScene::DestroyCanvas(App& app) {
     if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
 }
 
+bool LoadScene::HasBeenRead(const App& app) {
+    const Object* kept = app.root.Child(canvasName);
+    const auto* message = kept ? kept->Find<Message>() : nullptr;
+    return !message || app.loop.clock.real >= message->readAt;
+}
+
 void LoadScene::FadeCanvas(App& app) {
     Object* kept = app.root.Child(canvasName);
     if (!kept) return;
     Rect& rect = *kept->Find<Rect>();
     rect.takesTouch = false;  // the next scene can be used already
+    app.Get<Canvas>().cover = {};
     Change<float>(
         app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
         [kept] { kept->Destroy(); });
@@ -56,6 +73,7 @@ LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
       canvas(NewCanvas(app)),
       widthProgress(ui.Dp(20)) {
     ui.SetCanvas(canvas);
+    app.Get<Canvas>().cover = canvas;
     SetupUI(!app.Get<Data>().isFirstLaunch);
     app.Get<AssetGroups>().opened.Listen(*this, [this] { AddFillAmount(0.1f); });
     if (auto* fade = app.Find<SceneFade>()) fade->Begin();
@@ -88,15 +106,12 @@ Task<> LoadScene::LoadClient() {
     if (IsStopped()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    double readAt = 0;
-    if (target == LoadType::BATTLE && data.IsClient()) {
-        ShowCompanion();
-        readAt = app.loop.clock.real + companionSeconds;
-    }
+    if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
+    if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<Message>(noticeEnd);
     co_await LoadAssets(target);
-    co_await Until(app.loop, [this, readAt] { return app.loop.clock.real >= readAt; });
     AddFillAmount(1);
-    if (noticeEnd > 0) co_await ShowNotice(target);
+    // What the player has tapped open belongs to this scene.
+    co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
     if (!data.me && target != LoadType::LOGIN) {  // signed in elsewhere meanwhile
         target = LoadType::LOGIN;
         co_await LoadAssets(target);
@@ -104,14 +119,6 @@ Task<> LoadScene::LoadClient() {
     Scenes& scenes = app.Get<Scenes>();
     scenes.Load(names[static_cast<int>(target)]);
     scenes.isLoading = false;
-}
-
-// Until it can have been read, and what was tapped open is closed.
-Task<> LoadScene::ShowNotice(LoadType target) {
-    const double end = target == LoadType::LOGIN ? 0 : noticeEnd;
-    co_await Until(app.loop, [this, end] {
-        return app.loop.clock.real >= end && !canvas.object.Child("Alert");
-    });
 }
 
 // Before the game server has said anything.
@@ -126,6 +133,7 @@ void LoadScene::ShowCompanion() {
     canvas.object.Child("background")->Child("logo")->SetActive(false);  // they stand there
     const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
+    canvas.Add<Message>(app.loop.clock.real + companionSeconds);
 }
 
 // Until there is a player, or the game server no longer knows this one.
@@ -170,7 +178,6 @@ Task<> LoadScene::LoadAssets(LoadType target) {
     } else {
         co_await Insist(app, [&assets] { assets.LoadABFromMainScene(); });
     }
-    co_await NextFrame(app.loop);
 }
 
 void LoadScene::SetupUI(bool isProgressOnBottom) {

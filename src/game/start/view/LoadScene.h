@@ -14,9 +14,11 @@ public:
     LoadScene(Object& scene, std::function<void()> prepare);
     void Start() override;
 
-    // Its picture stays above the next scene until that stands and calls this.
+    // Its picture stays above the next scene, which gets ready below it, until that stands, the
+    // player has had time to read what is on the picture, and the scene calls this.
     static void DestroyCanvas(App& app);
     static void FadeCanvas(App& app);  // the same, but softly
+    static bool HasBeenRead(const App& app);
     // Opens on that picture while it is there, though the next scene may have come already.
     static Alert& AlertWhenLoading(App& app);
 
@@ -24,7 +26,6 @@ private:
     Task<> StartAsync();
     Task<> LoadClient();
     Task<> LoadMe();
-    Task<> ShowNotice(LoadType target);
     static void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game

@@ -40,9 +40,14 @@ WelcomeScene::WelcomeScene(Object& scene)
 }
 
 void WelcomeScene::Start() {
+    app.Get<Music>().Play(Music::Track::MAIN);
+    app.loop.Run(*this, Arrive());
+}
+
+Task<> WelcomeScene::Arrive() {
+    co_await Until(app.loop, [this] { return LoadScene::HasBeenRead(app); });
     LoadScene::DestroyCanvas(app);
     NextStep();
-    app.Get<Music>().Play(Music::Track::MAIN);
 }
 
 void WelcomeScene::NextStep() {

@@ -16,6 +16,7 @@ public:
     int gender = 0;  // 1 male, 2 female; 0 until the real name is known
 
 private:
+    Task<> Arrive();
     Task<> Dream();
     void Slide(Rect& step, float from, float to);
 

@@ -15,7 +15,7 @@ void ProvideStage(App& app) {
     app.Provide<Models>(app.Get<AssetGroups>());
     app.Provide<Effects>(share / "Effects.txt", palette);
     app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
-    app.Provide<RoomPieces>(share / "RoomPieces.txt");
+    if (!app.Find<RoomPieces>()) app.Provide<RoomPieces>(share / "RoomPieces.txt");
 
     if (auto* canvas = app.Find<Canvas>())
         canvas->below.Listen(app, [&app](glm::ivec2 window) {

@@ -21,6 +21,7 @@
 #include "game/battle/rooms/view/Waterfall.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/TransferNet.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/run/stories/view/Story1View.h"
@@ -50,6 +51,7 @@ BattleView::BattleView(Object& scene)
       battle(BattleScene::Open(scene, AccessToBattle(app),
                                [](Object& fighter) { fighter.Add<FighterView>(); })),
       story(scene.Add<RunStory>()) {
+    app.Get<BattleNetClient>().isReading = !LoadScene::HasBeenRead(app);
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
     app.ProvideIn<FighterLabels>(canvas.AddChild("labels").object);
@@ -98,8 +100,10 @@ void BattleView::Start() {
 
 // Who comes along is shown until there is something to play.
 Task<> BattleView::Uncover() {
-    co_await Until(app.loop, [this] { return battle.Me(); });
+    co_await Until(app.loop, [this] { return battle.Me() && LoadScene::HasBeenRead(app); });
     LoadScene::FadeCanvas(app);
+    if (std::exchange(app.Get<BattleNetClient>().isReading, false))
+        battle.Me()->transferNet.MeReady();
 }
 
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
