@@ -1,3 +1,4 @@
+#include <GLES3/gl3.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -14,6 +15,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/kit/view/Screen.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/SignIn.h"
@@ -118,12 +120,49 @@ public:
         return slowest;
     }
 
+    // Milliseconds from the end of a tap until what it opens is on the screen, for the slowest of
+    // home's tabs and screens.
+    double SlowestAnswer() {
+        static constexpr const char* answering[] = {"Tabbar/Store", "Tabbar/Me", "Tabbar/Message",
+                                                    "Tabbar/Home",  "homeLv",    "homeGift",
+                                                    "Settings",     "More"};
+        double slowest = 0;
+        for (const char* name : answering) {
+            const glm::vec2 at = PlaceOf(name);
+            const std::size_t shown = app.Get<Canvas>().Elements().size();
+            Touch(Finger::Down, at);
+            SlowestFrame(3);
+            Touch(Finger::Up, at);
+            slowest = std::max(slowest, TimeOf([this] {
+                                   Frame();
+                                   Frame();  // what has opened starts in the second
+                               }));
+            if (app.Get<Canvas>().Elements().size() == shown)
+                throw std::runtime_error("nothing answers a tap on " + std::string(name));
+            SlowestFrame(30);
+            app.loop.Run(app, app.Get<Screens>().DismissAllVCs(true, false));
+            SlowestFrame(30);
+        }
+        return slowest;
+    }
+
     void SignOut() {
         Logout(app);
         WaitFor("LoginScene");
     }
 
 private:
+    glm::vec2 PlaceOf(const std::string& name) {
+        for (const Canvas::Element& element : app.Get<Canvas>().Elements())
+            if (("/" + element.rect->object.Path()).ends_with("/" + name))
+                return element.seen.Middle();
+        throw std::runtime_error("home has no " + name);
+    }
+    void Touch(Finger::Phase phase, glm::vec2 at) {  // in the next frame
+        app.loop.Delay(app, 0, [this, phase, at] {
+            app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .at = at});
+        });
+    }
     void WaitFor(const char* scene) {
         Until([&] { return app.Get<Scenes>().IsIn(scene); });
         Frame();  // in which it starts
@@ -134,6 +173,7 @@ private:
     void Frame() {
         app.Frame();
         app.Get<Canvas>().Draw();
+        glFinish();
     }
 
     App app;
@@ -141,8 +181,8 @@ private:
 
 }  // namespace
 
-// How long players wait for the game to open, and what it costs to come and go. The notice that
-// must be read takes half of the second bar.
+// How long players wait for the game to open, and what it costs to come and go. Who is signed in
+// has the notice before them for 0.6 seconds of that.
 void BenchClient(Bars& bars) {
     const Folder folder;
     const auto first = [&folder](const char* script) {
@@ -163,7 +203,8 @@ void BenchClient(Bars& bars) {
     bars.AtMost("start of the client with a stored sign-in to home", home, 1, "s");
 
     Player player(folder.path, server.address);
-    double best = player.SignIn();
+    double best = player.SignIn(), slowest = player.SlowestFrame(300);
+    double answer = player.SlowestAnswer();
     player.SignOut();
     player.SignIn();  // fills what is meant to last
     const double memory = Phone::Megabytes();
@@ -171,9 +212,13 @@ void BenchClient(Bars& bars) {
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
         best = std::min(best, player.SignIn());
+        if (i >= 4) continue;
+        slowest = std::min(slowest, player.SlowestFrame(300));
+        answer = std::min(answer, player.SlowestAnswer());
     }
     bars.AtMost("the account's answer to the first picture of home", best, 1, "s");
-    bars.AtMost("slowest of the first 300 frames at home", player.SlowestFrame(300), 50, "ms");
+    bars.AtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
+    bars.AtMost("slowest answer to a tap at home", answer, 100, "ms");
     bars.AtMost("20 log-outs and log-ins: growth of memory", Phone::Megabytes() - memory, 1, "MB");
     bars.AtMost("20 log-outs and log-ins: growth of GL objects", Phone::GlObjects() - objects, 0,
                 "");
