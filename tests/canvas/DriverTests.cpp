@@ -30,9 +30,10 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, looks and ends") {
     const std::string folderName = folder.path.string() + "/";
     CHECK(Drive("# the way\ntap list/button\nwait \"到了\" 1\ndump " + folderName + "dump\nshot " +
                 folderName + "shot.png\n"));
-    CHECK(Read("dump").find(
-              R"({"path":"page/list/button","rect":[10,20,100,50],"text":"到了","alpha":1})") !=
-          std::string::npos);
+    CHECK(
+        Read("dump").find(
+            R"({"path":"page/list/button","rect":[10,20,100,50],"text":"到了","alpha":1,"press":[60,45]})") !=
+        std::string::npos);
     CHECK(Read("shot.png").starts_with("\x89PNG"));
 }
 

@@ -225,8 +225,23 @@ struct ElementLine {
     std::vector<std::int32_t> rect;  // left, top, width, height
     std::string text;
     float alpha = 0;
-    RECORD(ElementLine, path, rect, text, alpha)
+    std::vector<std::int32_t> press;  // x and y where a finger presses it; empty when none can
+    RECORD(ElementLine, path, rect, text, alpha, press)
 };
+
+// Looks where nothing that lies over it takes the finger, from the middle outward.
+static std::optional<glm::vec2> WhereToPress(const Canvas& canvas, const Canvas::Element& element) {
+    if (!element.rect->onClick) return {};
+    constexpr float places[] = {0.5f, 0.25f, 0.75f, 0.1f, 0.9f};
+    for (const float y : places)
+        for (const float x : places) {
+            const glm::vec2 at = element.seen.min + element.seen.Size() * glm::vec2(x, y);
+            const Rect* hit = canvas.Hit(at);
+            while (hit && !hit->onClick) hit = hit->outer;
+            if (hit == element.rect) return at;
+        }
+    return {};
+}
 
 Task<> Driver::Dump(std::string file) {
     std::ofstream out(file);
@@ -235,10 +250,13 @@ Task<> Driver::Dump(std::string file) {
     for (const Canvas::Element& element : canvas.Elements()) {
         const Box box = element.rect->OnScreen();
         const glm::ivec2 low = glm::round(box.min), size = glm::round(box.Size());
-        const ElementLine line{element.rect->object.Path(),
-                               {low.x, height - low.y - size.y, size.x, size.y},
-                               TextOf(*element.rect),
-                               element.alpha};
+        ElementLine line{element.rect->object.Path(),
+                         {low.x, height - low.y - size.y, size.x, size.y},
+                         TextOf(*element.rect),
+                         element.alpha,
+                         {}};
+        if (const auto at = WhereToPress(canvas, element))
+            line.press = {int(at->x), height - int(at->y)};
         out << records::ToJson(line) << '\n';
     }
     co_return;

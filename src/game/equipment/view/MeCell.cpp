@@ -1,5 +1,6 @@
 #include "game/equipment/view/MeCell.h"
 
+#include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
@@ -56,8 +57,8 @@ void MeCell::Draw() {
 }
 
 void MeCell::ShowDetail() {
-    if (!lookItem) return;
     PlaySFX(app, "tap");
+    if (!lookItem) return ToastPlayer(app, "这里还没有装备");
     if (owner) return ShowPieceOf(app, *lookItem, *owner);
     lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyPiece(app, *lookItem);
 }

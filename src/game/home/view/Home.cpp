@@ -12,6 +12,7 @@
 #include "game/home/view/HomeTeam.h"
 #include "game/home/view/LevelScreen.h"
 #include "game/home/view/OfferStrip.h"
+#include "game/home/view/PlayersGroup.h"
 #include "game/home/view/Ways.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
@@ -42,6 +43,7 @@ void Home::Start() {
     if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
     app.loop.Run(*this, AskLimit());
+    app.Get<PlayersGroup>().Ask();
     data.dream.Watch(*this, [this](const StructDream&) {
         if (isCountingUp) return;
         RefreshTask();

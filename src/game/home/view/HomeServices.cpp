@@ -3,6 +3,7 @@
 #include "game/home/Achievements.h"
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
+#include "game/home/view/PlayersGroup.h"
 #include "game/match/MatchmakingService.h"
 #include "game/start/Scenes.h"
 
@@ -11,6 +12,7 @@ void ProvideHome(App& app) {
     const Data& data = app.Get<Data>();
     app.Provide<AchievementService>(data);
     app.Provide<Offers>(storage, data);
+    app.Provide<PlayersGroup>(app);
     app.Get<Scenes>().Register("MainScene", [](Object& scene) {
         scene.app.ProvideIn<MatchmakingService>(scene);
         scene.app.ProvideIn<MainScene>(scene);

@@ -2,8 +2,8 @@
 
 #include "game/data/Data.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/home/view/PlayersGroup.h"
 #include "game/home/view/SettingsCell.h"
-#include "game/home/view/SettingsScreen.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
@@ -16,7 +16,7 @@ static void OnGroup(App& app) {
     alert.stringContent = "要打开 QQ 吗？";
     alert.stringButton = "确定";
     alert.stringButtonVice = "取消";
-    alert.OnClick = [&app] { JumpToQQGroup(app); };
+    alert.OnClick = [&app] { app.Get<PlayersGroup>().Open(); };
 }
 
 namespace {
@@ -39,7 +39,8 @@ void MoreScreen::Start() {
     if (!app.Get<Data>().inReview) {
         add("searchUser", "搜索玩家", SearchPlayers);
         add("addFriend", "添加好友", AddFriend);
-        rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
+        if (app.Get<PlayersGroup>().Exists())
+            rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
         rows.EndGroup();
     }
     add("rank", "等级排行榜", [](App& app) { OpenRank(app, true); });

@@ -8,6 +8,7 @@
 #include "game/data/AppVersion.h"
 #include "game/home/view/AccountScreen.h"
 #include "game/home/view/DocumentScreen.h"
+#include "game/home/view/PlayersGroup.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
@@ -18,14 +19,6 @@
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/view/ChangeLook.h"
-
-static Task<> AskGroup(App& app) {
-    Task<Outcome<BasicClass>> asked = app.Get<Api>().QQGroupURL();
-    const Outcome<BasicClass> group = co_await asked;
-    if (group && !group.data.content.empty()) OpenLink(app, group.data.content);
-}
-
-void JumpToQQGroup(App& app) { app.loop.Run(app, AskGroup(app)); }
 
 namespace {
 
@@ -93,7 +86,8 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
         PlaySFX(app, "tap");
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
-    rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
+    if (app.Get<PlayersGroup>().Exists())  // which gives out the reward
+        rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { Review(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
@@ -107,7 +101,7 @@ void SettingsScreen::AlertVideo() {
         "发布澄屿视频并获得 500 点赞，<br>可获得 <sprite name=\"moon\">1000 月尘奖励！";
     alert.stringButton = "进群咨询";
     alert.showCloseButton = true;
-    alert.OnClick = [&app = app] { JumpToQQGroup(app); };
+    alert.OnClick = [&app = app] { app.Get<PlayersGroup>().Open(); };
 }
 
 void SettingsScreen::Review() {

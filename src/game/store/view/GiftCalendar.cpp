@@ -52,7 +52,8 @@ void GiftCalendar::AddHeader(Rect& content) {
     buy = &header.AddChild("buy").Place(15, 5, 25, 3);
     ui.Button(*buy, "");
     AddDiscount(*buy, words.priceBefore);
-    header.AddChild("TagValue").Add<TagValue>().Show(words.value, 39, -1);
+    value = &header.AddChild("TagValue");
+    value->Add<TagValue>().Show(words.value, 39, -1);
     const bool hasPictures = *words.pictures;
     if (hasPictures) header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(words.pictures);
     float top = 11;
@@ -143,6 +144,7 @@ void GiftCalendar::Refresh() {
     ShowOffer(*buy, IsSold() ? words.sold : "      ￥" + std::to_string(product.amount / 100),
               !IsSold());
     buy->object.Child("Discount")->Find<Rect>()->Show(!IsSold());
+    value->Show(!IsSold());
     ShowToday(OfCard);
     ShowToday(OfAll);
 }

@@ -59,6 +59,6 @@ private:
     const GachaType chest;
     const int dayOfMoon;  // of the week, when the gift for all is a moon chest
     std::array<Place, 2> today;
-    Rect* buy = nullptr;
+    Rect *buy = nullptr, *value = nullptr;         // the button, and the tag that praises its price
     Label *standing = nullptr, *ofCard = nullptr;  // how the card stands, and its gifts
 };

@@ -1,0 +1,14 @@
+#include "game/home/view/PlayersGroup.h"
+
+#include "game/account/Api.h"
+#include "game/kit/view/OpenLink.h"
+
+void PlayersGroup::Ask() { app.loop.Run(*this, AskLink()); }
+
+Task<> PlayersGroup::AskLink() {
+    Task<Outcome<BasicClass>> asked = app.Get<Api>().QQGroupURL();
+    const Outcome<BasicClass> group = co_await asked;
+    if (group) link = group.data.content;
+}
+
+void PlayersGroup::Open() const { OpenLink(app, link); }
