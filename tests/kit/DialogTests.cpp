@@ -196,6 +196,16 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     Play(30);
     CHECK(asked == "01100");
 
+    answer = Pager::Page::Failed;
+    scroll.SetOffset(scroll.Range());
+    pager.Restart();
+    Play(30);
+    answer = Pager::Page::Last;
+    Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
+    Play(30);
+    CHECK(asked == "0110000");
+    CHECK(!scroll.rect.object.Child("OfferAgain"));
+
     auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();
     CHECK(name.ShownText().starts_with("<size=900%>"));
     CHECK(name.ShownText().ends_with("…"));

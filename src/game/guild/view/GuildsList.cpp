@@ -76,8 +76,7 @@ GuildsListView::GuildsListView(Object& object)
       hint(rect.AddChild("hint").Place(43, 6, 2, 24)) {
     const UiKit& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
-    hint.Add<Label>("", ui.Font(15, UiKit::faded, Align::Centre));
-    hint.onClick = [this] { pager.Restart(); };
+    hint.Add<Label>("还没有公会", ui.Font(15, UiKit::faded, Align::Centre));
     hint.Show(false);
     app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
         const auto guild = std::ranges::find(tableData, apply.guildId, &Guild::id);
@@ -91,11 +90,6 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
     return object.Add<GuildsListCell>();
 }
 
-void GuildsListView::Say(const char* words) {
-    hint.object.Find<Label>()->text = words;
-    hint.Show(tableData.empty());
-}
-
 // A guild that has moved to a later page meanwhile is not shown twice.
 Task<Pager::Page> GuildsListView::Load(int page) {
     constexpr std::size_t pageSize = 10;
@@ -103,14 +97,11 @@ Task<Pager::Page> GuildsListView::Load(int page) {
     if (page == 0) waits.emplace(app);
     Task<Outcome<GuildsResponse>> asked = app.Get<Api>().GuildsListGetAsync(page);
     const Outcome<GuildsResponse> found = co_await asked;
-    if (!found) {
-        Say("网络连接坏了……");
-        co_return Pager::Page::Failed;
-    }
+    if (!found) co_return Pager::Page::Failed;
     for (const Guild& guild : found.data.guilds)
         if (std::ranges::find(tableData, guild.id, &Guild::id) == tableData.end())
             tableData.push_back(guild);
-    Say("还没有公会");
+    hint.Show(tableData.empty());
     UpdateContents();
     co_return found.data.guilds.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
 }

@@ -14,8 +14,7 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13); }
     Task<Pager::Page> Load(int page);
-    void Say(const char* words);  // in place of guilds
 
     Pager& pager;
-    Rect& hint;
+    Rect& hint;  // in place of guilds
 };

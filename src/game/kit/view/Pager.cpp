@@ -1,11 +1,14 @@
 #include "game/kit/view/Pager.h"
 
+#include "game/kit/view/OfferAgain.h"
+
 Pager::Pager(Object& object, float ahead, Load load)
     : Component(object), scroll(*object.Find<ScrollView>()), ahead(ahead), load(std::move(load)) {
     scroll.changed.Listen(*this, [this](float) { Look(); });
 }
 
 void Pager::Restart() {
+    if (offer) offer->object.Destroy();
     ++round;
     page = 0;
     isLoading = hasEnded = false;
@@ -30,8 +33,10 @@ Task<> Pager::Fetch() {
     hasEnded = loaded == Page::Last;
     if (loaded == Page::Failed) {
         notBefore = app.loop.clock.real + pause;
+        if (page == 0 && !offer) offer = OfferAgain(scroll.rect, [this] { Restart(); });
         co_return;
     }
+    if (offer) offer->object.Destroy();
     ++page;
     co_await NextFrame(app.loop);  // by then its rows are there, and may not fill the screen
     if (asked == round) Look();

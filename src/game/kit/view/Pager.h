@@ -2,7 +2,8 @@
 #include "engine/screen/canvas/ScrollView.h"
 
 // Fetches a long list page by page, each when the end of what is there comes near: one at a time. A
-// page that fails is asked for again once the player moves the list.
+// page that fails is asked for again once the player moves the list, or, where there is none yet,
+// taps a button in its place.
 //
 //     pager = &list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); });
 //     pager->Restart();
@@ -22,6 +23,7 @@ private:
     ScrollView& scroll;
     const float ahead;
     const Load load;
+    Ref<Rect> offer;  // to try the first page again
     int page = 0, round = 0;
     bool isLoading = false, hasEnded = true;
     double notBefore = 0;

@@ -8,6 +8,7 @@
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OfferAgain.h"
 #include "game/kit/view/Screen.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/profile/view/ProfileFriendButtons.h"
@@ -71,7 +72,15 @@ void HomeScreen::ShowPage(std::shared_ptr<StructUser> shown) {
 Task<> HomeScreen::Load() {
     Task<std::shared_ptr<StructUser>> asked = app.Get<Api>().Info(userId, look);
     user = co_await asked;
-    if (!user) co_return;
+    if (!user) {
+        loading.Show(false);
+        if (!fought)
+            OfferAgain(holder, [this] {
+                loading.Show(true);
+                app.loop.Run(*this, Load());
+            });
+        co_return;
+    }
     if (!fought) ShowPage(user);
     if (userId == app.Get<Data>().me->userId) co_return;
     more.Show(true);

@@ -1,0 +1,21 @@
+#include "game/kit/view/OfferAgain.h"
+
+#include "game/kit/view/PlaySFX.h"
+
+Rect& OfferAgain(Rect& place, std::function<void()> again) {
+    const UiKit& ui = place.app.Get<UiKit>();
+    const glm::vec2 size{ui.Dp(25), ui.Dp(10)};
+    const glm::vec2 corner = (place.size - size) / 2.0f;
+    Rect& offer = place.AddChild("OfferAgain").setTransform(size.x, size.y, corner.x, corner.y);
+    offer.AddChild("text")
+        .Place(25, 3, 0, 0)
+        .Add<Label>("网络连接坏了……", ui.Font(15, UiKit::faded, Align::Centre));
+    Rect& button = offer.AddChild("button").Place(15, 5, 5, 5);
+    ui.Button(button, "重试");
+    button.onClick = [&offer, again = std::move(again)] {
+        PlaySFX(offer.app, "tap");
+        offer.object.Destroy();
+        again();
+    };
+    return offer;
+}
