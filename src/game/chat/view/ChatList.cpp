@@ -11,7 +11,12 @@ ChatList::ChatList(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
       im(app.Get<ImClient>()),
-      ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))) {
+      ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
+      greeting(rect.AddChild("greeting")) {
+    greeting.Place(43, 3, 2, 20)
+        .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
+    greeting.takesTouch = false;
+    greeting.Show(false);
     ruler.rect.Show(false);
     ruler.markup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
@@ -52,6 +57,7 @@ Task<> ChatList::LoadNewest() {
 void ChatList::Take(const HistoryPage& page, bool isFirst) {
     isFirst ? TakeNewest(page) : TakeOlder(page);
     willLoad = !page.isEnd;
+    greeting.Show(tableData.empty());
 }
 
 void ChatList::TakeNewest(const HistoryPage& page) {
@@ -95,6 +101,7 @@ void ChatList::TakeOlder(const HistoryPage& page) {
 }
 
 void ChatList::Add(const ChatMessage& message) {
+    greeting.Show(false);
     if (!message.clientMsgID.empty() && Has(message)) {
         if (message.status != MessageStatus::Sending) return Update(message);
         std::erase_if(tableData, [&](const ChatRow& row) {  // sent once more: it comes last

@@ -42,7 +42,8 @@ private:
 
     UiKit& ui;
     ImClient& im;
-    Label& ruler;  // never seen; it measures texts
+    Label& ruler;    // never seen; it measures texts
+    Rect& greeting;  // in place of messages
     bool isLoading = false, willLoad = false, isKeyboardMoving = false;
     int keyboardMoves = 0;
 };

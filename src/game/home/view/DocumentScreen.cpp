@@ -5,6 +5,7 @@
 #include "engine/core/Share.h"
 #include "game/account/Api.h"
 #include "game/kit/PageText.h"
+#include "game/kit/view/OfferAgain.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
 
@@ -71,7 +72,6 @@ public:
 
 private:
     Task<> Load();
-    void ShowFailure();
 };
 
 Task<> WebScreen::Load() {
@@ -88,21 +88,8 @@ Task<> WebScreen::Load() {
     const WebAnswer page = co_await app.Get<Web>().Get(request);
     app.loop.Stop(filling);
     bar.object.Destroy();
-    page.Succeeded() ? ShowText(TextOfPage(page.body), Align::Left) : ShowFailure();
-}
-
-void WebScreen::ShowFailure() {
-    holder.AddChild("failure")
-        .Place(43, 4, 2, 20)
-        .Add<Label>("网络连接坏了……", ui.Font(15, UiKit::black, Align::Centre));
-    Rect& again = holder.AddChild("again").Place(15, 5, 16, 26);
-    ui.Button(again, "再试一次");
-    again.onClick = [this] {
-        PlaySFX(app, "confirm");
-        holder.object.Child("failure")->Destroy();
-        holder.object.Child("again")->Destroy();
-        app.loop.Run(*this, Load());
-    };
+    if (page.Succeeded()) co_return ShowText(TextOfPage(page.body), Align::Left);
+    OfferAgain(holder, [this] { app.loop.Run(*this, Load()); });
 }
 
 }  // namespace

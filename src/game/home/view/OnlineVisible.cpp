@@ -21,6 +21,7 @@ void OnlineVisible::Alert() {
     alert.stringContent = "开启后，好友能在好友列表\n看到你的在线状态";
     alert.stringButton = "开启";
     alert.stringButtonVice = "关闭";
+    alert.showCloseButton = true;
     alert.OnClick = [this] { TrySetVisible(true); };
     alert.OnClickVice = [this] { TrySetVisible(false); };
 }

@@ -11,7 +11,7 @@ Rect& OfferAgain(Rect& place, std::function<void()> again) {
         .Place(25, 3, 0, 0)
         .Add<Label>("网络连接坏了……", ui.Font(15, UiKit::faded, Align::Centre));
     Rect& button = offer.AddChild("button").Place(15, 5, 5, 5);
-    ui.Button(button, "重试");
+    ui.Button(button, "再试一次");
     button.onClick = [&offer, again = std::move(again)] {
         PlaySFX(offer.app, "tap");
         offer.object.Destroy();
