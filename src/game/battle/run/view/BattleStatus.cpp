@@ -35,6 +35,7 @@ BattleStatus::BattleStatus(Object& object)
     Rect& settings = rect.AddChild("Settings");
     settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
     settings.onClick = [this] { OnSettings(); };
+    layer.Take([this] { OnBack(); });
     coinDream.icon.onClick = [this] { OnCoinDream(); };
     treasure.icon.onClick = [this] { OnTreasure(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
@@ -160,6 +161,11 @@ void BattleStatus::OnTreasure() {
     if (!me) return;
     PlaySFX(app, "tap");
     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", me->treasures.state.treasureList);
+}
+
+// The way out is there; once the battle has ended, its result shows another.
+void BattleStatus::OnBack() {
+    if (scene.data.info.resultClient == ResultUIType::NONE) OnSettings();
 }
 
 void BattleStatus::OnSettings() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/screen/canvas/Touch.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/view/Guide.h"
 
@@ -31,6 +32,7 @@ private:
     void OnCoinDream();
     void OnTreasure();
     void OnSettings();
+    void OnBack();
 
     UiKit& ui;
     BattleScene& scene;
@@ -42,4 +44,5 @@ private:
     Rect& talk;  // with the companion, and toys
     std::optional<Numbers> shown;
     bool hasScore = false;  // of the boss that wears a player's equipment
+    TouchLayer layer{app};
 };
