@@ -332,6 +332,20 @@ TEST_CASE("who comes when the first player has dropped out is let in") {
     CHECK(battle.server.app.Get<BattleData>().indexPass.Get() > 0);  // and goes on alone
 }
 
+TEST_CASE("no enemy moves while both players are still shown who comes along") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId).Client().isReading = true;
+    const BattleScene& server = battle.server.app.Get<BattleScene>();
+    battle.Run(2);
+    Peer& first = battle.clients.front();
+    REQUIRE(first.Me());
+    CHECK(!server.readyToBattle);
+    first.Client().isReading = false;
+    first.Me()->transferNet.MeReady();
+    battle.Run(1);
+    CHECK(server.readyToBattle);  // the other is not waited for
+}
+
 TEST_CASE("who waits at the door before the last enemy has fallen need not say so again") {
     Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
     for (const int userId : {1, 2}) battle.Join(userId);
