@@ -203,18 +203,19 @@ void BenchClient(Bars& bars) {
     bars.AtMost("start of the client with a stored sign-in to home", home, 1, "s");
 
     Player player(folder.path, server.address);
-    double best = player.SignIn(), slowest = player.SlowestFrame(300);
-    double answer = player.SlowestAnswer();
-    player.SignOut();
+    double best = 1e9, slowest = 1e9, answer = 1e9;
+    for (int run = 0; run < 5; ++run) {
+        best = std::min(best, player.SignIn());
+        slowest = std::min(slowest, player.SlowestFrame(300));
+        answer = std::min(answer, player.SlowestAnswer());
+        player.SignOut();
+    }
     player.SignIn();  // fills what is meant to last
     const double memory = Phone::Megabytes();
     const int objects = Phone::GlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
-        best = std::min(best, player.SignIn());
-        if (i >= 4) continue;
-        slowest = std::min(slowest, player.SlowestFrame(300));
-        answer = std::min(answer, player.SlowestAnswer());
+        player.SignIn();
     }
     bars.AtMost("the account's answer to the first picture of home", best, 1, "s");
     bars.AtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
