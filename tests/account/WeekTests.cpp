@@ -17,6 +17,7 @@ static void SpeakAgain(PhonePlayer& player) {
 }
 
 TEST_CASE("a week in which everything is taken on its day") {
+    bool arePagesTold = false;  // of what is held
     World world;
     Buyer<PhonePlayer> ann(world, "ann");
     const auto& level30 = *ann.tables.GetMedalByLevel(30).second;
@@ -24,10 +25,13 @@ TEST_CASE("a week in which everything is taken on its day") {
         CAPTURE(step);
         CHECK(DifferenceFromServer(ann) == "");
     };
+    ann.data.itemsDirty.Listen(ann.account, [&] { arePagesTold = true; });
     const auto open = [&](GachaType type, int index, bool allOpen = false) {
         CAPTURE(int(type));
         CAPTURE(index);
+        arePagesTold = false;
         CHECK(ann.Await(ann.account.Draw(type, index, allOpen)));
+        CHECK(arePagesTold);
         agree("chest");
     };
     const auto pay = [&](std::int32_t product, int collected = 0) {

@@ -222,5 +222,6 @@ GachaResult Account::TakeGems(const std::vector<GemItem>& drawn) {
             AddCountByScheme(data.gemsLeft, gem.gemId, scheme, GetCountByScheme(gem, scheme));
         result.toItems.push_back(held());
     }
+    ItemsChanged();
     return result;
 }

@@ -97,7 +97,10 @@ void Me::Start() {
 }
 
 void Me::LateUpdate() {
-    if (!data.me || !std::exchange(isStale, false)) return;
+    if (!data.me) return;
+    const bool hasNewFace = avatar != data.me->avatar;
+    if (!std::exchange(isStale, false) && !hasNewFace) return;
+    avatar = data.me->avatar;
     meEquip.Show(data.me);
     better = FindBetter(tables, *data.me);
     Refresh();

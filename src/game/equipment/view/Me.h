@@ -40,5 +40,6 @@ private:
     Rect &sort, &scheme, &codex;
     Label &schemeName, &emptyTip;
     Tab tab = Collection;
+    StructAvatar avatar;  // as it is shown
     bool isStale = true;  // several changes of a frame are shown at once
 };

@@ -27,7 +27,6 @@ private:
 
     void OnMore();
     void DeleteFriend();
-    Task<> Unfriend();
     void ActionSheetToKickMember();
     Task<> KickedMember();
     RelationshipType Relationship() const;
@@ -110,19 +109,22 @@ void HomeScreen::OnMore() {
                              }});
 }
 
-void HomeScreen::DeleteFriend() {
-    Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定删除", [this] { app.loop.Run(*this, Unfriend()); }}};
-}
-
-Task<> HomeScreen::Unfriend() {
+// Their chat goes, too.
+static Task<> Unfriend(App& app, int userId) {
+    const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
     Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
     const Outcome<> done = co_await asked;
     if (!done) co_return;
     ToastPlayer(app, "删除好了！");
-    const int me = app.Get<Data>().me->userId;
-    asked = app.Get<ImClient>().DeleteConversation(GenConversationIDForSingle(me, userId));
+    asked = app.Get<ImClient>().DeleteConversation(chat);
     (void)co_await asked;
+}
+
+void HomeScreen::DeleteFriend() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定删除", [&app = app, userId = userId] {
+             app.loop.Run(app.Get<ImClient>(), Unfriend(app, userId));
+         }}};
 }
 
 void HomeScreen::ActionSheetToKickMember() {

@@ -9,9 +9,9 @@
 #include "game/data/GameDay.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
-#include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Chests.h"
@@ -248,18 +248,13 @@ void Gacha::AddItem(Rect& content, const LookItem& item) {
 // As the player holds it now.
 void Gacha::Explain(const LookItem& drawn) {
     PlaySFX(app, "tap");
-    const auto& tables = app.Get<Tables>();
-    const Data& data = app.Get<Data>();
+    if (!drawn.IsGem()) return ShowLookItemInfoAlert(app, drawn);
     const auto place = std::ranges::find(result.listDelta, drawn);
     if (place == result.listDelta.end()) return;
     const LookItem& held = result.toItems[place - result.listDelta.begin()];
-    if (held.IsGem()) {
-        if (const auto gem = ToGemFacade(tables, held, data.itemScheme.Get().scheme))
-            AlertProgressGem(app, *gem, held);
-        return;
-    }
-    if (const auto piece = ToLookFacade(tables, held, true, GetMyLevel(app)))
-        AlertLookItemInfoAndProgress(app, *piece, held, {.myself = true});
+    const int scheme = app.Get<Data>().itemScheme.Get().scheme;
+    if (const auto gem = ToGemFacade(app.Get<Tables>(), held, scheme))
+        AlertProgressGem(app, *gem, held);
 }
 
 }  // namespace

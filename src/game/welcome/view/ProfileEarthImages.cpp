@@ -1,6 +1,7 @@
 #include "game/welcome/view/ProfileEarthImages.h"
 
 #include "game/account/requests/AccountRequests.h"
+#include "game/chat/AccountNotices.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/PlaySFX.h"
@@ -15,6 +16,9 @@ ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUse
       isMe(!shownUser),
       user(isMe ? app.Get<Data>().me : std::move(shownUser)) {
     for (int i = 0; i < shown; ++i) AddCell(i);
+    if (!isMe) return;
+    if (auto* notices = app.Find<AccountNotices>())
+        notices->photoBanned.Listen(*this, [this](std::size_t place) { SetTransform(int(place)); });
 }
 
 void ProfileEarthImages::AddCell(int index) {
