@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "tests/enemies/Arena.h"
+#include "tests/enemies/Ring.h"
 
 // What it does, each with the seconds that it takes.
 static std::string Watch(Arena& arena, const Enemy& enemy, double seconds) {
@@ -49,6 +50,29 @@ TEST_CASE("who looks on misses no attack of an enemy that the companion has hit"
     }
     CHECK(peacock.brain.Attacks() > 10);
     CHECK(arena.At(0, peacock).brain.Attacks() == peacock.brain.Attacks());
+}
+
+TEST_CASE("enemies come near enough to hit who stands still") {
+    Arena arena;
+    Player& beside = *arena.Scene().P2;  // as near as the first player, and so the one it picks
+    for (float ahead = 6; ahead < 7; ahead += 0.04f) {
+        CAPTURE(ahead);
+        beside.Heal(1000, 0);
+        arena.Add(102, ahead);
+        arena.battle.Run(4);
+        CHECK(beside.hpState.Get().hp < beside.attribute.final.hpMax);
+        arena.Clear();
+    }
+}
+
+TEST_CASE("a boss that gets no nearer strikes from where it is") {
+    Ring ring(1, 32);
+    const float reach = ring.Bring(118, {6, 0, 0}).brain.skills[0].skillRange.value();
+    ring.Me().transform.position = {6, 0, -reach - 4};
+    auto& giant = static_cast<Enemy&>(*ring.Scene().listEnemy[0]);
+    REQUIRE(giant.brain.Plan("Line"));
+    for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
+    CHECK(giant.brain.Attacks() > 0);
 }
 
 TEST_CASE("a shot ends on the first player in its way") {

@@ -99,6 +99,7 @@ TEST_CASE("who stays is hit, and a step out of the mark is enough") {
         {140, "Horizontal", 1.2, 0.75, 6, 1.2, 4},
         {112, "Sphere", 0.5, 0.5, 3, 0.5, 0, 1.7f},
         {130, "Sphere", 1, 1, 6, 1, 0, 2.7f},
+        {131, "Shadow", 0.6, 1, 3, 1.2, 1.2f},
         {134, "Shoot", 0.6, 1, 6, 0.6, 2.6f},
         {124, "Combo", 1, 3.1, 6, 1, 2.1f},
         {124, "Beam", 1.5, 2.5, 6, 1.6, 2.6f},

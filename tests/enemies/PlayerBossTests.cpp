@@ -183,7 +183,7 @@ TEST_CASE("a recorded player brings its pets and its mount, which die with it") 
 
 TEST_CASE("a recorded player's sword comes down after its critical blows") {
     for (const bool hasSword : {false, true}) {
-        Den den(hasSword ? std::vector<std::int32_t>{62} : std::vector<std::int32_t>());
+        Den den(hasSword ? std::vector<std::int32_t>{62, 63} : std::vector<std::int32_t>());
         den.Boss().bonuses.Set({Source::Loot}, {.critical = 1});
         bool hasFallen = false;
         den.host.app.Get<BattleScene>().struck.Listen(den.host.app, [&](const Blow& blow) {
@@ -191,5 +191,6 @@ TEST_CASE("a recorded player's sword comes down after its critical blows") {
         });
         den.Attacks(3);
         CHECK(hasFallen == hasSword);
+        CHECK((den.Me().buffs.Find(BuffNameType::FIRE) != nullptr) == hasSword);
     }
 }

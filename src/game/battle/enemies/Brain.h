@@ -57,6 +57,7 @@ public:
 private:
     bool MayAct() const;
     void Decide();
+    bool IsStuck();
     void Follow(const Character* target);
     void Stand();
     void Attack();
@@ -86,6 +87,9 @@ private:
     double attackStart = 0;
     std::uint32_t attacks = 0;
     bool hasTouched = false;  // this client's player, in this dash
+
+    glm::vec3 steppedTo{};  // as it walks: its last step that led anywhere
+    double steppedAt = 0;
 
     std::optional<Course> course;
     glm::vec3 courseFrom{};

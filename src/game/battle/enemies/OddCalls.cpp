@@ -125,10 +125,5 @@ void ShadowTo(const Moment& now) {
     const glm::vec3 goal = where == "beside"   ? Beside(now.enemy, *target)
                            : where == "corner" ? Corner(now.enemy, *target)
                                                : Behind(now.enemy, *target);
-    const float after = now.words.Float();
-    now.enemy.brain.Go({goal.x, goal.z, after, 0});
-    now.enemy.app.loop.Delay(now.enemy, after, [&enemy = now.enemy] {
-        if (const Character* target = enemy.brain.Target())
-            enemy.LookAt(target->transform.WorldPosition(), 0);
-    });
+    now.enemy.brain.Go({goal.x, goal.z, now.words.Float(), 0});
 }

@@ -79,10 +79,6 @@ void Summon::Cure(Character& fighter, float share) const {
                      owner->net.Id());
 }
 
-std::int32_t Summon::ShareOfAttack(float share) const {
-    return Rounded(share * static_cast<float>(owner->attribute.final.attack));
-}
-
 // It looks to its target.
 void Summons::Call(const std::string& name, glm::vec3 place, const Character* target) {
     if (!owner.scene.level) return;  // the battle is over

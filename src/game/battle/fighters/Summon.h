@@ -38,7 +38,6 @@ public:
     void Strike(float reach, AttackType type) const;  // all of them
     void Hinder(Character& foe, BuffNameType buff, std::int32_t count) const;
     void Cure(Character& fighter, float share) const;  // of its health
-    std::int32_t ShareOfAttack(float share) const;
 
     const Ref<Character> owner, target;
     Transform& transform;

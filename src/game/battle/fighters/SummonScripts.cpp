@@ -51,10 +51,7 @@ static Task<> Tyrfing(Summon& sword) {
     sword.sounds.Emit(level > 2 ? "fire14" : "fire16");
     co_await sword.Wait(0.3);
     for (int left = level > 2 ? 3 : 1; left > 0; --left) {
-        for (Character* foe : sword.Foes(0.9f * sword.size)) {
-            sword.Hit(*foe, AttackType::TYRFING);
-            if (level > 1) sword.Hinder(*foe, BuffNameType::FIRE, sword.ShareOfAttack(0.015f));
-        }
+        sword.Strike(0.9f * sword.size, AttackType::TYRFING);
         co_await sword.Wait(0.6);
     }
 }
@@ -62,16 +59,12 @@ static Task<> Tyrfing(Summon& sword) {
 // The player boss's, which stays if it is strong.
 static Task<> DevilSword(Summon& sword) {
     static constexpr float width = 0.3f, rest = 0.6f;
-    const bool stays = sword.Has(64), burns = sword.Has(63) || stays;
+    const bool stays = sword.Has(64);
     sword.size = sword.Has(65) ? 6 : 4;
     sword.sounds.Emit(stays ? "fire14" : "fire16");
     co_await sword.Aim({Area::Circle, width * sword.size}, 0.8f);
     for (int left = stays ? 6 : 1; left > 0; --left) {
-        for (Character* foe : sword.Foes(width * sword.size)) {
-            sword.Hit(*foe, AttackType::TYRFING);
-            const std::int32_t heat = std::max(sword.ShareOfAttack(0.015f), 1);
-            if (burns) sword.Hinder(*foe, BuffNameType::FIRE, heat);
-        }
+        sword.Strike(width * sword.size, AttackType::TYRFING);
         co_await sword.Wait(rest);
     }
 }
@@ -82,19 +75,14 @@ static Task<> VFXThunderPlayerBoss(Summon& bolt) {
     bolt.sounds.Emit("wind3");
     co_await bolt.Aim({Area::Circle, bolt.size}, 0.6f);
     bolt.sounds.Emit("Impact");
-    for (Character* foe : bolt.Foes(bolt.size)) {
-        bolt.Hit(*foe, AttackType::THUNDER);
-        if (bolt.Has(72)) bolt.Hinder(*foe, BuffNameType::SPEEDDOWN, 1);
-    }
+    bolt.Strike(bolt.size, AttackType::THUNDER);
 }
 
 static Task<> ThunderVFX(Summon& bolt) {
     if (bolt.Has(73)) bolt.size = 1.6f;
     bolt.sounds.Emit("Impact");
     co_await bolt.Wait(0.2);
-    if (!bolt.target || bolt.target->IsDead()) co_return;
-    bolt.Hit(*bolt.target, AttackType::THUNDER);
-    if (bolt.Has(72)) bolt.Hinder(*bolt.target, BuffNameType::SPEEDDOWN, 1);
+    if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
 }
 
 static Task<> Egg(Summon& egg) {

@@ -13,7 +13,7 @@ static const Turns turns[] = {
     {On::Luck, {112}},
     {On::AttackChosen, {111, 74, 70}},
     {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108, 201, 202}},
-    {On::OtherHit, {84, 124, 128}},
+    {On::OtherHit, {62, 72, 84, 124, 128}},
     {On::Drawn, {201, 202}},
     {On::Swing, {70}},
     {On::CriticalHit, {62}},

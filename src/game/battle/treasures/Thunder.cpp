@@ -44,8 +44,14 @@ static void StrikeOther(Treasures& holder, Occasion& blow) {
         Strike(holder, *blow.other);
 }
 
+static void Numb(Treasures& holder, Occasion& hit) {
+    if (hit.type == AttackType::THUNDER)
+        hit.other->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
+}
+
 static constexpr Treasure rows[] = {{70, On::AttackChosen, Charge},
                                     {70, On::Hit, Discharge, Whose::Players},
                                     {70, On::Swing, StrikeOther, Whose::Boss},
-                                    {71, On::RoomBegins, StrikeAll}};
+                                    {71, On::RoomBegins, StrikeAll},
+                                    {72, On::OtherHit, Numb}};
 constinit const Family thunder = rows;

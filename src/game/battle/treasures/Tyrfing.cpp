@@ -16,6 +16,14 @@ static void DropBeside(Treasures& holder, Occasion& hit) {
     holder.summons.Call(holder.Has(64) ? "DevilSword" : "DevilSwordShort", aim->PublishedPlace());
 }
 
+static void Burn(Treasures& holder, Occasion& hit) {
+    const bool isHot = holder.Has(63) || holder.Has(64) || holder.Has(65);
+    if (hit.type != AttackType::TYRFING || !isHot) return;
+    const std::int32_t heat = ShareOf(holder.fighter.attribute.final.attack, 0.015f);
+    hit.other->buffs.Add(BuffNameType::FIRE, std::max(heat, 1), holder.fighter);
+}
+
 static constexpr Treasure rows[] = {{62, On::CriticalHit, Drop, Whose::Players},
-                                    {62, On::CriticalHit, DropBeside, Whose::Boss}};
+                                    {62, On::CriticalHit, DropBeside, Whose::Boss},
+                                    {62, On::OtherHit, Burn}};
 constinit const Family tyrfing = rows;

@@ -78,7 +78,7 @@ void PlayerBoss::Reach() {
     static constexpr float arms = 2, nothung = 24;
     const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
     for (Skill& skill : enemy.brain.skills) {
-        const bool isFar = skill.name == "Critical" && treasures.Has(110);
+        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(110);
         const float reach = std::max(weapon, isFar ? nothung : arms);
         skill.skillRange = reach;
         for (Area& area : skill.areas) area.size = reach;

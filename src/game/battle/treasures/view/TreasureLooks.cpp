@@ -51,9 +51,12 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
                                         : 1};
     const Player* companion = treasures.Companion();
     if (companion && companion->treasures.Has(fishman)) now.costume = fishman;
-    for (const std::int32_t id : own.state.treasureList)
-        if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::TRANSFORM)
-            now.costume = id;
+    for (const std::int32_t id : own.state.treasureList) {
+        const TreasureCategory shows = app.Get<Tables>().GetTreasure(id).category;
+        const bool isForFriend = shows == TreasureCategory::TRANSFORMFRIEND;
+        // The player boss has no friend, and wears that itself.
+        if (shows == TreasureCategory::TRANSFORM || (isForFriend && own.IsBoss())) now.costume = id;
+    }
     const auto* player = object.Find<Player>();
     if (player && player->toyNet.isTurkey.Get()) now.costume = turkey;
     const Treasures* doctor = companion ? &companion->treasures : &treasures;
