@@ -96,11 +96,22 @@ void BenchCanvas(Bars& bars) {
     scroll("a season's 500 players", "排位赛");
     scroll("a talk of 5,000 messages", "5000 条消息");
 
+    // The driver keeps what a picture was drawn to until another takes its place. It has several
+    // places, and uses the later ones when pictures don't wait for those before them.
+    const auto forgetPictures = [&] {
+        for (int picture = 0; picture < 20; ++picture) {
+            pieces.app.Get<Canvas>().Draw();
+            glFlush();
+        }
+        glFinish();
+    };
+
     // Blocks of 64 KB come and go, so the least of several rounds counts.
     const auto leastMemory = [&](int rounds) {
         double least = INFINITY;
         while (rounds-- > 0) {
             visit();
+            forgetPictures();
             least = std::min(least, Phone::Megabytes());
         }
         return least;
