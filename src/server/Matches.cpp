@@ -12,6 +12,7 @@
 
 // Seconds
 static constexpr int silence = 10;        // clients ask once a second; then the player has left
+static constexpr int doubt = 3;           // and may have done so after this
 static constexpr int hostWaits = 30;      // and asks anew before that
 static constexpr int patience = 15;       // with a battle that is being opened
 static constexpr int silentHost = 4;      // then another opens it
@@ -39,7 +40,7 @@ MatchTicket Matches::Wait(Waiting comer) {
                                    [&](auto player) { return Holds(comer.players, player); });
     });
     comer.id = RandomText();
-    comer.lastAsked = server.clock.Now();
+    comer.since = comer.lastAsked = server.clock.Now();
     waiting.push_back(std::move(comer));
     Pair();
     return Show(waiting.back());
@@ -50,12 +51,27 @@ std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t play
     const auto found = Find(id, player);
     if (found == waiting.end()) return {};
     found->lastAsked = server.clock.Now();
-    return Show(*found);
+    MatchTicket ticket = Show(*found);
+    found->isOnItsWay = ticket.assignment.has_value();
+    return ticket;
 }
 
 void Matches::Leave(const std::string& id, std::int32_t player) {
     const auto found = Find(id, player);
-    if (found != waiting.end()) waiting.erase(found);
+    if (found == waiting.end()) return;
+    const std::string match = found->matchRoomId;
+    waiting.erase(found);
+    if (!match.empty()) Release(match);
+}
+
+// Who was to meet somebody that has just left looks on, rather than wait there in vain.
+void Matches::Release(const std::string& matchRoomId) {
+    const auto other = std::ranges::find(waiting, matchRoomId, &Waiting::matchRoomId);
+    if (other == waiting.end() || other->isOnItsWay) return;
+    other->matchRoomId.clear();
+    openedAt.erase(other->players[0]);
+    rooms.erase(matchRoomId);
+    server.file.Do("DELETE FROM run WHERE id = ?", matchRoomId);
 }
 
 std::vector<Matches::Waiting>::iterator Matches::Find(const std::string& id, std::int32_t player) {
@@ -176,12 +192,27 @@ const Matches::Room* Matches::OpenLocal(std::int32_t player, std::uint16_t port)
 // Battles cost a machine much: a client that asks for one after another gets them no faster than
 // anybody could play.
 bool Matches::MayOpen(const Waiting& ticket) const {
-    return ticket.matchRoomId.empty() &&
+    return ticket.matchRoomId.empty() && server.clock.Now() <= ticket.lastAsked + doubt &&
            std::ranges::none_of(ticket.players,
                                 [&](std::int32_t player) { return openedAt.contains(player); });
 }
 
-// A team has its battle to itself; of the others, those who came first meet.
+// The nearest in level. At first only somebody near will do, after a few seconds anybody: a battle is
+// made for the level between the two, but a long wait is worse than a hard one.
+Matches::Waiting* Matches::FindCompanion(const Waiting& ticket) {
+    constexpr std::int64_t near = 3, perSecond = 6;  // levels
+    const auto apart = [&](const Waiting& each) { return std::abs(each.level - ticket.level); };
+    Waiting* nearest = nullptr;
+    for (Waiting& each : waiting) {
+        if (&each == &ticket || each.players.size() != 1 || !MayOpen(each)) continue;
+        const std::int64_t waited = server.clock.Now() - std::max(each.since, ticket.since);
+        if (each.version != ticket.version || apart(each) > near + perSecond * waited) continue;
+        if (!nearest || apart(each) < apart(*nearest)) nearest = &each;
+    }
+    return nearest;
+}
+
+// A team has its battle to itself; of the others, those who came first choose.
 void Matches::Pair() try {
     for (Waiting& ticket : waiting) {
         if (!MayOpen(ticket)) continue;
@@ -189,11 +220,8 @@ void Matches::Pair() try {
             ticket.matchRoomId = Open(ticket.players, ticket.mode);
             continue;
         }
-        const auto other = std::ranges::find_if(waiting, [&](const Waiting& each) {
-            return &each != &ticket && each.players.size() == 1 && MayOpen(each) &&
-                   each.version == ticket.version;
-        });
-        if (other == waiting.end()) continue;
+        Waiting* other = FindCompanion(ticket);
+        if (!other) continue;
         ticket.matchRoomId = other->matchRoomId =
             Open({ticket.players[0], other->players[0]}, ticket.mode);
     }

@@ -20,8 +20,10 @@ public:
         std::string id;                     // of the ticket
         std::vector<std::int32_t> players;  // one, or a team of two
         std::int32_t version = 0, mode = 0;
-        std::int64_t lastAsked = 0;
+        std::int32_t level = 0;  // of one who comes alone
+        std::int64_t since = 0, lastAsked = 0;
         std::string matchRoomId;  // empty until there is a match
+        bool isOnItsWay = false;  // there
     };
     struct Room {
         BattleOrder order;
@@ -71,6 +73,8 @@ private:
     void Owe(const BattleOrder& order);
     void Pair();
     bool MayOpen(const Waiting& ticket) const;
+    Waiting* FindCompanion(const Waiting& ticket);
+    void Release(const std::string& matchRoomId);
     void Place(BattleOrder order, std::uint16_t localPort = 0);
     void PlaceAnew(const std::string& id);
     void Withdraw(std::int32_t player);

@@ -1,6 +1,7 @@
 // What the match buttons ask for, and the battle servers.
 #include <algorithm>
 
+#include "game/data/PlayerLevel.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
 #include "server/Rewards.h"
@@ -23,6 +24,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
                                         : false;
     if (!isAllowed) return Refusal{"NoValidPlayers"};
     comer.version = ask.players[0].version;
+    comer.level = GetLevel(server.tables, me.me.profile.medal).level;
     comer.mode = count == 2 && ask.players[0].mode == 2 ? 2 : 1;
     return server.matches.Wait(std::move(comer));
 }

@@ -97,6 +97,33 @@ TEST_CASE("who is matched anew has left the battle before") {
     CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->hasQuitFriend.Get(); }));
 }
 
+TEST_CASE("players meet others of about their level, and after some seconds anybody") {
+    World world;
+    struct Searcher : TestPlayer {
+        Searcher(World& world, const std::string& name, int level) : TestPlayer(world, name) {
+            Edit([level](PlayerRecord& record) {
+                record.me.profile.medal = AllTables().GetMedalByLevel(level).second->medal;
+            });
+            ticket = Get(CreateTicketRequest{"one", {{.userId = id}}}).id;
+        }
+        bool IsAlone() { return Get(GetTicketRequest{ticket}).status == "created"; }
+        std::string ticket;
+    };
+    Searcher veteran(world, "veteran", 30), ann(world, "ann", 2);
+    CHECK(ann.IsAlone());
+    Searcher bob(world, "bob", 4);
+    CHECK(veteran.IsAlone());
+
+    // Whoever thinks better of it leaves nobody waiting in a battle.
+    ann.Get(DeleteTicketRequest{ann.ticket});
+    CHECK(bob.IsAlone());
+    int seconds = 0;
+    for (; bob.IsAlone() && veteran.IsAlone() && seconds < 10; ++seconds) world.server.MoveClock(1);
+    CHECK(!veteran.IsAlone());
+    CHECK(seconds >= 3);
+    CHECK(seconds <= 5);
+}
+
 TEST_CASE("a search that fails or is cancelled leaves the player free to try again") {
     World world;
     Visitor ann(world, "ann");

@@ -90,7 +90,7 @@ Task<bool> Launch(App& app) {
 }
 
 void LaunchAtOnce(App& app, ModeType mode) {
-    const std::string whyNot = WhyNot(app, "独自入梦");
+    const std::string whyNot = WhyNot(app, "玩单人挑战");
     if (!whyNot.empty()) return ToastPlayer(app, whyNot);
     app.Get<Data>().mode = mode;
     app.loop.Run(app, [](App& app) -> Task<> {

@@ -143,7 +143,10 @@ Task<> MatchmakingService::WaitForMatch() {
         if (ticketId != ask.id) co_return;  // the player has thought better of it
         const std::string& status = ticket.data.status;
         if (!ticket || status == "error") co_return CancelAsError();
-        if (status == "created") isClickable = !invites.HasPaired();
+        if (status == "created" && !invites.HasPaired()) {
+            isClickable = true;
+            look.Set(MatchLook::Matching);  // anew, should the companion have left just now
+        }
         if (status == "awaitingAssignment") {
             isClickable = false;
             look.Set(MatchLook::UnCancel);

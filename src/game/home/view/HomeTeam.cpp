@@ -1,6 +1,7 @@
 #include "game/home/view/HomeTeam.h"
 
 #include "engine/screen/canvas/Markup.h"
+#include "game/chat/ImClient.h"
 #include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Notification.h"
@@ -33,6 +34,8 @@ void HomeTeam::AddInvite() {
         PlaySFX(app, "tap");
         if (app.Get<Mini>().IsLiveMode())
             ShowAlert(app, "直播模式暂不支持组队……");
+        else if (!app.Get<ImClient>().HasLogin())  // the friend's answer could not be heard
+            ToastPlayer(app, "服务器还没准备好，再等一等……");
         else
             AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
     });

@@ -156,6 +156,7 @@ void FriendRow::Write() {
 void FriendRow::Invite() {
     PlaySFX(app, "tap");
     if (app.Get<InviteService>().HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, "还没连上私信的网络…");
     list.invited.insert(user);
     Paint();
     app.loop.Run(*this, Ask(user));
