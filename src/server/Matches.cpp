@@ -197,8 +197,8 @@ bool Matches::MayOpen(const Waiting& ticket) const {
                                 [&](std::int32_t player) { return openedAt.contains(player); });
 }
 
-// The nearest in level. At first only somebody near will do, after a few seconds anybody: a battle is
-// made for the level between the two, but a long wait is worse than a hard one.
+// The nearest in level. At first only somebody near will do, after a few seconds anybody: a battle
+// is made for the level between the two, but a long wait is worse than a hard one.
 Matches::Waiting* Matches::FindCompanion(const Waiting& ticket) {
     constexpr std::int64_t near = 3, perSecond = 6;  // levels
     const auto apart = [&](const Waiting& each) { return std::abs(each.level - ticket.level); };

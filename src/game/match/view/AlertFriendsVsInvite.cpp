@@ -6,6 +6,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/chat/ImClient.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"

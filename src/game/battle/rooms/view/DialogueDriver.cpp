@@ -93,7 +93,7 @@ void DialogueDriver::Update() {
         Stop();
         if (next.place) Talk(next);
     }
-    if (npc.place && runner.Now()) LookAtPlayer(*me);
+    if (npc.place) LookAtPlayer(*me);
 }
 
 void DialogueDriver::Talk(const Neighbour& next) {
@@ -113,7 +113,7 @@ std::string DialogueDriver::NodeOf(const Neighbour& next) const {
 }
 
 void DialogueDriver::Next() {
-    if (!runner.Now()) return;
+    if (!runner.Now() || !runner.Now()->options.empty()) return;  // those wait for a choice
     runner.Next();
     Show();
 }
@@ -132,7 +132,8 @@ void DialogueDriver::LookAtPlayer(const Player& me) {
     Gaze* gaze = npc.place->object.Find<Gaze>();
     const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
     const auto* animator = npc.place->object.Find<Animator>();
-    const bool isOut = IsAsleep(*npc.person) || (animator && animator->IsOn("isDead"));
+    const bool isOut = IsAsleep(*npc.person) || (animator && animator->IsOn("isDead")) ||
+                       npc.place->object.Child("playmate");
     if (!gaze || kind == NONE || isOut) return;
     const float aside = gaze->AngleTo(me.transform.WorldPosition());
     if (kind == BODY) return TurnBody(aside);
