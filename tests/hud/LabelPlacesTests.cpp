@@ -22,6 +22,21 @@ TEST_CASE("labels follow fighters and stay on the screen") {
         CHECK(UIDirect2PlayerAndEdgeV2(phone, talker, {0, 0}, bubble) == place);
 }
 
+TEST_CASE("two who speak side by side can both be read") {
+    struct {
+        glm::vec2 left, right;  // feet of bubbles 200 and 100 wide, 50 high
+        float leftThen, rightThen;
+    } pairs[] = {{{300, 500}, {310, 500}, 225, 385}, {{300, 500}, {300, 549}, 220, 380},
+                 {{300, 500}, {300, 550}, 300, 300}, {{200, 500}, {400, 500}, 200, 400},
+                 {{110, 500}, {120, 500}, 110, 270}, {{560, 500}, {561, 500}, 401, 561}};
+    for (const auto& [left, right, leftThen, rightThen] : pairs) {
+        BubblePlace one{{left, 0}, {200, 50}}, other{{right, 0}, {100, 50}};
+        PartBubbles(phone, one, other);
+        CHECK(one.foot == glm::vec3(leftThen, left.y, 0));
+        CHECK(other.foot == glm::vec3(rightThen, right.y, 0));
+    }
+}
+
 TEST_CASE("points glide on an arc") {
     const glm::vec3 half = Slerp({2, 0, 0}, {0, 0, 4}, 0.5f);
     CHECK(glm::distance(half, {2.12132f, 0, 2.12132f}) < 1e-4f);

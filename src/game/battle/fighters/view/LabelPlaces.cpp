@@ -27,6 +27,18 @@ glm::vec3 UIDirect2PlayerAndEdgeV2(const ScreenArea& screen, glm::vec3 talker, g
     return place;
 }
 
+void PartBubbles(const ScreenArea& screen, BubblePlace& left, BubblePlace& right) {
+    const float between = (left.size.x + right.size.x) / 2 + screen.unit;
+    const float missing = between - (right.foot.x - left.foot.x);
+    const bool isBeside =
+        left.foot.y < right.foot.y + right.size.y && right.foot.y < left.foot.y + left.size.y;
+    if (!isBeside || missing <= 0) return;
+    const float least = screen.unit + left.size.x / 2;
+    const float most = screen.width - screen.unit - right.size.x / 2 - between;
+    left.foot.x = Clamped(left.foot.x - missing / 2, least, most);
+    right.foot.x = left.foot.x + between;
+}
+
 glm::vec3 UIGlide(glm::vec3 label, glm::vec3 place, float seconds) {
     return Slerp(label, place, seconds * 10);
 }

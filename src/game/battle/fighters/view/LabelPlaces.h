@@ -16,5 +16,12 @@ glm::vec3 UIFollowCharacter(const ScreenArea& screen, glm::vec3 character, glm::
 glm::vec3 UIDirect2PlayerAndEdgeV2(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
                                    glm::vec2 size);
 
+// Moves two bubbles apart of which one would cover the other. Both stay on the screen.
+struct BubblePlace {
+    glm::vec3 foot;
+    glm::vec2 size;
+};
+void PartBubbles(const ScreenArea& screen, BubblePlace& left, BubblePlace& right);
+
 // One frame of a label that glides to its place: that of the player whom the camera follows.
 glm::vec3 UIGlide(glm::vec3 label, glm::vec3 place, float seconds);

@@ -4,7 +4,6 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Talk.h"
-#include "game/battle/fighters/view/LabelPlaces.h"
 
 static constexpr double stays = 3;
 static constexpr float widest = 18, aside = 1.5f, above = 1, tailSide = 2;  // units
@@ -12,8 +11,13 @@ static constexpr float aboveHead = 1.2f;                                    // o
 
 TalkBubble::TalkBubble(Object& object, const Character& talker, const std::string& content)
     : Component(object),
-      labels(app.Get<FighterLabels>()),
       ui(app.Get<UiKit>()),
+      screen{.width = ui.screenWidth,
+             .height = ui.screenHeight,
+             .unit = ui.unit,
+             .top = ui.getiPhoneXTop(),
+             .bottom = ui.getiPhoneXBottom(),
+             .isTall = true},
       talker(talker),
       rect(RectOf(object)),
       tail(rect.AddChild("tail")) {
@@ -44,20 +48,37 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
 
 void TalkBubble::LateUpdate() { Follow(); }
 
-void TalkBubble::Follow() {
-    if (!talker) return object.Destroy();
+glm::vec3 TalkBubble::Head() const {
     const glm::vec3 head =
         talker->transform.WorldPosition() + glm::vec3(0, talker->Height() + aboveHead, 0);
-    const ScreenArea screen{.width = ui.screenWidth,
-                            .height = ui.screenHeight,
-                            .unit = ui.unit,
-                            .top = ui.getiPhoneXTop(),
-                            .bottom = ui.getiPhoneXBottom(),
-                            .isTall = true};
-    const glm::vec3 place =
-        app.Get<Stage>().camera.PointOnScreen(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
-    const glm::vec3 foot = UIDirect2PlayerAndEdgeV2(screen, place, {0, 0}, rect.size);
-    tail.Show(foot.x == place.x && foot.y == place.y);
-    rect.setTransform(rect.size.x, rect.size.y, foot.x - rect.size.x / 2,
-                      ui.screenHeight - foot.y - rect.size.y);
+    return app.Get<Stage>().camera.PointOnScreen(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
+}
+
+BubblePlace TalkBubble::Place() const {
+    return {UIDirect2PlayerAndEdgeV2(screen, Head(), {0, 0}, rect.size), rect.size};
+}
+
+TalkBubble* TalkBubble::Other() const {
+    for (const auto& label : object.parent->Children()) {
+        auto* other = label->Find<TalkBubble>();
+        if (other && other->talker && other->talker.Get() != talker.Get()) return other;
+    }
+    return nullptr;
+}
+
+void TalkBubble::Follow() {
+    if (!talker) return object.Destroy();
+    const glm::vec3 head = Head();
+    BubblePlace place = Place();
+    if (const TalkBubble* other = Other()) {
+        BubblePlace beside = other->Place();
+        const float apart = other->Head().x - head.x;
+        const bool isLeft = apart != 0 ? apart > 0 : talker->net.Id() < other->talker->net.Id();
+        isLeft ? PartBubbles(screen, place, beside) : PartBubbles(screen, beside, place);
+    }
+    const float left = place.foot.x - rect.size.x / 2, round = ui.Dp(1);
+    const float tip = head.x - left - tail.size.x / 2, most = rect.size.x - tail.size.x - round;
+    tail.Show(place.foot.y == head.y && tip > -tail.size.x && tip < rect.size.x);
+    tail.setXLeft(std::clamp(tip, round, std::max(round, most)));
+    rect.setTransform(rect.size.x, rect.size.y, left, ui.screenHeight - place.foot.y - rect.size.y);
 }

@@ -1,9 +1,10 @@
 #pragma once
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/FighterLabels.h"
+#include "game/battle/fighters/view/LabelPlaces.h"
 
 // What somebody has just said, over its head. Who is out of sight speaks from the edge of the
-// screen.
+// screen. Two who stand together speak side by side.
 class TalkBubble final : public Component {
 public:
     TalkBubble(Object& object, const Character& talker, const std::string& content);
@@ -11,9 +12,12 @@ public:
 
 private:
     void Follow();
+    glm::vec3 Head() const;  // on the screen
+    BubblePlace Place() const;
+    TalkBubble* Other() const;
 
-    const FighterLabels& labels;
     const UiKit& ui;
+    const ScreenArea screen;
     const Ref<const Character> talker;
     Rect& rect;
     Rect& tail;

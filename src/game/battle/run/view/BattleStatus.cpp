@@ -98,14 +98,14 @@ void BattleStatus::Start() {
 void BattleStatus::Update() {
     const Player* me = scene.Me();
     if (!me || me->duelist) return;  // in a duel there is nothing to gather
-    const TerrainType type = scene.data.GetCurrentPassType();
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
-                      type != TerrainType::BOSS && type != TerrainType::PLAYERBOSS};
+                      !IsInBossRoom(scene.data)};
     if (shown != now) UpdateNumber(now);
     if (!shown || shown->hasCoins != now.hasCoins) PlaceTalk(!now.hasCoins);
     shown = now;
     const StructUser* boss = scene.data.GetPlayerBoss();
-    if (type == TerrainType::PLAYERBOSS && boss && !std::exchange(hasScore, true))
+    if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
+        !std::exchange(hasScore, true))
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
@@ -128,13 +128,17 @@ void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
     right -= width + ui.Dp(5);
 }
 
+// Where a boss has its name, it stands lower.
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.Show(!toast.text.empty());
     if (toast.text.empty()) return;
     toastText.text = toast.text;
     toastText.wraps = false;
     const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
-    toastBattle.setTransform(width, ui.Dp(3), 0, ui.Dp(1.5f));
+    const bool isByName =
+        IsInBossRoom(scene.data) && scene.data.Kind().clock != BattleKind::Clock::Fight;
+    toastBattle.setTransform(width, ui.Dp(3), isByName ? (rect.size.x - width) / 2 : 0,
+                             ui.Dp(isByName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
     toastImage.color = toast.red ? UiKit::red : toastColor;
 }

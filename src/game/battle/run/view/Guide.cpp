@@ -9,6 +9,11 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
+bool IsInBossRoom(const BattleData& battle) {
+    const TerrainType type = battle.GetCurrentPassType();
+    return type == TerrainType::BOSS || type == TerrainType::PLAYERBOSS;
+}
+
 bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
 
 Guide::Guide(Object& object)
@@ -41,7 +46,7 @@ std::optional<glm::vec3> Guide::Target() const {
 
 void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 wanted(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
-    const glm::vec2 least(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
+    const glm::vec2 least(-ui.Dp(1), ui.Dp(IsInBossRoom(scene.data) ? 16 : 5.5f));
     const glm::vec2 most(ui.screenWidth - ui.Dp(7),
                          ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
     const glm::vec2 place = clamp(wanted, least, most);

@@ -1,7 +1,10 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
+class BattleData;
 class BattleScene;
+
+bool IsInBossRoom(const BattleData& battle);  // whose name and health lie below the counters
 
 // Points from the edge of the screen at the nearest enemy, or at the door once all are beaten. What
 // can be seen needs no pointer.

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/Window.h"
+#include "engine/screen/canvas/Canvas.h"
 
 static constexpr float side = 18, bandHeight = 30, idleShare = 0.3f;
 static constexpr Color shadeColor{0.16f, 0.2f, 0.4f, 0.22f};  // edges that show on snow
@@ -50,7 +51,8 @@ Joystick::Joystick(Object& object)
     app.Get<Window>().pressed.Listen(*this, [this](const KeyPress& press) {
         constexpr int arrows[] = {KeyPress::Up, KeyPress::Left, KeyPress::Down, KeyPress::Right};
         for (int i = 0; i < 4; ++i)
-            if (press.key == arrows[i] || press.key == "wasd"[i]) keys[i] = press.down;
+            if (press.key == arrows[i] || press.key == "wasd"[i])
+                keys[i] = press.down && !app.Get<Canvas>().focus;  // who writes stands still
     });
 }
 

@@ -42,7 +42,7 @@ Result::Result(Object& object, const RunStory& story)
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
     AddEmoji();
 
-    float height = 35, top = 26;  // units
+    float height = 36, top = 27;  // units
     if (HasRewards(battle.info.resultClient)) {
         AddRewards();
         const StructUser *companion = battle.GetFriendUserData(), *boss = battle.GetPlayerBoss();

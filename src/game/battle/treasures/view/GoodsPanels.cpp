@@ -33,9 +33,8 @@ static void ShowThere(Rect& card, bool isThere) {
 ShopPanel::ShopPanel(Object& object)
     : Component(object),
       panel(object.Add<TreasurePanel>("商人的货", std::max(int(LeftFor(app).size()), 1))),
-      coins(panel.title.AddChild("coins")
-                .Place(8, 4, 5.5f, 1)
-                .Add<Label>("", panel.ui.Font(15, UiKit::white, Align::Left, true))) {
+      coins(AddWords(panel.title.AddChild("coins").Place(8, 4, 5.5f, 1), "",
+                     panel.ui.Font(15, UiKit::white, Align::Left, true))) {
     panel.title.AddChild("coin").Place(4, 4, 1.5f, 1).Add<Image>("hudCoin");
     for (const std::int32_t id : LeftFor(app)) AddGood(id);
     panel.LetClose();
@@ -79,10 +78,13 @@ void ShopPanel::Update() {
         ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
         good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
     }
+    panel.ShowNote(me->goods.state.left.empty() ? "都卖光啦" : "");
 }
 
 ChestPanel::ChestPanel(Object& object, ChestView& chest)
-    : Component(object), panel(object.Add<TreasurePanel>("宝箱", 2)), chest(chest) {
+    : Component(object),
+      panel(object.Add<TreasurePanel>("宝箱", int(LeftFor(app).size()) + chest.HasPhoto())),
+      chest(chest) {
     for (const std::int32_t left : LeftFor(app)) AddTreasure(left);
     if (chest.HasPhoto()) AddPhoto();
     panel.LetClose();
@@ -125,7 +127,7 @@ void ChestPanel::Update() {
 
 ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
     : Component(object),
-      panel(object.Add<TreasurePanel>("选择一组宝物", int(chest.Offer().size()))),
+      panel(object.Add<TreasurePanel>("选择一组强化", int(chest.Offer().size()))),
       chest(chest) {
     for (const TreasureTag family : chest.Offer()) AddFamily(family);
     panel.LetClose();

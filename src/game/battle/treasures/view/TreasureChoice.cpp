@@ -24,7 +24,7 @@ void TreasureChoice::Update() {
 void TreasureChoice::Open(const std::vector<std::int32_t>& offer) {
     panel = RectOf(object)
                 .AddChild("TreasurePanel")
-                .Add<TreasurePanel>("选择一个宝物", static_cast<int>(offer.size()));
+                .Add<TreasurePanel>("选择一个强化", static_cast<int>(offer.size()));
     for (const std::int32_t id : offer) {
         const TreasureMeta& treasure = app.Get<Tables>().GetTreasure(id);
         panel->Add(FaceOf(treasure), [this, &treasure](const Rect& card) { Pick(treasure, card); });

@@ -48,4 +48,9 @@ void TreasureMe::Start() {
             .Place(43, 3, 0, height / 2)
             .Add<Label>("还没有强化，清空房间就能挑选", ui.Font(13, UiKit::faded, Align::Centre));
     tvc.UpdateContents();
+    if (tvc.tableData.empty())
+        holder.AddChild("note")
+            .Place(43, 6, 0, 8)
+            .Add<Label>("还没有获得强化\n打败房间里的目标，就能选一个",
+                        ui.Font(15, UiKit::black, Align::Centre));
 }

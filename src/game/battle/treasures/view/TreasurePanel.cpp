@@ -10,14 +10,21 @@
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
 static constexpr float titleHeight = 8, rowHeight = 11;
 
+// Readable over whoever fights below.
+Label& AddWords(Rect& rect, const std::string& words, const TextStyle& style) {
+    Label& label = rect.Add<Label>(words, style);
+    label.outline = rect.object.app.Get<UiKit>().Dp(0.18f);
+    label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
+    return label;
+}
+
 TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
     : Component(object),
       ui(app.Get<UiKit>()),
       title(RectOf(object).AddChild("title")),
       list(RectOf(object).AddChild("TableView")),
-      note(list.AddChild("note")
-               .Place(43, 6, 0, 2)
-               .Add<Label>("", ui.Font(15, UiKit::white, Align::Centre))) {
+      note(AddWords(list.AddChild("note").Place(43, 6, 0, 2), "",
+                    ui.Font(15, UiKit::white, Align::Centre, true))) {
     Rect& rect = RectOf(object);
     ui.Dim(rect);
     rect.onClick = [] {};  // the battle below hears nothing
@@ -27,9 +34,8 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
     const float top = (ui.screenHeight - height - ui.Dp(titleHeight)) / 2;
     const float left = ui.Dp(2) + ui.xPad();
     title.setTransform(ui.Dp(43), ui.Dp(titleHeight), left, top);
-    title.AddChild("titleText")
-        .Place(25, 6, 9, 0)
-        .Add<Label>(text, ui.Font(18, UiKit::white, Align::Centre, true));
+    AddWords(title.AddChild("titleText").Place(25, 6, 9, 0), text,
+             ui.Font(18, UiKit::white, Align::Centre, true));
     list.setTransform(ui.Dp(43), height, left, top + ui.Dp(titleHeight));
 }
 

@@ -31,5 +31,7 @@ private:
     TouchLayer layer{app};
 };
 
+Label& AddWords(Rect& rect, const std::string& words, const TextStyle& style);  // beside the cards
+
 // What somebody has chosen goes from its card to where its new owner stands.
 void FlyToPlayer(App& app, const Rect& card, const std::string& picture);
