@@ -155,7 +155,7 @@ void FighterView::WatchTransfers(Player& player) {
 // A new line takes the place of the last.
 void FighterView::Say(const Player& player, const std::string& content) {
     if (bubble) bubble->object.Destroy();
-    bubble = app.Get<FighterLabels>().numbers.AddChild("Talk").Add<TalkBubble>(player, content);
+    bubble = ShowTalk(player, content);
     if (!player.net.IsOwned()) AddDialogue(app, content);
 }
 

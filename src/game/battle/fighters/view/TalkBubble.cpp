@@ -6,8 +6,14 @@
 #include "game/battle/fighters/Talk.h"
 
 static constexpr double stays = 3;
-static constexpr float widest = 18, aside = 1.5f, above = 1, tailSide = 2;  // units
-static constexpr float aboveHead = 1.2f;                                    // of the room
+static constexpr float widest = 18, aside = 1.5f, above = 1;  // units
+static constexpr float tailSide = 2, tailHidden = 0.3f;
+static constexpr float aboveHead = 1.2f;  // of the room
+
+TalkBubble& ShowTalk(const Character& talker, const std::string& content) {
+    Rect& bubbles = *talker.app.Get<UiKit>().GetCanvas()->object.Child("bubbles")->Find<Rect>();
+    return bubbles.AddChild("Talk").Add<TalkBubble>(talker, content);
+}
 
 TalkBubble::TalkBubble(Object& object, const Character& talker, const std::string& content)
     : Component(object),
@@ -20,10 +26,10 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
              .isTall = true},
       talker(talker),
       rect(RectOf(object)),
+      card(rect.AddChild("card")),
       tail(rect.AddChild("tail")) {
     const std::optional<std::string> emoji = LargeEmoji(content);
     tail.Add<Image>("bubbleTail");
-    Rect& card = rect.AddChild("card");
     Rect& inner = card.AddChild("text");
     Label& text = inner.Add<Label>(emoji.value_or(content),
                                    ui.Font(emoji ? 32 : 15, UiKit::title, Align::Centre));
@@ -32,11 +38,11 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
     const glm::vec2 wanted = text.Preferred(ui.Dp(widest));
     const glm::vec2 edge(ui.Dp(aside), ui.Dp(above));
     const glm::vec2 size = glm::max(wanted + 2.0f * edge, glm::vec2(ui.Dp(5), ui.Dp(4)));
-    const float foot = ui.Dp(tailSide) / 2;
-    rect.setTransform(size.x, size.y + foot, 0, 0);
+    const float side = ui.Dp(tailSide), hidden = ui.Dp(tailHidden);
+    rect.setTransform(size.x, size.y + side - hidden, 0, 0);
     ui.Card(card.setTransform(size.x, size.y, 0, 0));
     inner.setTransform(size.x - 2 * edge.x, size.y - 2 * edge.y, edge.x, edge.y);
-    tail.setTransform(2 * foot, 2 * foot, size.x / 2 - foot, size.y - foot);
+    tail.setTransform(side, side, 0, size.y - hidden);
     rect.takesTouch = false;
     Follow();
 

@@ -3,6 +3,9 @@
 #include "game/battle/fighters/view/FighterLabels.h"
 #include "game/battle/fighters/view/LabelPlaces.h"
 
+class TalkBubble;
+TalkBubble& ShowTalk(const Character& talker, const std::string& content);
+
 // What somebody has just said, over its head. Who is out of sight speaks from the edge of the
 // screen. Two who stand together speak side by side.
 class TalkBubble final : public Component {
@@ -19,6 +22,5 @@ private:
     const UiKit& ui;
     const ScreenArea screen;
     const Ref<const Character> talker;
-    Rect& rect;
-    Rect& tail;
+    Rect &rect, &card, &tail;
 };

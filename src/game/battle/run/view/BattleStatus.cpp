@@ -124,8 +124,8 @@ void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
     counter.text.text = std::to_string(count);
     const float width = counter.text.Preferred().x;
     counter.number.setTransform(width, ui.Dp(4), right - width, ui.Dp(1));
-    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), right - width - ui.Dp(4), ui.Dp(1));
-    right -= width + ui.Dp(5);
+    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), right - width - ui.Dp(4.3f), ui.Dp(1));
+    right -= width + ui.Dp(5.3f);
 }
 
 // Where a boss has its name, it stands lower.

@@ -59,6 +59,9 @@ BattleView::BattleView(Object& scene)
     auto& joystick = canvas.AddChild("joystick").Add<Joystick>();
     joystick.onKey.Listen(*this, [this](glm::vec3 stick) { Walk(stick); });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
+    const auto& ui = app.Get<UiKit>();
+    Rect& bubbles = canvas.AddChild("bubbles");  // of what players say, to be read over all buttons
+    bubbles.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
     auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();
     joystick.tappedAbove.Listen(dialogue, [&dialogue] { dialogue.Next(); });
     canvas.AddChild("treasures").Add<TreasureChoice>();

@@ -109,7 +109,7 @@ void Story1View::Show(Story1::Act act) {
             if (Object* cat = Cat()) cat->Find<Transform>()->SetYaw(-45);
             camera.SetOffsetAnimatedZ(-40, 1.3);
             if (scene.listEnemy.empty() || !scene.listEnemy[0]) return;
-            Say(*scene.listEnemy[0], "噩梦，别动！");
+            ShowTalk(*scene.listEnemy[0], "噩梦，别动！");
             return Threaten(*scene.listEnemy[0]);
         case CatFalls:
             SetAnim(Cat(), "story", 2);
@@ -121,7 +121,7 @@ void Story1View::Show(Story1::Act act) {
         case MeetsWarder:
             return;
         case FindsStar:
-            if (const auto& warder = scene.listEnemy.at(0)) Say(*warder, "……咦，你不是噩梦。");
+            if (const auto& warder = scene.listEnemy.at(0)) ShowTalk(*warder, "……咦，你不是噩梦。");
             return ShowStar();
         case HasStar:
             return ShowFinding();
@@ -289,17 +289,13 @@ void Story1View::Tilt(bool isDown) {
 
 // --- what happens for the first time
 
-void Story1View::Say(const Character& who, const std::string& words) {
-    app.Get<FighterLabels>().numbers.AddChild("Talk").Add<TalkBubble>(who, words);
-}
-
 void Story1View::WatchFirsts() {
     scene.struck.Listen(*this, [this](const Blow& blow) {
         if (!blow.attacker.IsPlayer() || std::exchange(hasStruck, true)) return;
-        Say(blow.defender, "哈哈哈，好痒！");
+        ShowTalk(blow.defender, "哈哈哈，好痒！");
     });
     const Player& me = *scene.Me();
     me.treasures.gained.Listen(*this, [this, &me](std::int32_t) {
-        if (me.treasures.state.treasureList.size() == 1) Say(me, "口袋里有什么在发光……");
+        if (me.treasures.state.treasureList.size() == 1) ShowTalk(me, "口袋里有什么在发光……");
     });
 }

@@ -41,7 +41,6 @@ private:
     void Tilt(bool isDown);
 
     void WatchFirsts();
-    void Say(const Character& who, const std::string& words);
 
     Object* Cat() const;
     Figure* PlayersFigure() const;
