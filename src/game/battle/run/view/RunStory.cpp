@@ -4,6 +4,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/TimedFight.h"
+#include "game/battle/treasures/Moments.h"
 #include "game/data/EnemyKinds.h"
 
 RunStory::RunStory(Object& object)
@@ -49,10 +50,18 @@ std::string RunStory::Tell() const {
     return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
 }
 
+bool RunStory::IsNearlyWon() const {
+    static constexpr float tired = 0.35f;  // of its health
+    return std::ranges::all_of(scene.listEnemy, [](const Ref<Character>& enemy) {
+        return !enemy || HealthOf(*enemy) < tired;
+    });
+}
+
 std::string RunStory::TellDefeat() const {
     const auto* fight = scene.object.Find<TimedFight>();
     if (fight && fight->IsTimeUp()) return "时间到了，下次再快一点！";
     if (culprit.empty()) return "";
-    if (scene.data.IsInLastPass()) return "差一点点！" + culprit + "也累坏了。";
+    if (scene.data.IsInLastPass())
+        return IsNearlyWon() ? "差一点点！" + culprit + "也累坏了。" : "被" + culprit + "吵醒了。";
     return "在第 " + std::to_string(scene.builtPass) + " 个房间，被" + culprit + "吵醒了。";
 }

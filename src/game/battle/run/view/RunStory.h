@@ -17,6 +17,7 @@ public:
 
 private:
     std::string TellDefeat() const;
+    bool IsNearlyWon() const;
 
     const BattleScene& scene;
     const std::int32_t moonBefore;
