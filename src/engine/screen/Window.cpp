@@ -109,11 +109,23 @@ bool Window::ShowsSixtyASecond() const {
            mode.refresh_rate >= 59 && mode.refresh_rate <= 60;
 }
 
+// Has the picture drawn that was just described, and waits for the one before it, as a screen would
+// make us: those of a busy machine would pile up in the driver.
+static void DrawUnseen(GLsync& before) {
+    constexpr GLuint64 longest = 1'000'000'000;  // nanoseconds
+    const GLsync now = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush();
+    if (before) glClientWaitSync(before, 0, longest);
+    glDeleteSync(before);
+    before = now;
+}
+
 void Window::Run(const std::function<void()>& draw) {
     static constexpr int mostAtOnce = 5;
     const auto step = std::chrono::duration_cast<Time::duration>(Span(Clock::step));
     const bool followsScreen = !offscreen && ShowsSixtyASecond();
     Time::time_point due = Time::now(), last = due;
+    GLsync unseen = nullptr;
 
     while (open) {
         std::this_thread::sleep_until(due);
@@ -135,7 +147,7 @@ void Window::Run(const std::function<void()>& draw) {
         MakeCurrent();
         Show(draw);
         SDL_GL_SwapWindow(window);
-        if (offscreen) glFlush();  // there, that alone draws nothing
+        if (offscreen) DrawUnseen(unseen);  // there, swapping alone draws nothing
     }
 }
 
