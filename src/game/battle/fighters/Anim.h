@@ -33,7 +33,7 @@ public:
     Event<> sheathes;                    // them again, once the attacks are over
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
-    void Shape(int style);  // some stand and walk in a way of their own
+    void Shape(int style);  // some walk in a way of their own
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true starts the emote anew
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }

@@ -8,21 +8,30 @@
 
 struct ShotSounds {
     std::string_view path, loosed, hits;
+    bool isQuiet = false;  // it comes often
 };
 
 static constexpr ShotSounds sounds[] = {
-    {"ArrowDragon", "fire13", "dark9"},     {"ArrowDragonDevil", "fire13", "dark9"},
-    {"ArrowDream", "dark10", "dark9"},      {"ArrowWater", "", "water7"},
-    {"ArrowRainbow", "", "ice5"},           {"ArrowDragonPlayerBoss", "fire13", "dark9"},
-    {"ArrowRPG", "fire13", "dark9"},        {"ArrowTornado", "wind3", ""},
-    {"ArrowTornadoZero", "wind3", "fire4"}, {"ArrowTornadoZeroPlayerBoss", "wind3", "fire4"},
-    {"ArrowProphet", "", "ice8"},           {"ArrowLinnea", "", "ice8"},
-    {"ArrowThunder", "", "ice8"},           {"ArrowDevil", "", "ice8"},
+    {"ArrowDragon", "fire13", "dark9", true},
+    {"ArrowDragonPlayerBoss", "fire13", "dark9", true},
+    {"ArrowRPG", "fire13", "dark9", true},
+    {"ArrowTornado", "wind3", "", true},
+    {"ArrowDragonDevil", "fire13", "dark9"},
+    {"ArrowDream", "dark10", "dark9"},
+    {"ArrowWater", "", "water7"},
+    {"ArrowRainbow", "", "ice5"},
+    {"ArrowTornadoZero", "wind3", "fire4"},
+    {"ArrowTornadoZeroPlayerBoss", "wind3", "fire4"},
+    {"ArrowProphet", "", "ice8"},
+    {"ArrowLinnea", "", "ice8"},
+    {"ArrowThunder", "", "ice8"},
+    {"ArrowDevil", "", "ice8"},
     {"ArrowAtropos", "", "ice8"},
 };
 
-static void Play(App& app, std::string_view sound) {
-    if (!sound.empty()) app.Get<Audio>().PlayShort(std::string(sound), AssetGroups::UIType::BATTLE);
+static void Play(App& app, std::string_view sound, bool isQuiet) {
+    if (!sound.empty())
+        app.Get<Audio>().PlayShortNoDelay(sound, isQuiet, AssetGroups::UIType::BATTLE);
 }
 
 // Most are silent.
@@ -32,11 +41,12 @@ static const ShotSounds* SoundsOf(std::string_view effect) {
 }
 
 void PlayShotLoosed(App& app, std::string_view effect) {
-    if (const ShotSounds* sound = SoundsOf(effect)) Play(app, sound->loosed);
+    if (const ShotSounds* sound = SoundsOf(effect)) Play(app, sound->loosed, sound->isQuiet);
 }
 
 void PlayShotOver(App& app, std::string_view effect, bool hasHit) {
-    if (const ShotSounds* sound = SoundsOf(effect); sound && hasHit) Play(app, sound->hits);
+    if (const ShotSounds* sound = SoundsOf(effect); sound && hasHit)
+        Play(app, sound->hits, sound->isQuiet);
 }
 
 void ShowShot(Projectile& shot) {

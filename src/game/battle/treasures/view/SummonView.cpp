@@ -19,7 +19,8 @@ static std::string EffectOf(const Summon& summon) {
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effect(EffectOf(summon)) {
     summon.sounds.Listen(*this, [this](const std::string& name) {
-        app.Get<Audio>().PlayShort(name, AssetGroups::UIType::BATTLE);
+        const bool isQuiet = name == "water5";  // every wave of a pet has it
+        app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
     });
     summon.bursts.Listen(*this, [this] { Play(); });
 }

@@ -50,7 +50,8 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
                           : own.Has(91) ? 2
                                         : 1};
     const Player* companion = treasures.Companion();
-    if (companion && companion->treasures.Has(fishman)) now.costume = fishman;
+    now.hasCircle = companion && companion->treasures.Has(fishman);
+    if (now.hasCircle) now.costume = fishman;
     for (const std::int32_t id : own.state.treasureList) {
         const TreasureCategory shows = app.Get<Tables>().GetTreasure(id).category;
         const bool isForFriend = shows == TreasureCategory::TRANSFORMFRIEND;
@@ -69,6 +70,8 @@ void TreasureLooks::Change(const Looks& next) {
         Wear(next);
         looks.burns = false;  // its weapons are new
     }
+    if ((next.hasCircle || next.costume == fishman) && !circle)
+        circle = PlayEffect(object, "FishmanCircle", {});
     if (next.burns && !looks.burns) dressed.weapons.Enchant();
     if (next.hasThunder) dressed.weapons.AddWeaponLeft();
     if (next.hasNothung) dressed.weapons.AddWeaponRight2();
@@ -100,7 +103,6 @@ void TreasureLooks::MoveWings() {
 void TreasureLooks::Wear(const Looks& next) {
     if (next.costume == 0) return;
     ChangeStyle(fighter, static_cast<StyleType>(next.costume), next.isDoctor);
-    if (next.costume == fishman && !circle) circle = PlayEffect(object, "FishmanCircle", {});
 }
 
 // They grow as they come, and go to the next room with their owner. The player boss's are smaller,

@@ -16,6 +16,7 @@ private:
     struct Looks {
         std::int32_t costume = 0;  // the treasure that brought it
         bool isDoctor = false;     // a fishman with a degree
+        bool hasCircle = false;    // of who makes it one, whatever it wears
         bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
         bool hasHalo = false, hasWings = false;
         int ripeness = 1;  // of its banana
