@@ -93,7 +93,17 @@ void Home::Refresh() {
 void Home::OpenLevels() {
     PlaySFX(app, "tap");
     OpenLevelScreen(app);
-    app.loop.Delay(*this, 0.3, [this] { RefreshLevel(); });
+    app.loop.Run(*this, AwaitSeen());
+}
+
+// The mark goes once the game server knows that the player has looked.
+Task<> Home::AwaitSeen() {
+    const double latest = app.loop.clock.real + app.Get<Api>().secondsAllowed;
+    co_await Seconds(app.loop, 0.3);
+    co_await Until(app.loop, [=, this] {
+        return !data.me || !GetIsLevelUp(tables, *data.me) || app.loop.clock.real > latest;
+    });
+    if (data.me) RefreshLevel();
 }
 
 void Home::RefreshLevel() {

@@ -31,6 +31,7 @@ private:
     Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
     void AddHostButton();
     void OpenLevels();
+    Task<> AwaitSeen();
 
     void RefreshLevel();
     void RefreshTask();

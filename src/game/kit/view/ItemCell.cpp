@@ -38,6 +38,8 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     ItemCell& parts = PartsOf(cell);
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
+    parts.frame.corner.reset();
+    if (quality == 4) parts.frame.corner = cell.size.x * 2 / 7;  // small cells are no coins
     parts.picture.picture = picture;
     parts.picture.rect.Show(true);
 
@@ -54,6 +56,7 @@ void ShowEmptyCell(Rect& cell) {
     ItemCell& parts = PartsOf(cell);
     parts.frame.color = UiKit::white;
     parts.frame.picture = "cornerLine";
+    parts.frame.corner.reset();
     parts.picture.rect.Show(false);
     parts.tag.rect.Show(false);
 }
