@@ -23,7 +23,8 @@ bool HasBegun(const BattlePeers& peers, int room) {
     return std::ranges::all_of(
         std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
             const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
-            return !scene || (scene->readyToBattle && scene->builtPass == room);
+            const bool isGone = !scene || (peer != peers.server && !scene->Me());
+            return isGone || (scene->readyToBattle && scene->builtPass == room);
         });
 }
 
