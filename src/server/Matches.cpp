@@ -35,6 +35,14 @@ static bool Holds(const std::vector<std::int32_t>& players, std::int32_t player)
 
 MatchTicket Matches::Wait(Waiting comer) {
     Refresh();
+    // Whose answer was lost asks again, and may have been matched by then.
+    const auto same = std::ranges::find_if(waiting, [&](const Waiting& other) {
+        return !other.isKnown && other.players == comer.players && other.mode == comer.mode;
+    });
+    if (same != waiting.end()) {
+        same->lastAsked = server.clock.Now();
+        return Show(*same);
+    }
     std::erase_if(waiting, [&](const Waiting& other) {  // an earlier wait of one who came back
         return std::ranges::any_of(other.players,
                                    [&](auto player) { return Holds(comer.players, player); });
@@ -51,6 +59,7 @@ std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t play
     const auto found = Find(id, player);
     if (found == waiting.end()) return {};
     found->lastAsked = server.clock.Now();
+    found->isKnown = true;
     MatchTicket ticket = Show(*found);
     found->isOnItsWay = ticket.assignment.has_value();
     return ticket;

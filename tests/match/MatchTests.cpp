@@ -84,6 +84,40 @@ TEST_CASE("two players who look for company meet in a battle") {
     }));
 }
 
+// Between the phones and the server
+enum class Fate { Arrives, IsLost, LosesAnswer, ArrivesTwice };
+struct Line {
+    explicit Line(World& world) : world(world) {}
+
+    void Carry(const HttpRequest& request, const HttpPort::Respond& respond) {
+        if (request.path == AwaitNoticesRequest::path)
+            return HoldForNotices(world.server, request, respond);
+        const Fate fate = std::exchange(next[std::string(request.path)], Fate::Arrives);
+        std::string answer;
+        if (fate == Fate::ArrivesTwice) world.server.Answer(request);
+        if (fate != Fate::IsLost) answer = world.server.Answer(request).text;
+        if (fate == Fate::IsLost || fate == Fate::LosesAnswer) return respond(502, "text/html", "");
+        respond(200, "application/json", answer);
+    }
+
+    World& world;
+    std::map<std::string, Fate> next;
+    HttpPort port{"127.0.0.1", 0,
+                  [this](const auto& request, const auto& respond) { Carry(request, respond); }};
+};
+
+TEST_CASE("nobody waits in vain for a companion whose link lost an answer") {
+    World world;
+    Line line(world);
+    Visitor ann(world, "ann", &line.port), bob(world, "bob", &line.port);
+    ann.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.service->IsClickable(); }));
+    line.next[std::string(GetTicketRequest::path)] = Fate::IsLost;
+    line.next[std::string(CreateTicketRequest::path)] = Fate::LosesAnswer;
+    bob.service->SingleAsync();
+    CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+}
+
 TEST_CASE("who is matched anew has left the battle before") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
@@ -331,29 +365,15 @@ TEST_CASE("two friends make a team and play battle after battle") {
 
 TEST_CASE("a team stands or falls for both, whatever is lost or said twice on the way") {
     World world;
-    // Between the phones and the server
-    enum class Fate { Arrives, IsLost, LosesAnswer, ArrivesTwice };
-    std::map<std::string, Fate> next;
-    HttpPort line(
-        "127.0.0.1", 0, [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-            if (request.path == AwaitNoticesRequest::path)
-                return HoldForNotices(world.server, request, respond);
-            const Fate fate = std::exchange(next[std::string(request.path)], Fate::Arrives);
-            std::string answer;
-            if (fate == Fate::ArrivesTwice) world.server.Answer(request);
-            if (fate != Fate::IsLost) answer = world.server.Answer(request).text;
-            if (fate == Fate::IsLost || fate == Fate::LosesAnswer)
-                return respond(502, "text/html", "");
-            respond(200, "application/json", answer);
-        });
-    Visitor ann(world, "ann", &line), bob(world, "bob", &line);
+    Line line(world);
+    Visitor ann(world, "ann", &line.port), bob(world, "bob", &line.port);
     MakeFriends(ann, bob);
     const char* const paths[] = {"/api/invite/accept", "/api/invite/approved", "/api/invite/quit"};
     for (const char* path : paths)
         for (const Fate fate : {Fate::IsLost, Fate::LosesAnswer, Fate::ArrivesTwice}) {
             CAPTURE(path);
             CAPTURE(static_cast<int>(fate));
-            next[path] = fate;
+            line.next[path] = fate;
             Invite(ann, bob, TeamPlayMode::PVE);
             bob.invites.InviteAccept(*bob.invites.invited.Get());
             REQUIRE(PlayUntil({&ann, &bob},

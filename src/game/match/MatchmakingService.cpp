@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "engine/core/Settings.h"
+#include "game/account/Answered.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
@@ -12,6 +13,7 @@
 static constexpr double pollSeconds = 1;
 static constexpr double buttonSeconds = 0.2;    // in which buttons turn back to normal
 static constexpr double friendCallsWithin = 6;  // with the ticket of a search that it has begun
+static constexpr double forgottenAfter = 10;    // who is silent, by the game server
 static constexpr int triesForRoom = 10;
 
 MatchmakingService::MatchmakingService(Object& object)
@@ -65,7 +67,9 @@ Task<> MatchmakingService::Search() {
 
 Task<bool> MatchmakingService::Create(CreateTicketRequest ask) {
     const int mine = search;
-    const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
+    Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
+    // The ticket may be there, and somebody wait in its battle: then the same one comes again.
+    if (!IsAnswered(ticket) && mine == search) ticket = co_await api.PostAsync(ask);
     if (mine != search) {  // cancelled meanwhile, and perhaps begun anew
         if (ticket) app.loop.Run(api, DeleteTicket(api, ticket.data.id));
         co_return false;
@@ -138,11 +142,15 @@ void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
 
 Task<> MatchmakingService::WaitForMatch() {
     const GetTicketRequest ask{ticketId};
+    double heardAt = app.loop.clock.real;
     while (true) {
         const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
         if (ticketId != ask.id) co_return;  // the player has thought better of it
         const std::string& status = ticket.data.status;
-        if (!ticket || status == "error") co_return CancelAsError();
+        const double now = app.loop.clock.real;
+        const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
+        if (!isLost && (!ticket || status == "error")) co_return CancelAsError();
+        if (ticket) heardAt = now;
         if (status == "created" && !invites.HasPaired()) {
             isClickable = true;
             look.Set(MatchLook::Matching);  // anew, should the companion have left just now
