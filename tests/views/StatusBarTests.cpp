@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/EmptyBattle.h"
+#include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/StatusBar.h"
 #include "game/battle/rooms/view/StageServices.h"
 #include "tests/kit/GamePhone.h"
@@ -42,4 +43,22 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     CHECK(watched.Shown("HPDelta") > 0.5f);
     watched.Wait(0.3);
     CHECK(watched.Shown("HPDelta") == 0.5f);
+}
+
+TEST_CASE("of many blows the latest numbers can all be read") {
+    Watched watched;
+    Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
+    for (int blow = 0; blow < 8; ++blow) {
+        numbers.AddChild("DamageNumber")
+            .Add<DamageNumber>(watched.fighter, 190, NumberType::HURT, blow % 2 == 1);
+        watched.Wait(0.03);
+    }
+    watched.Wait(0.3);
+    const auto& shown = numbers.object.Children();
+    CHECK(shown.size() == 6);
+    for (std::size_t i = 1; i < shown.size(); ++i) {
+        const float apart =
+            shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
+        CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);
+    }
 }

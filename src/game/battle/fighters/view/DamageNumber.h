@@ -3,18 +3,23 @@
 
 enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: by no blow, such as burns
 
-// A number that rises beside a fighter for a second and goes along with it.
+// A number that rises beside a fighter for a second and goes along with it. The latest stands
+// lowest: those before make room for it.
 class DamageNumber final : public Component {
 public:
-    // Every second one of a fighter stands farther out, so that none covers the one before. Heals
-    // are told as negative numbers.
+    // Every second one of a fighter stands farther out. Heals are told as negative numbers.
     DamageNumber(Object& object, const Character& character, int number, NumberType type,
                  bool isOdd);
     void LateUpdate() override;
 
 private:
+    void MakeRoom();
+
     const FighterLabels& labels;
     const Ref<const Character> character;
-    const float height;  // from which it starts
-    glm::vec2 delta;     // units
+    const bool isBurn;
+    const float height;      // from which it starts
+    const float lineHeight;  // units, as all that follow
+    glm::vec2 delta;
+    float lift = 0, lifted = 0;  // by later ones: how far it shall go, and has gone
 };

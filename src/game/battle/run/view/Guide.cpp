@@ -46,14 +46,15 @@ std::optional<glm::vec3> Guide::Target() const {
 
 void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 wanted(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
-    const glm::vec2 least(-ui.Dp(1), ui.Dp(IsInBossRoom(scene.data) ? 16 : 5.5f));
+    const glm::vec2 least(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
     const glm::vec2 most(ui.screenWidth - ui.Dp(7),
                          ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
     const glm::vec2 place = clamp(wanted, least, most);
     Fade(place != wanted);
     if (rect.alpha == 0) return;
     const float buttons = ui.screenWidth - ui.Dp(12);  // to the right of this
-    rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), place.y);
+    const float bars = IsInBossRoom(scene.data) ? ui.Dp(16) : 0;
+    rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
     const glm::vec2 way = target - rect.OnScreen().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
 }

@@ -82,7 +82,7 @@ void Result::AddEmoji() {
     title.Add<Label>(isGood ? "好梦！" : "坏梦……", ui.Font(20, UiKit::title, Align::Centre, true))
         .middle = 0.2f;
     title.AddChild("story")
-        .Place(43, 2, 0, 3.1f)
+        .Place(43, 2, 0, 3.5f)
         .Add<Label>(story.Tell(), ui.Font(13, UiKit::black, Align::Centre));
     shown = {&emoji, &title};
 }
