@@ -415,8 +415,12 @@ TEST_CASE("the door stays shut while an enemy lives") {
         const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
         CHECK(enemy.attribute.final.hpMax > 1);
         CHECK(seen.attribute.final == enemy.attribute.final);
-        // A dash covers 0.7 in the tenth of a second in which its news may arrive.
-        CHECK(glm::distance(seen.transform.position, enemy.transform.position) < 0.8f);
+        // Each peer plays a dash by itself; at its end they agree.
+        const auto gap = [&] {
+            return glm::distance(seen.transform.position, enemy.transform.position);
+        };
+        for (int tenths = 0; tenths < 20 && gap() > 0.3f; ++tenths) battle.Run(0.1);
+        CHECK(gap() < 0.3f);
         CHECK(server.data.indexPass.Get() == room);
         server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
