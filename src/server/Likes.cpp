@@ -51,9 +51,14 @@ static Reply<> BeFriend(GameServer& server, const PlayerRecord& me, const BeFrie
     return Done{};
 }
 
+// Only friends have stars: the other's goes with the friendship.
 static Reply<> Dislike(GameServer& server, const PlayerRecord& me, const DislikeRequest& ask) {
     server.file.Do("DELETE FROM likes WHERE fromPlayer = ? AND toPlayer = ?", me.Id(),
                    ask.toUserId);
+    const bool hadStar = server.file.Do(
+        "UPDATE likes SET starred = 0 WHERE fromPlayer = ? AND toPlayer = ? AND starred",
+        ask.toUserId, me.Id());
+    if (hadStar) RenewConversation(server, ask.toUserId, me.Id());
     return Done{};
 }
 

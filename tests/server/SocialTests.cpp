@@ -28,6 +28,7 @@ TEST_CASE("who like each other are friends") {
     CHECK(row.online);
     CHECK(bob.Refusal(DislikeRequest{ann.id}) == "");
     CHECK(ann.Refusal(StarFriendRequest{bob.id, true}) == "NoFriend");
+    CHECK(!ann.Get(InfoRequest{bob.id}).starred);  // so it takes no friend's place
 
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(bob.id)}) == "NoUserExisted");
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "");
