@@ -43,10 +43,11 @@ MatchTicket Matches::Wait(Waiting comer) {
         same->lastAsked = server.clock.Now();
         return Show(*same);
     }
-    std::erase_if(waiting, [&](const Waiting& other) {  // an earlier wait of one who came back
-        return std::ranges::any_of(other.players,
-                                   [&](auto player) { return Holds(comer.players, player); });
-    });
+    for (const std::int32_t player : comer.players) {  // who comes back has left an earlier wait
+        const auto earlier = std::ranges::find_if(
+            waiting, [=](const Waiting& other) { return Holds(other.players, player); });
+        if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
+    }
     comer.id = RandomText();
     comer.since = comer.lastAsked = server.clock.Now();
     waiting.push_back(std::move(comer));

@@ -382,6 +382,15 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
             REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.invites.HasPaired(); }));
             CHECK(!bob.invites.HasPaired());
         }
+
+    // The same holds for the way into a battle.
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    for (const char* path : {"/api/team/start", "/api/room/get/v4"})
+        line.next[path] = Fate::LosesAnswer;
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
 }
 
 TEST_CASE("two friends who invite each other at once are one team") {

@@ -1,22 +1,8 @@
 #include "engine/core/WorldTime.h"
-#include "game/account/Api.h"
+#include "game/account/Insist.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
-
-// Both of a team must have heard it, or one would believe in a team that is none: it is asked again
-// while nobody answers. The server takes each of these twice.
-template <class Request>
-static Task<Outcome<typename Request::Data>> Insist(App& app, Api& api, Request request) {
-    constexpr int tries = 4;
-    constexpr double rest = 1;
-    for (int i = 1;; ++i) {
-        Outcome<typename Request::Data> outcome = co_await api.PostAsync(request);
-        const bool isHeard = outcome || outcome.ending == Ending::Refused;
-        if (isHeard || i == tries) co_return outcome;
-        co_await Seconds(app.loop, rest);
-    }
-}
 
 void Api::InviteClear() { Go(Ask<InviteClearRequest>()); }
 

@@ -3,7 +3,7 @@
 #include "engine/core/Share.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/UdpPort.h"
-#include "game/account/Api.h"
+#include "game/account/Insist.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/Edition.h"
@@ -29,7 +29,8 @@ static Task<bool> FetchRoom(App& app) {
                              .port = info.port,
                              .matchRoomId = info.matchRoomId,
                              .inviteId = app.Get<InviteService>().GetInviteId()};
-    const Outcome<StructInfos> room = co_await app.Get<Api>().PostAsync(ask);
+    Task<Outcome<StructInfos>> asked = Insist(app, app.Get<Api>(), ask);  // a companion waits there
+    const Outcome<StructInfos> room = co_await asked;
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");
         co_return false;

@@ -4,6 +4,7 @@
 
 #include "engine/core/Settings.h"
 #include "game/account/Answered.h"
+#include "game/account/Insist.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
@@ -109,7 +110,8 @@ Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
     if (!co_await Create(create)) co_return;
 
     const TeamStartRequest start{isOwner, invite, ticketId, int(mode), GetVersion()};
-    const Outcome<JoinData> started = co_await api.PostAsync(start);
+    Task<Outcome<JoinData>> starting = Insist(app, api, start);  // the friend may know already
+    const Outcome<JoinData> started = co_await starting;
     if (!started) co_return TakeRefusal(started.message);
     co_await WaitForMatch();
 }
