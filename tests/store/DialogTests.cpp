@@ -10,19 +10,26 @@
 #include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/rooms/view/StageServices.h"
+#include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/GSubjects.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/view/LevelRewards.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/NetImage.h"
+#include "game/match/InviteService.h"
+#include "game/ranks/Duels.h"
+#include "game/ranks/PvpService.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonRewards.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/CumulativeRecharge.h"
 #include "game/store/view/GiftScreen.h"
 #include "game/store/view/Store.h"
+#include "server/Fights.h"
 #include "tests/kit/GamePhone.h"
 #include "tests/server/World.h"
 
@@ -360,6 +367,26 @@ TEST_CASE_FIXTURE(Shop, "seven treasures go to the game server, for each boss a 
     confirm();
     WaitFor([&] { return !root.object.Child("AlertPvpTreasuresEditor"); });
     CHECK(ann.Get(GetGuildWarTreasureRequest{}).treasures.size() == 7);
+}
+
+TEST_CASE_FIXTURE(Shop, "nobody pays for a revenge unasked, who has not looked at the season yet") {
+    const TestPlayer bob(world, "bob");
+    ann.Edit([&](PlayerRecord& record) {
+        record.seasonalRank.battle = freeDuelsEachDay;
+        KeepFight(world.server, record,
+                  {.challenger = bob.id, .bossHasLost = true, .isRevengeable = true});
+    });
+    app.Provide<GSubjects>();
+    app.Provide<ImClient>(app);
+    app.Provide<InviteService>(app);
+    app.Provide<PvpService>(app);
+    OpenPvpRecords(app);
+    WaitFor([&] { return root.object.Child("AlertPvpRecords"); });
+    Play(30);
+    const Object& list = Part("AlertPvpRecords", "holder/recordsHolder").object;
+    const TableViewCellBase& row = *list.Find<TableViewBase>()->cells.front();
+    Tap(*row.object.Child("record")->Child("frame")->Child("revenge")->Find<Rect>());
+    WaitFor([&] { return root.object.Child("AlertConfirm"); });
 }
 
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {

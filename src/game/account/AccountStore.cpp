@@ -83,10 +83,8 @@ Task<> Account::CatchUp() {
             if (told.ending == Ending::Refused || !data.IsSignedIn(player)) break;
             if (told && changes == before && IsSettled()) {
                 TakeAll(told.data);
-                auto& ranked = app.Get<SeasonalRankService>();
-                if (ranked.season.Get().end == 0) break;  // nobody has looked at it yet
-                Task<bool> loading = ranked.LoadMySeasonalRank();
-                (void)co_await loading;
+                Task<> loading = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
+                co_await loading;
                 break;
             }
         }

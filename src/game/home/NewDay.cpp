@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/data/GameDay.h"
+#include "game/ranks/SeasonalRankService.h"
 
 void NewDay::Update() {
     if (isAsking || !app.loop.clock.EverySecond()) return;
@@ -17,6 +18,8 @@ Task<> NewDay::Ask() {
     Task<Outcome<StructMe>> asked = app.Get<Account>().BeginDay();
     const Outcome<StructMe> told = co_await asked;
     if (!told) app.log.LogWarning("新的一天还没有加载好");
+    Task<> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
+    co_await season;
     co_await Seconds(app.loop, pause);
     isAsking = false;
 }

@@ -20,6 +20,12 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     co_return true;
 }
 
+Task<> SeasonalRankService::RefreshMySeasonalRank() {
+    if (season.Get().end == 0) co_return;
+    Task<bool> loading = LoadMySeasonalRank();
+    (void)co_await loading;
+}
+
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
     season.Set(rank.seasonTime);
     status.Set(rank.status);

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
@@ -56,7 +57,7 @@ static Task<> Start(App& app, int enemy, int record) {
         co_return TellWhyNot(app, duel);
     }
     season.SeasonalRankBattleToken = duel.data.token;
-    data.me->star = duel.data.star;
+    app.Get<Account>().AddDust(duel.data.star - data.me->star, 0);
     const auto boss =
         UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1, app.Get<WorldTime>().Now());
     GoStory(data, app.Get<MatchData>(), {DrawStory(), enemy, record, {boss}});

@@ -41,10 +41,9 @@ Home::Home(Object& object)
 
 void Home::Start() {
     if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
-    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
-    app.loop.Run(*this, AskLimit());
     app.Get<PlayersGroup>().Ask();
-    data.dream.Watch(*this, [this](const StructDream&) {
+    data.dream.Watch(*this, [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
+        if (std::exchange(day, dream.timeStamp) != dream.timeStamp) BeginDay();
         if (isCountingUp) return;
         RefreshTask();
         RefreshGift();
@@ -141,6 +140,12 @@ void Home::AddWins(int wins, int points) {
 void Home::RefreshGift() {
     if (IsGiftNotClaimed(data.dream.Get().giftStar, Now())) return homeGift->SetFull();
     homeGift->SetNotFull("每日礼物", DayGone(Now()));
+}
+
+// The game server knows better, but its answer takes a while.
+void Home::BeginDay() {
+    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
+    app.loop.Run(*this, AskLimit());
 }
 
 Task<> Home::AskLimit() {

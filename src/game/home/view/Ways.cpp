@@ -5,18 +5,11 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
-#include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/SeasonalRankScreen.h"
 
 static Task<> OpenSeason(App& app) {
-    bool isTold = false;
-    {
-        const PlayerWaits waits(app);
-        Task<bool> asked = app.Get<SeasonalRankService>().LoadMySeasonalRank();
-        isTold = co_await asked;
-    }
-    if (!isTold) co_return ToastPlayer(app, "网络连接坏了……");
-    ShowSeasonalRank(app);
+    Task<bool> asked = FetchSeason(app);
+    if (co_await asked) ShowSeasonalRank(app);
 }
 
 void OpenSeasonalRank(App& app) {

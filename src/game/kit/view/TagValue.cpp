@@ -7,6 +7,6 @@ TagValue::TagValue(Object& object) : Component(object), rect(RectOf(object).Plac
 }
 
 void TagValue::Show(const std::string& content, float x, float y) {
-    rect.Place(5, 5, x, y);
+    rect.Place(5, 5, x, y).Show(true);
     text->text = content;
 }

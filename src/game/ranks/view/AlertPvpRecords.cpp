@@ -7,6 +7,7 @@
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/Challenge.h"
+#include "game/ranks/view/SeasonalRankScreen.h"
 
 void AlertPvpRecords::Start() {
     isSilent = true;
@@ -29,10 +30,12 @@ void AlertPvpRecords::Start() {
     list.UpdateContents();
 }
 
-static void TakeRevenge(App& app, const PvpRecord& record) {
+// The price depends on today's duels, and the player may not have looked at the season today.
+static Task<> TakeRevenge(App& app, int enemy, int record) {
     const std::string why = WhyNot(app, "反击");
-    if (!why.empty()) return ToastPlayer(app, why);
-    Challenge(app, record.P1.user, record.id);
+    if (!why.empty()) co_return ToastPlayer(app, why);
+    Task<bool> asked = FetchSeason(app);
+    if (co_await asked) Challenge(app, enemy, record);
 }
 
 static Task<> Load(App& app) {
@@ -45,7 +48,9 @@ static Task<> Load(App& app) {
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
     alert.pvpRecords = std::move(records.data.pvpRecords);
     alert.OnUserTap = [&app](int userId, ItemSchemeType fought) { OpenHome(app, userId, fought); };
-    alert.OnRevenge = [&app](const PvpRecord& record) { TakeRevenge(app, record); };
+    alert.OnRevenge = [&app, &alert](const PvpRecord& record) {
+        app.loop.Run(alert, TakeRevenge(app, record.P1.user, record.id));
+    };
 }
 
 // The list is for the scene in which it was asked for.

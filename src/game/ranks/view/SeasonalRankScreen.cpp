@@ -149,4 +149,13 @@ Task<> SeasonalRankScreen::FindOpponents() {
 
 }  // namespace
 
+Task<bool> FetchSeason(App& app) {
+    std::optional<PlayerWaits> veil(app);
+    Task<bool> asked = app.Get<SeasonalRankService>().LoadMySeasonalRank();
+    const bool isTold = co_await asked;
+    veil.reset();
+    if (!isTold) ToastPlayer(app, "网络连接坏了……");
+    co_return isTold;
+}
+
 void ShowSeasonalRank(App& app) { Open<SeasonalRankScreen>(app, "VCSeasonalRank").Show(); }
