@@ -419,9 +419,11 @@ Task<> MainScene::NewAchievement(int id) {
     Task<Outcome<>> asked = app.Get<Account>().EarnAchievement(id);
     const Outcome<> earned = co_await asked;
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
-    // A chest that is being opened has the player's whole attention.
-    co_await Until(app.loop, [this] { return !canvas.object.Child("Gacha"); });
     co_await Seconds(app.loop, 0.3);
+    // A chest that is being opened has the player's whole attention; so has each achievement.
+    co_await Until(app.loop, [this] {
+        return !canvas.object.Child("Gacha") && !canvas.object.Child("Notification");
+    });
     for (const AchievementItem& item : data.me->achievementItems.Get())
         if (item.id == id) ShowAchievementNotification(app, item);
 }

@@ -74,7 +74,7 @@ bool SeasonRewards::IsTaken(const Row& row, bool isPaid) const {
 std::string SeasonRewards::Standing() const {
     const int days = DaysLeft();
     if (IsBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
-    if (days > 0 && Reached() == 0) return "先打一局排位赛吧";
+    if (days > 0 && Reached() == 0) return "打过排位赛就能开通";
     if (days > 1) return std::to_string(days - 1) + " 天后停售";
     return days == 1 ? "赛季最后一天" : "已停售";
 }
