@@ -81,7 +81,7 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
     CHECK(Covered(surface) == std::array<int, 4>{});
 }
 
-TEST_CASE("a player's shape can be made out behind a tree, and nothing else changes") {
+TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothing else changes") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     auto& models = theatre.app.Get<Models>();
@@ -90,7 +90,8 @@ TEST_CASE("a player's shape can be made out behind a tree, and nothing else chan
     Figure& figure = player.Add<Figure>(models.Get(Models::Character, "127"));
     Object& tree = stage.object.AddChild("tree");
     tree.Add<Transform>();
-    tree.Add<Figure>(models.Get(Models::Environment, "Tree")).kind = Body::Prop;
+    Figure& cover = tree.Add<Figure>(models.Get(Models::Environment, "Tree"));
+    cover.kind = Body::Prop;
 
     Surface surface({80, 80});
     const auto changed = [&] {  // pixels, by showing through
@@ -104,6 +105,10 @@ TEST_CASE("a player's shape can be made out behind a tree, and nothing else chan
         for (std::size_t i = 0; i < after.size(); ++i) count += after[i] != before[i];
         return count;
     };
+    CHECK(changed() > 100);
+    cover.kind = Body::Actor;
+    CHECK(changed() == 0);
+    cover.isLarge = true;
     CHECK(changed() > 100);
     player.Find<Transform>()->position.z = -1.3f;
     CHECK(changed() == 0);

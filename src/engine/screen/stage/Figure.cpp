@@ -29,6 +29,7 @@ void Figure::Show(StageFrame& frame) {
     body.flash = flash;
     body.gone = gone;
     body.showsThrough = showsThrough;
+    body.isLarge = isLarge;
     if (!animator && shape->skeleton.clips.empty()) return;
     Pose();
     body.bones = SkinMatrices(shape->skeleton, bones);

@@ -26,6 +26,7 @@ public:
     glm::vec4 flash{0};         // colour and strength, such as after a hit
     float gone = -1;            // from 0 on: dissolved up to this height
     bool showsThrough = false;  // its shape can be made out behind props
+    bool isLarge = false;       // and behind this one
 
 private:
     void Pose();

@@ -15,6 +15,7 @@ struct Body {  // one thing of a frame
     glm::vec4 flash{0};         // colour and strength
     float gone = -1;            // from 0 on: dissolved up to this height
     bool showsThrough = false;  // an actor whose shape can be made out behind props
+    bool isLarge = false;       // one that hides others as props do
 };
 
 struct StageFrame {
@@ -46,7 +47,7 @@ private:
     enum class Sections { All, Plain, Textured, Coarse, Outlined };
 
     void DrawShadows(const View& view);
-    void DrawSolids(const View& view, Body::Kind kind);
+    void DrawSolids(const View& view, Body::Kind kind, bool areLarge = false);
     void DrawHidden(const View& view);
     void DrawOutlines(const View& view);
     void DrawGround(const View& view);

@@ -55,6 +55,7 @@ void FighterView::ShowEnemy() {
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
+    object.Find<Figure>()->isLarge = enemy.isBoss;
     if (enemy.enemyID == miniFox) Scale(0, 1, 0.5);  // its fox has just brought it
     if (!enemy.isBoss || !PlaceOf(enemy.enemyID).leads) return;
     const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
