@@ -96,9 +96,18 @@ static void End(GameServer& server, GuildMeeting& meeting) {
         const bool hasWon = meeting.result == (side == &meeting.a ? 1 : 2);
         if (meeting.result != 3)
             side->scoreDelta = ChangeScore(server, side->guild, hasWon ? win : loss);
-        Reward(server, side->guild, reward * (IsDone(server, meeting, *side) + hasWon));
+        // What members had from an end that did not last stays theirs.
+        const int earned = reward * (IsDone(server, meeting, *side) + hasWon);
+        Reward(server, side->guild, std::max(earned - side->reward, 0));
+        side->reward = std::max(earned, side->reward);
     }
     Keep(server, meeting);
+}
+
+void Reopen(GameServer& server, GuildMeeting& meeting) {
+    meeting.result = 0;
+    for (MeetingSide* side : {&meeting.a, &meeting.b})
+        ChangeScore(server, side->guild, -std::exchange(side->scoreDelta, 0));
 }
 
 static bool IsBeingFought(GameServer& server, const GuildMeeting& meeting) {

@@ -11,12 +11,13 @@ struct MeetingSide {
     std::string name, avatar;
     std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t scoreDelta = 0;          // in the ranking, once it is over
+    std::int32_t reward = 0;              // for each member, then
     std::vector<std::int32_t> defenders;  // in their order
     std::string buff;                     // what the last attack left behind
     std::vector<std::int32_t> attackers;  // who has begun, the latest last
     std::int64_t attackSince = 0;         // of that one
-    RECORD(MeetingSide, guild, name, avatar, attackScore, defenseScore, scoreDelta, defenders, buff,
-           attackers, attackSince)
+    RECORD(MeetingSide, guild, name, avatar, attackScore, defenseScore, scoreDelta, reward,
+           defenders, buff, attackers, attackSince)
 };
 
 struct GuildMeeting {
@@ -47,3 +48,4 @@ std::optional<GuildMeeting> MeetingToday(GameServer& server, std::int32_t guild)
 std::optional<GuildMeeting> MeetingOf(GameServer& server, const PlayerRecord& attacker);
 void Keep(GameServer& server, const GuildMeeting& meeting);
 void EndIfOver(GameServer& server, GuildMeeting& meeting);  // and keeps it
+void Reopen(GameServer& server, GuildMeeting& meeting);     // as if it had not ended yet

@@ -44,6 +44,8 @@ static GuildPkStatus StatusOf(const GuildMeeting& meeting) {
     return {id,
             a.guild,
             b.guild,
+            a.name,
+            b.name,
             a.avatar,
             b.avatar,
             a.attackScore,
@@ -59,13 +61,12 @@ static GuildPkStatus StatusOf(const GuildMeeting& meeting) {
 // A guild's group are those ranked around it.
 static Reply<GuildPkSeason> SeasonInfo(GameServer& server, PlayerRecord& me,
                                        const GuildPkSeasonInfoGetRequest&) {
-    constexpr int group = 50;
     const auto guild = GuildOf(server, me);
     if (!guild) return noGuild;
     if (guild->members < warDefenders) return Refusal{"NoEnoughMembers"};
     const Season season = SeasonAt(server.clock.Now());
     const int place = WarRankOf(server, guild->id);
-    GuildPkSeason info{.rankInfos = RowsAfter(server, (place - 1) / group * group),
+    GuildPkSeason info{.rankInfos = RowsAfter(server, (place - 1) / guildsInGroup * guildsInGroup),
                        .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
                        .myRankInfo = RowsAfter(server, place - 1).front(),
                        .hasAttacked = me.day.hasAttackedGuild};
@@ -296,10 +297,17 @@ void LoseAttack(GameServer& server, PlayerRecord& player) {
 
 static void TakeBackForfeit(GameServer& server, PlayerRecord& me, GuildMeeting& meeting) {
     me.attack.isForfeit = false;
+    Reopen(server, meeting);
     meeting.Against(me.guild.guildId).defenseScore -= defenderPoints;
     server.file.Do(
         "DELETE FROM guildAttack WHERE meeting = ? AND json_extract(record, '$.attackUserId') = ?",
         meeting.id, me.Id());
+}
+
+// A day that ended without a report is counted anew with it, as long as the next one lasts.
+static bool IsClosed(GameServer& server, const PlayerRecord& me, const GuildMeeting& meeting) {
+    const std::int64_t last = TimeStampToEndOfDay(TimeStampToEndOfDay(meeting.day));
+    return meeting.result > 0 && (!me.attack.isForfeit || server.clock.Now() >= last);
 }
 
 // Why the result cannot count any more, or nothing.
@@ -308,7 +316,7 @@ static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& me,
     if (me.guild.guildId < 1) return noGuild.key;
     if (SeasonAt(me.attack.startedAt).id != SeasonAt(server.clock.Now()).id) return "NotInSeason";
     const bool isReported = me.attack.hasResult && !me.attack.isForfeit;
-    return isReported || !meeting || meeting->result > 0 ? "AlreadyHasResult" : "";
+    return isReported || !meeting || IsClosed(server, me, *meeting) ? "AlreadyHasResult" : "";
 }
 
 // The defenders that an attack may have beaten must have taken their time.

@@ -82,6 +82,19 @@ TEST_CASE("both sides come to the same id") {
     CHECK(GetGroupConversationId("1234") == "sg_1234");
 }
 
+TEST_CASE("a guild's talk that is heard of before the guild is there with it") {
+    World world;
+    Writer ann(world, "ann");
+    ann.list.Load({});
+    ann.list.Update(
+        {{.conversationID = "sg_7", .conversationType = SessionType::Group, .groupID = "7"}});
+    CHECK(ann.list.Groups().empty());
+    ann.data.me->guild.Set(Guild{.id = 7});
+    CHECK(ann.list.Groups().size() == 1);
+    ann.data.me->guild.Set(Guild{});
+    CHECK(ann.list.Groups().empty());
+}
+
 TEST_CASE("friends write to each other") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");

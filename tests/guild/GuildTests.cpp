@@ -66,8 +66,9 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
     CHECK(ann.Told() == "转让好了！");
     CHECK(RoleIn(*ann.data.me, ann.Mine().guild) == GuildRole::Member);
-    bob.HearOfGuild();
+    bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(RoleIn(*bob.data.me, bob.Mine().guild) == GuildRole::Leader);
+    CHECK(AmIOwner(*bob.data.me, *bob.data.me->guild.Get()));
     CHECK(bob.Mine().guild.announce == "早安");
 
     CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));

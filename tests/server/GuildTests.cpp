@@ -267,6 +267,36 @@ TEST_CASE("a day at war ends with its last attack") {
     CHECK(moon.Today().result == GuildSeasonResult::WIN);
 }
 
+TEST_CASE("a day that was decided without a report is counted anew with it") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    for (int i = 0; i < 4; ++i) CHECK(moon.Attack(i, 0, 0, "0") == "");
+    const GuildPkBattle last = moon.members[4]->Get(GuildPkBattleStartRequest{});
+    CHECK(star.Attack(0, 5000, 200, "200+0+0+0+0") == "");
+    world.server.MoveClock(600);
+    CHECK(moon.Today().result == GuildSeasonResult::LOSE);
+    const auto scoreOf = [](WarGuild& guild) {
+        return guild.members[0]->Get(GuildPkSeasonInfoGetRequest{}).myRankInfo->score;
+    };
+    const auto rewardOf = [](WarGuild& guild) {
+        return guild.members[0]->Get(GuildDetailGetRequest{guild.id}).stats.rewardProgress;
+    };
+    CHECK(scoreOf(star) == 1050);
+    SUBCASE("soon") {
+        CHECK(moon.Report(4, last, 5000, 100, "100+0+0+0+0") == "");
+        CHECK(moon.Today().result == GuildSeasonResult::WIN);
+        CHECK(scoreOf(moon) == 1050);
+        CHECK(scoreOf(star) == 1000);
+        CHECK(rewardOf(moon) == 100);
+        CHECK(rewardOf(star) == 100);  // which it had already
+    }
+    SUBCASE("but not for ever") {
+        world.server.MoveClock(2 * day);
+        CHECK(moon.Report(4, last, 5000, 100, "100+0+0+0+0") == "AlreadyHasResult");
+    }
+}
+
 TEST_CASE("the best guilds of a season get their prizes once") {
     World world;
     WarGuild moon(world, "月"), star(world, "星");

@@ -30,7 +30,7 @@ void ConversationList::WatchGuild() {
     const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
     if (!me || me == watched.lock()) return;
     watched = me;
-    me->guild.Watch(*this, [this](const auto&) { Update({}); });
+    me->guild.Watch(*this, [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
 }
 
 // --- pages
@@ -77,7 +77,10 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
     for (const Conversation& one : news) {
         const bool isGroup = one.conversationType == SessionType::Group;
-        if (isGroup && !IsOwnGuild(one)) continue;
+        if (isGroup && !IsOwnGuild(one)) {
+            ofOtherGuild = {one};
+            continue;
+        }
         auto& list = isGroup ? groups : others;
         const auto listed = Find(list, one.conversationID);
         if (listed == list.end()) {

@@ -38,6 +38,7 @@ private:
     ImClient& im;
     std::weak_ptr<StructUser> watched;  // for their guild
     std::vector<Conversation> groups, others;
+    std::vector<Conversation> ofOtherGuild;  // which the player may turn out to have joined
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
     std::int32_t loadOffset = 0;
 };

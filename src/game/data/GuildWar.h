@@ -3,6 +3,8 @@
 // The server names the two A and B. Times are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
+constexpr int guildsInGroup = 50;  // those next to each other in the ranking
+
 struct Guild4Pk {
     std::int32_t guild = 0, score = 0, rank = 0;
     std::string image, name;
@@ -20,13 +22,13 @@ struct GuildPkSeasonTime {
 struct GuildPkStatus {
     std::int32_t id = 0;  // 0: no opponent
     std::int32_t guildA = 0, guildB = 0;
-    std::string avatarA, avatarB;
+    std::string nameA, nameB, avatarA, avatarB;
     std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
     std::int32_t attackCountA = 0, attackCountB = 0;
     std::int64_t time = 0;
     std::int32_t result = 0;  // 1: A has won, 2: B, 3: nobody; 0 until then
-    RECORD(GuildPkStatus, id, guildA, guildB, avatarA, avatarB, attackScoreA, attackScoreB,
-           defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
+    RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
+           attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
 };
 
 struct GuildPkSeason {

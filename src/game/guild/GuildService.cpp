@@ -53,6 +53,7 @@ Task<> GuildService::Refresh(bool slimMode) {
         co_return;
     }
     answered = turn;
+    if (MyGuildId() != id) co_return;  // the player has left meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     if (isOut) {
         HaveNoGuild();
@@ -60,6 +61,7 @@ Task<> GuildService::Refresh(bool slimMode) {
         LookForGuild();
     } else if (detail && detail.data.guild.id == id) {
         myGuild.Set(detail.data);
+        data.me->guild.Set(detail.data.guild);  // who leads it, and its name, may have changed
     }
 }
 

@@ -152,7 +152,7 @@ Task<> ChatWindow::Send(ChatMessage message) {
     message.status = MessageStatus::Failed;
     list.Update(message);
     const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
-    const std::string words(isOutOfGuild ? "" : WordsForRefusal(sent.message));
+    const std::string words(isOutOfGuild ? "你不在这个公会了……" : WordsForRefusal(sent.message));
     if (!words.empty()) ToastPlayer(app, words);
 }
 

@@ -16,11 +16,13 @@ static WarMeeting Seen(WarSide a, WarSide b, std::int32_t result, std::int32_t m
 
 WarMeeting MeetingOf(const GuildPkStatus& today, std::int32_t mine) {
     return Seen({.guild = today.guildA,
+                 .name = today.nameA,
                  .avatar = today.avatarA,
                  .attackScore = today.attackScoreA,
                  .defenseScore = today.defenseScoreA,
                  .attackCount = today.attackCountA},
                 {.guild = today.guildB,
+                 .name = today.nameB,
                  .avatar = today.avatarB,
                  .attackScore = today.attackScoreB,
                  .defenseScore = today.defenseScoreB,

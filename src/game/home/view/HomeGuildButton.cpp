@@ -23,6 +23,7 @@ void HomeGuildButton::Start() {
     service.myGuild.Watch(*this, changed);
     service.newApplyCount.Watch(*this, changed);
     service.pkUnreadCount.Watch(*this, changed);
+    app.Get<Data>().dream.Watch(*this, changed);  // a new day brings new gifts
     // Whoever founds, joins or leaves a guild only changes which one is the player's.
     app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;

@@ -7,15 +7,20 @@
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
 
 static constexpr float width = 39;  // units, as all here
 
 GuildPkProgress::GuildPkProgress(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(RectOf(object).AddChild("points").Place(width, 5, 0, 3.9f)),
       mine(AddSide(true)),
       other(AddSide(false)) {
+    RectOf(object)
+        .AddChild("guildNameVs")
+        .Place(4, 3, width / 2 - 2, 0)
+        .Add<Label>("VS", ui.Font(15, UiKit::orange, Align::Centre, true));
     for (const bool isAttack : {true, false})
         rect.AddChild(isAttack ? "attackIconText" : "defenseIconText")
             .Place(2, 2, width / 2 - 1, isAttack ? 0 : 3)
@@ -28,12 +33,21 @@ GuildPkProgress::GuildPkProgress(Object& object)
         });
 }
 
+Label& GuildPkProgress::AddName(bool isMine) {
+    auto& name = RectOf(object)
+                     .AddChild(isMine ? "guildNameA" : "guildNameB")
+                     .Place(14.5f, 3, isMine ? 2 : width - 16.5f, 0)
+                     .Add<Label>();
+    name.style = ui.Font(15, UiKit::title, isMine ? Align::Left : Align::Right, true);
+    return name;
+}
+
 GuildPkProgress::Side GuildPkProgress::AddSide(bool isMine) {
     auto& icon = rect.AddChild(isMine ? "guildAIcon" : "guildBIcon")
                      .Place(5, 5, isMine ? 2 : width - 7, 0)
                      .Add<Image>();
     icon.radius = ui.Dp(1);
-    return {icon, AddPoints(isMine, true), AddPoints(isMine, false)};
+    return {AddName(isMine), icon, AddPoints(isMine, true), AddPoints(isMine, false)};
 }
 
 // Both bars grow towards the middle.
@@ -59,6 +73,7 @@ GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
 void GuildPkProgress::Show(Side& side, const WarSide& shown) {
     constexpr float full = 5000;
     side.guild = shown.guild;
+    ShowPlayerName(side.name, shown.name);
     LoadUrlAndInto(side.icon, shown.avatar, ImageType::s256Square);
     const auto show = [](const Points& points, int count) {
         points.text.text = std::to_string(count);

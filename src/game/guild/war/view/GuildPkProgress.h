@@ -2,7 +2,7 @@
 #include "game/guild/war/GuildWarSeason.h"
 #include "game/kit/view/UiKit.h"
 
-// Two guilds that meet and their points, in a rectangle of 39 by 5 units: the player's own guild on
+// Two guilds that meet and their points, in a rectangle of 39 by 9 units: the player's own guild on
 // the left. A tap on a picture opens that guild.
 class GuildPkProgress : public Component {
 public:
@@ -15,15 +15,17 @@ private:
         Image& bar;
     };
     struct Side {
+        Label& name;
         Image& icon;
         Points attack, defense;
         std::int32_t guild = 0;
     };
+    Label& AddName(bool isMine);
     Side AddSide(bool isMine);
     Points AddPoints(bool isMine, bool isAttack);
     static void Show(Side& side, const WarSide& shown);
 
     const UiKit& ui;
-    Rect& rect;
+    Rect& rect;  // below the names
     Side mine, other;
 };

@@ -1,5 +1,7 @@
 #include "game/guild/war/view/GuildPkRank.h"
 
+#include <limits>
+
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/guild/view/GuildDetailScreen.h"
@@ -28,6 +30,8 @@ private:
 
 GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> first)
     : TableView(object),
+      lastPlace(first.empty() ? std::numeric_limits<int>::max()
+                              : first.front().rank + guildsInGroup - 1),
       pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
     tableData = std::move(first);
@@ -41,6 +45,7 @@ void GuildPkRankList::Start() {
 Task<Pager::Page> GuildPkRankList::Load() {
     constexpr std::size_t pageSize = 10;
     const int last = tableData.empty() ? 0 : tableData.back().rank;
+    if (last >= lastPlace) co_return Pager::Page::Last;
     Task<Outcome<Guilds4PkResponse>> asking = app.Get<Api>().Guilds4PkListGetAsync(last);
     const Outcome<Guilds4PkResponse> page = co_await asking;
     if (!page) co_return Pager::Page::Failed;

@@ -59,7 +59,6 @@ private:
     void ShowForfeit(Rect& frame, const WarSide& mine);
     void ShowAttack(Rect& frame, const GuildPkReportItem& attack);
     void AddFighter(Rect& frame, bool isMine, bool isAttacker, const GuildPkReportItem& attack);
-    void AddName(Rect& frame, const std::string& name, float left, Align align);
     void AddResult(Rect& frame, float top, const std::string& text, bool isGood,
                    const std::string& reward = "");
 
@@ -79,19 +78,8 @@ void GuildPkReportRow::AddResult(Rect& frame, float top, const std::string& text
         .Add<Label>(reward, ui.Font(15, UiKit::black, Align::Right));
 }
 
-void GuildPkReportRow::AddName(Rect& frame, const std::string& name, float left, Align align) {
-    auto& label = frame.AddChild("guildName").Place(14.5f, 3, left, 1).Add<Label>();
-    label.style = ui.Font(15, UiKit::title, align, true);
-    ShowPlayerName(label, name);
-}
-
 void GuildPkReportRow::ShowMeeting(Rect& frame, const WarMeeting& meeting) {
-    AddName(frame, meeting.mine.name, 2, Align::Left);
-    AddName(frame, meeting.other.name, 22.5f, Align::Right);
-    frame.AddChild("guildNameVs")
-        .Place(4, 3, 17.5f, 1)
-        .Add<Label>("VS", ui.Font(15, UiKit::orange, Align::Centre, true));
-    frame.AddChild("meeting").Place(39, 5, 0, 4.9f).Add<GuildPkProgress>().Show(meeting);
+    frame.AddChild("meeting").Place(39, 9, 0, 1).Add<GuildPkProgress>().Show(meeting);
     const std::string points =
         PointsText(19, meeting.mine.scoreDelta, meeting.result == GuildSeasonResult::LOSE);
     switch (meeting.result) {

@@ -50,16 +50,16 @@ static void Prepare(App& app) {
         {"首领强化", [&app] { app.loop.Run(app, ChooseTreasures(app)); }}};
 }
 
-float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return IsMeeting(state) ? 26 : 17; }
+float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return IsMeeting(state) ? 29.5f : 17; }
 
 GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
     const auto& war = app.Get<GuildWarService>();
     Rect& rect = RectOf(object);
     ShowSeason(rect, "公会战", SeasonLine(war.season, app.Get<WorldTime>().Now()));
     if (IsMeeting(war.GetMyGuildSeasonState())) {
-        Rect& progress = rect.AddChild("progressHolder").Place(39, 7, 2, 8.5f);
+        Rect& progress = rect.AddChild("progressHolder").Place(39, 10.5f, 2, 8.5f);
         progress.Add<Image>("corner", UiKit::whiteLight);
-        progress.AddChild("meeting").Place(39, 5, 0, 1).Add<GuildPkProgress>().Show(war.Today());
+        progress.AddChild("meeting").Place(39, 9, 0, 0.7f).Add<GuildPkProgress>().Show(war.Today());
         OneClickRx(progress, [this] { ShowReport(app); });
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
