@@ -69,7 +69,7 @@ void Canvas::DrawTree(const Object& object, Placement placement, float alpha) {
 Rect* Canvas::Hit(glm::vec2 point) const { return HitTree(app.root, point); }
 
 static bool HasHandler(const Rect& rect) {
-    return rect.onClick || rect.onDown || rect.onDragReady || rect.onDragStart;
+    return rect.onClick || rect.onDown || rect.onDragReady || rect.onDragStart || rect.onDrag;
 }
 
 Rect* Canvas::HitTree(const Object& object, glm::vec2 point) {

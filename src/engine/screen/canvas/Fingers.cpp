@@ -72,10 +72,13 @@ void Fingers::Move(Press& press, int finger, glm::vec2 at) {
 static Ref<Rect> WhoDrags(Rect* hit, glm::vec2 way) {
     const DragWay wanted =
         std::abs(way.x) > std::abs(way.y) ? DragWay::Horizontal : DragWay::Vertical;
-    for (Rect* rect = hit; rect; rect = rect->outer)
-        if (rect->onDragStart && (rect->drags == wanted || rect->drags == DragWay::Any))
-            return rect;
-    return WhoHas(&Rect::onDragStart, hit);
+    Rect* nearest = nullptr;
+    for (Rect* rect = hit; rect; rect = rect->outer) {
+        if (!rect->onDragStart && !rect->onDrag) continue;
+        if (rect->drags == wanted || rect->drags == DragWay::Any) return rect;
+        if (!nearest) nearest = rect;
+    }
+    return nearest;
 }
 
 // A drag ends the press: there will be no click, and a button comes up.
