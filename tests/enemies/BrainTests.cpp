@@ -65,6 +65,14 @@ TEST_CASE("enemies come near enough to hit who stands still") {
     }
 }
 
+TEST_CASE("who dashes comes round the corner first") {
+    Ring ring(3, 27);
+    const Player& me = ring.Me();
+    ring.Bring(106, {2, 0, -2.9f});
+    for (int frame = 0; frame < 60 * 5; ++frame) ring.host.app.Frame();
+    CHECK(me.hpState.Get().hp < me.attribute.final.hpMax);
+}
+
 TEST_CASE("a boss that gets no nearer strikes from where it is") {
     Ring ring(1, 32);
     const float reach = ring.Bring(118, {6, 0, 0}).brain.skills[0].skillRange.value();

@@ -86,12 +86,21 @@ void Brain::Decide() {
     if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
     if (!planned.empty()) choice.Take(std::exchange(planned, {}));
     if (choice.current == SkillChoice::rest) return Rest();
-    const std::optional<float> reach = skills[choice.current].skillRange;
-    const Character* target = Target();
-    const bool isNear =
-        !reach || (target && IsInCircle(enemy.transform, *target, *reach - edgeMisses));
-    if (!isNear && !IsStuck()) return Follow(target);
+    if (!IsNearFor(skills[choice.current]) && !IsStuck()) return Follow(Target());
     if (!enemy.anim.IsInterruptedTransition()) Attack();
+}
+
+// Who dashes needs free ground too: from behind a corner it would get nowhere.
+bool Brain::IsNearFor(const Skill& next) const {
+    static constexpr float besides = 1.5f;
+    if (!next.skillRange) return true;
+    const Character* target = Target();
+    if (!target || !IsInCircle(enemy.transform, *target, *next.skillRange - edgeMisses))
+        return false;
+    if (!next.touch) return true;
+    const glm::vec3 from = enemy.transform.WorldPosition(), at = target->transform.WorldPosition();
+    const glm::vec3 reached = enemy.scene.level->ground.Ray(from, at).value_or(at);
+    return InDistance(at - reached, besides);
 }
 
 // Bosses beside the ground get only so near: then they strike from where they are, or whoever keeps

@@ -57,6 +57,7 @@ public:
 private:
     bool MayAct() const;
     void Decide();
+    bool IsNearFor(const Skill& next) const;
     bool IsStuck();
     void Follow(const Character* target);
     void Stand();
