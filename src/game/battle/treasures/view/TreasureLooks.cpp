@@ -128,8 +128,10 @@ void TreasureLooks::ShowPet(Pet& pet) {
         pet.object.Add<Figure>(app.Get<Models>().Get(Models::Character, pet.object.name));
     figure.showsThrough = fighter.IsPlayer();
     petsCameAt.push_back(app.loop.clock.time);
-    app.loop.Delay(pet, heardAfter,
-                   [this] { app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE); });
+    if (fighter.IsPlayer() || petsCameAt.size() == 1)  // the player boss's all come at once
+        app.loop.Delay(pet, heardAfter, [this] {
+            app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
+        });
     if (pet.type == PetType::BANANA && looks.ripeness > 1) Ripen(pet, looks.ripeness);
     if (pet.type == PetType::CLOUD)  // shows how it blows bubbles
         app.loop.Delay(pet, growSeconds,
