@@ -2,6 +2,8 @@
 
 #include "engine/core/Easing.h"
 #include "engine/core/WorldTime.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/TextField.h"
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
@@ -39,6 +41,7 @@ Result::Result(Object& object, const RunStory& story)
     Rect& rect = RectOf(object);
     ui.Dim(rect);
     rect.onClick = [] {};
+    if (const auto field = app.Get<Canvas>().focus) field->Blur();  // who was writing sees it, too
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
     AddEmoji();
 
