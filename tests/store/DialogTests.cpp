@@ -15,6 +15,7 @@
 #include "game/data/GSubjects.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
+#include "game/home/NewDay.h"
 #include "game/home/view/LevelRewards.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/NetImage.h"
@@ -387,6 +388,18 @@ TEST_CASE_FIXTURE(Shop, "nobody pays for a revenge unasked, who has not looked a
     const TableViewCellBase& row = *list.Find<TableViewBase>()->cells.front();
     Tap(*row.object.Child("record")->Child("frame")->Child("revenge")->Find<Rect>());
     WaitFor([&] { return root.object.Child("AlertConfirm"); });
+}
+
+TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is at home already") {
+    ann.Edit([](PlayerRecord& record) { record.seasonalRank.battle = duelsEachDay; });
+    auto loaded = season.LoadMySeasonalRank();
+    WaitFor([&] { return loaded.Done(); });
+    REQUIRE(season.status.Get().battle == duelsEachDay);
+    root.object.Add<NewDay>();
+    constexpr int day = 86400;
+    world.server.MoveClock(day);
+    time.Follow(time.Now() + day);
+    WaitFor([&] { return season.status.Get().battle == 0; });
 }
 
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {

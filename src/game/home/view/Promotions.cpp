@@ -66,7 +66,7 @@ void PromotionRow::UpdateContent(const PromotionItem& next) {
     buttonText.text = isTaken ? "已完成" : item.button;
     button.object.Find<UiButton>()->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
     if (item.tagText.empty()) return tag.Hide();
-    tag.Show(item.tagText, 33, -1);  // clear of the close button
+    tag.Show(item.tagText, 33, -1.8f);  // clear of the close button and its own
 }
 
 class PromotionsList : public TableView<PromotionItem> {
