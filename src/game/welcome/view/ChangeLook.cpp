@@ -50,8 +50,12 @@ void ChangeLook::Dress() {
 void ChangeLook::Turn() {
     if (isTurnable && !isTurnable()) return;
     const Box frame = RectOf(portrait.object).OnScreen();
-    if (frame.Contains(pan.startPoint))
-        portrait.Turn(-360 * pan.deltaTranslation.x / ui.screenWidth);
+    if (frame.Contains(pan.startPoint)) TurnBy(-360 * pan.deltaTranslation.x / ui.screenWidth);
+}
+
+void ChangeLook::TurnBy(float degrees) {
+    turned += degrees;
+    portrait.Turn(degrees);
 }
 
 void ChangeLook::AddCategories() {
@@ -130,15 +134,18 @@ void ChangeLook::Select(Category category) {
 }
 
 // The whole figure for its skin, the face for its hair and eyes. Both are closer than where hats
-// and weapons need room.
+// and weapons need room. Who chooses eyes sees them, however the figure was turned.
 void ChangeLook::ComeCloser(bool isFace) {
     const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 now(camera.fieldOfView / far.fieldOfView, camera.eye.y - far.eye.y);
+    const float back = current == Eye ? std::remainder(-turned, 360.0f) : 0;
     app.loop.Stop(coming);
-    coming = Change<glm::vec2>(app.loop, *this, now, view, 0.3, [this](glm::vec2 view) {
-        camera.fieldOfView = far.fieldOfView * view.x;
-        camera.eye.y = far.eye.y + view.y;
-    });
+    coming = Change<glm::vec3>(app.loop, *this, glm::vec3(now, turned),
+                               glm::vec3(view, turned + back), 0.3, [this](glm::vec3 view) {
+                                   camera.fieldOfView = far.fieldOfView * view.x;
+                                   camera.eye.y = far.eye.y + view.y;
+                                   TurnBy(view.z - turned);
+                               });
 }
 
 void ChangeLook::MarkChosen() {

@@ -16,6 +16,7 @@ private:
 
     void Dress();
     void Turn();
+    void TurnBy(float degrees);
     void AddCategories();
     void AddColors();
     ScrollView& AddChoices(Category category);
@@ -33,6 +34,7 @@ private:
     Camera& camera;
     const Camera far;  // as the portrait begins
     Loop::TweenId coming = 0;
+    float turned = 0;  // by how much, in degrees
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
     Category current = Skin;
