@@ -99,8 +99,8 @@ Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
     const std::string invite = invites.GetInviteId();
     const TeamStartPreRequest prepare{isOwner, invite, GetVersion()};
     const Outcome<JoinData> prepared = co_await api.PostAsync(prepare);
-    if (!prepared) co_return TakeRefusal(prepared.message);
     if (mine != search) co_return;
+    if (!prepared) co_return TakeRefusal(prepared.message);
     if (!invites.HasPaired()) co_return CancelAsError();  // the friend left just now
 
     CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
@@ -112,6 +112,7 @@ Task<> MatchmakingService::SearchAsTeam(TeamPlayMode mode) {
     const TeamStartRequest start{isOwner, invite, ticketId, int(mode), GetVersion()};
     Task<Outcome<JoinData>> starting = Insist(app, api, start);  // the friend may know already
     const Outcome<JoinData> started = co_await starting;
+    if (mine != search) co_return;  // the friend left, or its own start came first
     if (!started) co_return TakeRefusal(started.message);
     co_await WaitForMatch();
 }

@@ -43,10 +43,6 @@ TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std:
 void TreasureMe::Start() {
     Open(height);
     AddTitle(title, 2.5f);
-    if (tvc.tableData.empty())
-        holder.AddChild("none")
-            .Place(43, 3, 0, height / 2)
-            .Add<Label>("还没有强化，清空房间就能挑选", ui.Font(13, UiKit::faded, Align::Centre));
     tvc.UpdateContents();
     if (tvc.tableData.empty())
         holder.AddChild("note")
