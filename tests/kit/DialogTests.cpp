@@ -200,10 +200,14 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     scroll.SetOffset(scroll.Range());
     pager.Restart();
     Play(30);
+    CHECK(!scroll.rect.object.Child("OfferAgain"));  // it would lie over the rows
+    panel.list.Reset();
+    pager.Restart();
+    Play(30);
     answer = Pager::Page::Last;
     Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
     Play(30);
-    CHECK(asked == "0110000");
+    CHECK(asked == "01100000");
     CHECK(!scroll.rect.object.Child("OfferAgain"));
 
     auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();

@@ -137,8 +137,7 @@ Task<Pager::Page> GuildAppliesTVC::Load(int page) {
         app.Get<Api>().GuildApplyListAsync(guildId, page == 0 ? 0 : tableData.back().guildApply.id);
     const Outcome<GuildAppliesResponse> found = co_await asked;
     if (!found) {
-        ToastPlayer(app, "网络连接坏了……");
-        empty.Show(tableData.empty());
+        empty.Show(false);  // nobody knows
         co_return Pager::Page::Failed;
     }
     const auto& more = found.data.guildApplyList;

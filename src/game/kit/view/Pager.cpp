@@ -1,5 +1,6 @@
 #include "game/kit/view/Pager.h"
 
+#include "engine/screen/canvas/TableView.h"
 #include "game/kit/view/OfferAgain.h"
 
 Pager::Pager(Object& object, float ahead, Load load)
@@ -33,7 +34,9 @@ Task<> Pager::Fetch() {
     hasEnded = loaded == Page::Last;
     if (loaded == Page::Failed) {
         notBefore = app.loop.clock.real + pause;
-        if (page == 0 && !offer) offer = OfferAgain(scroll.rect, [this] { Restart(); });
+        const bool hasRows = !object.Find<TableViewBase>()->cells.empty();  // from elsewhere
+        if (page == 0 && !hasRows && !offer)
+            offer = OfferAgain(scroll.rect, [this] { Restart(); });
         co_return;
     }
     if (offer) offer->object.Destroy();

@@ -75,16 +75,11 @@ void AlertSearchUser::OnReturn() {
 
 // What an older keyword finds is no longer wanted.
 Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
-    if (asked.empty()) co_return Pager::Page::Failed;
     Task<Outcome<Users>> searching = app.Get<Api>().SearchUserAsync(asked, page);
     const Outcome<Users> found = co_await searching;
     if (asked != keyword) co_return Pager::Page::Failed;
     if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;
-    if (!found) {
-        Say("网络连接坏了……");
-        if (page == 0) keyword.clear();  // the same can be tried again
-        co_return Pager::Page::Failed;
-    }
+    if (!found) co_return Pager::Page::Failed;
     const std::vector<InfoSimple>& users = found.data.users;
     list.UserDataList.Change(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
