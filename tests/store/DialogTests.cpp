@@ -13,6 +13,7 @@
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
+#include "game/data/GameDay.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/NewDay.h"
@@ -310,9 +311,14 @@ TEST_CASE_FIXTURE(Shop,
 }
 
 TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
-    const auto tap = [&](const char* calendar, const char* gift) {  // today's stands first
+    const auto gift = [&](const char* calendar, const char* name) -> Object& {  // today's is first
         const Object& list = Part(calendar, "holder/GiftTVC").object;
-        Tap(*list.Find<ScrollView>()->content.object.Child(gift)->Find<Rect>());
+        const Object& part = list.Find<ScrollView>()->content.object;
+        Object* found = part.Child(name);
+        return *(found ? found : part.Child("days")->Child(name));
+    };
+    const auto tap = [&](const char* calendar, const char* name) {
+        Tap(*gift(calendar, name).Find<Rect>());
     };
     OpenGifts(app);
     Play(60);
@@ -324,10 +330,14 @@ TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
     Play(30);
     tap("VCGift", "Free");
     CHECK(Says("已经领过了……"));
+    const std::int64_t now = time.Now();
+    time.Follow(TimeStampToEndOfDay(now));  // the page stays open
+    Play(70);
+    CHECK(gift("VCGift", "Free").Child("text")->Find<Label>()->text == "新！");
+    time.Follow(now);
     root.object.Child("VCGift")->Destroy();
     Play(2);
 
-    const std::int64_t now = time.Now();
     guild.myGuild.Set(GuildDetail{.guild = {.id = 1}, .stats = {.joinAt = now}});
     OpenGuildGifts(app);
     Play(60);

@@ -133,6 +133,7 @@ void Account::CreditGuildCard(const std::string& content) {
 }
 
 void Account::Credit(const IapProduct& product, const std::string& content) {
+    ++changes;
     data.recharge.Change([&](StructRecharge& recharge) { recharge.total += product.amount; });
     const std::int64_t number = BasicClass{content}.Number().value_or(0);
     if (product.id == idSeasonCard) {

@@ -78,7 +78,10 @@ std::string OfferStrip::PictureOf(PopupType type) const {
 void OfferStrip::Click(PopupType type, Image& picture) {
     const auto& offers = app.Get<Offers>();
     const std::int64_t now = app.Get<WorldTime>().Now();
-    // The strip stays as it was built, though the player may have bought something since.
+    // The strip stays as it was built, though time goes on and the player may have bought
+    // something.
+    const bool isOver = now > data.me->timeCreate + Offers::newPlayerSeconds;
+    if (type == PopupType::LIMITTIME && isOver) return ToastPlayer(app, "限时促销结束了……");
     if ((type == PopupType::LIMITTIME && !offers.WillShowLimitTimeNewPlayer(now)) ||
         (type == PopupType::LIMITTIMEOLDPLAYER && !offers.WillShowLimitTimeOldPlayer(now)))
         return ToastPlayer(app, "已经买过了……");

@@ -36,8 +36,14 @@ void GiftCalendar::Start() {
     content.size = {ui.screenWidthPad(), ui.Dp(firstRow + days * rowHeight + 2.5f)};
     AddHeader(content);
     AddNames(content);
-    for (int day = 0; day < days; ++day) AddDay(content, day);
-    Refresh();
+    list = &content.AddChild("days").setTransform(content.size.x, ui.Dp(days * rowHeight), 0,
+                                                  ui.Dp(firstRow));
+    ShowDays();
+}
+
+// At 06:00 the next day moves up.
+void GiftCalendar::Update() {
+    if (app.loop.clock.EverySecond() && firstDay != TimeStampToStartOfDay(Now())) ShowDays();
 }
 
 // --- what the card brings
@@ -98,32 +104,39 @@ const char* GiftCalendar::PictureOf(Gift gift, int day) const {
     return gift == OfCard || DateOf(day).tm_wday == dayOfMoon ? "giftMoon" : "giftStar";
 }
 
-void GiftCalendar::AddDay(Rect& content, int day) {
+void GiftCalendar::ShowDays() {
+    firstDay = TimeStampToStartOfDay(Now());
+    for (const auto& old : list->object.Children()) old->Destroy();
+    for (int day = 0; day < days; ++day) AddDay(day);
+    Refresh();
+}
+
+void GiftCalendar::AddDay(int day) {
     static constexpr const char* months[] = {"一月", "二月", "三月", "四月", "五月",   "六月",
                                              "七月", "八月", "九月", "十月", "十一月", "十二月"};
-    const float top = firstRow + rowHeight * float(day);
+    const float top = rowHeight * float(day);
     const std::tm date = DateOf(day);
     if (day + 1 < days)
-        content.AddChild("line")
+        list->AddChild("line")
             .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight), ui.Dp(4.5f), ui.Dp(top + 6))
             .Add<Image>("", UiKit::blue);
-    Rect& bubble = content.AddChild("day").Place(4, 4, 2.5f, top + 4);
+    Rect& bubble = list->AddChild("day").Place(4, 4, 2.5f, top + 4);
     bubble.Add<Image>("", day == 0 ? UiKit::blue : UiKit::blueLightDeep).radius = ui.Dp(2);
     bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
                       ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
     if (day == 0 || date.tm_mday == 1)
-        content.AddChild("month")
+        list->AddChild("month")
             .Place(8, 2.5f, 0.5f, top + 1)
             .Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     for (const Gift gift : {OfCard, OfAll}) {
-        const Place place = AddGift(content, day, gift);
+        const Place place = AddGift(day, gift);
         if (day == 0) today[gift] = place;
     }
 }
 
-GiftCalendar::Place GiftCalendar::AddGift(Rect& content, int day, Gift gift) {
-    const float top = firstRow + rowHeight * float(day);
-    Rect& rect = content.AddChild(gift == OfAll ? "Free" : "Card")
+GiftCalendar::Place GiftCalendar::AddGift(int day, Gift gift) {
+    const float top = rowHeight * float(day);
+    Rect& rect = list->AddChild(gift == OfAll ? "Free" : "Card")
                      .Place(17, 11, gift == OfAll ? 27 : 9, top + 1);
     Place place;
     place.picture = &rect.Add<Image>(PictureOf(gift, day));

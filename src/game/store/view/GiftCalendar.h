@@ -25,6 +25,7 @@ public:
     GiftCalendar(Object& object, const IapProduct& product, Words words, GachaType chest,
                  int dayOfMoon);
     void Start() override;
+    void Update() override;
 
 protected:
     void Refresh();  // derived calendars call it when anything of these has changed
@@ -44,8 +45,9 @@ private:
 
     void AddHeader(Rect& content);
     void AddNames(Rect& content);
-    void AddDay(Rect& content, int day);
-    Place AddGift(Rect& content, int day, Gift gift);
+    void ShowDays();
+    void AddDay(int day);
+    Place AddGift(int day, Gift gift);
     void ShowToday(Gift gift);
     void Take(int day, Gift gift);
 
@@ -57,7 +59,9 @@ private:
     const IapProduct& product;
     const Words words;
     const GachaType chest;
-    const int dayOfMoon;  // of the week, when the gift for all is a moon chest
+    const int dayOfMoon;        // of the week, when the gift for all is a moon chest
+    Rect* list = nullptr;       // of the days
+    std::int64_t firstDay = 0;  // where it begins
     std::array<Place, 2> today;
     Rect *buy = nullptr, *value = nullptr;         // the button, and the tag that praises its price
     Label *standing = nullptr, *ofCard = nullptr;  // how the card stands, and its gifts
