@@ -15,8 +15,8 @@ public:
 
     Music(Object& object, Mixer& mixer, const AssetGroups& assets);
 
-    // Fades over to a track within a second. Nothing happens when it was the last one asked for, be
-    // it stopped since, or while another change runs.
+    // Fades over to a track within a second. Nothing happens when it plays already, or while another
+    // change runs.
     void Play(Track track);
     void Stop();
     void Mute(bool willMute);
