@@ -210,13 +210,16 @@ void BenchClient(Bars& bars) {
         answer = std::min(answer, player.SlowestAnswer());
         player.SignOut();
     }
-    player.SignIn();  // fills what is meant to last
+    static constexpr int melting = 60;  // frames, until the last scene's picture has gone
+    player.SignIn();                    // fills what is meant to last
+    player.SlowestFrame(melting);
     const double memory = Phone::Megabytes();
     const int objects = Phone::GlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
         player.SignIn();
     }
+    player.SlowestFrame(melting);
     bars.AtMost("the account's answer to the first picture of home", best, 1, "s");
     bars.AtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
     bars.AtMost("slowest answer to a tap at home", answer, 100, "ms");
