@@ -219,8 +219,8 @@ std::string Window::Clipboard() const {
 
 void Window::SetClipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 
-void Window::OpenURL(const std::string& address) {
-    if (!offscreen) SDL_OpenURL(address.c_str());
+bool Window::OpenURL(const std::string& address) {
+    return offscreen || SDL_OpenURL(address.c_str()) == 0;
 }
 
 // The window that an event is meant for, or 0 when it is for all.

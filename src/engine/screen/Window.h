@@ -67,7 +67,8 @@ public:
     bool HasScreenKeyboard() const;  // which rises when typing starts
     std::string Clipboard() const;
     void SetClipboard(const std::string& text);
-    void OpenURL(const std::string& address);  // in the phone's browser
+    // In the phone's browser, or the app to which such an address belongs; false if there is none.
+    bool OpenURL(const std::string& address);
 
     Event<> drawn;  // a picture is ready, and about to be shown
     Event<const Finger&> touched;

@@ -36,16 +36,18 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
 
 void FriendsVsInviteHeader::OnButton() {
     const std::string code = DecimalToBase32(app.Get<Data>().me->userId);
-    auto& window = app.Get<Window>();
-    window.SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 100 月尘！");
+    app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 100 月尘！");
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "邀请码 " + code + " 已复制";
     alert.stringContent = "可以粘贴给好友啦！";
     alert.stringButton = "打开微信";
     alert.stringButtonVice = "打开 QQ";
     alert.showCloseButton = true;
-    alert.OnClick = [&window] { window.OpenURL("weixin://"); };
-    alert.OnClickVice = [&window] { window.OpenURL("mqq://"); };
+    const auto openApp = [&app = app](const char* address) {
+        if (!app.Get<Window>().OpenURL(address)) ToastPlayer(app, "没有找到这个应用……");
+    };
+    alert.OnClick = [openApp] { openApp("weixin://"); };
+    alert.OnClickVice = [openApp] { openApp("mqq://"); };
 }
 
 void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请码了……"); }
