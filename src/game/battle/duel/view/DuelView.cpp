@@ -11,10 +11,10 @@
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/match/InviteService.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
-static constexpr Color edge{0.2f, 0.18f, 0.3f, 1};
 
 #if defined(__ANDROID__) || defined(__IPHONEOS__)
 static constexpr auto howToPlay = "按住下方圆圈移动\n放开自动攻击";
@@ -36,8 +36,7 @@ DuelView::DuelView(Object& object)
     guide.setTransform(ui.screenWidth, ui.Dp(6), 0, ui.screenHeight * 0.64f);
     guide.takesTouch = false;
     auto& words = guide.Add<Label>(howToPlay, ui.Font(15, UiKit::white, Align::Centre, true));
-    words.outline = ui.Dp(0.18f);
-    words.outlineColor = edge;
+    AddDarkRim(words);
 }
 
 void DuelView::Start() {

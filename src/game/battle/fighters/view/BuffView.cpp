@@ -2,6 +2,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "game/data/EnemyKinds.h"
+#include "game/kit/view/DarkRim.h"
 
 using enum BuffNameType;
 
@@ -87,7 +88,6 @@ void BuffView::AddRow(const BuffState& buff, float top) {
     Label& count = row.AddChild("count")
                        .Place(6, 2, 2.2f, 0)
                        .Add<Label>(text, ui.Font(10, UiKit::white, Align::Left, true));
-    count.outline = ui.Dp(0.18f);
-    count.outlineColor = {0.2f, 0.18f, 0.3f, 1};
+    AddDarkRim(count);
     count.wraps = false;
 }

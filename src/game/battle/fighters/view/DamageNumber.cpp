@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/DarkRim.h"
 
-static constexpr Color edge{0.2f, 0.18f, 0.3f, 1};
 static constexpr float lastSize = 15.0f / 18;  // of the letters
 static constexpr double popSeconds = 0.12;
 static constexpr float rise = 3;      // units
@@ -40,8 +40,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
     const Align align = isBurn ? Align::Centre : character.IsPlayer() ? Align::Left : Align::Right;
     Label& label = rect.Add<Label>(text, ui.Font(SizeOf(type), color, align, true));
-    label.outline = ui.Dp(0.18f);
-    label.outlineColor = edge;
+    AddDarkRim(label);
     label.wraps = false;
     labels.Place(rect, character, height, delta, false);
 

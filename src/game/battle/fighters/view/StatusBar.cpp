@@ -5,10 +5,10 @@
 #include "game/battle/run/BattleData.h"
 #include "game/data/EnemyKinds.h"
 #include "game/data/Tables.h"
+#include "game/kit/view/DarkRim.h"
 
 static constexpr double catchUpAfter = 0.3, catchUpSeconds = 0.3;
 static constexpr float aboveHead = 2.4f;  // units
-static constexpr Color nameEdge{0.2f, 0.18f, 0.3f, 1};
 
 BossPlace PlaceOf(int enemyID) {
     static constexpr BossPlace places[] = {
@@ -91,8 +91,7 @@ void StatusBar::AddName() {
                       .Add<Label>(recorded ? recorded->profile.name
                                            : app.Get<Tables>().GetMonster(enemyID).chinese,
                                   ui.Font(15, UiKit::white, Align::Left, true));
-    name.outline = ui.Dp(0.18f);
-    name.outlineColor = nameEdge;
+    AddDarkRim(name);
     name.shrinks = true;
 }
 

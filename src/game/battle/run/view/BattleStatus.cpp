@@ -10,10 +10,11 @@
 #include "game/battle/treasures/view/TreasureMe.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/ranks/LookScore.h"
 
-static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f}, numberEdge{0.2f, 0.18f, 0.3f, 1};
+static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f};
 
 BattleStatus::BattleStatus(Object& object)
     : Component(object),
@@ -83,8 +84,7 @@ BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* pic
     icon.Show(false);
     Rect& number = rect.AddChild(std::string(name) + "Number");
     Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
-    text.outline = ui.Dp(0.25f);
-    text.outlineColor = numberEdge;
+    AddDarkRim(text, 0.25f);
     text.wraps = false;
     number.takesTouch = false;
     number.Show(false);

@@ -5,6 +5,7 @@
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
@@ -13,8 +14,7 @@ static constexpr float titleHeight = 8, rowHeight = 11;
 // Readable over whoever fights below.
 Label& AddWords(Rect& rect, const std::string& words, const TextStyle& style) {
     Label& label = rect.Add<Label>(words, style);
-    label.outline = rect.object.app.Get<UiKit>().Dp(0.18f);
-    label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
+    AddDarkRim(label);
     return label;
 }
 

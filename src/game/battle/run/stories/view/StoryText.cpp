@@ -1,9 +1,9 @@
 #include "game/battle/run/stories/view/StoryText.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/DarkRim.h"
 
 static constexpr float aboveStick = 30, height = 3;  // units
-static constexpr Color edge{0.2f, 0.18f, 0.3f, 1};
 
 StoryText::StoryText(Object& object)
     : Component(object),
@@ -14,8 +14,7 @@ StoryText::StoryText(Object& object)
                       ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(aboveStick));
     rect.takesTouch = false;
     rect.alpha = 0;
-    text.outline = ui.Dp(0.18f);
-    text.outlineColor = edge;
+    AddDarkRim(text);
 }
 
 void StoryText::Show(std::string content) {

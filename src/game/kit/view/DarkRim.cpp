@@ -1,0 +1,8 @@
+#include "game/kit/view/DarkRim.h"
+
+#include "game/kit/view/UiKit.h"
+
+void AddDarkRim(Label& label, float width) {
+    label.outline = label.app.Get<UiKit>().Dp(width);
+    label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
+}
