@@ -4,6 +4,7 @@
 #include "bench/battle/EmptyBattle.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/Shine.h"

@@ -6,6 +6,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/core/Share.h"
 #include "engine/screen/stage/Figure.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"

@@ -10,7 +10,9 @@
 #include "engine/core/Archive.h"
 #include "engine/records/Json.h"
 #include "game/battle/commands/Hand.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/treasures/TreasureSeasonRank.h"
 #include "inspect/Newcomers.h"
@@ -92,7 +94,7 @@ Run Play(int map, int level, std::uint32_t seed) {
     Run run;
     App& server = battle.server.app;
     auto& scene = server.Get<BattleScene>();
-    scene.struck.Listen(server, [&run](const Blow& blow) {
+    scene.fighters.struck.Listen(server, [&run](const Blow& blow) {
         if (blow.defender.IsPlayer()) ++run.hitsByFoe[blow.attacker.object.name];
     });
     double lastBegan = 0;
@@ -101,12 +103,14 @@ Run Play(int map, int level, std::uint32_t seed) {
         const std::int32_t room = scene.data.indexPass.Get();
         if (room != run.room) run.seconds += PeopleNeed(scene.data.GetCurrentPassType());
         run.room = room;
-        if (scene.data.IsInLastPass() && scene.readyToBattle && lastBegan == 0) {
+        if (scene.data.IsInLastPass() && scene.fighters.readyToBattle && lastBegan == 0) {
             lastBegan = battle.network->now;
-            run.boss = scene.listEnemy.at(0)->object.name;
+            run.boss = scene.fighters.listEnemy.at(0)->object.name;
         }
-        run.isWon = scene.EndOfRun() == RunEnd::Won;
-        if (run.isWon || (scene.listPlayer.size() == 2 && IsPlayerAllDead(scene))) break;
+        run.isWon = scene.ending.EndOfRun() == RunEnd::Won;
+        if (run.isWon ||
+            (scene.fighters.listPlayer.size() == 2 && scene.fighters.IsPlayerAllDead()))
+            break;
     }
     run.seconds += battle.network->now;
     run.lastSeconds = battle.network->now - lastBegan;
@@ -271,8 +275,8 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     duel.isWon = story.hasWon;
     duel.seconds = fight.SecondsPlayed();
     duel.isLate = !duel.isWon && duel.seconds >= 120;
-    if (!scene.listEnemy.empty() && scene.listEnemy[0]) {
-        const Character& boss = *scene.listEnemy[0];
+    if (!scene.fighters.listEnemy.empty() && scene.fighters.listEnemy[0]) {
+        const Character& boss = *scene.fighters.listEnemy[0];
         duel.bossHealth = 1.0 * boss.hpState.Get().hp / boss.attribute.final.hpMax;
     }
     return duel;

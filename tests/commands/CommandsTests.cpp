@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/records/Json.h"
+#include "game/battle/fighters/Fighters.h"
 #include "inspect/BattleScript.h"
 #include "inspect/EquipLevel.h"
 #include "tests/TestFolder.h"
@@ -64,8 +65,9 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
         const auto& scene = battle.server.app.Get<BattleScene>();
         for (int room = 0; room < 10; ++room) {
             CAPTURE(room);
-            battle.RunUntil([&] { return HasBegun(battle.Peers(), room) && !scene.HasLiveEnemy(); },
-                            300);
+            battle.RunUntil(
+                [&] { return HasBegun(battle.Peers(), room) && !scene.fighters.HasLiveEnemy(); },
+                300);
             CHECK(script.Tell().pass == room);
             compare();
         }

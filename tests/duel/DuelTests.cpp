@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/SeededRandom.h"
 #include "inspect/BattleScript.h"
 
@@ -10,7 +11,7 @@ struct Duel : BattleScript {
     explicit Duel(int seed = 1) : BattleScript({}) {
         Play({("duel " + std::to_string(seed)).c_str(), "start 0"});
         for (const int i : {0, 1})
-            Client(i).app.Get<BattleScene>().shot.Listen(
+            Client(i).app.Get<Fighters>().shot.Listen(
                 Client(i).app, [this, i](Projectile& shot) { shots[i].push_back(shot.data.id); });
     }
 
@@ -20,7 +21,7 @@ struct Duel : BattleScript {
     Peer& Client(int i) { return battle->clients[i]; }
     Player& AtServer(int i) {
         const auto& scene = battle->server.app.Get<BattleScene>();
-        return i == 0 ? *scene.P1 : *scene.P2;
+        return i == 0 ? *scene.fighters.P1 : *scene.fighters.P2;
     }
     int Health(int i) { return AtServer(i).hpState.Get().hp; }
     ResultUIType Result(int i) { return Client(i).app.Get<BattleData>().info.resultClient; }
@@ -77,7 +78,7 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     CHECK(duel.AtServer(1).duelist->picked.Get() == 0);
     for (int i = 0; i < 100; ++i)
         for (const Peer& client : duel.battle->clients)
-            CHECK(client.app.Get<BattleScene>().P1->duelist->AbilityAt(i) == first.AbilityAt(i));
+            CHECK(client.app.Get<Fighters>().P1->duelist->AbilityAt(i) == first.AbilityAt(i));
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
 

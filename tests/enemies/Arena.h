@@ -1,6 +1,7 @@
 #pragma once
 #include "bench/battle/Battle.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 
 // Two players in the first room, who stand still, and the enemies that a test brings.
@@ -13,9 +14,9 @@ struct Arena {
 
     void Clear() {
         BattleScene& scene = Scene();
-        for (const Ref<Character>& enemy : scene.listEnemy)
+        for (const Ref<Character>& enemy : scene.fighters.listEnemy)
             if (enemy) enemy->session.Despawn(enemy->object);
-        scene.listEnemy.clear();
+        scene.fighters.listEnemy.clear();
     }
 
     // So far ahead of the first player, on the server.
@@ -31,7 +32,7 @@ struct Arena {
 
     BattleScene& Scene() { return battle.server.app.Get<BattleScene>(); }
     glm::vec3 Place(int player) {
-        return (player == 1 ? Scene().P1 : Scene().P2)->transform.WorldPosition();
+        return (player == 1 ? Scene().fighters.P1 : Scene().fighters.P2)->transform.WorldPosition();
     }
     // The same enemy as a client has it.
     Enemy& At(int client, const Enemy& enemy) {

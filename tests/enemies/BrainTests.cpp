@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/Fighters.h"
 #include "tests/enemies/Arena.h"
 #include "tests/enemies/Ring.h"
 
@@ -45,7 +46,7 @@ TEST_CASE("who looks on misses no attack of an enemy that the companion has hit"
     arena.battle.Run(1);
     for (int blow = 0; blow < 15; ++blow) {
         peacock.Heal(1000000, 0);
-        arena.Scene().P2->ServerDamage(peacock, AttackType::NORMAL);
+        arena.Scene().fighters.P2->ServerDamage(peacock, AttackType::NORMAL);
         arena.battle.Run(1.5 + blow * Clock::step);
     }
     CHECK(peacock.brain.Attacks() > 10);
@@ -54,7 +55,8 @@ TEST_CASE("who looks on misses no attack of an enemy that the companion has hit"
 
 TEST_CASE("enemies come near enough to hit who stands still") {
     Arena arena;
-    Player& beside = *arena.Scene().P2;  // as near as the first player, and so the one it picks
+    Player& beside =
+        *arena.Scene().fighters.P2;  // as near as the first player, and so the one it picks
     for (float ahead = 6; ahead < 7; ahead += 0.04f) {
         CAPTURE(ahead);
         beside.Heal(1000, 0);
@@ -77,7 +79,7 @@ TEST_CASE("a boss that gets no nearer strikes from where it is") {
     Ring ring(1, 32);
     const float reach = ring.Bring(118, {6, 0, 0}).brain.skills[0].skillRange.value();
     ring.Me().transform.position = {6, 0, -reach - 4};
-    auto& giant = static_cast<Enemy&>(*ring.Scene().listEnemy[0]);
+    auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
     REQUIRE(giant.brain.Plan("Line"));
     for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
     CHECK(giant.brain.Attacks() > 0);

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "tests/enemies/Ring.h"
 
 namespace {
@@ -23,7 +25,7 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
     auto& config = ring.host.app.Get<Config>();
     config.willEnemyAttack = true;
     Player& me = ring.Me();
-    me.transform.position = ring.Scene().level->starts.positionP1;
+    me.transform.position = ring.Scene().fighters.level->starts.positionP1;
     me.buffs.Clear();
     me.Heal(1000000, 0);
     const glm::vec3 start = me.transform.position;

@@ -3,6 +3,10 @@
 #include <set>
 
 #include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "tests/enemies/Arena.h"
 
@@ -33,10 +37,10 @@ struct Den {
         host.app.Get<Config>().willEnemyAttack = false;
         Run(0.5);
         BattleScene& scene = host.app.Get<BattleScene>();
-        for (const Ref<Character>& enemy : std::vector(scene.listEnemy))
+        for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
-        scene.listEnemy.clear();
-        AddEnemy(scene, {playerBoss, Me().transform.position + glm::vec3(0, 0, 2), 180});
+        scene.fighters.listEnemy.clear();
+        AddEnemy(scene.fighters, {playerBoss, Me().transform.position + glm::vec3(0, 0, 2), 180});
         Run(0.1);
     }
 
@@ -44,7 +48,7 @@ struct Den {
         for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
     }
     Player& Me() { return *host.Me(); }
-    Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<BattleScene>().listEnemy[0]); }
+    Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<Fighters>().listEnemy[0]); }
 
     // The names of its next attacks, while nobody can fall.
     std::string Attacks(std::size_t count) {
@@ -87,27 +91,31 @@ TEST_CASE("a recorded player fights two others with its own weapon, or with bare
             static_cast<int>(data.info.listPassID.size()) - 1);
         battle.Run(3);
         auto& scene = battle.server.app.Get<BattleScene>();
-        REQUIRE(scene.listEnemy.size() == 1);
-        auto& boss = static_cast<Enemy&>(*scene.listEnemy[0]);
+        REQUIRE(scene.fighters.listEnemy.size() == 1);
+        auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy[0]);
         std::set<std::string> seen;
         battle.RunUntil(
             [&] {
                 if (const Skill* skill = boss.brain.Current()) seen.insert(skill->name);
-                scene.P1->Heal(100000, 0);
-                scene.P2->Heal(100000, 0);
+                scene.fighters.P1->Heal(100000, 0);
+                scene.fighters.P2->Heal(100000, 0);
                 return seen.size() > 1;
             },
             60);
         std::string all;
         for (const std::string& skill : seen) all = skill + (all.empty() ? "" : " ") + all;
         CHECK(all == attacks);
-        const std::int32_t full = scene.P1->attribute.final.hpMax;
+        const std::int32_t full = scene.fighters.P1->attribute.final.hpMax;
         battle.RunUntil(
-            [&] { return scene.P1->hpState.Get().hp + scene.P2->hpState.Get().hp < 2 * full; }, 20);
-        CHECK(scene.P1->hpState.Get().hp + scene.P2->hpState.Get().hp < 2 * full);
-        boss.Take(boss.hpState.Get().hp, scene.P1->net.Id());
+            [&] {
+                return scene.fighters.P1->hpState.Get().hp + scene.fighters.P2->hpState.Get().hp <
+                       2 * full;
+            },
+            20);
+        CHECK(scene.fighters.P1->hpState.Get().hp + scene.fighters.P2->hpState.Get().hp < 2 * full);
+        boss.Take(boss.hpState.Get().hp, scene.fighters.P1->net.Id());
         battle.Run(1);
-        CHECK(!scene.HasLiveEnemy());
+        CHECK(!scene.fighters.HasLiveEnemy());
         CHECK(battle.Difference() == "");
         CHECK(battle.clients[0].failures == "");
     }
@@ -177,7 +185,7 @@ TEST_CASE("a recorded player brings its pets and its mount, which die with it") 
     CHECK(den.Me().hpState.Get().hp < before);  // the dragon and the unicorn reach everybody
     boss.Take(boss.hpState.Get().hp, 0);
     den.Run(6);
-    CHECK(!den.host.app.Get<BattleScene>().HasLiveEnemy());
+    CHECK(!den.host.app.Get<Fighters>().HasLiveEnemy());
     CHECK(den.host.failures == "");
 }
 
@@ -186,7 +194,7 @@ TEST_CASE("a recorded player's sword comes down after its critical blows") {
         Den den(hasSword ? std::vector<std::int32_t>{62, 63} : std::vector<std::int32_t>());
         den.Boss().bonuses.Set({Source::Loot}, {.critical = 1});
         bool hasFallen = false;
-        den.host.app.Get<BattleScene>().struck.Listen(den.host.app, [&](const Blow& blow) {
+        den.host.app.Get<Fighters>().struck.Listen(den.host.app, [&](const Blow& blow) {
             hasFallen |= blow.type == AttackType::ENEMYTYRFING;
         });
         den.Attacks(3);

@@ -1,6 +1,7 @@
 #pragma once
 #include "bench/battle/Battle.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 
@@ -22,11 +23,11 @@ struct Ring {
 
     Enemy& Bring(int kind, glm::vec3 place) {
         BattleScene& scene = Scene();
-        for (const Ref<Character>& enemy : std::vector(scene.listEnemy))
+        for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
-        scene.listEnemy.clear();
-        AddEnemy(scene, {kind, place, 180});
-        return static_cast<Enemy&>(*scene.listEnemy[0]);
+        scene.fighters.listEnemy.clear();
+        AddEnemy(scene.fighters, {kind, place, 180});
+        return static_cast<Enemy&>(*scene.fighters.listEnemy[0]);
     }
 
     Peer host;

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Trap.h"
 #include "tests/enemies/Ring.h"
 
@@ -18,8 +19,8 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
         CAPTURE(row.map);
         Ring ring(row.map, row.room);
         ring.host.app.Get<Config>().willEnemyAttack = false;
-        REQUIRE(ring.Scene().level->listTrap.size() == 1);
-        const Trap& trap = *ring.Scene().level->listTrap[0];
+        REQUIRE(ring.Scene().fighters.level->listTrap.size() == 1);
+        const Trap& trap = *ring.Scene().fighters.level->listTrap[0];
         CHECK(trap.kind == row.kind);
         const glm::vec3 ahead = trap.transform.Ahead(), aside(ahead.z, 0, -ahead.x);
         const glm::vec3 ground = trap.transform.position + ahead * row.ahead;

@@ -2,6 +2,7 @@
 
 #include "engine/net/NetSession.h"
 #include "game/account/requests/InviteRequests.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
@@ -45,7 +46,7 @@ struct Visitor : PhonePlayer {
 
 static bool HasMet(const Visitor& visitor) {
     const BattleScene* battle = visitor.Battle();
-    return battle && battle->Me() && battle->Friend();
+    return battle && battle->fighters.Me() && battle->fighters.Friend();
 }
 
 // In real time, as the battle has a thread of its own.
@@ -67,8 +68,8 @@ TEST_CASE("two players who look for company meet in a battle") {
     CHECK(ann.service->look.Get() == MatchLook::Matching);
     bob.service->SingleAsync();
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
-    CHECK(ann.Battle()->Me()->userIdCS.Get() == ann.data.me->userId);
-    CHECK(ann.Battle()->Friend()->userIdCS.Get() == bob.data.me->userId);
+    CHECK(ann.Battle()->fighters.Me()->userIdCS.Get() == ann.data.me->userId);
+    CHECK(ann.Battle()->fighters.Friend()->userIdCS.Get() == bob.data.me->userId);
 
     // The room is theirs, and each has a secret of its own.
     const std::string room = ann.app.Get<MatchData>().info.matchRoomId;
@@ -128,7 +129,7 @@ TEST_CASE("who is matched anew has left the battle before") {
     TestPlayer again(world, "ann", KeepName{}), eve(world, "eve");
     for (TestPlayer* player : {&again, &eve})
         player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
-    CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->hasQuitFriend.Get(); }));
+    CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->fighters.hasQuitFriend.Get(); }));
 }
 
 TEST_CASE("players meet others of about their level, and after some seconds anybody") {
@@ -228,8 +229,8 @@ TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
         ann.app.Get<MatchData>().infoStory.storyId = mode == ModeType::HOSTSTORY ? 1 : 0;
         CHECK(ann.Await(Launch(ann.app)));
         CHECK(ann.Await(Launch(ann.app)));
-        REQUIRE(PlayUntil({&ann}, [&] { return ann.Battle() && ann.Battle()->Me(); }));
-        CHECK(!ann.Battle()->Friend());
+        REQUIRE(PlayUntil({&ann}, [&] { return ann.Battle() && ann.Battle()->fighters.Me(); }));
+        CHECK(!ann.Battle()->fighters.Friend());
     }
 }
 
@@ -439,7 +440,7 @@ TEST_CASE("who searches alone while a friend accepts searches no more, and can s
     eve.service->SingleAsync();  // and meets nobody
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob, &eve}, [&] { return HasMet(ann) && HasMet(bob); }));
-    CHECK(ann.Battle()->Friend()->userIdCS.Get() == bob.data.me->userId);
+    CHECK(ann.Battle()->fighters.Friend()->userIdCS.Get() == bob.data.me->userId);
     CHECK(eve.service->look.Get() == MatchLook::Matching);
 }
 

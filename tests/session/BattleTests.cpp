@@ -3,9 +3,13 @@
 #include <random>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 
 // All of them over a link with 100 ms of round trip that loses every tenth datagram.
 
@@ -24,7 +28,7 @@ TEST_CASE("two players walk through ten rooms") {
     int results = 0;
     for (int userId : {1, 2}) {
         Peer& peer = battle.Join(userId);
-        peer.app.Get<BattleScene>().result.Listen(peer.app, [&] { ++results; });
+        peer.app.Get<RunEnding>().result.Listen(peer.app, [&] { ++results; });
     }
     battle.Run(110);
     CHECK(results == 2);
@@ -36,7 +40,7 @@ TEST_CASE("who loses the link comes back to where it stood") {
     Battle battle;
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
     battle.Run(8);
-    Player* player = battle.server.app.Get<BattleScene>().P2;
+    Player* player = battle.server.app.Get<Fighters>().P2;
     player->hpState.Set({1234, 0});
     player->treasures.Restore({.treasureList = {66, 71}});
     player->goods.state.gifts = {0, 1, 0};
@@ -128,7 +132,7 @@ TEST_CASE("what the last room brings does not hang on the link") {
     drops.Client().quit.Listen(drops.app, [&] { ++left; });
 
     SUBCASE("the result is on the screen") {
-        for (Player* player : battle.server.app.Get<BattleScene>().listPlayer)
+        for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
             player->Take(player->hpState.Get().hp, 0);
         battle.Run(3);
         CHECK(drops.app.Get<BattleData>().info.brings == RunResult{.star = 6});
@@ -226,7 +230,7 @@ TEST_CASE("only the room's players get in, with their secrets and the same editi
         CHECK(AlertOf(stranger) == alert);
         CHECK(battle.network->cables[stranger.port].received <
               300);  // that it may not come in, and nothing of the battle
-        CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 1);
+        CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 1);
     }
     CHECK(battle.clients.front().Me());
 }
@@ -317,7 +321,7 @@ TEST_CASE("a phone that starts anew takes its player over, and no other does") {
     battle.Run(1);
     CHECK(!before.Me());
     CHECK(AlertOf(before) == "你的账号在别的地方登录啦。/醒来");
-    CHECK(battle.server.app.Get<BattleScene>().listPlayer.size() == 2);
+    CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 2);
 }
 
 TEST_CASE("who comes when the first player has dropped out is let in") {
@@ -339,11 +343,11 @@ TEST_CASE("no enemy moves while both players are still shown who comes along") {
     battle.Run(2);
     Peer& first = battle.clients.front();
     REQUIRE(first.Me());
-    CHECK(!server.readyToBattle);
+    CHECK(!server.fighters.readyToBattle);
     first.Client().isReading = false;
     first.Me()->transferNet.MeReady();
     battle.Run(1);
-    CHECK(server.readyToBattle);  // the other is not waited for
+    CHECK(server.fighters.readyToBattle);  // the other is not waited for
 }
 
 TEST_CASE("who waits at the door before the last enemy has fallen need not say so again") {
@@ -354,13 +358,13 @@ TEST_CASE("who waits at the door before the last enemy has fallen need not say s
     battle.server.app.Get<NetSession>().Spawn(
         battle.server.app.Get<NetSession>().Create("101"));  // after the clients' doors have opened
     for (const Peer& client : battle.clients) {
-        const glm::vec3 door = client.app.Get<BattleScene>().level->door->transform.WorldPosition();
+        const glm::vec3 door = client.app.Get<Fighters>().level->door->transform.WorldPosition();
         client.Me()->transform.position = door - glm::vec3(0, 0, 0.5f);
     }
     battle.Run(1);
-    for (const Player* player : server.listPlayer) CHECK(player->transferNet.CanLeave());
+    for (const Player* player : server.fighters.listPlayer) CHECK(player->transferNet.CanLeave());
     CHECK(server.data.indexPass.Get() == 0);
-    server.listEnemy.back()->Take(1000000, 0);
+    server.fighters.listEnemy.back()->Take(1000000, 0);
     battle.Run(1);
     CHECK(server.data.indexPass.Get() == 1);
 }
@@ -370,7 +374,7 @@ TEST_CASE("players are where they can have walked, and a silent line takes nothi
     Peer& client = battle.Join(1);
     battle.Join(2);
     battle.Run(1);
-    Player &me = *client.Me(), &seen = *battle.server.app.Get<BattleScene>().P1;
+    Player &me = *client.Me(), &seen = *battle.server.app.Get<Fighters>().P1;
     const glm::vec3 start = me.transform.position;
     const float speed = me.attribute.final.speed;
     const auto gap = [&] { return glm::distance(seen.PublishedPlace(), me.transform.position); };
@@ -406,13 +410,14 @@ TEST_CASE("the door stays shut while an enemy lives") {
     battle.Run(10);
     const BattleScene &server = battle.server.app.Get<BattleScene>(),
                       &scene = client.app.Get<BattleScene>();
-    REQUIRE(!server.listEnemy.empty());  // the first room, an event, has none
+    REQUIRE(!server.fighters.listEnemy.empty());  // the first room, an event, has none
     const int room = server.data.indexPass.Get();
-    int coins = server.P1->attribute.final.coin;
-    client.app.Get<BattleScene>().dropped.Listen(client.app, [&](Object&) { ++coins; });
-    CHECK(scene.listEnemy.size() == server.listEnemy.size());
-    for (std::size_t i = 0; i < server.listEnemy.size(); ++i) {
-        const Character &enemy = *server.listEnemy[i], &seen = *scene.listEnemy[i];
+    int coins = server.fighters.P1->attribute.final.coin;
+    client.app.Get<Fighters>().dropped.Listen(client.app, [&](Object&) { ++coins; });
+    CHECK(scene.fighters.listEnemy.size() == server.fighters.listEnemy.size());
+    for (std::size_t i = 0; i < server.fighters.listEnemy.size(); ++i) {
+        const Character &enemy = *server.fighters.listEnemy[i],
+                        &seen = *scene.fighters.listEnemy[i];
         CHECK(enemy.attribute.final.hpMax > 1);
         CHECK(seen.attribute.final == enemy.attribute.final);
         // Each peer plays a dash by itself; at its end they agree.
@@ -422,9 +427,9 @@ TEST_CASE("the door stays shut while an enemy lives") {
         for (int tenths = 0; tenths < 20 && gap() > 0.3f; ++tenths) battle.Run(0.1);
         CHECK(gap() < 0.3f);
         CHECK(server.data.indexPass.Get() == room);
-        server.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
+        server.fighters.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
         battle.Run(5);
-        CHECK(coins == server.P1->attribute.final.coin);
+        CHECK(coins == server.fighters.P1->attribute.final.coin);
     }
     CHECK(server.data.indexPass.Get() == room + 1);
 }

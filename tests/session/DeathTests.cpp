@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Revival.h"
 #include "inspect/BattleScript.h"
 
 namespace {
@@ -25,8 +28,8 @@ struct Scene {
 
 TEST_CASE("blows fill a player with rage, which ends with its time or its life") {
     Scene scene;
-    const Player& p1 = *scene.On(scene.battle().server).P1;
-    const Character& enemy = *scene.On(scene.battle().server).listEnemy[0];
+    const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
+    const Character& enemy = *scene.On(scene.battle().server).fighters.listEnemy[0];
     const std::int32_t attack = p1.attribute.final.attack, hp = enemy.hpState.Get().hp;
     scene.Do({"rage p1 79", "hit p1 e1 NORMAL", "hit p1 e1 PETDRAGON", "hit e1 p1 NONE"});
     CHECK(p1.rage.mpState.Get().mp == 99);  // none for what a pet does
@@ -50,7 +53,7 @@ TEST_CASE("blows fill a player with rage, which ends with its time or its life")
 TEST_CASE("the blow that fells a player does not enrage it") {
     Scene scene;
     scene.Do({"rage p1 95", "hp p1 1", "hit e1 p1 NONE"});
-    const Player& p1 = *scene.On(scene.battle().server).P1;
+    const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
     CHECK(p1.IsDead());
     CHECK(!p1.rage.raging.Get());
 }
@@ -62,7 +65,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
     const auto& result = stays.app.Get<BattleData>().info.resultClient;
     const auto drop = [&] {
         battle.Cut(drops, true);
-        battle.RunUntil([&] { return !scene.On(battle.server).P2; }, 10);
+        battle.RunUntil([&] { return !scene.On(battle.server).fighters.P2; }, 10);
     };
     drop();
     scene.Do({"hp e1 0", "hp p1 0", "wait 2"});
@@ -73,7 +76,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
     battle.RunUntil([&] { return drops.Me(); }, 5);
     REQUIRE(drops.Me());
     scene.Do({"still p2", "put p2 1 0", "wait 0.2", "wake p2 p1", "wait 1.5"});
-    CHECK(!scene.On(battle.server).P1->IsDead());
+    CHECK(!scene.On(battle.server).fighters.P1->IsDead());
 
     drop();
     scene.Do({"hp p1 0", "wait 15"});
@@ -84,7 +87,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
 
 TEST_CASE("a player is safe for a moment after a hit") {
     Scene scene;
-    const Player& p1 = *scene.On(scene.battle().server).P1;
+    const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
     auto lost = [&, hp = p1.hpState.Get().hp]() mutable {
         return std::exchange(hp, p1.hpState.Get().hp) - p1.hpState.Get().hp;
     };
@@ -101,20 +104,20 @@ TEST_CASE("a player is safe for a moment after a hit") {
 
 TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the last") {
     Scene scene;
-    const Player& p2 = *scene.On(scene.battle().server).P2;
+    const Player& p2 = *scene.On(scene.battle().server).fighters.P2;
     scene.Do({"hp p2 0", "wait 0.2"});
     CHECK_THROWS(scene.Do({"wake p1 p2"}));
     scene.Do({"hp e1 0", "put p1 -5 0", "wait 0.2"});
     CHECK_THROWS(scene.Do({"wake p1 p2"}));
     scene.Do({"put p1 5 0", "wait 0.2", "wake p1 p2", "wait 1.2"});
     for (const Peer& client : scene.battle().clients)
-        CHECK(scene.On(client).P2->revival.isReviving.Get());
+        CHECK(scene.On(client).fighters.P2->revival.isReviving.Get());
     CHECK(p2.IsDead());
     scene.Do({"wait 0.3"});
     CHECK(p2.hpState.Get().hp == p2.attribute.final.hpMax * 3 / 10);
     for (const Peer& client : scene.battle().clients) {
-        CHECK(!scene.On(client).P2->IsDead());
-        CHECK(!scene.On(client).P2->revival.isReviving.Get());
+        CHECK(!scene.On(client).fighters.P2->IsDead());
+        CHECK(!scene.On(client).fighters.P2->revival.isReviving.Get());
     }
     scene.Do({"still p2 off", "stick p2 1 0", "wait 0.5"});
     CHECK(p2.anim.IsWalking());
@@ -129,6 +132,6 @@ TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the 
 TEST_CASE("who is being woken gets up though the companion leaves meanwhile") {
     Scene scene;
     scene.Do({"hp e1 0", "hp p2 0", "wait 0.2", "wake p1 p2", "quit p1", "wait 3"});
-    CHECK(!scene.On(scene.battle().server).P2->IsDead());
+    CHECK(!scene.On(scene.battle().server).fighters.P2->IsDead());
     CHECK(scene.battle().clients[1].app.Get<BattleData>().info.resultClient == ResultUIType::NONE);
 }

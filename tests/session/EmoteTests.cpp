@@ -2,6 +2,7 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Emote.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/ToyNet.h"
 
 using enum EmoteType;
@@ -15,10 +16,10 @@ struct Two {
         Run(5);
         battle.Join(2);
         Run(5);
-        REQUIRE(battle.clients[1].app.Get<BattleScene>().Friend());
+        REQUIRE(battle.clients[1].app.Get<Fighters>().Friend());
     }
     Player& Me() { return *battle.clients[0].Me(); }
-    Player& Mine() { return *battle.clients[1].app.Get<BattleScene>().Friend(); }
+    Player& Mine() { return *battle.clients[1].app.Get<Fighters>().Friend(); }
     void Run(double seconds) { battle.Run(seconds); }
     void Walk(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
@@ -68,7 +69,7 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     me.toyNet.Play(3);  // nobody hears it
     Peer& second = battle.Join(2);
     battle.Run(5);
-    const Player* mine = second.app.Get<BattleScene>().Friend();
+    const Player* mine = second.app.Get<Fighters>().Friend();
     REQUIRE(mine);
     CHECK(mine->toyNet.toy.Get() == ToyType::PIANO);
 
@@ -98,11 +99,11 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     second.Client().PressAlert();
     battle.RunUntil([&] { return second.Me(); }, 5);
     battle.Run(1);
-    mine = second.app.Get<BattleScene>().Friend();
+    mine = second.app.Get<Fighters>().Friend();
     REQUIRE(mine);
     CHECK(mine->toyNet.toy.Get() == ToyType::PIANO);
 
-    Player* fallen = battle.server.app.Get<BattleScene>().P1;
+    Player* fallen = battle.server.app.Get<Fighters>().P1;
     fallen->Take(fallen->hpState.Get().hp, 0);
     battle.Run(1);
     CHECK(me.toyNet.toy.Get() == ToyType::NONE);

@@ -1,7 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
@@ -70,7 +71,7 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
 TEST_CASE("whom fighters go for") {
     Alone alone;
     Player& me = alone.Me();
-    auto& enemies = alone.Scene().listEnemy;
+    auto& enemies = alone.Scene().fighters.listEnemy;
     REQUIRE(enemies.size() >= 2);
     Character &first = *enemies[0], &second = *enemies[1];
     enemies.resize(2);
@@ -107,13 +108,13 @@ TEST_CASE("whom fighters go for") {
     me.Take(me.hpState.Get().hp, 0);
     CHECK(FoundEnemy(me, 100) == 0);
     CHECK(FoundPlayerNearest(first, 100) == 0);
-    CHECK(IsPlayerAllDead(alone.Scene()));
+    CHECK(alone.Scene().fighters.IsPlayerAllDead());
 }
 
 TEST_CASE("coins fly to the player, and count once they are there") {
     Alone alone;
     Player& me = alone.Me();
-    DropCoins(alone.Scene(), me.transform.position + glm::vec3(4, 0, 3), 3);
+    DropCoins(alone.Scene().fighters, me.transform.position + glm::vec3(4, 0, 3), 3);
     alone.Play(1, {});
     CHECK(me.attribute.final.coin == 0);
     alone.Play(3, {});

@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/data/UserData.h"
 
@@ -16,7 +19,7 @@ struct GuildAttackFight {
         host.app.Get<MatchData>().infoStory.attack = std::move(attack);
         host.Enter({});
         Play(0.1);
-        Scene().isLed = true;
+        Scene().fighters.isLed = true;
     }
 
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
@@ -27,8 +30,8 @@ struct GuildAttackFight {
     Character& Meet(int pass) {
         host.app.Get<BattleNetManager>().MoveOn(pass);
         Play(2);
-        REQUIRE(Scene().HasLiveEnemy());
-        Character& defender = *Scene().listEnemy[0];
+        REQUIRE(Scene().fighters.HasLiveEnemy());
+        Character& defender = *Scene().fighters.listEnemy[0];
         defender.object.SetActive(false);  // it strikes nobody
         return defender;
     }
@@ -67,7 +70,7 @@ TEST_CASE("an attack on a guild goes on where the last one stopped") {
 
 TEST_CASE("the last defender's fall ends the attack, and the clock with it") {
     GuildAttackFight fight({4000, "", {5, 6, 7, 8, 9}}, {9});
-    fight.Scene().holdsResult = true;
+    fight.Scene().ending.holdsResult = true;
     int ended = 0;
     fight.Chapter().ended.Listen(fight.host.app, [&] { ++ended; });
     Character& last = fight.Meet(1);

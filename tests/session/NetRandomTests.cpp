@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/battle/run/NetRandom.h"
+#include "game/battle/treasures/Treasures.h"
 
 using Numbers = std::vector<std::int32_t>;
 

@@ -1,7 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/battle/treasures/Treasures.h"
 
 namespace {
 
@@ -11,7 +14,7 @@ struct RankedDuel {
         : host(ModeType::HOSTSTORY, 1, SetupOf(std::move(boss))) {
         host.Enter({});
         Play(0.1);
-        Scene().isLed = true;
+        Scene().fighters.isLed = true;
     }
     static Setup SetupOf(StructUserRaw boss) {
         return {.boss = Setup::Guest{std::move(boss)}, .story = 2, .bots = false, .truce = false};
@@ -29,8 +32,8 @@ struct RankedDuel {
     void GoToBoss() {
         host.app.Get<BattleNetManager>().MoveOn(1);
         Play(2);
-        REQUIRE(Scene().HasLiveEnemy());
-        Scene().listEnemy[0]->object.SetActive(false);  // it strikes nobody
+        REQUIRE(Scene().fighters.HasLiveEnemy());
+        Scene().fighters.listEnemy[0]->object.SetActive(false);  // it strikes nobody
     }
 
     Peer host;
@@ -60,7 +63,7 @@ TEST_CASE("each chest of a ranked duel gives one of three families, whole") {
 TEST_CASE("who beats the recorded boss in time has won the duel") {
     RankedDuel duel;
     duel.GoToBoss();
-    Character& boss = *duel.Scene().listEnemy[0];
+    Character& boss = *duel.Scene().fighters.listEnemy[0];
     OnHitReaction({*duel.host.Me(), boss, AttackType::NORMAL});
     duel.Play(87);
     CHECK(duel.Scene().toast.Get() == BattleToast{"00:31", false});
@@ -83,7 +86,7 @@ TEST_CASE("who beats the recorded boss in time has won the duel") {
 TEST_CASE("who is late in a duel has lost it, though not before it was reported") {
     RankedDuel duel;
     duel.GoToBoss();
-    duel.Scene().holdsResult = true;
+    duel.Scene().ending.holdsResult = true;
     duel.Play(117);
     CHECK(!duel.host.Me()->IsDead());
     duel.Play(1);
@@ -94,7 +97,7 @@ TEST_CASE("who is late in a duel has lost it, though not before it was reported"
     CHECK(ended == 1);
     CHECK(!duel.Chapter().hasWon);
     CHECK(duel.Result() == ResultUIType::NONE);
-    duel.Scene().GetResult();
+    duel.Scene().ending.GetResult();
     CHECK(duel.Result() == ResultUIType::LOSERANK);
     CHECK(duel.host.failures == "");
 }
@@ -106,6 +109,6 @@ TEST_CASE("a boss fights without the pieces, gems and treasures that there are n
     boss.pvpEnhanceTreasures = {{9999}};
     RankedDuel duel(boss);
     duel.GoToBoss();
-    CHECK(duel.Scene().listEnemy[0]->hpState.Get().hp > 0);
+    CHECK(duel.Scene().fighters.listEnemy[0]->hpState.Get().hp > 0);
     CHECK(duel.host.failures == "");
 }

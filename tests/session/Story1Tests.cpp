@@ -2,8 +2,10 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/Story1.h"
 
 namespace {
@@ -11,7 +13,7 @@ namespace {
 // Plays the first chapter by itself, but for what is asked of it here.
 struct Newcomer {
     Newcomer() {
-        scene.result.Listen(host.app, [this] { isOver = true; });
+        scene.ending.result.Listen(host.app, [this] { isOver = true; });
     }
 
     bool PlayUntil(const std::function<bool()>& due, double atMost) {
@@ -19,7 +21,8 @@ struct Newcomer {
         return due();
     }
     bool Reaches(int pass, double atMost) {
-        return PlayUntil([&] { return host.Pass() == pass && scene.readyToBattle; }, atMost);
+        return PlayUntil([&] { return host.Pass() == pass && scene.fighters.readyToBattle; },
+                         atMost);
     }
     static BattleScene& Enter(Peer& host) {
         host.Enter({});
@@ -46,10 +49,10 @@ TEST_CASE("the first chapter leads from the road of glass to the door home") {
     newcomer.stick = {};
 
     REQUIRE(newcomer.Reaches(2, 15));
-    const Character& first = *newcomer.scene.listEnemy.at(0);
+    const Character& first = *newcomer.scene.fighters.listEnemy.at(0);
     const glm::vec3 place = first.transform.position;
-    CHECK(newcomer.scene.holdsEnemies);
-    newcomer.PlayUntil([&] { return !newcomer.scene.holdsEnemies; }, 10);
+    CHECK(newcomer.scene.fighters.holdsEnemies);
+    newcomer.PlayUntil([&] { return !newcomer.scene.fighters.holdsEnemies; }, 10);
     CHECK(first.transform.position == place);
     REQUIRE(newcomer.Reaches(4, 60));
 
@@ -57,7 +60,7 @@ TEST_CASE("the first chapter leads from the road of glass to the door home") {
     REQUIRE(
         newcomer.PlayUntil([&] { return newcomer.story.act.Get() == Story1::Act::HasStar; }, 30));
     newcomer.PlayUntil([] { return false; }, 3);
-    CHECK(!newcomer.scene.level->door->willTransfer.Get());
+    CHECK(!newcomer.scene.fighters.level->door->willTransfer.Get());
     newcomer.story.TakeStar();
     newcomer.story.ReviveCat();
     REQUIRE(newcomer.Reaches(5, 20));

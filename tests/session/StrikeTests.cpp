@@ -3,6 +3,10 @@
 #include "bench/battle/Battle.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Talk.h"
+#include "game/battle/treasures/Treasures.h"
 
 namespace {
 
@@ -14,11 +18,17 @@ struct Fight : Battle {
         server.app.Get<Config>().willEnemyAttack = enemiesAttack;
         Arm(server, weapon);
         for (int userId : {1, 2}) Arm(Join(userId), weapon);
-        RunUntil([&] { return Scene(server).HasLiveEnemy() && Scene(server).readyToBattle; }, 20);
+        RunUntil(
+            [&] {
+                return Scene(server).fighters.HasLiveEnemy() &&
+                       Scene(server).fighters.readyToBattle;
+            },
+            20);
         Run(1);
         for (Peer& client : clients) Hand::Of(client.app).plays = false;
-        for (const Ref<Character>& enemy : Scene(server).listEnemy) enemy->hpState.Set({500000000});
-        for (Player* player : Scene(server).listPlayer) player->hpState.Set({500000000});
+        for (const Ref<Character>& enemy : Scene(server).fighters.listEnemy)
+            enemy->hpState.Set({500000000});
+        for (Player* player : Scene(server).fighters.listPlayer) player->hpState.Set({500000000});
         Run(1);
     }
 
@@ -64,7 +74,7 @@ struct Tally : Tracked {
     }
 
     void Listen(const Peer& peer, Counts& counts) {
-        Fight::Scene(peer).struck.Listen(*this, [&](const Blow& blow) {
+        Fight::Scene(peer).fighters.struck.Listen(*this, [&](const Blow& blow) {
             const bool isOwn = blow.attacker.net.IsOwned() || blow.defender.net.IsOwned();
             const bool isServer = blow.attacker.session.IsServer();
             const Character& player = blow.attacker.IsPlayer() ? blow.attacker : blow.defender;
@@ -113,7 +123,7 @@ TEST_CASE("an enemy stays where a blow has pushed it") {
     Fight fight(1, false);
     Player& me = *fight.clients[0].Me();
     const Character* pushed = nullptr;
-    Fight::Scene(fight.clients[0]).struck.Listen(me, [&](const Blow& blow) {
+    Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
         pushed = &blow.defender;
     });
     for (int frame = 0; !pushed; ++frame) {
@@ -139,14 +149,14 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     fight.Play(7);
     fight.Cut(drops, true);
     fight.Run(1);
-    Player& left = *Fight::Scene(fight.server).P2;
+    Player& left = *Fight::Scene(fight.server).fighters.P2;
     left.rage.Calm();
     left.rage.mpState.Set({40});
     left.bonuses.Set({Source::Treasure, 1}, {.attack = 0.5f});
     const std::int32_t attack = left.attribute.final.attack;
     const float attackSpeed = left.attribute.final.attackSpeed;
     fight.Run(12);
-    Fight::Scene(fight.server).P1->treasures.Grant(95);  // makes its companion quicker
+    Fight::Scene(fight.server).fighters.P1->treasures.Grant(95);  // makes its companion quicker
     fight.Cut(drops, false);
     drops.Client().PressAlert();
     fight.RunUntil([&] { return drops.Me(); }, 5);
@@ -162,7 +172,7 @@ TEST_CASE("who comes back to a fight goes on as it left") {
 TEST_CASE("blows that cannot have been cost nothing") {
     Fight fight(1, false);
     const Peer &peer = fight.clients[0], &other = fight.clients[1];
-    for (const Ref<Character>& enemy : Fight::Scene(fight.server).listEnemy)
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLoss::Command, true);
     Player& me = *peer.Me();
     while (me.FoundEnemy() == 0) {
@@ -173,7 +183,9 @@ TEST_CASE("blows that cannot have been cost nothing") {
     Character& seen =
         *Fight::Scene(fight.server).object.Find<NetSession>()->Find<Character>(near.net.Id());
     int counted = 0;
-    Fight::Scene(fight.server).struck.Listen(fight.server.app, [&](const Blow&) { ++counted; });
+    Fight::Scene(fight.server).fighters.struck.Listen(fight.server.app, [&](const Blow&) {
+        ++counted;
+    });
     const auto tell = [&](Character& attacker, const Character& defender, AttackType type) {
         counted = 0;
         attacker.ClientDamageServerRpc({defender.net.Id(), type});
@@ -193,8 +205,8 @@ TEST_CASE("blows that cannot have been cost nothing") {
     CHECK(tell(me, near, AttackType::MAX) == 0);
     CHECK(tell(me, near, AttackType::RANGE) == 0);
     CHECK(tell(me, *other.Me(), AttackType::NORMAL) == 0);
-    CHECK(tell(*Fight::Scene(peer).P2, near, AttackType::NORMAL) == 0);
-    CHECK(tell(near, *Fight::Scene(peer).P2, AttackType::NONE) == 0);
+    CHECK(tell(*Fight::Scene(peer).fighters.P2, near, AttackType::NORMAL) == 0);
+    CHECK(tell(near, *Fight::Scene(peer).fighters.P2, AttackType::NONE) == 0);
     CHECK(tell(near, me, AttackType::MAX) == 0);
 
     strike();
@@ -202,7 +214,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
     seen.transform.position.x += 12;  // out of reach, for so long that the player must know
     fight.Run(3);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
-    const Player& atServer = *Fight::Scene(fight.server).P1;
+    const Player& atServer = *Fight::Scene(fight.server).fighters.P1;
     seen.transform.position = atServer.transform.position + glm::vec3(0.5f, 0, 0);
     fight.Run(1);
 
@@ -219,7 +231,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
 
     strike();
     fight.Run(1);
-    Fight::Scene(fight.server).P1->Take(500000000, 0);
+    Fight::Scene(fight.server).fighters.P1->Take(500000000, 0);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
     CHECK(tell(near, me, AttackType::NONE) == 0);
 }
@@ -228,7 +240,7 @@ TEST_CASE("what a player says reaches the other one once") {
     Fight fight(1, false);
     std::string heard;
     for (const Peer& client : fight.clients)
-        for (Player* player : Fight::Scene(client).listPlayer)
+        for (Player* player : Fight::Scene(client).fighters.listPlayer)
             player->talk.said.Listen(*player, [&heard, player](const std::string& content) {
                 heard += (player->net.IsOwned() ? "own " : "other ") + content + "\n";
             });

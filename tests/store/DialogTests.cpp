@@ -10,6 +10,7 @@
 #include "game/account/RemoteImageLoader.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/rooms/view/StageServices.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"

@@ -1,5 +1,10 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/treasures/Treasures.h"
 #include "inspect/BattleScript.h"
 
 namespace {
@@ -16,9 +21,9 @@ struct Fight : BattleScript {
         for (const std::int32_t id : treasures) Do("treasure p1 " + std::to_string(id));
     }
     BattleScene& Scene() { return battle->server.app.Get<BattleScene>(); }
-    Player& One() { return *Scene().P1; }
-    Player& Two() { return *Scene().P2; }
-    Character& Enemy() { return *Scene().listEnemy.front(); }
+    Player& One() { return *Scene().fighters.P1; }
+    Player& Two() { return *Scene().fighters.P2; }
+    Character& Enemy() { return *Scene().fighters.listEnemy.front(); }
 
     // Without the coins that enemies drop
     Bonus Bonuses() {
@@ -204,7 +209,7 @@ TEST_CASE("treasures act at their moments") {
         fight.Do("wait 9.2");
         CHECK(!one.treasures.bubble.Get());
         fight.Do("wait 0.6");
-        CHECK(fight.battle->clients[1].app.Get<BattleScene>().P1->treasures.bubble.Get());
+        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.bubble.Get());
     }
     SUBCASE("half dead, it recovers once") {
         fight.Gain({81});
@@ -235,7 +240,7 @@ TEST_CASE("treasures act at their moments") {
     SUBCASE("a room begins with thunder, and enemies are slow and fragile") {
         fight.Gain({58, 71, 72, 75, 87, 92});
         int holes = 0;
-        fight.Scene().struck.Listen(
+        fight.Scene().fighters.struck.Listen(
             fight.One(), [&](const Blow& blow) { holes += blow.type == AttackType::BLACKHOLE; });
         fight.Play({"start 5", "wait 5.6"});
         CHECK(holes > 0);  // who wakes angry has a hole at once
@@ -257,11 +262,11 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     Peer& client = battle.clients[0];
     battle.Cut(client, true);
     battle.Run(7);
-    CHECK(!fight.Scene().P1);
+    CHECK(!fight.Scene().fighters.P1);
     battle.Cut(client, false);
-    battle.RunUntil([&] { return client.Me() && fight.Scene().P1; }, 10);
+    battle.RunUntil([&] { return client.Me() && fight.Scene().fighters.P1; }, 10);
     battle.Run(0.5);
-    REQUIRE(fight.Scene().P1);
+    REQUIRE(fight.Scene().fighters.P1);
     const Treasures &here = client.Me()->treasures, &there = fight.One().treasures;
     CHECK(there.state.hasUsedTreasure81);
     CHECK(here.state.treasureList == before.treasureList);
@@ -289,14 +294,14 @@ TEST_CASE("the singer's suit brings her pet, whose beam hurts") {
     };
     dress(battle.server);
     for (const int userId : {1, 2}) dress(battle.Join(userId));
-    battle.RunUntil([&] { return battle.server.app.Get<BattleScene>().P2; }, 10);
+    battle.RunUntil([&] { return battle.server.app.Get<Fighters>().P2; }, 10);
     int beams = 0;
-    const Tracked& listener = *battle.server.app.Get<BattleScene>().P1;
-    battle.server.app.Get<BattleScene>().struck.Listen(
+    const Tracked& listener = *battle.server.app.Get<Fighters>().P1;
+    battle.server.app.Get<Fighters>().struck.Listen(
         listener, [&](const Blow& blow) { beams += blow.type == AttackType::PETLINNEA; });
     battle.Run(30);
     CHECK(beams > 3);
-    const auto& pets = battle.clients[1].app.Get<BattleScene>().P1->pets.listPets;
+    const auto& pets = battle.clients[1].app.Get<Fighters>().P1->pets.listPets;
     REQUIRE(pets.size() == 1);
     CHECK(pets.front()->type == PetType::LINNEA);
 }

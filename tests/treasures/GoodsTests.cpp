@@ -1,9 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/People.h"
 
 using Ids = std::vector<std::int32_t>;
@@ -24,7 +27,7 @@ struct Visit {
         battle.Run(4);
     }
     const BattleScene& Scene() const { return battle.server.app.Get<BattleScene>(); }
-    Player& OneAtServer() const { return *Scene().P1; }
+    Player& OneAtServer() const { return *Scene().fighters.P1; }
     Goods& Mine() const { return one.Me()->goods; }
 
     // As all peers have them: who holds what, and what is to come.
@@ -32,8 +35,8 @@ struct Visit {
         CHECK(battle.Difference() == "");
         for (const Peer& peer : battle.clients) {
             const auto& scene = peer.app.Get<BattleScene>();
-            CHECK(scene.P1->treasures.state.treasureList ==
-                  Scene().P1->treasures.state.treasureList);
+            CHECK(scene.fighters.P1->treasures.state.treasureList ==
+                  Scene().fighters.P1->treasures.state.treasureList);
             for (const SlotType slot : {SlotType::P1, SlotType::P2})
                 CHECK(scene.netRandom.PoolOf(slot).treasures ==
                       Scene().netRandom.PoolOf(slot).treasures);
@@ -86,13 +89,13 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
 
 TEST_CASE("both players can buy the same at the same moment") {
     Visit visit(merchantRoom);
-    visit.Scene().P1->GainCoins(15);
-    visit.Scene().P2->GainCoins(15);
+    visit.Scene().fighters.P1->GainCoins(15);
+    visit.Scene().fighters.P2->GainCoins(15);
     visit.battle.Run(1);
     visit.Mine().Take(milk);
     visit.two.Me()->goods.Take(milk);
     visit.battle.Run(1);
-    for (const Player* player : visit.Scene().listPlayer) {
+    for (const Player* player : visit.Scene().fighters.listPlayer) {
         CHECK(player->treasures.state.treasureList == Ids{milk});
         CHECK(player->attribute.final.coin == 0);
         CHECK(player->goods.Offer().size() == 3);
@@ -142,7 +145,7 @@ TEST_CASE("people give each player their treasure once, and only theirs") {
     for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.Mine().TakeGift(index);
     visit.battle.Run(1);
     CHECK(visit.OneAtServer().treasures.state.treasureList == Ids{120});
-    CHECK(visit.Scene().P2->treasures.state.treasureList == Ids{});
+    CHECK(visit.Scene().fighters.P2->treasures.state.treasureList == Ids{});
     CHECK(pool() == before);
     visit.CheckPools();
 }
@@ -151,7 +154,7 @@ TEST_CASE("the way out waits until the player has chosen, and has closed the che
     Visit visit(1);
     visit.battle.Run(5);  // the enemies give up
     Player& me = *visit.one.Me();
-    const Door& door = *me.scene.level->door;
+    const Door& door = *me.fighters.level->door;
     me.transform.SetWorld(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
                           me.transform.WorldRotation());
     const auto isGolden = [&] {

@@ -2,6 +2,10 @@
 
 #include <sstream>
 
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/treasures/Treasures.h"
 #include "inspect/BattleScript.h"
 
 // A line for each treasure: what is done, what it then gives, and how that ends. The words are
@@ -20,8 +24,8 @@ struct Fight : BattleScript {
         for (std::string line; std::getline(all >> std::ws, line, ';');) Do(line);
     }
     BattleScene& Scene() { return battle->server.app.Get<BattleScene>(); }
-    Player& One() { return *Scene().P1; }
-    Character& Enemy() { return *Scene().listEnemy.front(); }
+    Player& One() { return *Scene().fighters.P1; }
+    Character& Enemy() { return *Scene().fighters.listEnemy.front(); }
 
     static std::int32_t Lost(const Character& who) {
         return who.attribute.final.hpMax - who.hpState.Get().hp;
@@ -239,6 +243,6 @@ TEST_CASE("Nothung cuts through all who stand in a line") {
         if (hasNothung) fight.Do("treasure p1 110");
         fight.Play("bot p1; wait 1.2");
         CHECK(Fight::Lost(fight.Enemy()) > 0);
-        CHECK((Fight::Lost(*fight.Scene().listEnemy[1]) > 0) == hasNothung);
+        CHECK((Fight::Lost(*fight.Scene().fighters.listEnemy[1]) > 0) == hasNothung);
     }
 }

@@ -3,7 +3,9 @@
 #include <set>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/treasures/TreasureSeasonRank.h"
+#include "game/battle/treasures/Treasures.h"
 
 using Ids = std::vector<std::int32_t>;
 
@@ -16,7 +18,7 @@ static void CheckTreasuresAgree(Battle& battle) {
         const auto& client = peer.app.Get<BattleScene>();
         for (const SlotType slot : {SlotType::P1, SlotType::P2}) {
             const auto playerOf = [&](const BattleScene& scene) -> const Player& {
-                return *(slot == SlotType::P1 ? scene.P1 : scene.P2);
+                return *(slot == SlotType::P1 ? scene.fighters.P1 : scene.fighters.P2);
             };
             const Treasures &here = playerOf(client).treasures, &there = playerOf(server).treasures;
             CHECK(here.state.treasureList == there.state.treasureList);
@@ -32,8 +34,11 @@ TEST_CASE("each cleared room offers three treasures, and all peers know who took
     Battle battle;
     battle.Join(1), battle.Join(2);
     const auto& scene = battle.server.app.Get<BattleScene>();
-    battle.RunUntil([&] { return scene.P1 && !scene.P1->treasures.state.treasureList.empty(); },
-                    40);
+    battle.RunUntil(
+        [&] {
+            return scene.fighters.P1 && !scene.fighters.P1->treasures.state.treasureList.empty();
+        },
+        40);
     battle.Cut(battle.clients[1], true);  // and misses what its companion takes
     battle.Run(7);
     battle.Cut(battle.clients[1], false);
@@ -41,8 +46,8 @@ TEST_CASE("each cleared room offers three treasures, and all peers know who took
     CheckTreasuresAgree(battle);
     battle.Run(100);
     CHECK(battle.server.Pass() == 9);
-    CHECK(scene.P1->treasures.state.treasureList.size() >= 4);
-    CHECK(scene.P2->treasures.state.treasureList.size() >= 4);
+    CHECK(scene.fighters.P1->treasures.state.treasureList.size() >= 4);
+    CHECK(scene.fighters.P2->treasures.state.treasureList.size() >= 4);
     CheckTreasuresAgree(battle);
     CHECK(battle.server.failures == "");
 }
@@ -59,7 +64,7 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     battle.Run(5);
     const Ids offer = mine.Offer();
     REQUIRE(offer.size() == 3);
-    const auto& server = battle.server.app.Get<BattleScene>().P1->treasures;
+    const auto& server = battle.server.app.Get<Fighters>().P1->treasures;
 
     mine.Pick(client.app.Get<BattleScene>().netRandom.PoolOf(SlotType::P1).treasures[3]);
     CHECK(mine.Offer() == Ids{});
@@ -79,7 +84,7 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     again.Pick(offer[1]);
     again.Pick(offer[0]);
     battle.Run(1);
-    const auto& given = battle.server.app.Get<BattleScene>().P1->treasures;
+    const auto& given = battle.server.app.Get<Fighters>().P1->treasures;
     CHECK(given.state.treasureList == Ids{offer[1]});
     CHECK(again.Offer() == Ids{});
     CheckTreasuresAgree(battle);

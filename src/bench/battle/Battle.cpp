@@ -3,6 +3,7 @@
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/BattleServices.h"
 #include "game/data/UserData.h"
 
@@ -19,7 +20,7 @@ struct Truce : Component {
     void Start() override {
         app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
             app.loop.Delay(*this, 3, [this] {
-                for (const Ref<Character>& enemy : app.Get<BattleScene>().listEnemy)
+                for (const Ref<Character>& enemy : app.Get<Fighters>().listEnemy)
                     if (enemy) enemy->Take(enemy->hpState.Get().hp, 0);
             });
         });
@@ -45,7 +46,8 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     config.levelMock = setup.map;
 
     BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
-    if (setup.guests.size() > 1 && !app.Get<Data>().IsHostOrHostStory()) room.userDataP2 = made(setup.guests[1]);
+    if (setup.guests.size() > 1 && !app.Get<Data>().IsHostOrHostStory())
+        room.userDataP2 = made(setup.guests[1]);
     if (setup.boss) room.bosses = {made(*setup.boss)};
     battle.Init(std::move(room), setup.story);
     if (setup.level > 0) battle.info.levelMap = setup.level;

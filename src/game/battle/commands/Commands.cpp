@@ -8,13 +8,20 @@
 #include "game/battle/commands/Hand.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/SureBlow.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/Data.h"
 #include "game/data/EnemyKinds.h"
 #include "game/data/Looks.h"
@@ -23,8 +30,8 @@ bool HasBegun(const BattlePeers& peers, int room) {
     return std::ranges::all_of(
         std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
             const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
-            const bool isGone = !scene || (peer != peers.server && !scene->Me());
-            return isGone || (scene->readyToBattle && scene->builtPass == room);
+            const bool isGone = !scene || (peer != peers.server && !scene->fighters.Me());
+            return isGone || (scene->fighters.readyToBattle && scene->builtPass == room);
         });
 }
 
@@ -60,10 +67,10 @@ static CommandAnswer Start(Order& order) {
 static CommandAnswer Clear(Order& order) {
     order.End();
     auto& scene = order.Server().Get<BattleScene>();
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->session.Despawn(enemy->object);
-    scene.listEnemy.clear();
-    scene.awaitsEnemy = true;
+    scene.fighters.listEnemy.clear();
+    scene.fighters.awaitsEnemy = true;
     return {};
 }
 
@@ -71,8 +78,9 @@ static CommandAnswer Clear(Order& order) {
 static glm::vec3 Place(Order& order) {
     const float x = order.Number("a distance to the right"), z = order.Number("one ahead");
     const BattleScene& scene = order.Any().Get<BattleScene>();
-    if (!scene.P1) throw std::runtime_error("player 1, from whom places are counted, is not there");
-    return scene.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
+    if (!scene.fighters.P1)
+        throw std::runtime_error("player 1, from whom places are counted, is not there");
+    return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
 static CommandAnswer AddOneEnemy(Order& order) {
@@ -87,8 +95,8 @@ static CommandAnswer AddOneEnemy(Order& order) {
     if (kind == playerBoss && !server.Get<BattleData>().GetPlayerBoss())
         throw std::runtime_error("nobody's equipment was given to the player boss");
     auto& scene = server.Get<BattleScene>();
-    AddEnemy(scene, {kind, place, 180});
-    auto& enemy = static_cast<Enemy&>(*scene.listEnemy.back());
+    AddEnemy(scene.fighters, {kind, place, 180});
+    auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
     if (!skill.empty() && !enemy.brain.Plan(skill))
         throw std::runtime_error("it has no skill " + skill);
     return {};
@@ -156,7 +164,7 @@ static CommandAnswer Put(Order& order) {
     const float yaw = order.AtEnd() ? 0 : order.Number("a heading in degrees");
     order.End();
     const bool isPlayer = who.text[0] == 'p';
-    if (isPlayer && !order.Any().Get<BattleScene>().level->ground.Nearest(place, 0.5f))
+    if (isPlayer && !order.Any().Get<Fighters>().level->ground.Nearest(place, 0.5f))
         throw std::runtime_error("there is no ground");
     order.DeciderOf(who);
     const glm::vec3 ahead =
@@ -306,7 +314,7 @@ static CommandAnswer Visit(Order& order) {
     const FighterName who = order.Player();
     order.End();
     App& client = order.ClientOf(who);
-    const auto& people = client.Get<BattleScene>().level->listNPC;
+    const auto& people = client.Get<Fighters>().level->listNPC;
     if (people.empty()) throw std::runtime_error("nobody is there, and no chest");
     Hand& hand = Hand::Of(client);
     hand.host = *people.front()->Find<Transform>();
@@ -425,8 +433,8 @@ static Task<> AwaitBattle(App& client) {
     static constexpr double patience = 20;
     const Clock& clock = client.loop.clock;
     const auto isThere = [&client] {
-        const auto* scene = client.Find<BattleScene>();
-        return scene && scene->Me() && scene->readyToBattle;
+        const auto* fighters = client.Find<Fighters>();
+        return fighters && fighters->Me() && fighters->readyToBattle;
     };
     const double latest = clock.real + patience;
     while (!isThere()) {

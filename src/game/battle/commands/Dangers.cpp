@@ -4,10 +4,11 @@
 
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/Trap.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr float margin = 0.3f;
 static constexpr float reaction = 0.3f, foresight = 0.8f;  // seconds
@@ -27,17 +28,17 @@ void Dangers::Add(const std::vector<Threat>& threats) {
 }
 
 Dangers::Dangers(const Player& me, float overlooked) : me(me), overlooked(overlooked) {
-    const BattleScene& scene = me.scene;
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    const Fighters& fighters = me.fighters;
+    for (const Ref<Character>& enemy : fighters.listEnemy)
         if (enemy) Add(ThreatsOf(static_cast<const Enemy&>(*enemy)));
-    for (const auto& child : scene.level->object.Children()) {
+    for (const auto& child : fighters.level->object.Children()) {
         if (const auto* running = child->Find<RunningHazard>()) Add(ThreatsOf(*running));
         if (const auto* summon = child->Find<Summon>()) Add(ThreatsOf(*summon));
         if (const auto* shot = child->Find<TrapShot>())
             Add({{{Area::Box, TrapShot::speed * foresight, TrapShot::width}, shot->transform}});
     }
-    if (!scene.HasLiveEnemy()) return;
-    for (const Trap* trap : scene.level->listTrap)
+    if (!fighters.HasLiveEnemy()) return;
+    for (const Trap* trap : fighters.level->listTrap)
         if (trap->kind == TrapKind::Bonfire || trap->Warning() >= 0)
             Add({{trap->ground, trap->transform}});
 }
@@ -53,7 +54,7 @@ bool Dangers::IsAt(glm::vec3 step, float soon) const {
 
 bool Dangers::IsGround(glm::vec3 step) const {
     const glm::vec3 place = me.transform.WorldPosition();
-    return glm::length(me.scene.level->ground.Walk(place, place + step) - place - step) < 0.2f;
+    return glm::length(me.fighters.level->ground.Walk(place, place + step) - place - step) < 0.2f;
 }
 
 // Blows go on until the last moment.

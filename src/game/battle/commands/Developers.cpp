@@ -1,11 +1,12 @@
 #include <cmath>
 
 #include "game/battle/commands/Command.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
 
-static Player* Of(const Order& order, Player* BattleScene::*slot) {
-    return order.Any().Get<BattleScene>().*slot;
+static Player* Of(const Order& order, Player* Fighters::*slot) {
+    return order.Any().Get<Fighters>().*slot;
 }
 
 static std::string Sheet(const char* title, const Character& fighter) {
@@ -38,7 +39,7 @@ static std::string Sheet(const char* title, const Character& fighter) {
 
 static CommandAnswer GetAttributeEnemy(Order& order) {
     order.End();
-    const auto& enemies = order.Any().Get<BattleScene>().listEnemy;
+    const auto& enemies = order.Any().Get<Fighters>().listEnemy;
     if (enemies.empty() || !enemies.front()) return {};
     return {Sheet("Enemy", *enemies.front()), {}};
 }
@@ -46,8 +47,8 @@ static CommandAnswer GetAttributeEnemy(Order& order) {
 static CommandAnswer GetAttributePlayer(Order& order) {
     order.End();
     std::string sheets;
-    if (const Player* player = Of(order, &BattleScene::P1)) sheets = Sheet("P1", *player);
-    if (const Player* player = Of(order, &BattleScene::P2)) sheets += "\n" + Sheet("P2", *player);
+    if (const Player* player = Of(order, &Fighters::P1)) sheets = Sheet("P1", *player);
+    if (const Player* player = Of(order, &Fighters::P2)) sheets += "\n" + Sheet("P2", *player);
     return {sheets, {}};
 }
 
@@ -74,27 +75,26 @@ static CommandAnswer TreasureList(Order& order, const char* title, const Player*
 }
 
 static CommandAnswer TreasureListP1(Order& order) {
-    return TreasureList(order, "P1 遗物列表：", Of(order, &BattleScene::P1));
+    return TreasureList(order, "P1 遗物列表：", Of(order, &Fighters::P1));
 }
 
 static CommandAnswer TreasureListP2(Order& order) {
-    return TreasureList(order, "P2 遗物列表：", Of(order, &BattleScene::P2));
+    return TreasureList(order, "P2 遗物列表：", Of(order, &Fighters::P2));
 }
 
 static constexpr std::int32_t deadly = 10000;
 
 static CommandAnswer DiePlayer(Order& order) {
     order.End();
-    if (Player* player = order.Server().Get<BattleScene>().P1)
-        player->Take(deadly, player->net.Id());
+    if (Player* player = order.Server().Get<Fighters>().P1) player->Take(deadly, player->net.Id());
     return {};
 }
 
 static CommandAnswer DieEnemy(Order& order) {
     order.End();
-    const BattleScene& scene = order.Server().Get<BattleScene>();
-    const Player* killer = scene.Me() ? scene.Me() : scene.P1;
-    const auto enemies = scene.listEnemy;  // some leave others as they fall
+    const Fighters& fighters = order.Server().Get<Fighters>();
+    const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
+    const auto enemies = fighters.listEnemy;  // some leave others as they fall
     for (const Ref<Character>& enemy : enemies)
         if (enemy && !enemy->IsDead() && killer) enemy->Take(deadly, killer->net.Id());
     return {};
@@ -102,7 +102,7 @@ static CommandAnswer DieEnemy(Order& order) {
 
 static CommandAnswer HurtPlayerLocal(Order& order) {
     order.End();
-    Player* player = order.Server().Get<BattleScene>().P1;
+    Player* player = order.Server().Get<Fighters>().P1;
     if (!player) return {};
     const float most = static_cast<float>(player->attribute.final.hpMax);
     player->Take(static_cast<std::int32_t>(std::nearbyint(0.75f * most)), player->net.Id());

@@ -5,7 +5,7 @@
 #include "engine/core/Transform.h"
 
 class App;
-class BattleScene;
+class Fighters;
 class Character;
 class Dangers;
 class Player;
@@ -35,7 +35,7 @@ private:
     bool Dawdles() const;
     void Choose(Player& me);
 
-    BattleScene& scene;
+    Fighters& fighters;
     std::vector<glm::vec3> path;
     double struckAt = 0, offeredAt = 0;
     double landedAt = -1;  // its last blow

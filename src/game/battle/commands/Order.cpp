@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/core/Numbers.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/BattleScene.h"
 
 Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {
@@ -53,7 +54,7 @@ static bool IsName(const std::string& word) {
 
 FighterName Order::Fighter() {
     if (!AtEnd() && IsName(words.front())) return Named(Word(""));
-    const auto* me = peers.clients[1] ? nullptr : Any().Get<BattleScene>().Me();
+    const auto* me = peers.clients[1] ? nullptr : Any().Get<Fighters>().Me();
     if (!me) throw std::runtime_error("needs a fighter: p1, p2, e1, e2, ...");
     return Named(me->slot == SlotType::P1 ? "p1" : "p2");
 }
@@ -68,12 +69,12 @@ FighterName Order::Named(const std::string& text) const {
     const BattleScene& scene = Any().Get<BattleScene>();
     const Character* found = nullptr;
     if (text[0] == 'p') {
-        found = text == "p1" ? scene.P1 : text == "p2" ? scene.P2 : nullptr;
+        found = text == "p1" ? scene.fighters.P1 : text == "p2" ? scene.fighters.P2 : nullptr;
     } else {
         const auto number =
             static_cast<std::size_t>(Read<std::int32_t>(text.substr(1), "an enemy"));
-        if (number > 0 && number <= scene.listEnemy.size())
-            found = scene.listEnemy[number - 1].Get();
+        if (number > 0 && number <= scene.fighters.listEnemy.size())
+            found = scene.fighters.listEnemy[number - 1].Get();
     }
     if (!found) throw std::runtime_error("there is no " + text);
     return {text, found->net.Id()};
@@ -92,8 +93,8 @@ App& Order::Server() const {
 
 App& Order::ClientOf(const FighterName& player) const {
     for (App* client : peers.clients) {
-        const auto* scene = client ? client->Find<BattleScene>() : nullptr;
-        const auto* me = scene ? scene->Me() : nullptr;
+        const auto* fighters = client ? client->Find<Fighters>() : nullptr;
+        const auto* me = fighters ? fighters->Me() : nullptr;
         if (me && me->net.Id() == player.id) return *client;
     }
     throw std::runtime_error("only the client of " + player.text + " can do that");
@@ -111,7 +112,7 @@ Character& FighterAt(const App& peer, const FighterName& who) {
 Character& Order::AtServer(const FighterName& who) const { return FighterAt(Server(), who); }
 
 ::Player& Order::AtClient(const FighterName& player) const {
-    return *ClientOf(player).Get<BattleScene>().Me();
+    return *ClientOf(player).Get<Fighters>().Me();
 }
 
 std::vector<Character*> Order::Everywhere(const FighterName& who) const {

@@ -4,13 +4,20 @@
 #include "game/battle/commands/Order.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 
 namespace {
 
@@ -118,18 +125,19 @@ std::optional<RunEnd> ResultOf(const App& peer) {
     if (shown != ResultUIType::NONE) return RunEnd::Won;
     const auto* manager = peer.Find<BattleNetManager>();
     const bool mayGoOn = manager && manager->AwaitsPlayer();  // who is away may wake the others
-    const bool isOver = (manager && manager->IsDecided()) ||
-                        (!mayGoOn && !scene.listPlayer.empty() && IsPlayerAllDead(scene));
-    const RunEnd end = scene.EndOfRun();
+    const bool isOver =
+        (manager && manager->IsDecided()) ||
+        (!mayGoOn && !scene.fighters.listPlayer.empty() && scene.fighters.IsPlayerAllDead());
+    const RunEnd end = scene.ending.EndOfRun();
     if (isOver || end == RunEnd::Won) return end;
     return {};
 }
 
 bool IsDoorOpen(const App& peer) {
-    const auto& scene = peer.Get<BattleScene>();
-    const Door* door = scene.level->door;
+    const auto& fighters = peer.Get<Fighters>();
+    const Door* door = fighters.level->door;
     const bool opensByItself = peer.Get<Data>().IsLocalOrRemoteServer();
-    return door && (opensByItself ? !scene.HasLiveEnemy() : door->willTransfer.Get());
+    return door && (opensByItself ? !fighters.HasLiveEnemy() : door->willTransfer.Get());
 }
 
 }  // namespace
@@ -142,12 +150,12 @@ std::string Tell(const App& peer, const App& reference) {
                     .room = scene.data.GetCurrentPassID(),
                     .door = IsDoorOpen(peer)};
     if (const auto result = ResultOf(peer)) told.result = records::NameOf(*result);
-    for (const Trap* trap : scene.level->listTrap)
+    for (const Trap* trap : scene.fighters.level->listTrap)
         told.traps.push_back({std::string(records::NameOf(trap->kind)), trap->transform.position.x,
                               trap->transform.position.z});
-    if (scene.P1) told.fighters.push_back(Describe(*scene.P1, "p1"));
-    if (scene.P2) told.fighters.push_back(Describe(*scene.P2, "p2"));
-    const auto& enemies = reference.Get<BattleScene>().listEnemy;
+    if (scene.fighters.P1) told.fighters.push_back(Describe(*scene.fighters.P1, "p1"));
+    if (scene.fighters.P2) told.fighters.push_back(Describe(*scene.fighters.P2, "p2"));
+    const auto& enemies = reference.Get<Fighters>().listEnemy;
     for (std::size_t i = 0; i < enemies.size(); ++i) {
         const NetId id = enemies[i] ? enemies[i]->net.Id() : 0;
         if (const auto* enemy = scene.object.Find<NetSession>()->Find<Character>(id))

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Shots.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -144,7 +147,7 @@ void Duelist::Loose(ProjectileId id, glm::vec3 from, float yaw) {
 }
 
 void Duelist::Launch(glm::vec3 from, glm::vec3 to) {
-    Object& made = player.scene.level->object.AddChild("firework");
+    Object& made = player.fighters.level->object.AddChild("firework");
     made.Add<Transform>(from);
     auto& firework = made.Add<Firework>(player, to);
     std::erase_if(fireworks, [](const auto& old) { return !old; });

@@ -1,9 +1,11 @@
 #include "game/battle/duel/SnowBallMap.h"
 
 #include "game/battle/duel/Duelist.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 
 static constexpr double timeSpawnHongbao = 4;
 static constexpr double lookBack = 1;  // seconds until the result is shown
@@ -19,30 +21,32 @@ void SnowBallMap::Update() {
         if (!isCountedDown && app.loop.clock.EveryFifthFrame()) CountDown();
         if (app.loop.clock.time >= dropsAt) DropEnvelopes();
     }
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (me && !isOver && (me->IsDead() || (me->Companion() && me->Companion()->IsDead())))
         GetReward();
 }
 
 void SnowBallMap::CountDown() {
-    if (scene.listPlayer.size() < 2 || !scene.readyToBattle) return;
+    if (scene.fighters.listPlayer.size() < 2 || !scene.fighters.readyToBattle) return;
     isCountedDown = true;
-    EachLive(scene, [](Player& player) { player.duelist->isCountedDown.Set(true); });
+    for (Player* player : scene.fighters.listPlayer)
+        if (!player->IsDead()) player->duelist->isCountedDown.Set(true);
 }
 
 void SnowBallMap::DropEnvelopes() {
     dropsAt += timeSpawnHongbao;
-    if (!isCountedDown || scene.listPlayer.size() < 2) return;
-    EachLive(scene, [this](Player& player) {
-        const bool isP1 = player.slot == SlotType::P1;
-        if (const auto place = FindHongbaoPlace(isP1, player.PublishedPlace(), random))
-            player.duelist->Drop(*place);
-    });
+    if (!isCountedDown || scene.fighters.listPlayer.size() < 2) return;
+    for (Player* player : scene.fighters.listPlayer) {
+        if (player->IsDead()) continue;
+        const bool isP1 = player->slot == SlotType::P1;
+        if (const auto place = FindHongbaoPlace(isP1, player->PublishedPlace(), random))
+            player->duelist->Drop(*place);
+    }
 }
 
 void SnowBallMap::GetReward() {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (!me || std::exchange(isOver, true)) return;
     ended.Emit(!me->IsDead());
-    app.loop.Delay(scene, lookBack, [&scene = scene] { scene.GetResult(); });
+    app.loop.Delay(scene, lookBack, [&scene = scene] { scene.ending.GetResult(); });
 }

@@ -5,6 +5,8 @@
 #include "engine/core/Rounding.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
@@ -18,7 +20,7 @@ static Landing At(const Spot& spot) {
 
 // Floor around the target, no cell twice.
 static std::vector<Landing> DrawCells(BattleScene& scene, const Hazard& hazard, glm::vec3 target) {
-    const PassGrid& grid = scene.level->site.grid;
+    const PassGrid& grid = scene.fighters.level->site.grid;
     const int column = static_cast<int>(std::lround(target.x / cell));
     const int row = static_cast<int>(std::lround(-target.z / cell));
     std::vector<Landing> free, drawn;
@@ -84,7 +86,7 @@ void Casts::GiveBuff(ClientId sender, std::string name) {
     if (cast == castAt.end() || enemy.IsDead()) return;
     const Hazard& hazard = app.Get<Machines>().GetHazard(name);
     if (app.loop.clock.time > cast->second + hazard.until + newsTakes) return;
-    const auto& players = enemy.scene.listPlayer;
+    const auto& players = enemy.fighters.listPlayer;
     const auto met = std::ranges::find_if(
         players, [sender](const Player* player) { return player->net.Owner() == sender; });
     if (met == players.end() || (*met)->IsDead()) return;
@@ -101,7 +103,7 @@ void Casts::Start(std::string name, std::vector<Landing> places) {
     const auto found = hazards.find(name);
     if (found == hazards.end() || enemy.IsDead()) return;
     for (const Landing& place : places) {
-        Object& object = enemy.scene.level->object.AddChild(name);
+        Object& object = enemy.fighters.level->object.AddChild(name);
         object.Add<Transform>(glm::vec3(place.x, place.y, place.z)).SetYaw(place.yaw);
         auto& running = object.Add<RunningHazard>(enemy, found->second);
         running.isHeard = &place == &places.front();

@@ -5,6 +5,7 @@
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/OddCalls.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -16,7 +17,7 @@ bool IsMeant(const Area& area, std::string_view shape) {
 }
 
 static void Damage(const Moment& now) {
-    Player* me = now.enemy.scene.Me();
+    Player* me = now.enemy.fighters.Me();
     const std::string shape = now.words.Done() ? "" : now.words.Next();
     if (!me) return;
     for (const Area& area : now.skill.areas)

@@ -3,14 +3,17 @@
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 
 Enemy::Enemy(Object& object)
     : Character(object),
@@ -26,7 +29,7 @@ Enemy::Enemy(Object& object)
 }
 
 void Enemy::OnSpawn() {
-    scene.listEnemy.push_back(*this);
+    fighters.listEnemy.push_back(*this);
     home = transform.WorldPosition();
     if (session.IsServer())
         SetServerTransform();
@@ -40,9 +43,9 @@ void Enemy::OnSpawn() {
 
 // Two or three coins for each player. The server draws how many, and tells.
 void Enemy::Fall() {
-    scene.awaitsEnemy = false;
-    if (scene.level->door) scene.level->door->Check();
-    if (!scene.HasLiveEnemy()) scene.cleared.Emit();
+    fighters.awaitsEnemy = false;
+    if (fighters.level->door) fighters.level->door->Check();
+    if (!fighters.HasLiveEnemy()) fighters.cleared.Emit();
     if (auto* player =
             session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
         player->treasures.Act(On::EnemyFallen, {this});
@@ -62,7 +65,7 @@ bool Enemy::CanHaveStruck(const Blow& blow) {
            blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
 }
 
-void Enemy::Drop(std::int32_t coins) { DropCoins(scene, transform.WorldPosition(), coins); }
+void Enemy::Drop(std::int32_t coins) { DropCoins(fighters, transform.WorldPosition(), coins); }
 
 // Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
 bool Enemy::IsPushable() const {
@@ -85,7 +88,7 @@ void Enemy::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     const BattleData& battle = scene.data;
     const Party made = battle.Kind().party;
-    const bool hasQuitFriend = scene.hasQuitFriend.Get();
+    const bool hasQuitFriend = fighters.hasQuitFriend.Get();
     if (enemyID == playerBoss) {
         const BossAgainst players = made != Party::Two ? BossAgainst::One
                                     : hasQuitFriend    ? BossAgainst::Left

@@ -5,9 +5,9 @@
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
 
 static constexpr float stepSeconds = 0.5f;
@@ -17,7 +17,7 @@ static constexpr float cubAside = -1.2f;
 
 // As far as the ground goes.
 static glm::vec3 Reached(const Enemy& enemy, glm::vec3 from, glm::vec3 to) {
-    return enemy.scene.level->ground.Ray(from, to).value_or(to);
+    return enemy.fighters.level->ground.Ray(from, to).value_or(to);
 }
 
 void Forward(const Moment& now) {
@@ -42,15 +42,16 @@ void Explode(const Moment& now) {
 }
 
 void SpawnMini(const Moment& now) {
-    BattleScene& scene = now.enemy.scene;
-    const auto count = [&](auto test) { return std::ranges::count_if(scene.listEnemy, test); };
+    Fighters& fighters = now.enemy.fighters;
+    const auto count = [&](auto test) { return std::ranges::count_if(fighters.listEnemy, test); };
     const auto isAlive = [](const auto& enemy) { return enemy && !enemy->IsDead(); };
     const auto isCub = [](const auto& enemy) {
         return enemy && enemy->object.name == std::to_string(miniFox);
     };
     if (count(isAlive) < 2 || count(isCub) >= mostCubs) return;
     const glm::vec3 place = now.enemy.transform.WorldPosition();
-    AddEnemy(scene, {miniFox, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
+    AddEnemy(fighters,
+             {miniFox, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
 }
 
 // What breaks its look off ends this too.

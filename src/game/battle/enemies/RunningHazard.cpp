@@ -6,7 +6,8 @@
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/enemies/Threats.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
 #include "game/battle/rooms/Level.h"
@@ -72,19 +73,20 @@ void RunningHazard::Fly() {
     if (target) RotateToFollow(transform, target->transform, hazard.homing);
     const auto step = static_cast<float>(app.loop.clock.Delta());
     transform.position += transform.Ahead() * (distance / seconds * step);
-    isSpent = IsBlocked(*caster->scene.level, transform.position);
+    isSpent = IsBlocked(*caster->fighters.level, transform.position);
 }
 
 // By a wall, or by the first player in its way.
 void RunningHazard::Cut() {
     float longest = hazard.areas.front().size;
-    EachLive(caster->scene, [&](const Player& player) {
-        const glm::vec3 way = player.transform.WorldPosition() - transform.position;
-        if (IsInRectangle(0, longest, transform, player))
-            longest = std::clamp(glm::dot(way, transform.Ahead()), 0.0f, longest);
-    });
+    for (const Player* player : caster->fighters.listPlayer) {
+        if (player->IsDead() || !IsInRectangle(0, longest, transform, *player)) continue;
+        const glm::vec3 way = player->transform.WorldPosition() - transform.position;
+        longest = std::clamp(glm::dot(way, transform.Ahead()), 0.0f, longest);
+    }
     for (reach = 0; reach < longest; reach += groundEdge)
-        if (IsBlocked(*caster->scene.level, transform.position + transform.Ahead() * reach)) return;
+        if (IsBlocked(*caster->fighters.level, transform.position + transform.Ahead() * reach))
+            return;
     reach = longest;
 }
 
@@ -98,11 +100,11 @@ bool RunningHazard::Meets(const Player& player) const {
 // A shot ends on whomever it meets first, but each client reports the blows on its own player only.
 void RunningHazard::Hurt() {
     if (isSpent) return;
-    const Player* me = caster->scene.Me();
+    const Player* me = caster->fighters.Me();
     Player* met = nullptr;
-    EachLive(caster->scene, [&](Player& player) {
-        if (!met && (hazard.isShot || &player == me) && Meets(player)) met = &player;
-    });
+    for (Player* player : caster->fighters.listPlayer)
+        if (!met && !player->IsDead() && (hazard.isShot || player == me) && Meets(*player))
+            met = player;
     if (!met) return;
     isSpent = hazard.isShot;
     if (met != me) return;

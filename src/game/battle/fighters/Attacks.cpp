@@ -4,11 +4,15 @@
 #include <utility>
 
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 
 static constexpr double turnSeconds = 0.2;
@@ -121,7 +125,7 @@ static bool IsHit(const Player& player, const Character& enemy, AttackType type)
 void Attacks::Damage(AttackType type) {
     if (type != swing.type) return;
     swing = {};
-    for (const Ref<Character>& enemy : std::vector(player.scene.listEnemy))
+    for (const Ref<Character>& enemy : std::vector(player.fighters.listEnemy))
         if (enemy && !enemy->IsDead() && IsHit(player, *enemy, type))
             player.ClientDamage(*enemy, type);
 }
@@ -180,7 +184,8 @@ bool Attacks::Looses(ProjectileId id) {
     if (player.IsDead() || swing.type == AttackType::NONE) return false;
     if (TraitsOf(swing.type).blade || id != ShotOf(swing.type)) return false;
     // Nothung's staff has an arrow for everybody in reach.
-    const std::size_t most = id == ProjectileId::ArrowAtropos ? player.scene.listEnemy.size() : 1;
+    const std::size_t most =
+        id == ProjectileId::ArrowAtropos ? player.fighters.listEnemy.size() : 1;
     if (swing.loosed >= most || (swing.loosed == 0 && !IsInPace())) return false;
     ++swing.loosed;
     return true;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/treasures/Treasures.h"
 
 using enum BuffNameType;
 
@@ -51,8 +53,8 @@ const BuffState* Buffs::Find(BuffNameType id) const {
 }
 
 bool Buffs::IsFighting() const {
-    return !character.IsDead() && character.scene.HasLiveEnemy() &&
-           (character.IsPlayer() || !IsPlayerAllDead(character.scene));
+    return !character.IsDead() && character.fighters.HasLiveEnemy() &&
+           (character.IsPlayer() || !character.fighters.IsPlayerAllDead());
 }
 
 void Buffs::Add(BuffNameType id, std::int32_t count, Character& caster) {

@@ -1,10 +1,14 @@
 #include "game/battle/fighters/Character.h"
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/SureBlow.h"
 #include "game/battle/rooms/TrapWounds.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/EnemyKinds.h"
 
 // The speed at which a player's steps look right; other fighters have one of their own.
@@ -15,6 +19,7 @@ static constexpr double slideIsNews = 0.1;  // seconds, and a round trip
 Character::Character(Object& object)
     : BaseNetwork(object),
       scene(app.Get<BattleScene>()),
+      fighters(scene.fighters),
       agent(object.Add<NavAgent>()),
       anim(*this),
       rage(object.Add<Rage>(*this)),
@@ -101,7 +106,7 @@ void Character::Strike(const Blow& blow, ClientId teller) {
     if (auto* shelter = blow.defender.object.Find<Treasures>(); shelter && shelter->Absorbs())
         return;
     OnHitReaction(blow);
-    for (const Player* player : scene.listPlayer)
+    for (const Player* player : fighters.listPlayer)
         if (!session.IsHost() && player->net.Owner() != teller)
             ClientDamageClientRpc.To(player->net.Owner(), {blow.defender.net.Id(), blow.type});
     const std::int32_t damage = CalDamageNumber(blow);

@@ -4,13 +4,14 @@
 #include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/BaseNetwork.h"
-#include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fairness.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/battle/fighters/MountType.h"
-#include "game/battle/fighters/Rage.h"
 
 class BattleScene;
+class Buffs;
+class Fighters;
+class Rage;
 struct StructUser;
 
 // Who takes a fighter's control away. It is back when none is left.
@@ -67,6 +68,7 @@ public:
     void Freeze(ControlLoss why, bool isFrozen);
 
     BattleScene& scene;
+    Fighters& fighters;
     NavAgent& agent;
     Bonuses bonuses;  // of the server
     Attribute attribute;

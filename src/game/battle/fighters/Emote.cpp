@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr double turnSeconds = 0.2;
 static constexpr double between = 0.4;  // seconds from one to the next, on average
@@ -47,7 +47,7 @@ Emote::Emote(Object& object, Player& player) : NetPart(object), player(player) {
     });
 }
 
-bool Emote::IsFree() const { return player.scene.readyToBattle && !player.IsDead(); }
+bool Emote::IsFree() const { return player.fighters.readyToBattle && !player.IsDead(); }
 
 void Emote::Update() {
     if (type.Get() == EmoteType::NONE) return;

@@ -4,7 +4,8 @@
 #include <cmath>
 
 #include "game/battle/fighters/Character.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/treasures/Treasures.h"
 
@@ -13,10 +14,10 @@ static constexpr double pushDelay = 0.2, pushSeconds = 0.1;
 static constexpr float smallPush = 0.2f, mediumPush = 1, largePush = 2;  // units
 
 bool Lands(const Blow& blow) {
-    const BattleScene& scene = blow.attacker.scene;
+    const Fighters& fighters = blow.attacker.fighters;
     if (blow.defender.IsDead()) return false;
     if (blow.defender.IsInvincible() && !TraitsOf(blow.type).piercing) return false;
-    return blow.attacker.IsPlayer() ? !IsPlayerAllDead(scene) : scene.HasLiveEnemy();
+    return blow.attacker.IsPlayer() ? !fighters.IsPlayerAllDead() : fighters.HasLiveEnemy();
 }
 
 static float MultiplierOf(const Blow& blow) {
@@ -52,7 +53,7 @@ static glm::vec3 GetTarget(const Character& attacker, const Character& defender,
     const float length = glm::length(way);
     if (length < 0.001f) return from;
     const glm::vec3 to = from + way * glm::vec3(1, 0, 1) * (push / length);
-    return defender.scene.level->ground.Ray(from, to).value_or(to);
+    return defender.fighters.level->ground.Ray(from, to).value_or(to);
 }
 
 // An enemy moves where it is decided, and at once on the client that struck; a player by its owner.
@@ -79,5 +80,5 @@ void OnHitReaction(const Blow& blow) {
                                     if (from) Repel({*from, *to, type});
                                 });
     }
-    attacker.scene.struck.Emit(blow);
+    attacker.fighters.struck.Emit(blow);
 }

@@ -1,36 +1,26 @@
 #pragma once
 #include "engine/net/NetCall.h"
-#include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Character.h"
-#include "game/battle/fighters/Pets.h"
-#include "game/battle/fighters/Revival.h"
-#include "game/battle/fighters/Shots.h"
-#include "game/battle/fighters/Talk.h"
 #include "game/battle/run/SlotType.h"
-#include "game/battle/treasures/Goods.h"
-#include "game/battle/treasures/Hannyas.h"
-#include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
 
+class Attacks;
 class Duelist;
 class Emote;
+class Goods;
+class Hannyas;
+class Pets;
+class Revival;
+class Shots;
+class Summons;
+class Talk;
 class ToyNet;
 class TransferNet;
+class Treasures;
+struct BattleUserState;
 
 // What a player does, as its peers tell each other.
 ENUM(PlayerActionTypeClient, MOVE, STOPMOVE, ATTACK, ATTACKCOMPLETE)
-
-// What a player who drops out gets back.
-struct BattleUserState {
-    TransformNetworkData transformState;
-    HPNetworkData hpState;
-    MPNetworkData mpState;
-    Bonuses::All bonuses;
-    Buffs::Held buffs;
-    TreasureState treasures;
-    GoodsState goods;
-    std::int32_t indexPass = 0;  // the room where it stood
-};
 
 // The fighter of a user. The owner's client moves it; all other peers follow.
 class Player final : public Character {

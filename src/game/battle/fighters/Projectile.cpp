@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr double fatigueTime = 1;
 static constexpr double endSeconds = 1.2;  // its looks fade
@@ -51,9 +51,9 @@ const ProjectileData& RowOf(ProjectileId id) {
 }
 
 void Fly(Character& attacker, const Shot& shot) {
-    Object& object = attacker.scene.level->object.AddChild("shot");
+    Object& object = attacker.fighters.level->object.AddChild("shot");
     object.Add<Transform>(glm::vec3(shot.x, 1, shot.z)).SetYaw(shot.yaw);
-    attacker.scene.shot.Emit(object.Add<Projectile>(attacker, shot));
+    attacker.fighters.shot.Emit(object.Add<Projectile>(attacker, shot));
 }
 
 Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
@@ -75,10 +75,10 @@ void Projectile::Update() {
 
 // Players shoot at enemies, in a duel at each other, and bosses at players.
 void Projectile::Hit() {
-    BattleScene& scene = attacker->scene;
+    Fighters& fighters = attacker->fighters;
     const bool isAtPlayers = !attacker->IsPlayer() || (defender && defender->IsPlayer());
-    std::vector<Ref<Character>> targets = scene.listEnemy;
-    if (isAtPlayers) targets.assign(scene.listPlayer.begin(), scene.listPlayer.end());
+    std::vector<Ref<Character>> targets = fighters.listEnemy;
+    if (isAtPlayers) targets.assign(fighters.listPlayer.begin(), fighters.listPlayer.end());
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);

@@ -2,10 +2,13 @@
 
 #include <utility>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
-#include "game/battle/fighters/PlayerList.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 
 static constexpr double seconds = 1.3;
 static constexpr double slowestNews = 3;  // from the server
@@ -28,14 +31,14 @@ void Revival::Update() {
 // All have fallen, and nobody is to come who could wake them.
 bool Revival::IsHopeless() const {
     const auto* manager = app.Find<BattleNetManager>();
-    return player.IsDead() && !isReviving.Get() && IsPlayerAllDead(player.scene) &&
+    return player.IsDead() && !isReviving.Get() && player.fighters.IsPlayerAllDead() &&
            !(manager && manager->AwaitsPlayer());
 }
 
 Player* Revival::Fallen(float leeway) const {
     Player* companion = player.Companion();
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
-    if (player.IsDead() || player.duelist || player.scene.HasLiveEnemy()) return nullptr;
+    if (player.IsDead() || player.duelist || player.fighters.HasLiveEnemy()) return nullptr;
     const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
     return InDistance(way, companion->agent.radius + reach + leeway) ? companion : nullptr;
 }
@@ -81,7 +84,7 @@ void Revival::LoseBattle() {
         });
         return;
     }
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->agent.stopped = true;
     if (!scene.data.Kind().isDuel) LoseClientRpc();
 }
@@ -89,7 +92,7 @@ void Revival::LoseBattle() {
 void Revival::Lose() {
     BattleScene& scene = player.scene;
     app.loop.Delay(scene, lookBack, [&scene] {
-        scene.lost.Emit();
-        if (!scene.holdsResult) scene.GetResult();
+        scene.ending.lost.Emit();
+        if (!scene.ending.holdsResult) scene.ending.GetResult();
     });
 }

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr float height = 1;
 static constexpr double newsTakes = 2;  // seconds, to the server on a bad line

@@ -1,10 +1,11 @@
 #include "game/battle/fighters/Summon.h"
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/SummonScripts.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
 Summon::Summon(Object& object, Character& owner, NetId target)
@@ -81,7 +82,7 @@ void Summon::Cure(Character& fighter, float share) const {
 
 // It looks to its target.
 void Summons::Call(const std::string& name, glm::vec3 place, const Character* target) {
-    if (!owner.scene.level) return;  // the battle is over
+    if (!owner.fighters.level) return;  // the battle is over
     Summoning summoning{name, 0, place.x, place.z, owner.transform.Yaw()};
     if (target) {
         const glm::vec3 way = target->PublishedPlace() - place;
@@ -98,7 +99,7 @@ void Summons::Take(Summoning summoning) {
 }
 
 Summon& Summons::Make(const std::string& name, const Spot& spot, NetId target) {
-    Object& object = owner.scene.level->object.AddChild(name);
+    Object& object = owner.fighters.level->object.AddChild(name);
     const float yaw = glm::degrees(std::atan2(spot.ahead.x, spot.ahead.z));
     object.Add<Transform>(spot.place).SetYaw(yaw);
     Summon& summon = object.Add<Summon>(owner, target);

@@ -5,6 +5,7 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/HitAreas.h"
+#include "game/data/BuffNames.h"
 
 // What is called up, where, and for whom it is meant.
 struct Summoning {

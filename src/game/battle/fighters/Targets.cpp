@@ -4,23 +4,24 @@
 
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
-#include "game/battle/fighters/PlayerList.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 
-static std::vector<Character*> AllOf(const BattleScene& scene, bool isPlayers) {
+static std::vector<Character*> AllOf(const Fighters& fighters, bool isPlayers) {
     std::vector<Character*> all;
-    if (isPlayers) EachLive(scene, [&](Player& player) { all.push_back(&player); });
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    for (Player* player : fighters.listPlayer)
+        if (isPlayers && !player->IsDead()) all.push_back(player);
+    for (const Ref<Character>& enemy : fighters.listEnemy)
         if (!isPlayers && enemy && !enemy->IsDead()) all.push_back(enemy.Get());
     return all;
 }
 
 std::vector<Character*> FoesOf(const Character& fighter) {
-    return AllOf(fighter.scene, !fighter.IsPlayer());
+    return AllOf(fighter.fighters, !fighter.IsPlayer());
 }
 
 std::vector<Character*> FriendsOf(const Character& fighter) {
-    return AllOf(fighter.scene, fighter.IsPlayer());
+    return AllOf(fighter.fighters, fighter.IsPlayer());
 }
 
 static glm::vec2 WayBetween(const Transform& from, const Transform& to) {
@@ -53,14 +54,15 @@ private:
 
 std::uint64_t FoundEnemy(const Character& player, float minDistance) {
     NearestSearch search(player, minDistance);
-    for (const Ref<Character>& enemy : player.app.Get<BattleScene>().listEnemy)
+    for (const Ref<Character>& enemy : player.fighters.listEnemy)
         if (enemy && !enemy->IsDead()) search.Consider(*enemy);
     return search.found;
 }
 
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance) {
     NearestSearch search(enemy, minDistance);
-    EachLive(enemy.app.Get<BattleScene>(), [&](const Player& player) { search.Consider(player); });
+    for (const Player* player : enemy.fighters.listPlayer)
+        if (!player->IsDead()) search.Consider(*player);
     return search.found;
 }
 
@@ -68,12 +70,12 @@ std::uint64_t FoundPlayerFarthest(const Character& enemy) {
     std::uint64_t found = 0;
     float farthest = 0;
     if (enemy.IsDead()) return 0;
-    EachLive(enemy.app.Get<BattleScene>(), [&](const Player& player) {
-        const float distance = glm::length(WayBetween(enemy.transform, player.transform));
-        if (distance <= farthest) return;
-        found = player.net.Id();
+    for (const Player* player : enemy.fighters.listPlayer) {
+        const float distance = glm::length(WayBetween(enemy.transform, player->transform));
+        if (player->IsDead() || distance <= farthest) continue;
+        found = player->net.Id();
         farthest = distance;
-    });
+    }
     return found;
 }
 

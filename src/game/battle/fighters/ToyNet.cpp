@@ -1,7 +1,7 @@
 #include "game/battle/fighters/ToyNet.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr double perKey = 0.04;  // seconds on average, with chords of both hands
 static constexpr double turnSeconds = 0.2;
@@ -11,7 +11,7 @@ ToyNet::ToyNet(Object& object, Player& player) : NetPart(object), player(player)
 // It is put away when the player falls, or when the room is left.
 void ToyNet::Update() {
     if (!session.IsClient()) return;
-    const bool mayPlay = player.scene.readyToBattle && !player.IsDead();
+    const bool mayPlay = player.fighters.readyToBattle && !player.IsDead();
     if (!net.IsOwned()) return Put(mayPlay ? shown.Get() : ToyType::NONE);
     if (!mayPlay) Hide();
 }

@@ -4,6 +4,7 @@
 
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
@@ -44,7 +45,7 @@ void Door::Check(bool forceActive) {
     const BattleKind& kind = scene.data.Kind();
     const bool isLastFight = kind.clock == BattleKind::Clock::Fight && !scene.data.HasLaterBoss();
     const bool waits = isLastFight || IsAmong(kind.waitingDoors);
-    if (forceActive || (!waits && !scene.HasLiveEnemy())) ActiveDoorInnerClient();
+    if (forceActive || (!waits && !scene.fighters.HasLiveEnemy())) ActiveDoorInnerClient();
 }
 
 bool Door::Reaches(const Character& player) const {

@@ -1,5 +1,6 @@
 #include "game/battle/rooms/Level.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
@@ -30,8 +31,8 @@ Level::Level(Object& object, std::unique_ptr<RoomSpace> built)
 
 // A battle that ends has no room any more while its players leave.
 void Level::OnDestroy() {
-    auto* scene = app.Find<BattleScene>();
-    if (scene && scene->level == this) scene->level = nullptr;
+    auto* fighters = app.Find<Fighters>();
+    if (fighters && fighters->level == this) fighters->level = nullptr;
 }
 
 void Level::AddTraps() {

@@ -2,28 +2,28 @@
 
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
 
-void AddEnemy(BattleScene& scene) {
-    auto& session = scene.app.Get<NetSession>();
-    for (const Ref<Character>& before : scene.listEnemy)
+void AddEnemy(Fighters& fighters) {
+    auto& session = fighters.app.Get<NetSession>();
+    for (const Ref<Character>& before : fighters.listEnemy)
         if (before) session.Despawn(before->object);
-    scene.listEnemy.clear();
+    fighters.listEnemy.clear();
 
-    for (const RoomActor& actor : FindEnemies(scene.level->site.grid)) {
-        if (actor.id == playerBoss && !scene.data.GetPlayerBoss()) {
-            scene.app.log.LogWarning("a room waits for a player's boss, and there is none");
+    for (const RoomActor& actor : FindEnemies(fighters.level->site.grid)) {
+        if (actor.id == playerBoss && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
+            fighters.app.log.LogWarning("a room waits for a player's boss, and there is none");
             continue;
         }
-        AddEnemy(scene, actor);
+        AddEnemy(fighters, actor);
     }
 }
 
-void AddEnemy(BattleScene& scene, const RoomActor& actor) {
-    auto& session = scene.app.Get<NetSession>();
+void AddEnemy(Fighters& fighters, const RoomActor& actor) {
+    auto& session = fighters.app.Get<NetSession>();
     Object& enemy = session.Create(std::to_string(actor.id));
     auto& transform = *enemy.Find<Transform>();
     transform.position = actor.place;

@@ -1,9 +1,9 @@
 #pragma once
 
-class BattleScene;
+class Fighters;
 struct RoomActor;
 
 // Puts the enemies of the current room in their places; those of the room before go. Of the server
 // or host, once its session has started.
-void AddEnemy(BattleScene& scene);
-void AddEnemy(BattleScene& scene, const RoomActor& actor);  // one more
+void AddEnemy(Fighters& fighters);
+void AddEnemy(Fighters& fighters, const RoomActor& actor);  // one more

@@ -7,7 +7,7 @@
 #include "engine/core/Transform.h"
 #include "engine/records/Enum.h"
 
-class BattleScene;
+class Fighters;
 class Character;
 class TrapShot;
 
@@ -40,7 +40,7 @@ private:
     void Watch();
     void Shoot();
 
-    BattleScene& scene;
+    Fighters& fighters;
     double next = 0;                  // when it acts again; 0: the fight has not begun
     std::optional<double> strikesAt;  // of a statue that draws breath
 };

@@ -2,18 +2,21 @@
 
 #include <cmath>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/Trap.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr float ofPlayers = 0.04f, ofEnemies = 0.2f;  // shares of the whole health
 static constexpr int rage = 10;
 
 void TrapWounds::TakeReport(std::int16_t trap) {
-    const std::size_t count = character.scene.level->listTrap.size();
+    const std::size_t count = character.fighters.level->listTrap.size();
     if (trap < 0 || static_cast<std::size_t>(trap) >= count) return;
-    if (character.IsDead() || character.IsInvincible() || !character.scene.HasLiveEnemy()) return;
+    if (character.IsDead() || character.IsInvincible() || !character.fighters.HasLiveEnemy())
+        return;
     if (object.Find<Treasures>()->Absorbs()) return;
     Burn(trap);
     character.rage.Gain(rage);
@@ -29,7 +32,7 @@ void TrapWounds::Burn(std::int16_t trap) {
 }
 
 void TrapWounds::Show(std::int16_t trap) {
-    const std::vector<Trap*>& traps = character.scene.level->listTrap;
+    const std::vector<Trap*>& traps = character.fighters.level->listTrap;
     if (trap < 0 || static_cast<std::size_t>(trap) >= traps.size() || character.IsDead()) return;
     if (!character.IsPlayer() && !session.IsHost()) character.BeHurt(character);
     traps[static_cast<std::size_t>(trap)]->burnt.Emit(character);

@@ -2,11 +2,14 @@
 
 #include "engine/net/ReliableTransport.h"
 #include "game/battle/duel/SnowBallMap.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Revival.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/data/Data.h"
 
 static constexpr double patience = 4;        // seconds, with one attempt
@@ -17,7 +20,7 @@ BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
 
 void BattleNetClient::Begin() {
-    scene.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
+    scene.fighters.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
     if (app.Get<Data>().IsHostOrHostStory()) return;
     session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
     session.disconnected.Listen(*this,
@@ -76,7 +79,7 @@ void BattleNetClient::OnDisconnected(const Net::News& news) {
     const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
     if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
 
-    if (scene.Me()) {
+    if (scene.fighters.Me()) {
         lostAt = Now();
         willReconnect = true;
         CountDown();
@@ -92,7 +95,7 @@ bool BattleNetClient::IsOver() const { return scene.data.info.resultClient != Re
 void BattleNetClient::Update() {
     if (quitAt && Now() > *quitAt + farewell) return Quit();
     // Who returns is told as soon as there is a player again.
-    if (willTellQuit && scene.Me()) OnOtherPlayerQuit();
+    if (willTellQuit && scene.fighters.Me()) OnOtherPlayerQuit();
     if (triedAt && Now() > *triedAt + patience) {
         session.Stop(Net::Pending::Flush);
         OnDisconnected({.reason = Net::Reason::NoAnswer});
@@ -131,7 +134,7 @@ void BattleNetClient::GiveUp(std::string text, std::string button) {
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
     const bool isDecided = session.IsHost() || IsOver();  // whatever becomes of the link
-    scene.SetTypeClient();
+    scene.ending.SetTypeClient();
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
     if (!bridge || isDecided) return Quit();
@@ -149,10 +152,10 @@ void BattleNetClient::Quit() {
 void BattleNetClient::OnOtherPlayerQuit() {
     willTellQuit = false;
     if (IsOver()) return;
-    const Player& me = *scene.Me();
-    if (me.IsDead() && !me.revival.isReviving.Get()) return scene.GetResult();
+    const Player& me = *scene.fighters.Me();
+    if (me.IsDead() && !me.revival.isReviving.Get()) return scene.ending.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();
-    if (auto* duel = scene.level->object.Find<SnowBallMap>()) duel->GetReward();
+    if (auto* duel = scene.fighters.level->object.Find<SnowBallMap>()) duel->GetReward();
 }

@@ -3,11 +3,17 @@
 #include <algorithm>
 
 #include "engine/net/ReliableTransport.h"
+#include "game/battle/fighters/BattleUserState.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/Data.h"
 
 // Seconds
@@ -16,11 +22,22 @@ static constexpr double timeForJoining = BattleData::timeWaitForFriend;
 static constexpr double slowestStart = 1;  // of a room, since the first player got there
 static constexpr double lastWords = 3;     // what was said at the end has arrived by then
 
+struct BattleNetManager::BattleUser {
+    std::int32_t userId;
+    Status status{};
+    double leftAt = 0;
+    std::optional<BattleUserState> userState;  // once it has left
+    RunEnd end{};                              // as it was then
+    bool isGivenUp = false;                    // it has not come, and nobody waits for it any more
+};
+
 BattleNetManager::BattleNetManager(Object& object)
     : Component(object),
       scene(app.Get<BattleScene>()),
       session(app.Get<NetSession>()),
       startedAt(app.loop.clock.time) {}
+
+BattleNetManager::~BattleNetManager() = default;
 
 void BattleNetManager::Begin() {
     const Data& data = app.Get<Data>();
@@ -31,8 +48,8 @@ void BattleNetManager::Begin() {
     Object& made = session.Create("NetBridge");
     bridge = made.Find<BattleNetBridge>();
     session.Spawn(made);
-    AddEnemy(scene);
-    scene.passBuilt.Listen(*this, [this] { AddEnemy(scene); });
+    AddEnemy(scene.fighters);
+    scene.passBuilt.Listen(*this, [this] { AddEnemy(scene.fighters); });
     if (!data.IsHostOrHostStory()) return;
     users.push_back({data.me->userId});
     Admit(0, data.me->userId);
@@ -73,7 +90,7 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
     player.userIdCS.Set(userId);
     if (user.userState) player.RestoreUserState(*user.userState);
     session.Spawn(made, client);
-    for (Player* each : scene.listPlayer) {
+    for (Player* each : scene.fighters.listPlayer) {
         each->treasures.SendTo(client);
         each->goods.SendTo(client);
     }
@@ -88,7 +105,7 @@ void BattleNetManager::Remember(const Player& player) {
     if (user == users.end()) return;  // an extra of a film
     user->userState = player.DumpUserState();
     user->leftAt = Elapsed();
-    user->end = scene.EndOfRun();
+    user->end = scene.ending.EndOfRun();
     if (user->status != Status::Connected) return;
     user->status = Status::Disconnected;
     // Whoever has not come yet may still do so: the battle may be theirs alone.
@@ -97,7 +114,7 @@ void BattleNetManager::Remember(const Player& player) {
 }
 
 void BattleNetManager::ForceQuit(ClientId client) {
-    for (const Player* player : scene.listPlayer)
+    for (const Player* player : scene.fighters.listPlayer)
         if (player->net.Owner() == client) return Dismiss(player->userIdCS.Get());
 }
 
@@ -117,7 +134,7 @@ void BattleNetManager::Update() {
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.EndOfRun() == RunEnd::Won || IsDuelOver()) Decide();
+    if (scene.ending.EndOfRun() == RunEnd::Won || IsDuelOver()) Decide();
 
     const bool isEmpty = std::ranges::all_of(users, [this](auto& user) { return IsGone(user); });
     if (isEmpty || (IsTimed() && Elapsed() >= BattleData::timeServerLife)) End();
@@ -173,7 +190,7 @@ bool BattleNetManager::AwaitsPlayer() const {
 }
 
 Player* BattleNetManager::PlayerOf(const BattleUser& user) const {
-    for (Player* player : scene.listPlayer)
+    for (Player* player : scene.fighters.listPlayer)
         if (player->userIdCS.Get() == user.userId) return player;
     return nullptr;
 }
@@ -187,22 +204,22 @@ bool BattleNetManager::AllPlayers(Test test) const {
 }
 
 void BattleNetManager::TransferStart() {
-    if (scene.data.IsInLastPass() || scene.HasLiveEnemy()) return;
+    if (scene.data.IsInLastPass() || scene.fighters.HasLiveEnemy()) return;
     if (AllPlayers([](const TransferNet& net) { return net.CanLeave(); }))
         MoveOn(scene.data.indexPass.Get() + 1);
 }
 
 void BattleNetManager::MoveOn(int indexPass) {
-    scene.readyToBattle = scene.awaitsEnemy = false;
+    scene.fighters.readyToBattle = scene.fighters.awaitsEnemy = false;
     // Until their clients have them in the new room
-    for (Player* player : scene.listPlayer) player->transformState.Set({});
+    for (Player* player : scene.fighters.listPlayer) player->transformState.Set({});
     const LevelNetworkData level = bridge->levelNetworkData.Get();
     bridge->levelNetworkData.Set({level.indexRandomWorld, indexPass});
 }
 
 void BattleNetManager::PlayerReady() {
     if (scene.data.indexPass.Get() == 0)
-        scene.readyToBattle = true;  // who comes first need not wait
+        scene.fighters.readyToBattle = true;  // who comes first need not wait
     if (scene.data.info.server.listPassData.at(scene.data.indexPass.Get()).readyAll) return;
     if (AllPlayers([&](const auto& net) { return net.readyPass == scene.data.indexPass.Get(); }))
         StartPass();
@@ -214,8 +231,8 @@ void BattleNetManager::StartPass() {
     passStartsAt.reset();
     if (!scene.data.info.server.TrySetReadyAll(scene.data.indexPass.Get())) return;
     if (!session.IsHost())
-        for (Player* player : scene.listPlayer) player->EndSetPosition();
-    scene.readyToBattle = true;
+        for (Player* player : scene.fighters.listPlayer) player->EndSetPosition();
+    scene.fighters.readyToBattle = true;
     passStarted.Emit();
 }
 
@@ -241,7 +258,7 @@ bool BattleNetManager::IsDuelOver() const {
 }
 
 RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
-    if (!scene.data.Kind().isDuel) return scene.EndOfRun();
+    if (!scene.data.Kind().isDuel) return scene.ending.EndOfRun();
     return IsDuelOver() && Stands(user) ? RunEnd::Won : RunEnd::Lost;
 }
 

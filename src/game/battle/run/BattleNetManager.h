@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "engine/net/NetSession.h"
-#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/RunResult.h"
+
+class BattleScene;
+class Player;
 
 // Who a user is to the battle.
 enum class Status {
@@ -22,6 +24,7 @@ enum class Status {
 class BattleNetManager final : public Component {
 public:
     explicit BattleNetManager(Object& object);
+    ~BattleNetManager() override;
     void Begin();
     void Update() override;
 
@@ -41,14 +44,7 @@ public:
     bool AwaitsPlayer() const;  // who has dropped out, or not come yet
 
 private:
-    struct BattleUser {
-        std::int32_t userId;
-        Status status{};
-        double leftAt = 0;
-        std::optional<BattleUserState> userState;  // once it has left
-        RunEnd end{};                              // as it was then
-        bool isGivenUp = false;  // it has not come, and nobody waits for it any more
-    };
+    struct BattleUser;
 
     void OpenServer();
     void Admit(ClientId client, std::int32_t userId);

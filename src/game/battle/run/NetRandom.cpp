@@ -4,6 +4,7 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/run/SeededRandom.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr int draws = 100;
 static constexpr int families = 19;

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "game/battle/fighters/Buffs.h"
+
 static std::string NameOf(std::string_view field) {
     if (field.starts_with("hp")) return "HP" + std::string(field.substr(2));
     std::string name(field);

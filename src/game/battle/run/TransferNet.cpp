@@ -1,11 +1,15 @@
 #include "game/battle/run/TransferNet.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 
 // Seconds
 static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
@@ -18,7 +22,7 @@ TransferNet::TransferNet(Object& object, Player& player) : NetPart(object), play
 }
 
 void TransferNet::CheckTransferClient() {
-    const Door* door = player.scene.level->door;
+    const Door* door = player.fighters.level->door;
     if (player.IsDead() || !door || !door->willTransfer.Get()) return;
     const bool isInside = door->Reaches(player) && CanTransfer();
     if (isInside == isGolden.Get()) return;
@@ -35,26 +39,26 @@ bool TransferNet::CanTransfer() const {
 }
 
 void TransferNet::EndBattle() {
-    const Player* companion = player.scene.Friend();
+    const Player* companion = player.fighters.Friend();
     if (companion && companion->IsDead())
         player.scene.told.Emit("先去救救同伴！");
     else
-        player.scene.GetResult();
+        player.scene.ending.GetResult();
 }
 
 void TransferNet::TransferStartAtClient() { app.loop.Run(*this, Transfer()); }
 
 Task<> TransferNet::Transfer() {
     BattleScene& scene = player.scene;
-    scene.readyToBattle = false;
-    if (Door* door = scene.level->door) door->willTransfer.Set(false);
+    scene.fighters.readyToBattle = false;
+    if (Door* door = scene.fighters.level->door) door->willTransfer.Set(false);
     player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-    for (Player* each : scene.listPlayer) each->LoseControl(ControlLoss::Transfer, true);
+    for (Player* each : scene.fighters.listPlayer) each->LoseControl(ControlLoss::Transfer, true);
     leaves.Emit();
     co_await Seconds(app.loop, showSeconds);
 
     scene.BuildPass();
-    for (Player* each : scene.listPlayer) {
+    for (Player* each : scene.fighters.listPlayer) {
         each->EndSetPosition();
         app.loop.Delay(each->transferNet, goldenOnArrival,
                        [each] { each->transferNet.isGolden.Set(false); });
@@ -62,17 +66,17 @@ Task<> TransferNet::Transfer() {
     arrives.Emit();
     co_await Seconds(app.loop, showSeconds);
 
-    for (Player* each : scene.listPlayer) each->LoseControl(ControlLoss::Transfer, false);
+    for (Player* each : scene.fighters.listPlayer) each->LoseControl(ControlLoss::Transfer, false);
     MeReady();
 }
 
 void TransferNet::MeReady() {
-    player.scene.readyToBattle = true;
+    player.fighters.readyToBattle = true;
     TransferServerRpc(TransferState::PLAYERREADY, player.scene.builtPass);
 }
 
 bool TransferNet::CanLeave() const {
-    const Door* door = player.scene.level->door;
+    const Door* door = player.fighters.level->door;
     return isAtDoor.Get() && readyPass == player.scene.data.indexPass.Get() && door &&
            door->CanReach(player);
 }

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/EnemyKinds.h"
 
 static void Sharpen(Treasures& holder, Occasion& fallen) {

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void Hurry(Treasures& holder, Occasion&) {
     holder.Give(91, {.attackSpeed = holder.Of(0.4f, 0.12f)});

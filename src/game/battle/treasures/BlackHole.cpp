@@ -1,6 +1,8 @@
 #include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void Cast(Treasures& holder, Occasion&) {
     static constexpr float anywhere = 1000, ahead = 2;

@@ -1,4 +1,5 @@
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // A bubble takes the next blow, whatever it is.
 

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // These cost health, and never the last of it.
 static void Pay(Treasures& holder, Occasion&) {

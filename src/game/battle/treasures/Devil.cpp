@@ -1,4 +1,7 @@
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // In rage, plain attacks become the steps of a combo.
 static void Combine(Treasures& holder, Occasion& attack) {

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void BreatheFire(Treasures& holder, Occasion& hit) {
     if (hit.type != AttackType::PETDRAGON) return;

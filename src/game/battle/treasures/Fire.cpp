@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void Burn(Treasures& holder, Occasion& hit) {
     const float share = holder.Has(67) ? 0.035f : 0.02f;

@@ -1,5 +1,6 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // Two friends: each of these strengthens the companion for good, and the holder while they stand
 // together. The player boss has no friend: it is strong by itself.

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // An egg is laid where it walks, and bursts a little later.
 static void Lay(Treasures& holder, Occasion&) {

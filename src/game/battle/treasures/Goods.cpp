@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/People.h"
 
 Goods::Goods(Object& object, Player& player) : NetPart(object), player(player) {}
@@ -69,7 +71,7 @@ void Goods::SellOne(std::int32_t id) {
 void Goods::TakeGift(std::int32_t indexNPC) { NPCTreasureServerRpc(indexNPC); }
 
 void Goods::GiveOne(std::int32_t indexNPC) {
-    const std::vector<RoomActor> people = FindNPCs(player.scene.level->site);
+    const std::vector<RoomActor> people = FindNPCs(player.fighters.level->site);
     if (indexNPC < 0 || indexNPC >= std::ssize(people) || indexNPC >= std::ssize(state.gifts) ||
         state.gifts[indexNPC])
         return;

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void BreakArmour(Treasures& holder, Occasion& hit) {
     if (hit.type == AttackType::HANNYA)

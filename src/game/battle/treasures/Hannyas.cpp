@@ -1,7 +1,9 @@
 #include "game/battle/treasures/Hannyas.h"
 
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr float radius = 1.7f, height = 0.8f;
 

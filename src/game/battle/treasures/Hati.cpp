@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void StartWalk(Treasures& holder, Occasion&) {
     holder.state.walkDistance102 = holder.state.walkDistance;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "game/battle/treasures/Treasures.h"
+
 // At each moment one treasure after the other, whatever their families.
 struct Turns {
     On on;

@@ -1,4 +1,6 @@
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static void OpenWell(Treasures&, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || !attack.sight.isWhole) return;

@@ -1,4 +1,5 @@
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // What people give, and the merchant sells. Recorded players have none of it.
 

@@ -1,6 +1,10 @@
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // The skills of the legendary suits. They act like treasures, by the ids of their skills.
 
@@ -16,7 +20,7 @@ bool StrikeNearest(Treasures& holder, const char* summon, float distance) {
 static void ShineMoon(Treasures& holder, Occasion&) {
     static constexpr double interval = 10;  // seconds
     const double now = holder.app.loop.clock.time;
-    if (!holder.fighter.scene.readyToBattle || now < holder.state.moonlightAt) return;
+    if (!holder.fighter.fighters.readyToBattle || now < holder.state.moonlightAt) return;
     if (StrikeNearest(holder, "Moonlight", near)) holder.state.moonlightAt = now + interval;
 }
 

@@ -1,4 +1,7 @@
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr int everyThird = 3;
 

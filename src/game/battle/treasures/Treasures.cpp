@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
@@ -57,7 +60,7 @@ void Treasures::OnSpawn() {
 
 void Treasures::WatchRoom() {
     app.Get<BattleNetManager>().passStarted.Listen(*this, [this] { Begin(); });
-    if (IsBoss() && fighter.scene.readyToBattle)  // it came late
+    if (IsBoss() && fighter.fighters.readyToBattle)  // it came late
         app.loop.Delay(*this, 0, [this] { Begin(); });
     fighter.hpState.changed.Listen(*this, [this](const auto& before, const auto& now) {
         hasHealthChanged = true;
@@ -69,7 +72,7 @@ void Treasures::WatchRoom() {
         Act(isRaging ? On::RageBegins : On::RageEnds);
         if (!player || !isRaging) return;
         if (Player* companion = Companion()) companion->treasures.Act(On::CompanionRages);
-        for (const Ref<Character>& enemy : fighter.scene.listEnemy)
+        for (const Ref<Character>& enemy : fighter.fighters.listEnemy)
             if (auto* boss = enemy ? enemy->object.Find<Treasures>() : nullptr)
                 boss->Act(On::CompanionRages);
     });
@@ -123,8 +126,10 @@ static bool OffersTreasures(const BattleScene& scene) {
     if (type == TerrainType::CHEST || type == TerrainType::MERCHANT || type == TerrainType::EVENT)
         return false;
     // Clients are told of a room's enemies while they walk in.
-    const bool knowsEnemies = scene.readyToBattle || scene.app.Get<Data>().IsServerOrHost();
-    return knowsEnemies && scene.builtPass == battle.indexPass.Get() && !scene.HasLiveEnemy();
+    const bool knowsEnemies =
+        scene.fighters.readyToBattle || scene.app.Get<Data>().IsServerOrHost();
+    return knowsEnemies && scene.builtPass == battle.indexPass.Get() &&
+           !scene.fighters.HasLiveEnemy();
 }
 
 std::vector<std::int32_t> Treasures::Offer() const {

@@ -1,4 +1,7 @@
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/Treasures.h"
 
 // A sword falls on whom a critical blow has hit, and strikes all around.
 static void Drop(Treasures& holder, Occasion& hit) {

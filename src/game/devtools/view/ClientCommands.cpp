@@ -4,16 +4,17 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/Window.h"
 #include "game/battle/commands/Command.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Ways.h"
 
 // All are heard on one client alone, and show there.
 static App& Client(const Order& order) { return *order.peers.clients[0]; }
 
-static Player* Me(const Order& order) { return Client(order).Get<BattleScene>().Me(); }
+static Player* Me(const Order& order) { return Client(order).Get<Fighters>().Me(); }
 
 // The next picture that is drawn.
 static CommandAnswer Screenshot(Order& order) {

@@ -5,6 +5,8 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Emote.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/FighterLabels.h"
@@ -23,13 +25,13 @@ static BattleScene& Battle(const Order& order) { return Client(order).Get<Battle
 // 1 is player 1, anything else player 2.
 static Player& ByIndex(Order& order) {
     const bool isFirst = order.Whole("1 or 2") == 1;
-    Player* player = isFirst ? Battle(order).P1 : Battle(order).P2;
+    Player* player = isFirst ? Battle(order).fighters.P1 : Battle(order).fighters.P2;
     if (!player) throw std::runtime_error("this player is not there");
     return *player;
 }
 
 static Player& Friend(const Order& order) {
-    if (Player* player = Battle(order).P2) return *player;
+    if (Player* player = Battle(order).fighters.P2) return *player;
     throw std::runtime_error("there is no player 2; SpawnFriend makes one");
 }
 
@@ -65,7 +67,7 @@ static CommandAnswer CloseUp(Order& order) {
     const std::int32_t duration = order.Whole("the seconds of a lap");
     order.End();
     App& client = Client(order);
-    const Player& me = *Battle(order).Me();
+    const Player& me = *Battle(order).fighters.Me();
     auto& manager = client.Get<CameraManager>();
     ShowUI(client, false);
     manager.LetGo();
@@ -144,7 +146,7 @@ static CommandAnswer PlayerLookBattleScene(Order& order) {
     const auto& weapon = me.equipLook[static_cast<int>(ItemType::WEAPON)];
     if (clothes.weapon == 0 && weapon) clothes.weapon = weapon->id;
     PutOn(me, clothes);
-    Battle(order).Me()->object.Find<DressedFigure>()->Dress(me, {.inPortraitMode = true});
+    Battle(order).fighters.Me()->object.Find<DressedFigure>()->Dress(me, {.inPortraitMode = true});
     return {};
 }
 
@@ -168,7 +170,7 @@ static Task<> JokeOf(App& client, Player& one, Player& other) {
 static CommandAnswer Talk(Order& order) {
     if (order.AtEnd()) {
         BattleScene& scene = Battle(order);
-        const auto& players = scene.listPlayer;
+        const auto& players = scene.fighters.listPlayer;
         if (players.size() > 5)
             scene.app.loop.Run(scene, JokeOf(scene.app, *players[4], *players[5]));
         return {};
@@ -204,13 +206,14 @@ static CommandAnswer Eye(Order& order) {
 
 static CommandAnswer Cheer(Order& order) {
     order.End();
-    for (Player* player : Battle(order).listPlayer) player->emote.PlayClient(EmoteType::CHEER);
+    for (Player* player : Battle(order).fighters.listPlayer)
+        player->emote.PlayClient(EmoteType::CHEER);
     return {};
 }
 
 static CommandAnswer PianoPlay(Order& order) {
     order.End();
-    const Player& me = *Battle(order).Me();
+    const Player& me = *Battle(order).fighters.Me();
     PlayEffect(me.scene.object, "PianoPS", me.transform.WorldPosition());
     return {};
 }
@@ -220,7 +223,7 @@ static CommandAnswer DuckPlay(Order& order) {
     constexpr double pause = 0.3;
     order.End();
     App& client = Client(order);
-    Player& me = *Battle(order).Me();
+    Player& me = *Battle(order).fighters.Me();
     client.loop.Run(me, [](App& client, ToyNet& toys) -> Task<> {
         if (!toys.Show(ToyType::DUCK)) co_return;
         for (int i = 0; i < times; ++i) {
@@ -272,7 +275,7 @@ static CommandAnswer ShowRagDolls(Order& order) {
     const float force = static_cast<float>(std::uniform_int_distribution(50, 299)(chance));
 
     Object& doll = scene.object.AddChild("FishmanRagDoll");
-    doll.Add<Transform>(scene.P1->transform.WorldPosition() + way * radius).SetYaw(180);
+    doll.Add<Transform>(scene.fighters.P1->transform.WorldPosition() + way * radius).SetYaw(180);
     StructUser fish;
     PutOn(fish, {fishman, fishman, fishman, 0});
     doll.Add<DressedFigure>().Dress(fish);
@@ -306,8 +309,8 @@ static CommandAnswer SpawnFriend(Order& order) {
     return {{}, [&server, &scene, shown] {
                 if (server.loop.clock.frame < shown) return false;
                 auto& camera = server.Get<CameraManager>();
-                camera.me = scene.P1;
-                camera.companion = scene.P2;
+                camera.me = scene.fighters.P1;
+                camera.companion = scene.fighters.P2;
                 camera.LookAtPlayer();
                 return true;
             }};

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "game/account/Answered.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/kit/view/Loading.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -11,7 +11,7 @@
 
 DuelReporter::DuelReporter(Object& scene)
     : Component(scene), duel(*object.Find<StorySeasonRank>()) {
-    app.Get<BattleScene>().holdsResult = true;
+    app.Get<RunEnding>().holdsResult = true;
     duel.ended.Listen(*this, [this] {
         app.Get<SeasonalRankService>().KeepReport(duel.hasWon, duel.State());
         app.loop.Run(*this, Report());
@@ -28,7 +28,7 @@ Task<> DuelReporter::Report() {
     if (!answer) co_return TellWhyNot(answer.message);
     duel.myScoreAdd = answer.data.score;
     duel.willMedalAdd = medals < answer.data.medal;
-    app.Get<BattleScene>().GetResult();
+    app.Get<RunEnding>().GetResult();
 }
 
 void DuelReporter::TellWhyNot(const std::string& refusal) {

@@ -6,11 +6,11 @@
 #include "game/account/Account.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/duel/SnowBallMap.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/match/InviteService.h"
 
@@ -25,7 +25,7 @@ static constexpr auto howToPlay = "按住 A S D W 移动\n放开自动攻击";
 DuelView::DuelView(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      battle(app.Get<BattleScene>()),
+      fighters(app.Get<Fighters>()),
       guide(RectOf(object).AddChild("StoryText")),
       digit(RectOf(object).AddChild("CountDownBattle")) {
     const float top = ui.getiPhoneXTop() + ui.Dp(ui.isPad() ? 18 : 22);
@@ -40,14 +40,14 @@ DuelView::DuelView(Object& object)
 }
 
 void DuelView::Start() {
-    battle.level->object.Find<SnowBallMap>()->ended.Listen(*this,
-                                                           [this](bool isMeWin) { End(isMeWin); });
+    fighters.level->object.Find<SnowBallMap>()->ended.Listen(
+        *this, [this](bool isMeWin) { End(isMeWin); });
     app.loop.Run(*this, CountDown());
 }
 
 Task<> DuelView::CountDown() {
     co_await Until(app.loop, [this] {
-        const Player* me = battle.Me();
+        const Player* me = fighters.Me();
         return me && me->duelist->isCountedDown.Get();
     });
     ShowOne(3);

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-class BattleScene;
+class Fighters;
 class SnowBallMap;
 
 // What lies over a duel: how to play it, and three, two, one. Once it is over it counts for the
@@ -18,7 +18,7 @@ private:
     void End(bool isMeWin);
 
     UiKit& ui;
-    BattleScene& battle;
+    Fighters& fighters;
     Rect& guide;
     Rect& digit;
 };

@@ -1,11 +1,11 @@
 #include "game/battle/duel/view/DuelistView.h"
 
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 
@@ -17,7 +17,7 @@ DuelistView::DuelistView(Object& object) : Component(object), duelist(*object.Fi
     duelist.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
     duelist.launched.Listen(*this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
     duelist.released.Listen(*this, [this](const CatThrow& cat) {
-        app.Get<BattleScene>().level->object.AddChild("dancingCat").Add<CatView>(cat);
+        app.Get<Fighters>().level->object.AddChild("dancingCat").Add<CatView>(cat);
     });
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
 }
@@ -27,7 +27,7 @@ void DuelistView::Lay(int slot, const Envelope& now) {
     if (lying[slot]) lying[slot]->Hide(*object.Find<Transform>());
     lying[slot] = {};
     if (now.number == 0) return;
-    Object& envelope = app.Get<BattleScene>().level->object.AddChild("Hongbao");
+    Object& envelope = app.Get<Fighters>().level->object.AddChild("Hongbao");
     lying[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
 }
 

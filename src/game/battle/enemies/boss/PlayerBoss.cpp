@@ -5,11 +5,15 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Hannyas.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
 
 using enum AttackType;

@@ -4,8 +4,8 @@
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/EnemyKinds.h"
 
 static constexpr int foxCub = 114;  // a part of its mother
@@ -17,7 +17,7 @@ static glm::vec3 WayOf(const Character& enemy, const Character& attacker) {
     const glm::vec3 way = (place - attacker.transform.WorldPosition()) * glm::vec3(1, 0, 1);
     if (glm::length(way) < 1e-5f) return glm::vec3(0);
     const glm::vec3 goal = place + drift * glm::normalize(way);
-    return enemy.scene.level->ground.Ray(place, goal).value_or(goal) - place;
+    return enemy.fighters.level->ground.Ray(place, goal).value_or(goal) - place;
 }
 
 void LeaveConstellation(const Character& enemy) {
@@ -28,7 +28,7 @@ void LeaveConstellation(const Character& enemy) {
     if (!app.Get<Models>().Read(Models::Character, name)) return;
 
     const glm::vec3 place = enemy.transform.WorldPosition();
-    Object& sign = enemy.scene.level->object.AddChild("Constellation");
+    Object& sign = enemy.fighters.level->object.AddChild("Constellation");
     auto& transform = sign.Add<Transform>(place);
     transform.rotation = glm::angleAxis(glm::radians(45.0f), glm::vec3(1, 0, 0));
     sign.Add<Figure>(app.Get<Models>().Get(Models::Character, name)).kind = Body::Prop;

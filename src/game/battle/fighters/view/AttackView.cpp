@@ -2,8 +2,8 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/Tables.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
@@ -85,6 +85,6 @@ void AttackView::AnimAudioPlayStaff(bool isCritical) {
 
 void AttackView::ComboDevil(int step) {
     static constexpr const char* effects[] = {"DevilMe1", "DevilMe2", "DevilMe3"};
-    PlayEffect(player.scene.level->object, effects[step == 1 || step == 2 ? step : 0],
+    PlayEffect(player.fighters.level->object, effects[step == 1 || step == 2 ? step : 0],
                player.transform.WorldPosition());
 }

@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/view/Shine.h"
 #include "game/battle/fighters/view/Slash.h"
@@ -13,8 +14,8 @@ static constexpr double sparkDelay = 0.2;
 static constexpr float sparkHeight = 0.88f, sparkReach = 0.8f;
 static constexpr glm::vec3 foeFlash(1, 1, 0.94f), playerFlash(1, 0.25f, 0.3f);
 
-BlowView::BlowView(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
-    scene.struck.Listen(*this, [this](const Blow& blow) { Show(blow); });
+BlowView::BlowView(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
+    fighters.struck.Listen(*this, [this](const Blow& blow) { Show(blow); });
 }
 
 void BlowView::Show(const Blow& blow) {
@@ -42,7 +43,7 @@ void ShowLightAndBlood(Character& defender, glm::vec3 from) {
     const glm::vec3 place = defender.transform.WorldPosition();
     if (auto* shine = defender.object.Find<Shine>())
         shine->Flash(defender.IsPlayer() ? playerFlash : foeFlash);
-    PlayEffect(defender.scene.level->object, "Blood", place, YawOf(place - from));
+    PlayEffect(defender.fighters.level->object, "Blood", place, YawOf(place - from));
     if (defender.IsPlayer())
         defender.app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
 }
@@ -63,6 +64,6 @@ void BlowView::ShowSpark(const Character& player, const Character& defender) {
     glm::vec3 place = defender.transform.WorldPosition();
     const float reach = sparkReach * player.attribute.final.attackRange;
     if (!InDistance(place - from, reach)) place = GetPoint(from, place, reach);
-    PlayEffect(scene.level->object, "SparkParticle", place + glm::vec3(0, sparkHeight, 0),
+    PlayEffect(fighters.level->object, "SparkParticle", place + glm::vec3(0, sparkHeight, 0),
                YawBetween(defender, player));
 }

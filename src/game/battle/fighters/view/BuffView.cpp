@@ -1,6 +1,7 @@
 #include "game/battle/fighters/view/BuffView.h"
 
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Buffs.h"
 #include "game/data/EnemyKinds.h"
 #include "game/kit/view/DarkRim.h"
 

@@ -3,6 +3,7 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Shine.h"
+#include "game/data/BuffNames.h"
 
 // What is seen of whatever hinders a fighter: a light on its body, flames, and an icon for each of
 // them beside its bar.

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/Dust.h"
@@ -41,7 +42,7 @@ void EmoteView::PlayWith(const char* name) {
 
 // From now on flowers grow where players walk.
 void EmoteView::BlessSteps() {
-    for (const Player* each : player.scene.listPlayer)
+    for (const Player* each : player.fighters.listPlayer)
         if (auto* dust = each->object.Find<Dust>()) dust->trail = "StepFlower";
     player.scene.told.Emit("大家都获得了小花的祝福！");
 }
@@ -52,7 +53,7 @@ void EmoteView::Call(const ClipEvent& event) {
         PlayEffect(object, "Cheer", {});
         app.Get<Audio>().PlayShort("light10", group);
     } else if (event.handler == "Heart") {
-        player.scene.level->object.AddChild("Heart").Add<HeartView>(player);
+        player.fighters.level->object.AddChild("Heart").Add<HeartView>(player);
     } else if (event.handler == "Flower") {
         GiveFlower();
     }
@@ -75,5 +76,5 @@ void EmoteView::PutToy(ToyType next) {
     if (toy) toy->Hide();
     toy = {};
     if (next != ToyType::NONE)
-        toy = player.scene.level->object.AddChild("toy").Add<ToyView>(player.transform, next);
+        toy = player.fighters.level->object.AddChild("toy").Add<ToyView>(player.transform, next);
 }

@@ -6,7 +6,10 @@
 #include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/enemies/view/TargetRing.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/battle/fighters/view/BuffView.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/DressedPeople.h"
@@ -139,7 +142,7 @@ void FighterView::FollowByCamera(Player& player) {
 // enough for both.
 void FighterView::WatchTransfers(Player& player) {
     const auto all = [this](void (FighterView::*action)()) {
-        for (Player* each : app.Get<BattleScene>().listPlayer)
+        for (Player* each : app.Get<Fighters>().listPlayer)
             if (auto* view = each->object.Find<FighterView>(); view->isShown) (view->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };

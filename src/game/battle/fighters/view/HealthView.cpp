@@ -5,11 +5,14 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/enemies/view/Constellation.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Revival.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/EnemyKinds.h"
 
 static constexpr double fallSeconds = 1;
@@ -42,7 +45,7 @@ void HealthView::Start() {
         player->treasures.gained.Listen(
             *this, [this](std::int32_t id) { statusBar->ShowTreasure(id, false); });
     }
-    character.scene.struck.Listen(*this, [this](const Blow& blow) {
+    character.fighters.struck.Listen(*this, [this](const Blow& blow) {
         const bool isCritical = TraitsOf(blow.type).critical && !character.IsPlayer();
         if (&blow.defender == &character)
             blows.push_back({isCritical, app.loop.clock.time + damageIsNews});
@@ -72,7 +75,7 @@ NumberType HealthView::KindOfLoss() {
 }
 
 void HealthView::ShowNumber(int number, NumberType type, NetId from) {
-    const Player* me = character.scene.Me();
+    const Player* me = character.fighters.Me();
     if (!me || (me->net.Id() != from && me != &character)) return;
     const bool isOdd = damageNumberCount++ % 2 == 1;
     app.Get<FighterLabels>()
@@ -89,7 +92,7 @@ void HealthView::ShowHeal() {
         const auto* view = player->object.Find<HealthView>();
         return view && now < view->healHeardUntil;
     };
-    if (std::ranges::any_of(character.scene.listPlayer, isHeard)) return;
+    if (std::ranges::any_of(character.fighters.listPlayer, isHeard)) return;
     healHeardUntil = now + healSeconds;
     app.Get<Audio>().PlayShort("light9", battleSounds);
 }
@@ -103,13 +106,13 @@ void HealthView::Fall(bool isAnimated) {
     if (isAnimated) LeaveConstellation(character);
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
     const bool isBoss = IsBoss(character.Kind());
-    if (isBoss && !character.scene.HasLiveEnemy() && !character.scene.data.HasLaterBoss())
+    if (isBoss && !character.fighters.HasLiveEnemy() && !character.scene.data.HasLaterBoss())
         SFXVictory(app);
 }
 
 void HealthView::ShowRevival() {
     look.Wake();
-    PlayEffect(character.scene.level->object, "Revive", character.transform.WorldPosition());
+    PlayEffect(character.fighters.level->object, "Revive", character.transform.WorldPosition());
     app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
 }
 

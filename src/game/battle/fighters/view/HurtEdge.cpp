@@ -1,6 +1,6 @@
 #include "game/battle/fighters/view/HurtEdge.h"
 
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Fighters.h"
 
 static constexpr float seconds = 0.45f;
 
@@ -10,7 +10,7 @@ HurtEdge::HurtEdge(Object& object, const Player& me)
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("hurtEdge");
     rect.takesTouch = false;
     rect.alpha = 0;
-    me.scene.struck.Listen(*this, [this](const Blow& blow) {
+    me.fighters.struck.Listen(*this, [this](const Blow& blow) {
         if (&blow.defender == this->me.Get()) hurtAt = app.loop.clock.time;
     });
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Music.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/EnemyKinds.h"
 #include "game/data/Tables.h"

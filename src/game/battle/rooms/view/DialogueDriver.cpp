@@ -4,6 +4,7 @@
 #include "engine/core/Share.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DressedFigure.h"
@@ -11,6 +12,8 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 #include "game/kit/IsBlank.h"
@@ -41,8 +44,8 @@ void DialogueDriver::Start() {
 }
 
 void DialogueDriver::CountVisits() {
-    listParagraph.assign(scene.level->listNPC.size(), 0);
-    for (const Object* object : scene.level->listNPC) {
+    listParagraph.assign(scene.fighters.level->listNPC.size(), 0);
+    for (const Object* object : scene.fighters.level->listNPC) {
         const Person* person = FindPerson(std::atoi(object->name.c_str()));
         if (!person) continue;
         runner.numbers[std::string("$") + person->counter] =
@@ -63,8 +66,8 @@ bool DialogueDriver::IsAsleep(const Person& person) const {
 DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
     Neighbour found;
     float nearest = farthest;
-    for (std::size_t i = 0; i < scene.level->listNPC.size(); ++i) {
-        Object& object = *scene.level->listNPC[i];
+    for (std::size_t i = 0; i < scene.fighters.level->listNPC.size(); ++i) {
+        Object& object = *scene.fighters.level->listNPC[i];
         const Person* person = FindPerson(std::atoi(object.name.c_str()));
         auto& place = *object.Find<Transform>();
         const glm::vec3 way = place.WorldPosition() - me.transform.WorldPosition();
@@ -79,15 +82,16 @@ DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
 }
 
 void DialogueDriver::Update() {
-    const Player* me = scene.Me();
-    if (!me || scene.isLed) return Stop();
+    const Player* me = scene.fighters.Me();
+    if (!me || scene.fighters.isLed) return Stop();
     if (heard.Get() != me) {
         heard = *me;
         me->treasures.gained.Listen(*this, [this](std::int32_t id) {
             if (IsGift(id)) ShowGift(id);
         });
     }
-    if (!app.loop.clock.EveryFifthFrame() || !scene.readyToBattle || !willSearchNPC) return;
+    if (!app.loop.clock.EveryFifthFrame() || !scene.fighters.readyToBattle || !willSearchNPC)
+        return;
     const Neighbour next = FindNPC(*me);
     if (next.place.Get() != npc.place.Get()) {
         Stop();
@@ -153,7 +157,7 @@ void DialogueDriver::TurnBody(float by) {
 void DialogueDriver::Do(const std::vector<std::string>& words) {
     if (words[0] == "SFXShort")
         return app.Get<Audio>().PlayShort(words[1], AssetGroups::UIType::BATTLE);
-    Player* me = scene.Me();
+    Player* me = scene.fighters.Me();
     if (!npc.place || !me) return;
     if (words[1] == "Shop") Open<ShopPanel>(app, "ShopPanel");
     if (words[1] == "ChestOpen") {
@@ -165,7 +169,7 @@ void DialogueDriver::Do(const std::vector<std::string>& words) {
     if (words[1] == "PlayCorgi") PlayWith(*me, EmoteType::CORGI, "暂时不能玩小狗……");
     if (words[1] == "PlayCatCloud") PlayWith(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
     if (words[1] == "SetParagraph") listParagraph.at(npc.index) = std::atoi(words[2].c_str());
-    if (words[1] == "Enemy") runner.numbers["$enemy"] = double(scene.listEnemy.size());
+    if (words[1] == "Enemy") runner.numbers["$enemy"] = double(scene.fighters.listEnemy.size());
     if (words[1] == "Alert") Ask(words);
     if (auto* animator = npc.place->object.Find<Animator>(); animator && words[1] == "JumpNPC")
         animator->Set("jump", 1);

@@ -6,9 +6,9 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr float comesDown = 2.2f;  // units, of the cat that pretends to be the weather
 
@@ -69,7 +69,7 @@ void PlaymateView::Thank(const char* sound) {
 }
 
 Object* FindAnimal(const Player& player, const char* name) {
-    const auto& people = player.scene.level->listNPC;
+    const auto& people = player.fighters.level->listNPC;
     const auto found = std::ranges::find(people, name, &Object::name);
     return found == people.end() ? nullptr : *found;
 }

@@ -2,9 +2,9 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/BlowView.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
@@ -29,7 +29,7 @@ void TrapView::Show(StageFrame& frame) {
 }
 
 void TrapView::Breathe() {
-    Object& room = app.Get<BattleScene>().level->object;
+    Object& room = app.Get<Fighters>().level->object;
     RunningEffect* fire = PlayEffect(room, "BeamFire", trap.mouth, trap.transform.Yaw());
     if (!fire) return;
     fire->moment.warns = false;
@@ -44,6 +44,6 @@ void TrapView::ShowShot(TrapShot& shot) {
         PlayEffect(shot.object, "ArrowMeteorHit", {}, 0, TrapShot::width);
     });
     // Lions that spit together sound as one.
-    const std::vector<Trap*>& traps = app.Get<BattleScene>().level->listTrap;
+    const std::vector<Trap*>& traps = app.Get<Fighters>().level->listTrap;
     if (traps.front() == &trap) app.Get<Audio>().PlayMedium("fire1", false, battleSounds);
 }

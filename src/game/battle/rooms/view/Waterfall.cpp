@@ -4,19 +4,19 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 
 static constexpr float reach = 1.4f;
 
 Waterfall::Waterfall(Object& object)
-    : Component(object), scene(app.Get<BattleScene>()), transform(*object.Find<Transform>()) {
+    : Component(object), fighters(app.Get<Fighters>()), transform(*object.Find<Transform>()) {
     PlayEffect(object, "Waterfall", {});
 }
 
 void Waterfall::Update() {
     const bool wasTouched = isTouched;
-    isTouched = std::ranges::any_of(scene.listPlayer, [this](const Player* player) {
+    isTouched = std::ranges::any_of(fighters.listPlayer, [this](const Player* player) {
         return glm::distance(player->transform.WorldPosition(), transform.WorldPosition()) < reach;
     });
     if (wasTouched || !isTouched) return;

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Transform.h"
 
-class BattleScene;
+class Fighters;
 
 // A curtain of water before a stone. It bubbles where somebody puts a hand in.
 class Waterfall final : public Component {
@@ -10,7 +10,7 @@ public:
     void Update() override;
 
 private:
-    const BattleScene& scene;
+    const Fighters& fighters;
     const Transform& transform;
     bool isTouched = false;
 };

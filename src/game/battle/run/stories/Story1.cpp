@@ -1,5 +1,6 @@
 #include "game/battle/run/stories/Story1.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/DropLoot.h"
@@ -18,11 +19,11 @@ static constexpr glm::vec3 giantsPlace(0, -3.2f, 8.4f);  // from the player, who
 Story1::Story1(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
     scene.passBuilt.Listen(*this, [this] {
         const int pass = scene.data.GetCurrentPassID();
-        scene.holdsEnemies = pass >= firstFight && pass <= catsMeadow;
+        scene.fighters.holdsEnemies = pass >= firstFight && pass <= catsMeadow;
     });
     app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
         Hold(false);  // whatever the room before has left
-        app.loop.Run(*scene.level, Play());
+        app.loop.Run(*scene.fighters.level, Play());
     });
 }
 
@@ -45,7 +46,7 @@ Task<> Story1::Play() {
 
 void Story1::Hold(bool willHold) {
     isHeld = willHold;
-    Player* me = scene.Me();
+    Player* me = scene.fighters.Me();
     if (!me) return;
     me->LoseControl(ControlLoss::Story, isHeld);
     if (isHeld) me->typeClient.Set(PlayerActionTypeClient::STOPMOVE);
@@ -53,8 +54,9 @@ void Story1::Hold(bool willHold) {
 
 Loop::Wait Story1::Reaches(float z) {
     return Until(app.loop, [this, z] {
-        const Player* me = scene.Me();
-        const bool hasFought = scene.holdsEnemies && !scene.HasLiveEnemy();  // from afar
+        const Player* me = scene.fighters.Me();
+        const bool hasFought =
+            scene.fighters.holdsEnemies && !scene.fighters.HasLiveEnemy();  // from afar
         return hasFought || (me && me->transform.WorldPosition().z >= z);
     });
 }
@@ -70,7 +72,7 @@ Task<> Story1::Sleepwalk() {
     Hold(false);
     act.Set(Sleepwalks);
     co_await Until(app.loop, [this] {
-        const Player* me = scene.Me();
+        const Player* me = scene.fighters.Me();
         return me && me->transform.WorldPosition().x > endOfRoad;
     });
 
@@ -88,8 +90,8 @@ Task<> Story1::Sleepwalk() {
 }
 
 void Story1::CallGiant() {
-    giant = &scene.level->object.AddChild("Idi");
-    giant->Add<Transform>(scene.Me()->transform.WorldPosition() + giantsPlace).SetYaw(180);
+    giant = &scene.fighters.level->object.AddChild("Idi");
+    giant->Add<Transform>(scene.fighters.Me()->transform.WorldPosition() + giantsPlace).SetYaw(180);
     auto& animator = giant->Add<Animator>(app.Get<Machines>().Get("Idi"));
     animator.called.Listen(*this, [this](const ClipEvent& event) {
         if (event.handler == "GripEnd") hasTaken = true;
@@ -111,13 +113,14 @@ Task<> Story1::Arrive() {
 Task<> Story1::Fight(float nearness) {
     act.Set(Fights);
     co_await Reaches(nearness);
-    scene.holdsEnemies = false;
-    co_await Until(app.loop, [this] { return !scene.HasLiveEnemy(); });
+    scene.fighters.holdsEnemies = false;
+    co_await Until(app.loop, [this] { return !scene.fighters.HasLiveEnemy(); });
     act.Set(Rests);
 }
 
 Task<> Story1::MeetCat() {
-    const Ref<Character> warder = scene.listEnemy.empty() ? nullptr : scene.listEnemy[0];
+    const Ref<Character> warder =
+        scene.fighters.listEnemy.empty() ? nullptr : scene.fighters.listEnemy[0];
     Hold(true);
     act.Set(SeesCat);
     co_await Seconds(app.loop, 1.1);
@@ -128,7 +131,7 @@ Task<> Story1::MeetCat() {
     Hold(false);
     act.Set(MeetsWarder);
     co_await Reaches(-24);
-    scene.holdsEnemies = false;
+    scene.fighters.holdsEnemies = false;
 
     co_await Until(app.loop, [&warder] { return !warder || warder->IsDead(); });
     warder ? DropStar(*warder) : TakeStar();
@@ -137,7 +140,7 @@ Task<> Story1::MeetCat() {
 // It flies to the player, as other loot does.
 void Story1::DropStar(const Character& warder) {
     const glm::vec3 place = warder.transform.WorldPosition();
-    Object& star = scene.level->object.AddChild("DropLootBoss");
+    Object& star = scene.fighters.level->object.AddChild("DropLootBoss");
     star.Add<Transform>(glm::vec3(place.x, 0.7f, place.z));
     star.Add<DropLoot>().arrived.Listen(*this, [this] { act.Set(HasStar); });
     act.Set(FindsStar);
@@ -153,7 +156,7 @@ void Story1::TakeStar() {
 }
 
 void Story1::ReviveCat() {
-    if (scene.data.GetCurrentPassID() != catsMeadow || !scene.level->door) return;
-    scene.level->door->Check(true);
+    if (scene.data.GetCurrentPassID() != catsMeadow || !scene.fighters.level->door) return;
+    scene.fighters.level->door->Check(true);
     act.Set(Rests);
 }

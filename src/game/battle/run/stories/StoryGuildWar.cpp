@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 
 static constexpr int seconds = 60, red = 16;
 static constexpr double lookBack = 1;  // seconds until it is reported
@@ -17,21 +20,21 @@ StoryGuildWar::StoryGuildWar(Object& object)
       attack(app.Get<MatchData>().infoStory.attack) {
     progress.health.resize(attack.defenders.size());
     app.Get<BattleNetManager>().passStarted.Listen(*this, [this] { Meet(); });
-    scene.cleared.Listen(*this, [this] {
+    scene.fighters.cleared.Listen(*this, [this] {
         KeepHealth();
         if (scene.data.HasLaterBoss()) return;
         fight.StopClock();
         app.loop.Delay(*this, lookBack, [this] { End(); });
     });
-    scene.lost.Listen(*this, [this] { End(); });
+    scene.ending.lost.Listen(*this, [this] { End(); });
 }
 
 void StoryGuildWar::Meet() {
     const StructUser* boss = scene.data.GetPlayerBoss();
     const auto place = std::ranges::find(attack.defenders, boss ? boss->userId : 0);
-    if (!boss || place == attack.defenders.end() || scene.listEnemy.empty()) return;
+    if (!boss || place == attack.defenders.end() || scene.fighters.listEnemy.empty()) return;
     progress.defender = static_cast<int>(place - attack.defenders.begin());
-    defender = scene.listEnemy.front();
+    defender = scene.fighters.listEnemy.front();
     scene.told.Emit("防守成员 " + std::to_string(*progress.defender + 1) + " / " +
                     std::to_string(attack.defenders.size()));
     if (defender) defender->buffs.changed.Listen(*this, [this] { NoteBuffs(); });
@@ -45,7 +48,7 @@ void StoryGuildWar::Weaken(Character& first) const {
     const auto most = static_cast<std::int64_t>(first.attribute.final.hpMax);
     if (gone > 0)
         first.Take(static_cast<int>(most * gone / GuildWarInfo::perDefender), first.net.Id());
-    Player* me = scene.Me();
+    Player* me = scene.fighters.Me();
     if (!me) return;
     for (const auto& [id, count] : ReadBuffs(attack.buff))
         first.buffs.Add(BuffNameType(id), count, *me);
@@ -53,7 +56,7 @@ void StoryGuildWar::Weaken(Character& first) const {
 
 // They go as the player falls, but burden the defender when the next member attacks.
 void StoryGuildWar::NoteBuffs() {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (!defender || !me || me->IsDead()) return;
     std::vector<std::pair<int, int>> buffs;
     for (const BuffState& state : defender->buffs.List()) buffs.emplace_back(state.id, state.count);
@@ -65,7 +68,7 @@ static float HealthOf(const Character& fighter) {
 }
 
 void StoryGuildWar::KeepHealth() {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (progress.defender && me) progress.health.at(*progress.defender) = HealthOf(*me);
 }
 
@@ -77,11 +80,11 @@ void StoryGuildWar::End() {
     score = ScoreOf(attack, progress);
     fight.StopBuffs();
     ended.Emit();
-    if (!scene.holdsResult) scene.GetResult();
+    if (!scene.ending.holdsResult) scene.ending.GetResult();
 }
 
 ResultStateReq StoryGuildWar::State() const {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     return {.attribute = me ? TimedFight::AttributeOf(*me) : "",
             .treasure = fight.TreasureReport(),
             .time = std::to_string(fight.SecondsPlayed()),

@@ -1,8 +1,10 @@
 #include "game/battle/run/stories/StorySeasonRank.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 
 static constexpr int seconds = 120, red = 31;
 static constexpr double lookBack = 1;  // seconds until it is reported
@@ -11,19 +13,19 @@ StorySeasonRank::StorySeasonRank(Object& object)
     : Component(object),
       fight(object.Add<TimedFight>(seconds, red)),
       scene(app.Get<BattleScene>()) {
-    scene.cleared.Listen(*this, [this] {
+    scene.fighters.cleared.Listen(*this, [this] {
         fight.StopClock();
         app.loop.Delay(*this, lookBack, [this] { End(); });
     });
-    scene.lost.Listen(*this, [this] { End(); });
+    scene.ending.lost.Listen(*this, [this] { End(); });
 }
 
 void StorySeasonRank::End() {
     if (std::exchange(isOver, true)) return;
-    hasWon = scene.data.IsInLastPass() && !scene.HasLiveEnemy();
+    hasWon = scene.data.IsInLastPass() && !scene.fighters.HasLiveEnemy();
     fight.StopBuffs();
     ended.Emit();
-    if (!scene.holdsResult) scene.GetResult();
+    if (!scene.ending.holdsResult) scene.ending.GetResult();
 }
 
 static std::string LookOf(const StructUser* user, ItemType slot) {
@@ -37,9 +39,10 @@ ResultStateReq StorySeasonRank::State() const {
     for (const StructUser* user : {mine, boss})
         for (const ItemType slot : {ItemType::TOP, ItemType::WEAPON})
             looks += LookOf(user, slot) + "+";
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     return {.attribute = looks + (me ? TimedFight::AttributeOf(*me) : ""),
             .treasure = fight.TreasureReport(),
             .time = std::to_string(fight.SecondsPlayed()),
-            .boss = (scene.HasLiveEnemy() ? "False+" : "True+") + std::to_string(fight.hitTime)};
+            .boss = (scene.fighters.HasLiveEnemy() ? "False+" : "True+") +
+                    std::to_string(fight.hitTime)};
 }

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/TreasureSeasonRank.h"
+#include "game/battle/treasures/Treasures.h"
 
 static constexpr int offered = 3, tiers = 4;
 
@@ -17,7 +20,8 @@ TimedFight::TimedFight(Object& object, int seconds, int red)
       red(red),
       startedAt(app.loop.clock.time),
       listTreasure(TreasureSeasonRank(app.Get<MatchData>().info.seed)) {
-    scene.struck.Listen(*this, [this](const Blow& blow) { hitTime += !blow.defender.IsPlayer(); });
+    scene.fighters.struck.Listen(
+        *this, [this](const Blow& blow) { hitTime += !blow.defender.IsPlayer(); });
 }
 
 int TimedFight::SecondsPlayed() const {
@@ -30,14 +34,15 @@ void TimedFight::Update() {
     if (isOver || !app.loop.clock.EveryFifthFrame()) return;
     const int left = std::max(seconds - SecondsPlayed(), 0);
     ShowTime(left);
-    Player* me = scene.Me();
-    if (left == 0 && me && scene.readyToBattle) me->Take(me->hpState.Get().hp, me->net.Id());
+    Player* me = scene.fighters.Me();
+    if (left == 0 && me && scene.fighters.readyToBattle)
+        me->Take(me->hpState.Get().hp, me->net.Id());
 }
 
 void TimedFight::StopBuffs() {
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
         if (enemy && !enemy->IsDead()) enemy->buffs.Clear();
-    if (Player* me = scene.Me()) me->buffs.Clear();
+    if (Player* me = scene.fighters.Me()) me->buffs.Clear();
 }
 
 void TimedFight::ShowTime(int left) {
@@ -63,7 +68,7 @@ void TimedFight::Choose(int chest, TreasureTag family) {
 Task<> TimedFight::Grant(TreasureTag family) {
     for (int tier = 1; tier <= tiers; ++tier) {
         const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);
-        if (Player* me = scene.Me(); me && treasure) me->treasures.Grant(treasure->id);
+        if (Player* me = scene.fighters.Me(); me && treasure) me->treasures.Grant(treasure->id);
         co_await NextFrame(app.loop);
     }
 }

@@ -1,20 +1,22 @@
 #include "game/battle/run/view/BattleChat.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/data/GameDay.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr std::size_t shownLines = 3;
 
-BattleChat::BattleChat(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
+BattleChat::BattleChat(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     RectOf(object).Add<Image>("hudChat");
     RectOf(object).onClick = [this] { Open<MessageBattle>(app, "MessageBattle", messages); };
 }
 
 void BattleChat::Update() {
-    if (const Player* player = scene.Me(); player && !me) me = *player, Hear(*player, true);
-    if (const Player* player = scene.Friend(); player && !companion)
+    if (const Player* player = fighters.Me(); player && !me) me = *player, Hear(*player, true);
+    if (const Player* player = fighters.Friend(); player && !companion)
         companion = *player, Hear(*player, false);
     RectOf(object).alpha = companion ? 1 : 0;  // who plays alone has nobody to write to
     RectOf(object).takesTouch = bool(companion);
@@ -52,7 +54,7 @@ MessageBattle::MessageBattle(Object& object, const std::vector<BattleMessage>& m
 void MessageBattle::Start() {
     input.inputField.Focus();
     input.OnSubmit = [this](const std::string& text) {
-        if (Player* me = app.Get<BattleScene>().Me()) me->talk.Say(text);
+        if (Player* me = app.Get<Fighters>().Me()) me->talk.Say(text);
         HideAnim();
     };
 }

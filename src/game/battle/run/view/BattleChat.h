@@ -1,7 +1,9 @@
 #pragma once
 #include "engine/screen/canvas/Touch.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/kit/view/MessageInputField.h"
+
+class Fighters;
+class Player;
 
 struct BattleMessage {
     bool isMine;
@@ -18,7 +20,7 @@ public:
 private:
     void Hear(const Player& player, bool isMine);
 
-    BattleScene& scene;
+    Fighters& fighters;
     Ref<const Player> me, companion;
     std::vector<BattleMessage> messages;
 };

@@ -1,5 +1,6 @@
 #include "game/battle/run/view/BattleStatus.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/BattleChat.h"
@@ -7,6 +8,7 @@
 #include "game/battle/run/view/PianoUI.h"
 #include "game/battle/run/view/SettingsBattle.h"
 #include "game/battle/run/view/WakeButton.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/TreasureMe.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
@@ -96,7 +98,7 @@ void BattleStatus::Start() {
 }
 
 void BattleStatus::Update() {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (!me || me->duelist) return;  // in a duel there is nothing to gather
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       !IsInBossRoom(scene.data)};
@@ -161,7 +163,7 @@ void BattleStatus::OnCoinDream() {
 }
 
 void BattleStatus::OnTreasure() {
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     if (!me) return;
     PlaySFX(app, "tap");
     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", me->treasures.state.treasureList);

@@ -5,6 +5,7 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/duel/view/DuelView.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/BlowView.h"
 #include "game/battle/fighters/view/FighterView.h"
@@ -21,6 +22,7 @@
 #include "game/battle/rooms/view/Waterfall.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
@@ -78,9 +80,9 @@ BattleView::BattleView(Object& scene)
 void BattleView::Start() {
     battle.passBuilt.Listen(*this, [this] { ShowRoom(); });
     battle.told.Listen(*this, [this](const std::string& words) { ToastPlayer(app, words); });
-    battle.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
-    battle.shot.Listen(*this, ShowShot);
-    battle.result.Listen(*this, [this] { canvas.AddChild("Result").Add<Result>(story); });
+    battle.fighters.dropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
+    battle.fighters.shot.Listen(*this, ShowShot);
+    battle.ending.result.Listen(*this, [this] { canvas.AddChild("Result").Add<Result>(story); });
     auto& screens = app.Get<Screens>();
     screens.vcState.Listen(*this, [this, &screens](VCState state) {
         if (state != VCState::DESTROYED) app.Get<Stage>().isOn = !screens.CoverScene();
@@ -103,10 +105,11 @@ void BattleView::Start() {
 
 // Who comes along is shown until there is something to play.
 Task<> BattleView::Uncover() {
-    co_await Until(app.loop, [this] { return battle.Me() && LoadScene::HasBeenRead(app); });
+    co_await Until(app.loop,
+                   [this] { return battle.fighters.Me() && LoadScene::HasBeenRead(app); });
     LoadScene::FadeCanvas(app);
     if (std::exchange(app.Get<BattleNetClient>().isReading, false))
-        battle.Me()->transferNet.MeReady();
+        battle.fighters.Me()->transferNet.MeReady();
 }
 
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
@@ -114,16 +117,16 @@ void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
 void BattleView::ShowRoom() {
     // The first room there is seen from farther off.
     if (battle.data.IsMap(3) && battle.builtPass == 1) camera.SetOffset();
-    Object& room = battle.level->object.AddChild("room");
+    Object& room = battle.fighters.level->object.AddChild("room");
     room.Add<Transform>();
-    room.Add<RoomView>(battle.level->site);
-    if (battle.data.IsMap(5)) room.Add<Mantas>(battle.level->site);
-    for (Object* person : battle.level->listNPC) {
+    room.Add<RoomView>(battle.fighters.level->site);
+    if (battle.data.IsMap(5)) room.Add<Mantas>(battle.fighters.level->site);
+    for (Object* person : battle.fighters.level->listNPC) {
         ShowPerson(*person);
         if (person->name == "508") person->Add<Waterfall>();
     }
-    for (Trap* trap : battle.level->listTrap) trap->object.Add<TrapView>();
-    if (battle.level->door) battle.level->door->object.Add<DoorView>();
+    for (Trap* trap : battle.fighters.level->listTrap) trap->object.Add<TrapView>();
+    if (battle.fighters.level->door) battle.fighters.level->door->object.Add<DoorView>();
     PlayForRoom(app);
 }
 
@@ -135,8 +138,8 @@ void BattleView::ShowCoin(Object& coin) {
 }
 
 void BattleView::Walk(glm::vec3 stick) {
-    Player* me = battle.Me();
-    if (me && !battle.isLed) me->SkillMoveOrAttack(stick);
+    Player* me = battle.fighters.Me();
+    if (me && !battle.fighters.isLed) me->SkillMoveOrAttack(stick);
 }
 
 // Its text changes each second while the player may still come back. The veil of an attempt takes

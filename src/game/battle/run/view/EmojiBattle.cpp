@@ -5,8 +5,9 @@
 #include "engine/core/Easing.h"
 #include "engine/core/WorldTime.h"
 #include "game/battle/fighters/Emote.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Talk.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -50,7 +51,7 @@ EmojiBattle::EmojiBattle(Object& object)
 void EmojiBattle::Choose(int emoji) {
     PlaySFX(app, "close");
     Hide();
-    Player* me = app.Get<BattleScene>().Me();
+    Player* me = app.Get<Fighters>().Me();
     if (!me) return;
     me->talk.Say(SayLarge(emojiNames[emoji]));
     const bool hasCard = IsMySeasonCardValid(app.Get<Data>(), app.Get<WorldTime>().Now());

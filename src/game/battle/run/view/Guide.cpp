@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
@@ -17,14 +18,14 @@ bool IsInBossRoom(const BattleData& battle) {
 bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
 
 Guide::Guide(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), scene(app.Get<BattleScene>()), rect(RectOf(object)) {
+    : Component(object), ui(app.Get<UiKit>()), fighters(app.Get<Fighters>()), rect(RectOf(object)) {
     rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0).Add<Image>("hudGuide");
     rect.takesTouch = false;
     rect.alpha = 0;
 }
 
 void Guide::Update() {
-    if (!scene.readyToBattle) return Fade(false);
+    if (!fighters.readyToBattle) return Fade(false);
     const std::optional<glm::vec3> target = Target();
     if (!target) return;
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
@@ -33,12 +34,12 @@ void Guide::Update() {
 
 // Nothing while the nearest enemy is not known.
 std::optional<glm::vec3> Guide::Target() const {
-    if (!scene.HasLiveEnemy()) {
-        const Door* door = scene.level->door;
+    if (!fighters.HasLiveEnemy()) {
+        const Door* door = fighters.level->door;
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }
-    const Player* me = scene.Me();
-    for (const Ref<Character>& enemy : scene.listEnemy)
+    const Player* me = fighters.Me();
+    for (const Ref<Character>& enemy : fighters.listEnemy)
         if (me && enemy && enemy->net.Id() == me->enemyNearest)
             return enemy->transform.WorldPosition();
     return {};
@@ -53,7 +54,7 @@ void Guide::PointAt(glm::vec2 target) {
     Fade(place != wanted);
     if (rect.alpha == 0) return;
     const float buttons = ui.screenWidth - ui.Dp(12);  // to the right of this
-    const float bars = IsInBossRoom(scene.data) ? ui.Dp(16) : 0;
+    const float bars = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
     rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
     const glm::vec2 way = target - rect.OnScreen().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;

@@ -2,7 +2,7 @@
 #include "game/kit/view/UiKit.h"
 
 class BattleData;
-class BattleScene;
+class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);  // whose name and health lie below the counters
 
@@ -21,7 +21,7 @@ private:
     void Fade(bool willShow);
 
     UiKit& ui;
-    const BattleScene& scene;
+    const Fighters& fighters;
     Rect& rect;
     bool isGuideShow = false;
     Loop::TweenId tweenGuide = 0;

@@ -4,10 +4,10 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/ToyView.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/ItemAlert.h"
@@ -41,7 +41,7 @@ std::vector<ToyType> ToysOf(const App& app) {
 
 static void OnOneToy(App& app, ToyType type) {
     PlaySFX(app, "tap");
-    Player* me = app.Get<BattleScene>().Me();
+    Player* me = app.Get<Fighters>().Me();
     if (!me) return;
     if (!me->toyNet.Show(type)) return ToastPlayer(app, "暂时不能玩乐器……");
     Open<PianoUI>(app, "PianoUI", *me);

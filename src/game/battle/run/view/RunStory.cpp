@@ -1,6 +1,8 @@
 #include "game/battle/run/view/RunStory.h"
 
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Revival.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/TimedFight.h"
@@ -13,13 +15,14 @@ RunStory::RunStory(Object& object)
 std::int32_t RunStory::MoonWon() const { return app.Get<Data>().me->moon - moonBefore; }
 
 void RunStory::Update() {
-    for (const Player* player : scene.listPlayer) {
-        const bool isMe = player == scene.Me(), isReviving = player->revival.isReviving.Get();
+    for (const Player* player : scene.fighters.listPlayer) {
+        const bool isMe = player == scene.fighters.Me(),
+                   isReviving = player->revival.isReviving.Get();
         if (!std::exchange(wasReviving[isMe], isReviving) && isReviving)
             ++(isMe ? timesWoken : timesWaking);
     }
     // Once it has won, whoever felled the player is gone.
-    const Player* me = scene.Me();
+    const Player* me = scene.fighters.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
     if (!enemy || enemy->IsPlayer()) return;
     const StructUser* boss = enemy->Kind() == playerBoss ? scene.data.GetPlayerBoss() : nullptr;
@@ -37,7 +40,7 @@ std::string RunStory::Tell() const {
         case ResultUIType::WINRANK:
             return "对手的首领，被你哄睡着了。";
         case ResultUIType::WINGUILDWAR:
-            if (scene.data.HasLaterBoss() || scene.HasLiveEnemy()) return TellDefeat();
+            if (scene.data.HasLaterBoss() || scene.fighters.HasLiveEnemy()) return TellDefeat();
             return "防守的首领，都被你哄睡着了。";
         default:
             return TellDefeat();
@@ -52,7 +55,7 @@ std::string RunStory::Tell() const {
 
 bool RunStory::IsNearlyWon() const {
     static constexpr float tired = 0.35f;  // of its health
-    return std::ranges::all_of(scene.listEnemy, [](const Ref<Character>& enemy) {
+    return std::ranges::all_of(scene.fighters.listEnemy, [](const Ref<Character>& enemy) {
         return !enemy || HealthOf(*enemy) < tired;
     });
 }

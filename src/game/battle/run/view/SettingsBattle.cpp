@@ -4,6 +4,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/run/BattleData.h"
@@ -101,7 +102,7 @@ void SettingsBattle::OnSFX() {
 }
 
 void SettingsBattle::OnAttribute() {
-    const Player* me = app.Get<BattleScene>().Me();
+    const Player* me = app.Get<Fighters>().Me();
     if (!me) return;
     ShowAlert(app, AttributeSheet(me->attribute.final, me->hpState.Get().hp)).arg = 1;
 }
@@ -122,7 +123,7 @@ void SettingsBattle::ActionSheetQuit() {
 // Whoever gives up a duel or a timed fight has lost it, and sees how it ended.
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
-    Player* me = scene.Me();
+    Player* me = scene.fighters.Me();
     if (me && me->duelist) {  // and stays in the team
         me->duelist->GiveUpServerRpc();
         return Hide();

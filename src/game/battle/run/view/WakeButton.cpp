@@ -1,20 +1,21 @@
 #include "game/battle/run/view/WakeButton.h"
 
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Revival.h"
 
 WakeButton::WakeButton(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), scene(app.Get<BattleScene>()), rect(RectOf(object)) {
+    : Component(object), ui(app.Get<UiKit>()), fighters(app.Get<Fighters>()), rect(RectOf(object)) {
     rect.setTransform(ui.Dp(13), ui.Dp(5), 0, 0);
     ui.Button(rect, "唤醒", ButtonType::Green, 18);
     rect.onClick = [this] {
-        if (Player* me = scene.Me()) me->revival.ReviveClient();
+        if (Player* me = fighters.Me()) me->revival.ReviveClient();
     };
 }
 
 void WakeButton::Update() {
-    const Player* me = scene.Me();
+    const Player* me = fighters.Me();
     const bool isOffered = me && me->revival.Fallen();
     rect.alpha = isOffered;
     rect.takesTouch = isOffered;

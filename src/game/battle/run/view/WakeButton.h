@@ -1,7 +1,7 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-class BattleScene;
+class Fighters;
 
 // Offers to wake the companion, over the player who stands beside it.
 class WakeButton final : public Component {
@@ -13,6 +13,6 @@ private:
     void PlaceOver(glm::vec3 point);
 
     UiKit& ui;
-    const BattleScene& scene;
+    const Fighters& fighters;
     Rect& rect;
 };

@@ -6,16 +6,18 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 
 static constexpr double panelAfter = 0.5;
 
 static int IndexOf(const Object& chest) {
-    const auto& people = chest.app.Get<BattleScene>().level->listNPC;
+    const auto& people = chest.app.Get<Fighters>().level->listNPC;
     return int(std::ranges::find(people, &chest) - people.begin());
 }
 
@@ -30,7 +32,7 @@ bool ChestView::HasPhoto() const {
 
 bool ChestView::IsAllSoldOut() const {
     if (fight) return Offer().empty();
-    const Player* me = app.Get<BattleScene>().Me();
+    const Player* me = app.Get<Fighters>().Me();
     return me && me->goods.state.left.empty() && !HasPhoto();
 }
 

@@ -1,16 +1,18 @@
 #include "game/battle/treasures/view/GoodsPanels.h"
 
 #include "game/account/PlayerScreen.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/ChestView.h"
+#include "game/data/Tables.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/profile/view/Photo.h"
 
 static Goods* MyGoods(const App& app) {
-    Player* me = app.Get<BattleScene>().Me();
+    Player* me = app.Get<Fighters>().Me();
     return me ? &me->goods : nullptr;
 }
 
@@ -69,7 +71,7 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
 }
 
 void ShopPanel::Update() {
-    const Player* me = app.Get<BattleScene>().Me();
+    const Player* me = app.Get<Fighters>().Me();
     if (!me) return panel.Close();
     const std::int32_t spent = me->goods.Asked() ? me->goods.GetPrice(me->goods.Asked()) : 0;
     coins.text = std::to_string(me->attribute.final.coin - spent);

@@ -4,11 +4,15 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Style.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/MasksView.h"
 #include "game/battle/treasures/view/SummonView.h"
 

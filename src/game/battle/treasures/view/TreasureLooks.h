@@ -1,8 +1,11 @@
 #pragma once
 #include "engine/screen/stage/RunningEffect.h"
-#include "game/battle/fighters/Player.h"
 
+class Character;
 class DressedFigure;
+class Pet;
+class Pets;
+class Treasures;
 
 // What is seen of the treasures, pets and suit of a player or the player boss, and of what a
 // companion's do to it.

@@ -3,8 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -89,7 +89,7 @@ void FlyToPlayer(App& app, const Rect& card, const std::string& picture) {
     flying.anchor = {0, 0};
     flying.position = from;
     app.loop.Tween(flying, flightSeconds, [&app, &ui, &flying, from](double share) {
-        const Player* me = app.Get<BattleScene>().Me();
+        const Player* me = app.Get<Fighters>().Me();
         if (share == 1 || !me) return flying.object.Destroy();
         const glm::vec3 chest = me->transform.WorldPosition() + glm::vec3(0, me->Height() / 2, 0);
         const glm::vec2 to = app.Get<Stage>().camera.PointOnScreen(

@@ -1,7 +1,7 @@
 #include "game/guild/war/view/AttackReporter.h"
 
 #include "game/account/Answered.h"
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/kit/view/Loading.h"
@@ -9,7 +9,7 @@
 
 AttackReporter::AttackReporter(Object& scene) : Component(scene) {
     auto& attack = *object.Find<StoryGuildWar>();
-    app.Get<BattleScene>().holdsResult = true;
+    app.Get<RunEnding>().holdsResult = true;
     attack.ended.Listen(*this, [this, &attack] {
         app.Get<GuildWarService>().KeepReport(attack.score, attack.State(), attack.buff);
         app.loop.Run(*this, Report());
@@ -21,7 +21,7 @@ Task<> AttackReporter::Report() {
     Task<Outcome<>> sending = app.Get<GuildWarService>().SendKeptReport();
     const Outcome<> answer = co_await sending;
     HideLoading(app);
-    if (answer) co_return app.Get<BattleScene>().GetResult();
+    if (answer) co_return app.Get<RunEnding>().GetResult();
     if (IsAnswered(answer)) co_return TellWhyNot(answer.message);
     OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
 }

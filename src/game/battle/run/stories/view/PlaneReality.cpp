@@ -6,8 +6,8 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/run/BattleScene.h"
 
 // Units. Behind the place where the road ends for the player they lie farther down the screen.
 static constexpr float depth = -12, ahead = -12, aheadAtEnd = -25.32f, endsAt = 40;
@@ -16,7 +16,7 @@ static constexpr float swing = 0.3f;
 
 static float PlaceZ(float x) { return x >= endsAt ? aheadAtEnd : ahead; }
 
-PlaneReality::PlaneReality(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
+PlaneReality::PlaneReality(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     for (std::size_t i = 0; i < pods.size(); ++i) {
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
@@ -38,7 +38,7 @@ void PlaneReality::Update() {
     for (std::size_t i = 0; i < pods.size(); ++i)
         pods[i]->lift.y = swing * float(std::sin(0.8 * time + 2.1 * double(i)));
 
-    const Player* me = scene.Me();
+    const Player* me = fighters.Me();
     if (!me) return;
     const int now = int(std::floor((me->transform.WorldPosition().x + 5.5f) / 8 - 1));
     if (now == area) return;

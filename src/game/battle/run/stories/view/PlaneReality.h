@@ -3,7 +3,7 @@
 
 #include "engine/core/Transform.h"
 
-class BattleScene;
+class Fighters;
 class Figure;
 
 // Those who sleep below the glass road. There are always some ahead of who walks on it.
@@ -17,7 +17,7 @@ public:
 private:
     Transform& Outermost(bool isLeft) const;
 
-    const BattleScene& scene;
+    const Fighters& fighters;
     std::array<Figure*, 3> pods;
     int area = 0;
 };

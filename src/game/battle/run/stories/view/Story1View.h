@@ -5,7 +5,7 @@
 #include "game/battle/run/stories/view/StoryText.h"
 #include "game/kit/view/UiKit.h"
 
-class BattleScene;
+class Fighters;
 class CameraManager;
 class ClipEvent;
 class DialogueDriver;
@@ -46,7 +46,7 @@ private:
     Figure* PlayersFigure() const;
 
     Story1& story;
-    BattleScene& scene;
+    Fighters& fighters;
     CameraManager& camera;
     DialogueDriver& dialogue;
     StoryText& text;

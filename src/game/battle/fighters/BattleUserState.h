@@ -1,0 +1,17 @@
+#pragma once
+#include "game/battle/fighters/Bonuses.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
+
+// What a player who drops out gets back.
+struct BattleUserState {
+    TransformNetworkData transformState;
+    HPNetworkData hpState;
+    MPNetworkData mpState;
+    Bonuses::All bonuses;
+    Buffs::Held buffs;
+    TreasureState treasures;
+    GoodsState goods;
+    std::int32_t indexPass = 0;  // the room where it stood
+};

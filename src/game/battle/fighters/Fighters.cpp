@@ -1,0 +1,39 @@
+#include "game/battle/fighters/Fighters.h"
+
+#include <algorithm>
+
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleData.h"
+
+void Fighters::Enter(Player& player) {
+    const BattleDataStruct& battle = app.Get<BattleData>().info;
+    const bool isFirst = player.userIdCS.Get() == battle.userDataP1->userId;
+    (isFirst ? P1 : P2) = &player;
+    listPlayer.push_back(&player);
+}
+
+void Fighters::Leave(Player& player) {
+    if (P1 == &player) P1 = nullptr;
+    if (P2 == &player) P2 = nullptr;
+    std::erase(listPlayer, &player);
+}
+
+Player* Fighters::Me() const {
+    if (app.Get<Data>().IsLocalOrRemoteServer()) return nullptr;
+    return P1 && P1->net.IsOwned() ? P1 : P2 && P2->net.IsOwned() ? P2 : nullptr;
+}
+
+Player* Fighters::Friend() const {
+    if (app.Get<Data>().IsLocalOrRemoteServer()) return nullptr;
+    return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;
+}
+
+bool Fighters::IsPlayerAllDead() const {
+    return std::ranges::all_of(listPlayer, [](const Player* player) { return player->IsDead(); });
+}
+
+bool Fighters::HasLiveEnemy() const {
+    return awaitsEnemy || std::ranges::any_of(listEnemy, [](const auto& enemy) {
+               return enemy && !enemy->IsDead();
+           });
+}
