@@ -150,10 +150,9 @@ static Reply<> SafeCheck(GameServer& server, const PlayerRecord&, const SafeChec
     return Done{};
 }
 
-static Reply<> SetPushClientId(GameServer&, PlayerRecord& me, const SetPushClientIdRequest& ask) {
-    constexpr std::size_t longest = 200;
-    if (ask.clientId.size() > longest) return Refusal{"NoValidClientId"};
-    me.pushClientId = ask.clientId;
+// By this id a service could reach the phone while the game is closed. There is none, so it is not
+// kept.
+static Reply<> SetPushClientId(GameServer&, const PlayerRecord&, const SetPushClientIdRequest&) {
     return Done{};
 }
 

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "engine/core/Files.h"
+#include "engine/core/Settings.h"
 #include "engine/core/Share.h"
 
 static std::string Escaped(std::string_view line) {
@@ -43,9 +44,16 @@ h2 { font-size: 1.15em; margin-top: 2em; }
     return page;
 }
 
-std::optional<std::string> FindDocument(std::string_view path) {
-    for (const std::string name : {"userAgreement", "privacyPolicy"})
-        if (path == "/" + name)
-            return ToPage(GetFileContent(ShareFolder() / "Documents" / (name + ".txt")));
+std::optional<std::string> FindDocument(const Settings& settings, std::string_view path) {
+    static constexpr std::string_view contact = "{Contact}";
+    for (const std::string name : {"userAgreement", "privacyPolicy"}) {
+        if (path != "/" + name) continue;
+        std::string text = GetFileContent(ShareFolder() / "Documents" / (name + ".txt"));
+        if (const std::size_t at = text.find(contact); at != text.npos)
+            text.replace(at, contact.size(),
+                         settings.Has("Contact") ? settings.Text("Contact")
+                                                 : "这个服务器还没有填写联系方式。");
+        return ToPage(text);
+    }
     return {};
 }

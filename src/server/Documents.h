@@ -3,5 +3,8 @@
 #include <string>
 #include <string_view>
 
-// What players agree to: the pages "/userAgreement" and "/privacyPolicy".
-std::optional<std::string> FindDocument(std::string_view path);
+class Settings;
+
+// What players agree to: the pages "/userAgreement" and "/privacyPolicy". Both end with the setting
+// Contact.
+std::optional<std::string> FindDocument(const Settings& settings, std::string_view path);

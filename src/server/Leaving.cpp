@@ -21,13 +21,35 @@ void Return(GameServer& server, std::int32_t player) {
     if (PlayerRecord* record = server.players.Change(player)) record->isLeaving = false;
 }
 
+// What others still read of the player, in their guild's chat and war reports, no longer says who
+// it was.
+static void TakeOutName(SaveFile& file, std::int32_t player) {
+    static constexpr std::string_view nobody = "已注销的玩家";
+    file.Do(
+        "UPDATE message SET record = json_set(record, '$.senderNickname', ?, '$.senderFaceUrl', "
+        "'') WHERE sender = ? OR (sender = 0 AND json_extract(record, '$.sendID') = ?)",
+        nobody, player, std::to_string(player));
+    file.Do(
+        "UPDATE guildAttack SET record = json_set(record, '$.attackName', ?, '$.attackAvatar', '') "
+        "WHERE json_extract(record, '$.attackUserId') = ?",
+        nobody, player);
+    file.Do(
+        "UPDATE guildAttack SET record = json_set(record, '$.defenseName', ?, '$.defenseAvatar', "
+        "'') WHERE json_extract(record, '$.defenseUserId') = ?",
+        nobody, player);
+    file.Do(
+        "UPDATE guild SET avatar = '' WHERE avatar IN (SELECT name FROM photo WHERE player = ?)",
+        player);
+}
+
 void EndLeftAccounts(GameServer& server) {
     for (const auto& [id] : server.file.Rows<std::int32_t>(
              "SELECT player FROM leaving WHERE until <= ?", server.clock.Now())) {
         server.file.Do("DELETE FROM leaving WHERE player = ?", id);
         server.file.Do("DELETE FROM likes WHERE ? IN (fromPlayer, toPlayer)", id);
-        server.file.Do("DELETE FROM photo WHERE player = ?", id);
         ForgetChats(server, id);
+        TakeOutName(server.file, id);
+        server.file.Do("DELETE FROM photo WHERE player = ?", id);
         server.players.Remove(id);
     }
 }

@@ -67,12 +67,11 @@ struct PlayerRecord {
 
     std::int32_t diffusedBy = 0, playersBrought = 0;
     bool hasNewPlayerPack = false;
-    std::string pushClientId;
     bool isLeaving = false;  // has deleted the account, and may still come back
 
     RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted,
            lastRun, unpaidDuels, season, seasonalRank, duel, fightsUnread, diffusedBy,
-           playersBrought, hasNewPlayerPack, pushClientId, isLeaving)
+           playersBrought, hasNewPlayerPack, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.

@@ -4,6 +4,7 @@
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "server/Documents.h"
 #include "tests/server/World.h"
 
 TEST_CASE("a new player is welcomed in four steps and finds them kept") {
@@ -79,6 +80,15 @@ TEST_CASE("whoever reads the save file cannot sign in with it") {
         std::ifstream file(world.folder.path / "data" / name, std::ios::binary);
         const std::string bytes{std::istreambuf_iterator(file), {}};
         CHECK(bytes.find(ann.token) == bytes.npos);
+    }
+}
+
+TEST_CASE("what players agree to ends with how to reach us") {
+    World world;
+    for (const char* path : {"/userAgreement", "/privacyPolicy"}) {
+        const auto page = FindDocument(world.settings, path);
+        REQUIRE(page);
+        CHECK(page->ends_with("<p>联系我们：信箱 &lt;a@b></p>\n"));
     }
 }
 

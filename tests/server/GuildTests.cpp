@@ -1,8 +1,10 @@
 #include "game/account/requests/BattleSign.h"
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/chat/ConversationId.h"
 #include "game/guild/war/GuildWarSeason.h"
 #include "server/Photos.h"
 #include "tests/server/Pictures.h"
@@ -229,6 +231,41 @@ TEST_CASE("an attack that is never reported is lost, until its report comes afte
     const GuildPkBattle next = moon.members[1]->Get(GuildPkBattleStartRequest{});
     CHECK(next.buff == "6:99");
     for (const GuildPkBoss& boss : next.boss) CHECK(boss.profile.user > 0);
+}
+
+TEST_CASE("what a deleted account leaves to its guild does not say who it was") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    TestPlayer &ann = *moon.members[0], &eve = *star.members[0];
+    const std::string names[] = {"小安", std::to_string(ann.id) + "_1"};
+    ann.Edit([&](PlayerRecord& record) {
+        record.me.profile.name = names[0];
+        record.me.profile.image1 = names[1];
+    });
+    ChatMessage message{.clientMsgID = "1", .groupID = std::to_string(moon.id)};
+    message.textElem = TextElem{"晚安"};
+    ann.Get(SendChatMessageRequest{message});
+    world.server.MoveClock(day);
+    CHECK(moon.Attack(0, 5000, 0, "0+0+0+0+0") == "");
+    CHECK(star.Attack(0, 5000, 0, "0+0+0+0+0") == "");
+
+    const auto timesNamed = [&](const std::string& name) {
+        int times = 0;
+        for (const char* place : {"message", "guildAttack", "player"})
+            times += *world.server.file.Find<int>(
+                "SELECT count(*) FROM " + std::string(place) + " WHERE instr(record, ?)", name);
+        return times;
+    };
+    for (const std::string& name : names) CHECK(timesNamed(name) >= 8);
+    CHECK(ann.Refusal(DeleteAccountRequest{}) == "");
+    world.server.MoveClock(60 * day);
+    TestPlayer next(world, "next");  // whoever signs in
+    for (const std::string& name : names) CHECK(timesNamed(name) == 0);
+    CHECK(eve.Get(GuildDetailGetRequest{moon.id}).guild.avatar.empty());
+    const auto page = moon.members[1]->Get(HistoryRequest{GetGroupConversationId(message.groupID)});
+    CHECK(std::ranges::any_of(page.messageList, [](const ChatMessage& kept) {
+        return kept.textElem && kept.textElem->content == "晚安";
+    }));
 }
 
 TEST_CASE("who has lost the answer to the start gets the same attack again") {

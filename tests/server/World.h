@@ -26,7 +26,7 @@ struct World {
     const Settings settings{
         folder.Write("Settings.txt",
                      "SignInKey = sesame\nStorageKeyId = id\nStorageKey = key\n"
-                     "BattleSalt = abcdef\nGroupLink =\nConfigIdSingle = "
+                     "BattleSalt = abcdef\nContact = 信箱 <a@b>\nGroupLink =\nConfigIdSingle = "
                      "one\nConfigIdTeam = two\nBattleHostKey = hosts\nBattleSeed =\n"
                      "OldestVersion = " +
                          oldestVersion + "\n"),

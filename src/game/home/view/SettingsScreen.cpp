@@ -41,7 +41,7 @@ private:
 void SettingsScreen::Start() {
     Screen::Start();
     SettingsRows rows(holder);
-    rows.AddButton("changeLook", "修改形象", [this] {
+    rows.AddButton("changeLook", "调整外观", [this] {
         PlaySFX(app, "tap");
         Open<ChangeLookScreen>(app, "VCChangeLook").Show();
     });
