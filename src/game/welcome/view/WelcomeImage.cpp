@@ -6,7 +6,7 @@
 WelcomeImage::WelcomeImage(Object& object) : WelcomeStep(object) {
     AddCard(58);
     AddTitle("让朋友认识你");
-    AddContent("放几张喜欢的照片吧，\n也可以以后再说", 10);
+    AddContent("放几张喜欢的照片吧，\n以后再放也来得及", 10);
     Rect& grid = page.AddChild("imageHolder");
     grid.setTransform(ui.Dp(ProfileEarthImages::width), ui.Dp(ProfileEarthImages::height), ui.Dp(2),
                       ui.Dp(20) + ui.getiPhoneXTop());

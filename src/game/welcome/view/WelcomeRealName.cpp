@@ -13,7 +13,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
       number(AddField("fieldNumber", "身份证", 18, 80)) {
     name.takesAllLetters = true;
     AddTitle("实名认证");
-    AddContent("国家规定的核验，信息不会保存", 9);
+    AddContent("按国家规定核验，姓名和号码不会保存", 9);
     AddButton("提交", 26, [this] { OnButton(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,

@@ -253,7 +253,7 @@ void DialogueDriver::Show() {
     Rect& text = content->AddChild("lineText");
     // Only a question names who asks it: a bubble points at its speaker.
     const bool isNamed = !now->options.empty() && !now->speaker.empty() && !now->text.empty();
-    const std::string line = isNamed ? now->speaker + ": " + now->text : now->text;
+    const std::string line = isNamed ? now->speaker + "：" + now->text : now->text;
     Label& label = text.Add<Label>(line, ui.Font(15, UiKit::black));
     const float textHeight =
         now->text.empty() ? 0 : std::ceil(label.Preferred(ui.Dp(width - 4)).y / ui.Dp(1));

@@ -36,7 +36,7 @@ std::string RunStory::Tell() const {
         case ResultUIType::WINHOST:
             break;
         case ResultUIType::WINTIRED:
-            return "今天的奖章领完了，星尘还有。";
+            return "今天的经验领完了，星尘还有。";
         case ResultUIType::WINRANK:
             return "对手的首领，被你哄睡着了。";
         case ResultUIType::WINGUILDWAR:
