@@ -49,11 +49,19 @@ static void HostForNobody(int battles, const Tables& tables, const EndSignals& e
     while (!ending.IsAskedForWithin(1)) fill();
 }
 
-static std::string CheckReachable(const std::string& text) {
+static void CheckReachable(const std::string& text) {
     const auto address = Net::ParseAddress(text, 0);
     const bool isReachable =
         address && *address != Net::ParseAddress("0.0.0.0", 0) && address->ip != Net::Address{}.ip;
-    return isReachable ? "" : "players cannot come to " + text;
+    if (!isReachable) throw std::invalid_argument("players cannot come to " + text);
+}
+
+static std::pair<std::uint16_t, std::uint16_t> ReadPorts(const std::string& text) {
+    const std::size_t dash = std::min(text.find('-'), text.size());
+    const auto first = ReadNumber<std::uint16_t>(text.substr(0, dash));
+    const auto last = ReadNumber<std::uint16_t>(text.substr(std::min(dash + 1, text.size())));
+    if (!first || !last) throw std::invalid_argument(text + " is no range such as 7000-7099");
+    return {*first, *last};
 }
 
 static void HostFor(BattleOutpost::Place place, const Settings& settings, const Tables& tables,
@@ -80,22 +88,17 @@ int main(int count, char** words) {
     BattleOutpost::Place place{.address = "127.0.0.1"};
     int battles = 0;
     bool isLocal = false;
-    line.add_option("--server", place.server, "the game server's address, if not the settings'");
-    line.add_option("--address", place.address, "where players reach this machine")
-        ->capture_default_str()
-        ->check(CheckReachable);
-    line.add_option("--listen", place.rooms.listen,
-                    "the address here at which they arrive, if not "
-                    "all of them")
-        ->check(CLI::ValidIPV4);
-    line.add_option("--ports", place.rooms.ports,
-                    "the first and the last port for battles; without "
-                    "them any free one")
-        ->delimiter('-');
-    line.add_flag("--local", isLocal, "for a developer's client on this machine");
-    line.add_option("--battles", battles,
-                    "hosts so many to which nobody comes, to try the machine");
+    line.Add("--server", place.server, "the game server's address, if not the settings'");
+    line.Add("--address", place.address, "where players reach this machine");
+    line.Add("--listen", place.rooms.listen,
+             "the address here at which they arrive, if not all of them");
+    line.Add(
+        "--ports", [&](const std::string& word) { place.rooms.ports = ReadPorts(word); },
+        "the first and the last port for battles, such as 7000-7099; without them any free one");
+    line.AddFlag("--local", isLocal, "for a developer's client on this machine");
+    line.Add("--battles", battles, "hosts so many to which nobody comes, to try the machine");
     return line.Run(count, words, [&] {
+        CheckReachable(place.address);
         const EndSignals ending;
         const Settings settings;
         UseTimeZone(settings);

@@ -21,13 +21,11 @@ int main(int count, char** words) {
     GameServer::Options options{.folder = "build/game-server"};
     std::optional<std::int64_t> clock;
     bool seedsAccounts = false;
-    line.add_option("--port", options.port, "where it listens; 0 takes any free port")
-        ->capture_default_str();
-    line.add_option("--address", options.address, "of this machine")->capture_default_str();
-    line.add_option("--data", options.folder, "where it keeps all that it knows")
-        ->capture_default_str();
-    line.add_option("--clock", clock, "its time, in Unix seconds");
-    line.add_flag("--seed-accounts", seedsAccounts, "makes players to try things out with");
+    line.Add("--port", options.port, "where it listens; 0 takes any free port");
+    line.Add("--address", options.address, "of this machine");
+    line.Add("--data", options.folder, "where it keeps all that it knows");
+    line.Add("--clock", clock, "its time, in Unix seconds");
+    line.AddFlag("--seed-accounts", seedsAccounts, "makes players to try things out with");
     return line.Run(count, words, [&] {
         AllowManySockets();
         const Tables tables(ShareFolder(), true);
