@@ -18,6 +18,9 @@ struct Listener {
             if (press.down)
                 heard += "key" + std::to_string(press.key) + (press.command ? "! " : " ");
         });
+        window.scrolled.Listen(window, [this](glm::vec2 at, float up) {
+            heard += (up > 0 ? "up" : "down") + std::to_string(int(at.y)) + " ";
+        });
         window.typed.Listen(window, [this](const std::string& text) { heard += text + " "; });
     }
 
@@ -44,6 +47,15 @@ struct Listener {
         event.tfinger.y = y;
         SDL_PushEvent(&event);
     }
+    void Wheel(int x, int y, float notches) const {
+        SDL_Event event{};
+        event.type = SDL_MOUSEWHEEL;
+        event.wheel.windowID = id;
+        event.wheel.mouseX = x;
+        event.wheel.mouseY = y;
+        event.wheel.preciseY = notches;
+        SDL_PushEvent(&event);
+    }
     void Key(SDL_Keycode key, Uint16 held = 0) const {
         SDL_Event event{};
         event.type = SDL_KEYDOWN;
@@ -67,13 +79,14 @@ TEST_CASE("each window of a process hears its own fingers and keys, once a frame
     other.Touch(SDL_FINGERDOWN, 5, 0, 1);
     other.Touch(SDL_FINGERUP, 71234567890, 0.5f, 0.25f);
     one.Mouse(SDL_MOUSEBUTTONUP, 30, 20);
+    one.Wheel(10, 30, -1);
     other.Key(SDLK_AC_BACK);
     other.Key(SDLK_v, KMOD_LCTRL);
     other.Key(SDLK_LEFT);
     CHECK(one.heard.empty());
     one.app.Frame();
     other.app.Frame();
-    CHECK(one.heard == "d0:10,940 m0:30,940 u0:30,940 ");
+    CHECK(one.heard == "d0:10,940 m0:30,940 u0:30,940 down930 ");
     CHECK(other.heard == "d0:270,720 d1:0,0 u0:270,720 key27 key118! key256 ");
 
     // The finger that still rests on it is lost when the phone goes to another app.
