@@ -29,9 +29,9 @@ public:
     Property<float>& Get() { return height; }
     float Value() const { return height.Get(); }
 
-    // A screen makes room itself, as for its emoji, until 0.
+    // A screen makes room itself, as for its emoji, until 0, whatever the keyboard does.
     void Set(float newHeight);
-    void SetValue(float newHeight);
+    void SetValue(float newHeight);  // the same height, made by the phone's keyboard
     void ClearManualHeight() { hasManualHeight = false; }
     void Reset() { Set(0); }
 

@@ -36,7 +36,7 @@ public:
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
-    const GemMeta& GetGem(int id) const;
+    const GemMeta& GetGem(int id) const;  // for ids that our own content names, once some does
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;

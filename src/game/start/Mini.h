@@ -18,7 +18,8 @@ public:
 
     std::string GetNormalShareQuery() const;  // of a link by which a player brings others
 
-    // A container shows the game again: a JSON object with what it knows, perhaps a link's query.
+    // A container's build tells that it shows the game again: a JSON object with what it knows,
+    // perhaps a link's query.
     void OnAppShow(const std::string& parameters);
     std::string scene;  // where in the container the player came from
 
@@ -40,14 +41,14 @@ public:
     bool isFeedNewUser = false;
 
     // In a container, fetches what the next scene needs while the player is still busy. A phone has
-    // it all.
+    // it all, and calls only the first.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
     Task<> Download(std::string bundle);
 
     bool IsLiveMode() const;
-    bool InReview() const { return false; }
+    bool InReview() const { return false; }  // a container's build compares the versions for it
 
 private:
     void Download(std::span<const char* const> bundles);

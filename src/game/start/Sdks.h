@@ -16,7 +16,9 @@ public:
 };
 
 class PushClient;
-class PushBinding {  // notifications while the game isn't open
+// Notifications while the game isn't open. So far only initPush is called; the adapter of a service
+// also answers the others, for a page where players choose what they want to hear.
+class PushBinding {
 public:
     virtual ~PushBinding() = default;
     virtual void initPush(PushClient&) {}
@@ -64,6 +66,7 @@ public:
     // Tells the game server the id, once for each sign-in: now, or as soon as there is one.
     void HandOver();
 
+    // The binding calls these.
     void OnReceiveClientId(const std::string& id);
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;

@@ -36,8 +36,8 @@ public:
     void Shape(int style);  // some walk in a way of their own
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true starts the emote anew
-    void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
-    void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
+    void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }     // these two are for chapters
+    void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }  // in which a player wakes
 
     // Enemies: the wind-up and the strike of a skill, such as "Dash", and their seconds.
     void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);

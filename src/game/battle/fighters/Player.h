@@ -45,7 +45,7 @@ public:
     NetId FoundEnemy();
     NetId enemyNearest = 0;
 
-    // What the owner's client has it do; the network tells the others.
+    // What it does, be it walk or attack, as its owner's client has it; the network tells others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
     void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
 
