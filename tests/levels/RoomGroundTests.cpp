@@ -2,6 +2,7 @@
 
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/data/People.h"
 
 namespace {
 
@@ -18,7 +19,7 @@ const RoomPieces& Pieces() {
 }  // namespace
 
 // Whatever looks are drawn.
-TEST_CASE("in every room the starts, the enemies on foot and the door are joined") {
+TEST_CASE("in every room the starts, enemies on foot, people and the door are joined") {
     const Tables tables(SHARE);
     for (const auto& [map, rooms] : Grids().Maps())
         for (const auto& [id, grid] : rooms)
@@ -57,6 +58,13 @@ TEST_CASE("in every room the starts, the enemies on foot and the door are joined
                     const std::vector<glm::vec3> way = mesh.Path(body, goal);
                     REQUIRE(!way.empty());
                     CHECK(glm::distance(way.back(), goal) < 0.6f);
+                }
+                for (const RoomActor& actor : FindNPCs(site)) {
+                    CAPTURE(actor.id);
+                    const std::vector<glm::vec3> way = mesh.Path(bodies[0], actor.place);
+                    REQUIRE(!way.empty());
+                    CHECK(glm::distance(way.back(), actor.place) <
+                          2 + FindPerson(actor.id)->bodyRadius);
                 }
             }
 }

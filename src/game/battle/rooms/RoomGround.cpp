@@ -99,6 +99,7 @@ std::vector<RoomActor> FindNPCs(const RoomSite& site) {
         if (code == 503) actor.yaw = -140;
         if (code == 505) actor.place += glm::vec3(-2, 0, 1);
         if (code == 509) actor = {code, {12.4f, 0, -13.6f}, -135};
+        if (code == 510) actor.place = {8.2f, 0, -11};  // her cell is beside the terrace
         if (site.map == 5 && (code == 501 || code == 502))
             actor.id = code + 5;  // as the lake has them
         people.push_back(actor);
