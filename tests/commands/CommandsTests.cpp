@@ -81,8 +81,8 @@ TEST_CASE("commands bend a running battle") {
     Script script;
     script.Play({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
     CHECK(!script.Tell().door);  // somebody is to come yet
-    script.Play(
-        {"enemy 101 2 3", "still e1", "hp e1 50", "coin p1 80", "put p2 -1 0 90", "wait 1"});
+    script.Play({"enemy 101 2 3", "hit p1 e1", "still e1", "wait 0.5", "put e1 2 3", "hp e1 50",
+                 "coin p1 80", "put p2 -1 0 90", "wait 1"});
     for (const char* line : {"tell", "tell p1", "tell p2"}) {
         const Told told = script.Tell(line);
         const auto &one = told.Of("p1"), &two = told.Of("p2"), &enemy = told.Of("e1");

@@ -175,3 +175,28 @@ TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some 
         CHECK(isSpared);
     }
 }
+
+// Healed all the time, so many units from its body
+static int HurtBeside(int kind, int map, int room, float away) {
+    Ring ring(map, room);
+    Player& me = ring.Me();
+    const Enemy& boss = ring.Bring(kind, me.transform.position + glm::vec3(0, 0, 5));
+    int lost = 0;
+    for (int frame = 0; frame < 60 * 60; ++frame) {
+        const glm::vec3 at = boss.transform.position * glm::vec3(1, 0, 1);
+        me.transform.position = at - glm::vec3(0, 0, boss.BodyRadius() + away);
+        me.Heal(1000000, 0);
+        const int before = me.hpState.Get().hp;
+        ring.host.app.Frame();
+        lost += before - me.hpState.Get().hp;
+    }
+    return lost;
+}
+
+TEST_CASE("the feet of a dragon are no shelter") {
+    const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
+    for (const auto& [kind, map, room] : dragons) {
+        CAPTURE(kind);
+        CHECK(HurtBeside(kind, map, room, 0.5f) > 0.7f * HurtBeside(kind, map, room, 5));
+    }
+}

@@ -282,7 +282,7 @@ TEST_CASE("a battle ends after a quarter of an hour") {
     CHECK(client.told.ends_with("\n梦境即将消散（120）\n"));
     battle.Run(120);
     CHECK(client.told.ends_with("\n梦境即将消散（1）\n"));
-    CHECK(AlertOf(client) == "连接超时，游戏已关闭/退出");
+    CHECK(AlertOf(client) == "梦境的时间到了/醒来");
 }
 
 TEST_CASE("a battle to which nobody comes ends soon") {

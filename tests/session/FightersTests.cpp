@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 
 namespace {
@@ -66,6 +67,13 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
     me.Freeze(ControlLoss::Stone, false);
     alone.Play(0.5, {0, 0, -1});
     CHECK(me.transform.position != atWall);
+
+    // A stone walks no more, and after it the legs move again.
+    me.Freeze(ControlLoss::Stone, true);
+    CHECK(!me.treasures.Walks());
+    me.Freeze(ControlLoss::Stone, false);
+    alone.Play(0.1, {0, 0, -1});
+    CHECK(me.anim.IsWalking());
 }
 
 TEST_CASE("whom fighters go for") {

@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/battle/rooms/LevelCharacter.h"
 #include "inspect/BattleScript.h"
 
 namespace {
@@ -281,8 +282,8 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     CHECK(fight.Bonuses() == Bonus());
 }
 
-TEST_CASE("the singer's suit brings her pet, whose beam hurts") {
-    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.truce = false});
+TEST_CASE("the singer's suit brings her pet, whose beam hurts twice as it turns round") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false, .truce = false});
     const auto dress = [](const Peer& peer) {
         const auto suit = std::ranges::find(LegendSuits(), 203, &Suit::equipId);
         const BattleDataStruct& info = peer.app.Get<BattleData>().info;
@@ -295,12 +296,18 @@ TEST_CASE("the singer's suit brings her pet, whose beam hurts") {
     dress(battle.server);
     for (const int userId : {1, 2}) dress(battle.Join(userId));
     battle.RunUntil([&] { return battle.server.app.Get<Fighters>().P2; }, 10);
+    battle.Run(2);
+    auto& fighters = battle.server.app.Get<Fighters>();
+    AddEnemy(fighters, {102, fighters.P1->transform.WorldPosition() + glm::vec3(0, 0, 4), 180});
+    Character& enemy = *fighters.listEnemy.back();
+    enemy.Freeze(ControlLoss::Command, true);
+    enemy.hpState.Set({1000000});
     int beams = 0;
-    const Tracked& listener = *battle.server.app.Get<Fighters>().P1;
-    battle.server.app.Get<Fighters>().struck.Listen(
-        listener, [&](const Blow& blow) { beams += blow.type == AttackType::PETLINNEA; });
-    battle.Run(30);
-    CHECK(beams > 3);
+    fighters.struck.Listen(enemy, [&](const Blow& blow) {
+        beams += blow.type == AttackType::PETLINNEA && &blow.attacker == fighters.P1;
+    });
+    battle.Run(19);  // of three attacks
+    CHECK(beams == 6);
     const auto& pets = battle.clients[1].app.Get<Fighters>().P1->pets.listPets;
     REQUIRE(pets.size() == 1);
     CHECK(pets.front()->type == PetType::LINNEA);

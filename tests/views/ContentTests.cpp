@@ -8,6 +8,7 @@
 #include "engine/core/Words.h"
 #include "engine/screen/stage/Effect.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/Projectile.h"
 #include "tests/views/Theatre.h"
 
 // Finds what the game will ask for and not get, and says where it is asked for.
@@ -129,11 +130,13 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
         "Devil1 Devil2 Devil3 DragonHeadCircleDevil FireAttack FireHorizontal ShadowScorpio "
         "ShadowSphere ShadowSlashes VFXThunderPlayerBoss ArrowScorpio ArrowSlash ArrowMagic "
         "ArrowMeteor ArrowLeaf ArrowNinja ArrowDream ArrowDragonDevil ArrowWater ArrowRainbow "
-        "ArrowFourKings ArrowProphet ArrowLinnea ArrowLinneaApb ArrowThunder ArrowDevil "
-        "ArrowAtropos ArrowDragon ArrowDragonPlayerBoss ArrowTornadoZero "
-        "ArrowTornadoZeroPlayerBoss ArrowSnowBall ArrowSnowBallBig ArrowRPG ArrowTornado");
-    for (std::string name; asked >> name;)
+        "ArrowFourKings ArrowLinneaApb");
+    const auto want = [&](const std::string& name) {
         if (!effects.Find(name)) check.faults += "no effect " + name + "\n";
+    };
+    for (std::string name; asked >> name;) want(name);
+    for (const records::Enumerator& shot : records::enumeratorsOf<ProjectileId>)
+        want(RowOf(static_cast<ProjectileId>(shot.value)).path);
     std::set<std::string> models;
     for (const auto& [name, effect] : effects.All()) {
         for (const Emitter& emitter : effect.emitters)

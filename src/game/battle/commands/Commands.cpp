@@ -83,6 +83,14 @@ static glm::vec3 Place(Order& order) {
     return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
+// By all who have a player in the battle
+static bool IsKnown(const BattlePeers& peers, NetId fighter) {
+    return std::ranges::all_of(peers.clients, [fighter](const App* client) {
+        const auto* fighters = client ? client->Find<Fighters>() : nullptr;
+        return !fighters || !fighters->Me() || client->Get<NetSession>().Find<Character>(fighter);
+    });
+}
+
 static CommandAnswer AddOneEnemy(Order& order) {
     const std::int32_t kind = order.Whole("the number of an enemy");
     const glm::vec3 place = Place(order);
@@ -99,7 +107,9 @@ static CommandAnswer AddOneEnemy(Order& order) {
     auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
     if (!skill.empty() && !enemy.brain.Plan(skill))
         throw std::runtime_error("it has no skill " + skill);
-    return {};
+    return {{}, [peers = order.peers, id = enemy.net.Id(), latest = server.loop.clock.time + 1] {
+                return IsKnown(peers, id) || peers.server->loop.clock.time > latest;
+            }};
 }
 
 // "weapon19", or "suit19": all pieces of that number.

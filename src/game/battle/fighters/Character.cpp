@@ -198,7 +198,7 @@ void Character::LoseControl(ControlLoss why, bool isLost) { SetBit(controlLosses
 void Character::Freeze(ControlLoss why, bool isFrozen) {
     LoseControl(why, isFrozen);
     SetBit(freezes, why, isFrozen);
-    if (isFrozen) Walk(false);
+    if (isFrozen) Halt();
     agent.frozen = freezes != 0;
     SetAnimSpeed();
 }

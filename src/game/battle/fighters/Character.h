@@ -61,6 +61,7 @@ public:
     // Turns it to face a point, within some seconds.
     void LookAt(glm::vec3 point, double seconds);
     void Walk(bool isWalking) { anim.Walk(isWalking); }
+    virtual void Halt() { Walk(false); }  // until it is told to walk again
 
     bool InLoseControlState() const { return controlLosses != 0; }
     void LoseControl(ControlLoss why, bool isLost);

@@ -152,6 +152,11 @@ void Player::FinalAction(PlayerActionTypeClient action) {
     Walk(action == PlayerActionTypeClient::MOVE);
 }
 
+void Player::Halt() {
+    if (typeClient.Get() == PlayerActionTypeClient::MOVE)
+        typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+}
+
 void Player::BeHurt(Character&) {
     invincibleUntil = app.loop.clock.time + safeSeconds;
     emote.CancelAsEasyCancel();

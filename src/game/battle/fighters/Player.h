@@ -48,6 +48,7 @@ public:
     // What it does, be it walk or attack, as its owner's client has it; the network tells others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
     void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
+    void Halt() override;  // what else it does goes on
 
     static constexpr double safeSeconds = 0.3;  // after a hit
     void BeHurt(Character& attacker) override;

@@ -266,7 +266,7 @@ void BattleNetManager::End() {
     Decide();
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     endedAt = Elapsed();
-    session.Stop(Net::Pending::Flush);
+    session.Stop(Net::Pending::Flush, "梦境的时间到了");  // who is still there has not left
 }
 
 bool BattleNetManager::IsOver() const { return endedAt && Elapsed() >= *endedAt + lastWords; }

@@ -35,10 +35,7 @@ static bool HasFight(TerrainType type) {
 
 Player* Treasures::Companion() const { return player ? player->Companion() : nullptr; }
 
-bool Treasures::Walks() const {
-    return player ? player->typeClient.Get() == PlayerActionTypeClient::MOVE
-                  : fighter.anim.IsWalking();
-}
+bool Treasures::Walks() const { return fighter.anim.IsWalking() && !fighter.InLoseControlState(); }
 
 void Treasures::OnSpawn() {
     if (fighter.scene.data.Kind().rides)

@@ -37,8 +37,11 @@ static Player& Friend(const Order& order) {
 
 // --- the camera
 
+// The stick still leads the player.
 static void ShowUI(App& client, bool willShow) {
-    client.Get<UiKit>().GetCanvas()->object.Child("BattleStatus")->SetActive(willShow);
+    const Object& canvas = client.Get<UiKit>().GetCanvas()->object;
+    canvas.Child("BattleStatus")->SetActive(willShow);
+    canvas.Child("joystick")->Find<Rect>()->alpha = willShow;
     client.Get<FighterLabels>().rect.Show(willShow);
 }
 

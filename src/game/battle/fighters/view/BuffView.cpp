@@ -7,8 +7,6 @@
 
 using enum BuffNameType;
 
-static constexpr float rowHeight = 2.5f;  // units
-
 // The last one that came colours the body; stone always does.
 static glm::vec4 TintOf(const Buffs& buffs) {
     if (buffs.List().empty()) return glm::vec4(0);
@@ -64,16 +62,19 @@ void BuffView::Refresh() {
     const bool isBoss = IsBoss(character.Kind());
     tvc = RectOf(health.statusBar->object).AddChild("BuffTVC");
     tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(isBoss ? 10 : 1.5f));
-    float top = 0;
+    // Side by side below a boss's bar, as another's may come next; else one below the other.
+    static constexpr float apart = 2.5f, numberWidth = 3;  // units
+    glm::vec2 place(0);
     for (const BuffState& buff : buffs.List()) {
-        AddRow(buff, top);
-        top += rowHeight;
+        AddCell(buff, place);
+        place += isBoss ? glm::vec2(apart + (buff.count == 1 ? 0 : numberWidth), 0)
+                        : glm::vec2(0, apart);
     }
 }
 
 // How much of it there is: layers as a number, poison as a ring that fills.
-void BuffView::AddRow(const BuffState& buff, float top) {
-    Rect& row = tvc->AddChild("Cell").Place(2, 2, 0, top);
+void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
+    Rect& row = tvc->AddChild("Cell").Place(2, 2, place.x, place.y);
     row.Add<Image>("Buff" + std::to_string(buff.id));
     if (buff.count == 1) return;
     if (buff.id == static_cast<int>(POISON)) {

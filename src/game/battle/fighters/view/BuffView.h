@@ -14,7 +14,7 @@ public:
 
 private:
     void Refresh();
-    void AddRow(const BuffState& buff, float top);
+    void AddCell(const BuffState& buff, glm::vec2 place);
 
     Character& character;
     HealthView& health;

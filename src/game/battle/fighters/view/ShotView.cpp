@@ -5,6 +5,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Projectile.h"
+#include "game/battle/run/BattleData.h"
 
 struct ShotSounds {
     std::string_view path, loosed, hits;
@@ -13,7 +14,6 @@ struct ShotSounds {
 
 static constexpr ShotSounds sounds[] = {
     {"ArrowDragon", "fire13", "dark9", true},
-    {"ArrowDragonPlayerBoss", "fire13", "dark9", true},
     {"ArrowRPG", "fire13", "dark9", true},
     {"ArrowTornado", "wind3", "", true},
     {"ArrowDragonDevil", "fire13", "dark9"},
@@ -21,7 +21,6 @@ static constexpr ShotSounds sounds[] = {
     {"ArrowWater", "", "water7"},
     {"ArrowRainbow", "", "ice5"},
     {"ArrowTornadoZero", "wind3", "fire4"},
-    {"ArrowTornadoZeroPlayerBoss", "wind3", "fire4"},
     {"ArrowProphet", "", "ice8"},
     {"ArrowLinnea", "", "ice8"},
     {"ArrowThunder", "", "ice8"},
@@ -34,8 +33,10 @@ static void Play(App& app, std::string_view sound, bool isQuiet) {
         app.Get<Audio>().PlayShortNoDelay(sound, isQuiet, AssetGroups::UIType::BATTLE);
 }
 
-// Most are silent.
+// Most are silent. The red ones of the player boss sound like those of players.
 static const ShotSounds* SoundsOf(std::string_view effect) {
+    static constexpr std::string_view red = "PlayerBoss";
+    if (effect.ends_with(red)) effect.remove_suffix(red.size());
     const auto* found = std::ranges::find(sounds, effect, &ShotSounds::path);
     return found == std::end(sounds) ? nullptr : found;
 }
@@ -49,13 +50,22 @@ void PlayShotOver(App& app, std::string_view effect, bool hasHit) {
         Play(app, sound->hits, sound->isQuiet);
 }
 
+// Some would hardly be seen on snow.
+static std::string EffectOf(const Projectile& shot) {
+    static constexpr int snow = 2;
+    const std::string name = shot.data.path, onSnow = name + "Apb";
+    const bool isDarker =
+        shot.app.Get<BattleData>().IsMap(snow) && shot.app.Get<Effects>().Find(onSnow);
+    return isDarker ? onSnow : name;
+}
+
 void ShowShot(Projectile& shot) {
-    const std::string name = shot.data.path;
-    PlayShotLoosed(shot.app, name);
+    const std::string name = EffectOf(shot);
+    PlayShotLoosed(shot.app, shot.data.path);
     const Ref<RunningEffect> body = PlayEffect(shot.object, name, {}, 0, shot.data.scale);
     shot.ended.Listen(shot, [&shot, name, body](bool hasHit) {
         if (body) body->object.Destroy();
         PlayEffect(shot.object, name + "Hit", {}, 0, shot.data.scale);
-        PlayShotOver(shot.app, name, hasHit);
+        PlayShotOver(shot.app, shot.data.path, hasHit);
     });
 }

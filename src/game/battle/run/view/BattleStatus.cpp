@@ -44,7 +44,7 @@ BattleStatus::BattleStatus(Object& object)
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<WakeButton>();
     AddTalk();
-    PlaceTalk(false);
+    PlaceTalk();
 }
 
 // The ways to the companion; and to a toy, which is fun alone, too.
@@ -71,13 +71,15 @@ void BattleStatus::AddTalk() {
 }
 
 // Bosses have their names and health where it is otherwise.
-void BattleStatus::PlaceTalk(bool isBossRoom) {
+void BattleStatus::PlaceTalk() {
+    const bool hasBar = HasBossBar(scene.data);
+    if (std::exchange(isBelowBar, hasBar) == hasBar) return;
     const bool isStory = app.Get<Data>().IsHostStory();
-    talk.Show(!isBossRoom || scene.data.Kind().clock != BattleKind::Clock::Fight);
+    talk.Show(!hasBar || scene.data.Kind().clock != BattleKind::Clock::Fight);
     talk.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
-                      ui.Dp(!isBossRoom ? 6
-                            : isStory   ? 10
-                                        : 16));
+                      ui.Dp(!hasBar   ? 6
+                            : isStory ? 10
+                                      : 16));
 }
 
 BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
@@ -103,11 +105,11 @@ void BattleStatus::Update() {
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       !IsInBossRoom(scene.data)};
     if (shown != now) UpdateNumber(now);
-    if (!shown || shown->hasCoins != now.hasCoins) PlaceTalk(!now.hasCoins);
     shown = now;
+    PlaceTalk();
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
-        !std::exchange(hasScore, true))
+        std::exchange(scored, boss) != boss)
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
@@ -138,7 +140,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastText.wraps = false;
     const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
     const bool isByName =
-        IsInBossRoom(scene.data) && scene.data.Kind().clock != BattleKind::Clock::Fight;
+        HasBossBar(scene.data) && scene.data.Kind().clock != BattleKind::Clock::Fight;
     toastBattle.setTransform(width, ui.Dp(3), isByName ? (rect.size.x - width) / 2 : 0,
                              ui.Dp(isByName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
@@ -148,6 +150,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
 void BattleStatus::SetEquipScore(int score) {
     const bool isBesideToast = scene.data.Kind().clock == BattleKind::Clock::Fight;
     const std::string number = std::to_string(score);
+    if (Object* before = object.Child("Score")) before->Destroy();
     Rect& button = rect.AddChild("Score");
     button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));
     button.Add<Image>("", toastColor).radius = ui.Dp(1.5f);

@@ -3,6 +3,8 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/view/Guide.h"
 
+struct StructUser;
+
 // What lies over a battle: what the players wait for, what the player has won, the way to the
 // settings, and a pointer to what is out of sight.
 class BattleStatus final : public Component {
@@ -28,7 +30,7 @@ private:
     void UpdateNumber(const Numbers& now);
     void SetEquipScore(int score);
     void AddTalk();
-    void PlaceTalk(bool isBossRoom);
+    void PlaceTalk();
     void OnCoinDream();
     void OnTreasure();
     void OnSettings();
@@ -42,7 +44,8 @@ private:
     Label& toastText;
     Counter treasure, coinDream;
     Rect& talk;  // with the companion, and toys
+    std::optional<bool> isBelowBar;
     std::optional<Numbers> shown;
-    bool hasScore = false;  // of the boss that wears a player's equipment
+    const StructUser* scored = nullptr;  // the boss whose equipment is counted
     TouchLayer layer{app};
 };

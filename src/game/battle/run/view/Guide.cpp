@@ -9,6 +9,7 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/EnemyKinds.h"
 
 bool IsInBossRoom(const BattleData& battle) {
     const TerrainType type = battle.GetCurrentPassType();
@@ -16,6 +17,14 @@ bool IsInBossRoom(const BattleData& battle) {
 }
 
 bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
+
+// The first story has a boss in a room like any other.
+bool HasBossBar(const BattleData& battle) {
+    const PassGrid& grid = battle.info.listTerrain.at(battle.indexPass.Get());
+    return IsInBossRoom(battle) || std::ranges::any_of(grid.rows, [](const auto& row) {
+               return std::ranges::any_of(row, IsBoss);
+           });
+}
 
 Guide::Guide(Object& object)
     : Component(object), ui(app.Get<UiKit>()), fighters(app.Get<Fighters>()), rect(RectOf(object)) {
@@ -26,15 +35,16 @@ Guide::Guide(Object& object)
 
 void Guide::Update() {
     if (!fighters.readyToBattle) return Fade(false);
-    const std::optional<glm::vec3> target = Target();
+    const std::optional<glm::vec3> target = GuideGoal(fighters);
     if (!target) return;
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     PointAt(glm::vec2(app.Get<Stage>().camera.PointOnScreen(*target, screen)));
 }
 
-// Nothing while the nearest enemy is not known.
-std::optional<glm::vec3> Guide::Target() const {
+std::optional<glm::vec3> GuideGoal(const Fighters& fighters) {
     if (!fighters.HasLiveEnemy()) {
+        const Player* companion = fighters.Friend();
+        if (companion && companion->IsDead()) return companion->transform.WorldPosition();
         const Door* door = fighters.level->door;
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }

@@ -4,10 +4,14 @@
 class BattleData;
 class Fighters;
 
-bool IsInBossRoom(const BattleData& battle);  // whose name and health lie below the counters
+bool IsInBossRoom(const BattleData& battle);
+bool HasBossBar(const BattleData& battle);  // a boss's name and health lie below the counters
 
-// Points from the edge of the screen at the nearest enemy, or at the door once all are beaten. What
-// can be seen needs no pointer.
+// Where the player goes next: to the nearest enemy, once all are beaten to a companion who has
+// fallen, and then to the door. Nowhere while the nearest enemy is not known.
+std::optional<glm::vec3> GuideGoal(const Fighters& fighters);
+
+// Points there from the edge of the screen. What can be seen needs no pointer.
 class Guide final : public Component {
 public:
     static bool IsWanted(const App& app);  // some battles show their way themselves
@@ -16,7 +20,6 @@ public:
     void Update() override;
 
 private:
-    std::optional<glm::vec3> Target() const;
     void PointAt(glm::vec2 target);
     void Fade(bool willShow);
 
