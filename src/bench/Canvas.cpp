@@ -10,6 +10,7 @@
 #include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/devtools/view/KitGallery.h"
+#include "game/equipment/Changes.h"
 #include "game/kit/view/UiKit.h"
 
 namespace {
@@ -129,7 +130,7 @@ void BenchCanvas(Bars& bars) {
     int id = 0;
     const double dressing = BestTime([&] {
         id = id % 3 + 1;
-        pieces.app.Get<Account>().Wear(id, ItemType::TOP);
+        (void)pieces.app.Get<Account>().DoAtOnce(EquipRequest{id, int(ItemType::TOP)});
         pieces.Picture();
     });
     bars.AtMost("from a tap on a piece until the figure wears it", 2000 * Clock::step + dressing,

@@ -61,21 +61,20 @@ static const Suit* WishOf(const StructDream& dream) {
 }
 
 void Draw::MoonChest() {
-    StructDream& dream = player.me.dream;
-    const Suit* wish = WishOf(dream);
-    if (wish && dream.wishCount >= wishGuarantee - 1) {
+    const Suit* wish = WishOf(player.me.dream);
+    if (wish && result.wishCount >= wishGuarantee - 1) {
         const std::vector<LookItem> pieces = wish->Items();
         const LookItem& piece = pieces[Below(static_cast<int>(pieces.size()), server.chance)];
-        dream.legendCount = dream.wishCount = 0;
+        result.legendCount = result.wishCount = 0;
         return drawn.push_back({piece.id, piece.typeItem, Legendary});
     }
-    const bool isLegendary = Below(1000, server.chance) < LegendPerMille(dream.legendCount);
+    const bool isLegendary = Below(1000, server.chance) < LegendPerMille(result.legendCount);
     const ChestPieces::Piece& piece =
         server.chestPieces.Pick(isLegendary ? Legendary : Epic, server.chance);
-    dream.legendCount = isLegendary ? 0 : dream.legendCount + 1;
+    result.legendCount = isLegendary ? 0 : result.legendCount + 1;
     if (wish)
-        dream.wishCount =
-            wish->Has({.id = piece.id, .typeItem = piece.type}) ? 0 : dream.wishCount + 1;
+        result.wishCount =
+            wish->Has({.id = piece.id, .typeItem = piece.type}) ? 0 : result.wishCount + 1;
     drawn.push_back(piece);
 }
 
@@ -85,29 +84,22 @@ void Draw::Give(const ChestPieces::Piece& piece) {
     };
     constexpr Dust refunds[] = {{0, 0}, {1, 0}, {3, 0}, {20, 0}, {0, 30}};  // by quality
 
-    StructMe& me = player.me;
-    StructItem* owned = GetItemFromRawData(me.item, piece.id, piece.type);
-    if (!owned) owned = &me.item.emplace_back(StructItem{.itemId = piece.id, .type = piece.type});
-    const Dust refund = IsFullyGrown(owned->count, piece.quality) ? refunds[piece.quality] : Dust{};
-    Gain(owned->count, 1);
-    Gain(me.profile.star, refund.star);
-    Gain(me.profile.moon, refund.moon);
-
-    // The client takes each piece once.
-    auto drawn = std::ranges::find_if(result.item, [&](const ItemRaw& item) {
+    // Each piece stands there once.
+    auto given = std::ranges::find_if(result.item, [&](const ItemRaw& item) {
         return item.itemId == piece.id && item.type == piece.type;
     });
-    if (drawn == result.item.end())
-        drawn = result.item.insert(drawn, {.itemId = piece.id, .type = piece.type});
-    Gain(drawn->count, 1);
-    Gain(drawn->star, refund.star);
-    Gain(drawn->moon, refund.moon);
+    if (given == result.item.end())
+        given = result.item.insert(given, {.itemId = piece.id, .type = piece.type});
+    const StructItem* owned = GetItemFromRawData(player.me.item, piece.id, piece.type);
+    const int held = (owned ? owned->count : 0) + given->count;
+    const Dust refund = IsFullyGrown(held, piece.quality) ? refunds[piece.quality] : Dust{};
+    Gain(given->count, 1);
+    Gain(given->star, refund.star);
+    Gain(given->moon, refund.moon);
 }
 
 const StoreDex& Draw::Result() {
     std::ranges::stable_sort(drawn, {}, &ChestPieces::Piece::quality);
     for (const ChestPieces::Piece& piece : std::exchange(drawn, {})) Give(piece);
-    result.legendCount = player.me.dream.legendCount;
-    result.wishCount = player.me.dream.wishCount;
     return result;
 }

@@ -26,22 +26,26 @@ private:
 
 class GameServer;
 
-// Opens chests for a player. What is drawn is theirs with `Result`, which the client gets: players
-// see the pieces one by one, and the best comes last. Copies beyond a piece's highest level are
-// paid back in dust.
+// Opens chests for a player, whose account it leaves as it is: what was drawn is booked later.
+// Players see the pieces one by one, and the best comes last. Copies beyond a piece's highest level
+// are paid back in dust.
 class Draw {
 public:
-    Draw(GameServer& server, PlayerRecord& player) : server(server), player(player) {}
+    Draw(GameServer& server, const PlayerRecord& player)
+        : server(server),
+          player(player),
+          result{.legendCount = player.me.dream.legendCount,
+                 .wishCount = player.me.dream.wishCount} {}
 
     void StarChest(int pieces);
     void MoonChest();
-    void Give(const ChestPieces::Piece& piece);  // without a chest, at once
+    void Give(const ChestPieces::Piece& piece);  // without a chest
 
     const StoreDex& Result();
 
 private:
     GameServer& server;
-    PlayerRecord& player;
+    const PlayerRecord& player;
     std::vector<ChestPieces::Piece> drawn;
     StoreDex result;
 };

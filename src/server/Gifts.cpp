@@ -1,9 +1,8 @@
 // The gifts of the day, of a guild and of a player's first week.
-#include "game/account/requests/GuildRequests.h"
-#include "game/account/requests/StoreRequests.h"
-#include "game/data/Gain.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
+#include "game/guild/Changes.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/SevenDays.h"
 #include "server/Areas.h"
@@ -11,7 +10,7 @@
 #include "server/Guilds.h"
 
 // Once a week, the free gift is a moon chest.
-static StoreDex OpenFreeGift(GameServer& server, PlayerRecord& me, int weekday) {
+static StoreDex OpenFreeGift(GameServer& server, const PlayerRecord& me, int weekday) {
     Draw draw(server, me);
     if (GetGameWeekday(server.clock.Now()) == weekday)
         draw.MoonChest();
@@ -20,24 +19,23 @@ static StoreDex OpenFreeGift(GameServer& server, PlayerRecord& me, int weekday) 
     return draw.Result();
 }
 
-static StoreDex OpenMoonChest(GameServer& server, PlayerRecord& me) {
+static StoreDex OpenMoonChest(GameServer& server, const PlayerRecord& me) {
     Draw draw(server, me);
     draw.MoonChest();
     return draw.Result();
 }
 
-static Reply<StoreDex> GiftFree(GameServer& server, PlayerRecord& me, const GiftFreeRequest&) {
-    const std::int64_t now = server.clock.Now();
-    if (!IsGiftNotClaimed(me.me.dream.giftStar, now)) return Refusal{"HasReceived"};
-    me.me.dream.giftStar = now;
+static Reply<StoreDex> GiftFree(GameServer& server, const PlayerRecord& me,
+                                const GiftFreeRequest&) {
+    if (!IsGiftNotClaimed(me.me.dream.giftStar, server.clock.Now())) return Refusal{"HasReceived"};
     return OpenFreeGift(server, me, dayOfMoonGift);
 }
 
-static Reply<StoreDex> GiftPaid(GameServer& server, PlayerRecord& me, const GiftPaidRequest&) {
+static Reply<StoreDex> GiftPaid(GameServer& server, const PlayerRecord& me,
+                                const GiftPaidRequest&) {
     const std::int64_t now = server.clock.Now();
     if (now >= me.me.dream.card) return Refusal{"SeasonCardExpired"};
     if (!IsGiftNotClaimed(me.me.dream.giftMoon, now)) return Refusal{"HasReceived"};
-    me.me.dream.giftMoon = now;
     return OpenMoonChest(server, me);
 }
 
@@ -50,18 +48,16 @@ static std::optional<Refusal> GuildRefuses(GameServer& server, const PlayerRecor
     return {};
 }
 
-static Reply<StoreDex> GuildGiftFree(GameServer& server, PlayerRecord& me,
+static Reply<StoreDex> GuildGiftFree(GameServer& server, const PlayerRecord& me,
                                      const GuildGiftFreeRequest& ask) {
-    const std::int64_t now = server.clock.Now();
     if (const auto refusal = GuildRefuses(server, me, ask.guildId, me.guild.freeAt))
         return *refusal;
-    if (!IsFreeGiftAvailable({.stats = me.guild}, now))
+    if (!IsFreeGiftAvailable({.stats = me.guild}, server.clock.Now()))
         return Refusal{"GuildGiftNotAvailableForNewMembers"};
-    me.guild.freeAt = now;
     return OpenFreeGift(server, me, dayOfGuildMoonGift);
 }
 
-static Reply<StoreDex> GuildGiftPaid(GameServer& server, PlayerRecord& me,
+static Reply<StoreDex> GuildGiftPaid(GameServer& server, const PlayerRecord& me,
                                      const GuildGiftPaidRequest& ask) {
     const std::int64_t now = server.clock.Now();
     if (const auto refusal = GuildRefuses(server, me, ask.guildId, me.guild.paidAt))
@@ -69,19 +65,16 @@ static Reply<StoreDex> GuildGiftPaid(GameServer& server, PlayerRecord& me,
     const GuildDetail detail{.guild = *GuildOf(server, me), .stats = me.guild};
     if (!IsMonthlyCardAvailable(detail.guild, now)) return Refusal{"GuildMonthlyCardExpired"};
     if (!IsPaidGiftAvailable(detail, now)) return Refusal{"GuildGiftNotAvailableForNewMembers"};
-    me.guild.paidAt = now;
     return OpenMoonChest(server, me);
 }
 
 // Members work towards it together, and each takes it for themselves.
-static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, PlayerRecord& me,
+static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, const PlayerRecord& me,
                                                   const GuildRewardProgressClaimRequest& ask) {
-    constexpr int whole = 100, moonForWhole = 10;
+    constexpr int moonForWhole = 10;
     if (ask.guildId < 1 || me.guild.guildId != ask.guildId) return Refusal{"UserNotInThisGuild"};
-    const int rewards = me.guild.rewardProgress / whole;
+    const int rewards = me.guild.rewardProgress / fullGuildProgress;
     if (rewards < 1) return Refusal{"NoEnoughRewardProgress"};
-    me.guild.rewardProgress %= whole;
-    Gain(me.me.profile.moon, rewards * moonForWhole);
     return BasicClass{std::to_string(rewards * moonForWhole)};
 }
 
@@ -98,23 +91,28 @@ struct SevenDaysRequest {
 
 static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, PlayerRecord& me,
                                             const SevenDaysRequest&) {
-    StructSevenDays& gifts = me.me.sevenDays;
+    const StructSevenDays& gifts = me.me.sevenDays;
     if (!gifts.ongoing || gifts.hasReceived) return Refusal{"HasReceived"};
     if (gifts.battleCount < winsForGift) return Refusal{"NoEnoughWins"};
-    gifts.hasReceived = true;
-    const int chests = moonChestsOfGift[gifts.days - 1];
-    me.me.dream.moonChest0 += chests;
-    Draw draw(server, me);
-    if (chests == 0) draw.StarChest(piecesInGifts);
-    return SevenDaysGift{draw.Result().item, me.me.dream.moonChest0};
+    SevenDaysGift gift{.content = me.me.dream.moonChest0};
+    if (const int chests = moonChestsOfGift[gifts.days - 1]) {
+        gift.content += chests;
+        Book(BooksOf(server, me), ClaimMoonGiftOfSevenRequest{}, {gift.content});
+    } else {
+        Draw draw(server, me);
+        draw.StarChest(piecesInGifts);
+        gift.item = draw.Result().item;
+        Book(BooksOf(server, me), ClaimStarGiftOfSevenRequest{}, {gift.item});
+    }
+    return gift;
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<GiftFree>,
-    on<GiftPaid>,
-    on<GuildGiftFree>,
-    on<GuildGiftPaid>,
-    on<GuildRewardProgressClaim>,
+    deed<GiftFree>,
+    deed<GiftPaid>,
+    deed<GuildGiftFree>,
+    deed<GuildGiftPaid>,
+    deed<GuildRewardProgressClaim>,
     on<TakeGiftOfSeven>,
 };
 

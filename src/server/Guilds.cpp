@@ -1,8 +1,9 @@
 #include "server/Guilds.h"
 
 #include "game/account/requests/ChatRequests.h"
-#include "game/account/requests/GuildRequests.h"
 #include "game/data/GameDay.h"
+#include "game/data/GuildRules.h"
+#include "game/guild/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
 #include "server/Fights.h"
@@ -70,6 +71,8 @@ std::int64_t AddMonthlyCard(GameServer& server, const Guild& guild) {
         std::max(guild.monthlyCardExpiredAt, TimeStampToEndOfDay(now)) + seconds;
     server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ? WHERE id = ?", end, now,
                    guild.id);
+    for (const std::int32_t member : MembersOf(server, guild.id))
+        server.notices.Tell(member, {.key = "accountChanged"});
     return end;
 }
 
@@ -134,7 +137,6 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
     if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
     if (me.me.profile.moon < guildPriceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
 
-    me.me.profile.moon -= guildPriceMoon;
     server.file.Do("INSERT INTO guild (name, leader, announce, avatar) VALUES (?, ?, ?, ?)",
                    ask.guildName, me.Id(), announce, ask.guildAvatar);
     const auto id = static_cast<std::int32_t>(server.file.LastId());
@@ -345,9 +347,9 @@ static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& me,
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<Create>,       on<Exit>,
-    on<Kick>,         on<Disband>,
-    on<Modify>,       on<Detail>,
+    deed<Create>,     deed<Exit>,
+    on<Kick>,         deed<Disband>,
+    deed<Modify>,     on<Detail>,
     on<List>,         on<Transfer>,
     on<Mute>,         on<Apply>,
     on<Applications>, on<Approve>,

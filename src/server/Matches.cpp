@@ -153,18 +153,19 @@ void Matches::Owe(const BattleOrder& order) {
 
 void Matches::Credit(const BattleReport& report) {
     if (report.ends.empty()) return;
-    const auto owed =
-        server.file.Find<std::string>("SELECT room FROM run WHERE id = ?", report.matchRoomId);
-    if (!owed) return;
+    const auto owed = server.file.Rows<std::string, std::int64_t>(
+        "SELECT room, time FROM run WHERE id = ?", report.matchRoomId);
+    if (owed.empty()) return;
+    const auto [text, startedAt] = owed.front();
     server.file.Do("DELETE FROM run WHERE id = ?", report.matchRoomId);
-    const auto room = records::FromJson<StructInfos>(*owed);
+    const auto room = records::FromJson<StructInfos>(text);
     std::vector<PlayedRun> played;
     for (const auto& [userId, end] : report.ends) {
         const bool hasPlayed = (room.P1 && userId == room.P1->profile.user) ||
                                (room.P2 && userId == room.P2->profile.user);
         if (hasPlayed) played.push_back({userId, end});
     }
-    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played);
+    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played, startedAt);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -107,7 +108,9 @@ public:
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
 
-    void Save();    // writes into the transaction
+    void Save();  // writes into the transaction
+    // Whose own account is no longer what their phone knows.
+    std::vector<std::int32_t> ChangedByOthers(std::int32_t caller) const;
     void Settle();  // once that is committed
     void Undo();    // once it is not
 
@@ -119,7 +122,8 @@ private:
     const ChestPieces& pieces;
     const Logger& log;
     std::unordered_map<std::int32_t, PlayerRecord> loaded;
-    std::set<std::int32_t> changed, broken;
+    std::map<std::int32_t, StructMe> changed;  // as it was before
+    std::set<std::int32_t> broken;
     std::vector<std::int32_t> removed;
     bool hasNewBroken = false;
 };

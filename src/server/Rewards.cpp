@@ -1,10 +1,7 @@
 // What players earn on their way: by level, by ranked battles, by money spent, and at festivals.
-#include "game/account/requests/RankedRequests.h"
-#include "game/account/requests/StoreRequests.h"
-#include "game/data/Gain.h"
-#include "game/data/Loadouts.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Suits.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/Recharge.h"
 #include "server/Areas.h"
@@ -34,106 +31,91 @@ static int MoonUpTo(const std::vector<Row>& rows, std::int32_t Row::*opens, int 
 }
 
 struct Claim {
-    int to, reached;
+    int to, reached, claimed;
     Track track;
 };
 
-// Nothing when it cannot be claimed; `claimed` is how far the track was claimed before.
+// Nothing when it cannot be claimed.
 template <class Row>
-static std::optional<BasicClass> ClaimMoon(PlayerRecord& me, const std::vector<Row>& rows,
-                                           std::int32_t Row::*opens, const Claim& claim,
-                                           std::int32_t& claimed) {
+static std::optional<BasicClass> MoonFor(const std::vector<Row>& rows, std::int32_t Row::*opens,
+                                         const Claim& claim) {
     const bool isRow = std::ranges::count(rows, claim.to, opens) > 0;
-    if (!isRow || claim.to > claim.reached || claimed >= claim.to) return {};
-    const int moon = MoonUpTo(rows, opens, claimed, claim.to, claim.track);
-    claimed = claim.to;
-    Gain(me.me.profile.moon, moon);
-    return BasicClass{std::to_string(moon)};
+    if (!isRow || claim.to > claim.reached || claim.claimed >= claim.to) return {};
+    return BasicClass{std::to_string(MoonUpTo(rows, opens, claim.claimed, claim.to, claim.track))};
 }
 
-static Reply<BasicClass> GetLevelMoonReward(GameServer& server, PlayerRecord& me,
+static Reply<BasicClass> GetLevelMoonReward(GameServer& server, const PlayerRecord& me,
                                             const GetLevelMoonRewardRequest& ask) {
-    StructLevelReward& reward = me.me.levelReward;
+    const StructLevelReward& reward = me.me.levelReward;
     const int level = GetLevel(server.tables, me.me.profile.medal).level;
-    if (ask.type == Paid && !reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
-    const auto moon = ClaimMoon(me, server.tables.GetLevelRewards(), &LevelRewardMeta::level,
-                                {ask.level, level, ask.type == Paid ? Paid : Free},
-                                ask.type == Paid ? reward.paid : reward.free);
+    if (ask.type && !reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
+    const auto moon =
+        MoonFor(server.tables.GetLevelRewards(), &LevelRewardMeta::level,
+                {ask.level, level, ask.type ? reward.paid : reward.free, ask.type ? Paid : Free});
     if (!moon) return Refusal{"LevelHasReceived"};
     return *moon;
 }
 
-static Reply<BasicClass> GetSeasonalRankMoonReward(GameServer& server, PlayerRecord& me,
+static Reply<BasicClass> GetSeasonalRankMoonReward(GameServer& server, const PlayerRecord& me,
                                                    const GetSeasonalRankMoonRewardRequest& ask) {
-    SeasonalRankStatus& season = me.seasonalRank;
-    if (ask.type == Paid && !season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
+    const SeasonalRankStatus& season = me.seasonalRank;
+    if (ask.type && !season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     const auto moon =
-        ClaimMoon(me, server.tables.GetSeasonalRankRewards(), &SeasonalRankRewardMeta::battle,
-                  {ask.battle, season.battleTotal, ask.type == Paid ? Paid : Free},
-                  ask.type == Paid ? season.paid : season.free);
+        MoonFor(server.tables.GetSeasonalRankRewards(), &SeasonalRankRewardMeta::battle,
+                {ask.battle, season.battleTotal, ask.type ? season.paid : season.free,
+                 ask.type ? Paid : Free});
     if (!moon) return Refusal{"BattleHasReceived"};
     return *moon;
 }
 
-// A legendary piece of the player's choice, of a suit. The key of a refusal, or "" when given.
-static std::string_view GiveLegend(GameServer& server, PlayerRecord& me, std::int32_t id,
-                                   std::int32_t type) {
+// Why the player cannot have this piece, a legendary one of their choice of a suit; or nothing.
+static std::optional<Refusal> WhyNoLegend(GameServer& server, const PlayerRecord& me,
+                                          std::int32_t id, std::int32_t type) {
     const LookItem piece{.id = id, .typeItem = ItemType(type)};
     const bool isOffered = std::ranges::any_of(LegendSuits(), [&](const Suit& suit) {
         return std::ranges::count(suit.Items(), piece) > 0;
     });
-    if (!isOffered) return "NoValidItem";
-    const LookMeta& row = *server.tables.GetLook(id, piece.typeItem);
-    if (HasFullyGrown(server.tables, me.me.item, id, piece.typeItem)) return "AlreadyMax";
-    Draw(server, me).Give({id, piece.typeItem, row.quality});
-    return "";
+    if (!isOffered) return Refusal{"NoValidItem"};
+    if (HasFullyGrown(server.tables, me.me.item, id, piece.typeItem)) return Refusal{"AlreadyMax"};
+    return {};
 }
 
-static Reply<BasicClass> ReceiveLegendOfLevel(GameServer& server, PlayerRecord& me,
+static Reply<BasicClass> ReceiveLegendOfLevel(GameServer& server, const PlayerRecord& me,
                                               const LevelRewardReceiveRequest& ask) {
-    StructLevelReward& reward = me.me.levelReward;
-    std::int32_t* received = ask.level == 5    ? &reward.legend5
-                             : ask.level == 15 ? &reward.legend15
-                             : ask.level == 25 ? &reward.legend25
-                                               : nullptr;
+    StructLevelReward reward = me.me.levelReward;
+    const std::int32_t* received = LegendOfLevel(reward, ask.level);
     if (!reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     if (!received || *received) return Refusal{"LevelHasReceived"};
     if (GetLevel(server.tables, me.me.profile.medal).level < ask.level)
         return Refusal{"NoEnoughLevel"};
-    const std::string_view refusal = GiveLegend(server, me, ask.itemId, ask.itemType);
-    if (!refusal.empty()) return Refusal{refusal};
-    *received = 1;
+    if (const auto refusal = WhyNoLegend(server, me, ask.itemId, ask.itemType)) return *refusal;
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ReceiveLegendOfSeason(GameServer& server, PlayerRecord& me,
+static Reply<BasicClass> ReceiveLegendOfSeason(GameServer& server, const PlayerRecord& me,
                                                const SeasonalRankRewardReceiveRequest& ask) {
     constexpr int battles = 5;
-    SeasonalRankStatus& season = me.seasonalRank;
+    const SeasonalRankStatus& season = me.seasonalRank;
     if (!season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     if (ask.battle != battles || season.legend5) return Refusal{"BattleHasReceived"};
     if (season.battleTotal < battles) return Refusal{"NoEnoughBattle"};
-    const std::string_view refusal = GiveLegend(server, me, ask.itemId, ask.itemType);
-    if (!refusal.empty()) return Refusal{refusal};
-    season.legend5 = 1;
+    if (const auto refusal = WhyNoLegend(server, me, ask.itemId, ask.itemType)) return *refusal;
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ReceiveLegendOfRecharge(GameServer& server, PlayerRecord& me,
+static Reply<BasicClass> ReceiveLegendOfRecharge(GameServer& server, const PlayerRecord& me,
                                                  const RechargeReceiveRequest& ask) {
-    StructRecharge& recharge = me.me.recharge;
+    const StructRecharge& recharge = me.me.recharge;
     const int next = NextRecharge(recharge.received);
     if (next == 0 || recharge.total < next) return Refusal{"NoEnoughCumulativeRecharge"};
-    const std::string_view refusal = GiveLegend(server, me, ask.item, ask.type);
-    if (!refusal.empty()) return Refusal{refusal};
-    recharge.received = next;
+    if (const auto refusal = WhyNoLegend(server, me, ask.item, ask.type)) return *refusal;
     return BasicClass{std::to_string(next)};
 }
 
 static Reply<PromotionItemRewardResponse> PickupPromotionItem(
-    GameServer& server, PlayerRecord& me, const PickupPromotionItemRequest& ask) {
+    GameServer& server, const PlayerRecord& me, const PickupPromotionItemRequest& ask) {
     constexpr int freeTickets = 3;
-    PromotionActivity& festival = me.me.promotionActivity;
+    const PromotionActivity& festival = me.me.promotionActivity;
     const auto item = std::ranges::find(festival.promotions, ask.itemId, &PromotionItem::id);
     if (festival.id != ask.activityId || item == festival.promotions.end())
         return Refusal{"NoValidPromotion"};
@@ -147,21 +129,27 @@ static Reply<PromotionItemRewardResponse> PickupPromotionItem(
             break;
         case PromotionType::PromotionSpecifiedLookItem: {
             const LookMeta& piece = *server.tables.GetLook(item->itemId, item->itemType);
-            Draw(server, me).Give({piece.id, item->itemType, piece.quality});
+            Draw draw(server, me);
+            draw.Give({piece.id, item->itemType, piece.quality});
+            const ItemRaw& given = draw.Result().item.front();
+            reward.star = given.star;
+            reward.moon = given.moon;
             break;
         }
         default:
             return Refusal{"NoValidPromotion"};
     }
-    item->hasPurchased = 1;
-    me.me.dream.moonChest0 += reward.moonChest;
     return PromotionItemRewardResponse{reward};
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<RewardLimit>,          on<GetLevelMoonReward>,    on<GetSeasonalRankMoonReward>,
-    on<ReceiveLegendOfLevel>, on<ReceiveLegendOfSeason>, on<ReceiveLegendOfRecharge>,
-    on<PickupPromotionItem>,
+    on<RewardLimit>,
+    deed<GetLevelMoonReward>,
+    deed<GetSeasonalRankMoonReward>,
+    deed<ReceiveLegendOfLevel>,
+    deed<ReceiveLegendOfSeason>,
+    deed<ReceiveLegendOfRecharge>,
+    deed<PickupPromotionItem>,
 };
 
 std::span<const Endpoint> RewardEndpoints() { return endpoints; }

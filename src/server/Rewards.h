@@ -16,9 +16,11 @@ struct PlayedRun {
     RunEnd end{};
 };
 
-// Credits both players, and whoever's boss they met. The clients add the same to their own pictures
-// of the accounts once they are home, so call it as soon as the run is decided, once for each run.
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
+// Credits both players, and whoever's boss they met. Players look for it once they are home, so
+// call it as soon as the run is decided, once for each run. Season cards count as they were at its
+// start.
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players,
+               std::int64_t startedAt);
 
 // The winner of a snowball duel may claim moon dust for it.
 void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players);

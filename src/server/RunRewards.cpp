@@ -32,13 +32,12 @@ static void CountWin(PlayerRecord& player, std::int64_t now) {
     CountForGift(player.me.sevenDays);
 }
 
-static void CreditPlayer(GameServer& server, const PlayedRun& result) {
+static void CreditPlayer(GameServer& server, const PlayedRun& result, std::int64_t startedAt) {
     PlayerRecord* player = server.players.Change(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
-    const bool hasCard = HasCard(*player, now);
-    const RunResult reward =
-        ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards(), hasCard);
+    const bool hasCard = HasCard(*player, startedAt);
+    const RunResult reward = ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards());
     player->lastRun = hasCard ? RunResult{} : reward;
     Add(*player, reward);
     if (reward.wins > 0) CountWin(*player, now);
@@ -57,8 +56,9 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
     if (!hasLost) Add(*boss, {.star = forBoss.star, .medal = forBoss.medal});
 }
 
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players) {
-    for (const PlayedRun& result : players) CreditPlayer(server, result);
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players,
+               std::int64_t startedAt) {
+    for (const PlayedRun& result : players) CreditPlayer(server, result, startedAt);
     const auto ended = [&](RunEnd end) {
         return std::ranges::count(players, end, &PlayedRun::end) > 0;
     };

@@ -1,9 +1,9 @@
 // Ranked duels against other players' recorded builds, and the records of fights.
 #include "game/account/requests/BattleSign.h"
-#include "game/account/requests/RankedRequests.h"
-#include "game/data/Gain.h"
+#include "game/equipment/Changes.h"
 #include "game/home/LevelGates.h"
 #include "game/ranks/Duels.h"
+#include "game/store/Changes.h"
 #include "server/Areas.h"
 #include "server/Fights.h"
 #include "server/Guilds.h"
@@ -224,7 +224,6 @@ static Reply<BasicClass> TakeTaskReward(GameServer&, PlayerRecord& me,
     if (me.seasonalRank.task < wins) return Refusal{"NoEnoughTask"};
     if (me.day.hasDuelReward) return Refusal{"HasReceived"};
     me.day.hasDuelReward = true;
-    Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }
 
@@ -266,20 +265,18 @@ static Reply<PvpRecordUnreadData> UnreadRecords(GameServer&, const PlayerRecord&
     return PvpRecordUnreadData{me.fightsUnread};
 }
 
-static Reply<> UpdateEnhanceTreasures(GameServer& server, PlayerRecord& me,
+static Reply<> UpdateEnhanceTreasures(GameServer& server, const PlayerRecord&,
                                       const UpdateEnhanceTreasuresRequest& ask) {
     std::vector<std::int32_t> ids;
     for (const TreasureItem& treasure : ask.treasures) ids.push_back(treasure.ID);
-    const auto treasures = TreasuresForBoss(server.tables, ids);
-    if (!treasures) return Refusal{"NoValidTreasures"};
-    me.me.pvpEnhanceTreasures = *treasures;
+    if (!TreasuresForBoss(server.tables, ids)) return Refusal{"NoValidTreasures"};
     return Done{};
 }
 
 static constexpr Endpoint endpoints[] = {
     on<LoadMine>,  on<LoadAll>,       on<LoadMatched>,
-    on<StartDuel>, on<ReportDuel>,    on<TakeTaskReward>,
-    on<Records>,   on<UnreadRecords>, on<UpdateEnhanceTreasures>,
+    on<StartDuel>, on<ReportDuel>,    deed<TakeTaskReward>,
+    on<Records>,   on<UnreadRecords>, deed<UpdateEnhanceTreasures>,
 };
 
 std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

@@ -10,8 +10,8 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
+#include "game/equipment/Changes.h"
 #include "server/Endpoint.h"
-#include "server/Equipment.h"
 #include "server/Fights.h"
 #include "server/Photos.h"
 #include "server/SeedPictures.h"
@@ -198,7 +198,7 @@ void Seeding::Dress(PlayerRecord& player, int level) {
             if (level >= 6 && player.me.pvpEnhanceTreasures.size() < 7)
                 player.me.pvpEnhanceTreasures.push_back({row.id, row.tag2});
     player.guildWarTreasures = player.me.pvpEnhanceTreasures;
-    CountEquipScore(server.tables, player);
+    player.me.profile.score = CountEquipScore(server.tables, player.me);
 }
 
 void Seeding::Guilds() {

@@ -1,7 +1,6 @@
 // What needs no area of its own.
-#include "game/account/requests/AccountRequests.h"
-#include "game/account/requests/SocialRequests.h"
 #include "game/data/Gain.h"
+#include "game/profile/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
 #include "server/Texts.h"
@@ -52,7 +51,7 @@ static Reply<> CheckMessage(GameServer& server, const PlayerRecord& me,
 
 // Both get their moon dust when a new player names who brought them here.
 static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseInputRequest& ask) {
-    constexpr int reward = 100, mostBrought = 50;
+    constexpr int mostBrought = 50;
     if (ask.fromUserId < 1) return Refusal{"NoValidFromUserId"};
     if (ask.fromUserId == me.Id()) return Refusal{"CannotDiffuseSelf"};
     if (me.diffusedBy > 0) return Refusal{"DiffuseTwice"};
@@ -62,8 +61,7 @@ static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseI
     if (host->playersBrought >= mostBrought) return Refusal{"AlreadyMax"};
     me.diffusedBy = host->Id();
     ++host->playersBrought;
-    Gain(me.me.profile.moon, reward);
-    Gain(host->me.profile.moon, reward);
+    Gain(host->me.profile.moon, moonForInvitation);
     server.notices.Tell(host->Id(), {.key = "inviteMoonAdd"});
     return Done{};
 }
@@ -79,7 +77,6 @@ static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetAct
     int moon = 0;
     for (; me.unpaidDuels > 0; --me.unpaidDuels)
         if (me.day.snowballWins++ < winsADay) moon += reward;
-    Gain(me.me.profile.moon, moon);
     return BasicClass{std::to_string(moon)};
 }
 
@@ -129,9 +126,9 @@ static constexpr Endpoint endpoints[] = {
     on<PushToGuild>,
     on<LogServer>,
     on<CheckMessage>,
-    on<DiffuseInput>,
+    deed<DiffuseInput>,
     on<DiffuseHistory>,
-    on<SetActivity>,
+    deed<SetActivity>,
     on<Download>,
     on<QQGroupURL>,
     on<QQGroupNumber>,

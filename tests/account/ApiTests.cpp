@@ -2,11 +2,16 @@
 
 #include "engine/core/Files.h"
 #include "engine/records/Json.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/BattleSign.h"
+#include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/AppVersion.h"
+#include "game/equipment/Changes.h"
 #include "tests/account/Phone.h"
 #include "tests/web/CannedServer.h"
 
@@ -39,7 +44,7 @@ TEST_CASE("how a request can end") {
         CannedServer server({is.sent});
         Phone phone(server.Address());
         phone.api.secondsAllowed = 0.3;
-        const Outcome<BasicClass> outcome = phone.Await(phone.api.Download());
+        const Outcome<BasicClass> outcome = phone.Await(phone.api.Ask<DownloadRequest>());
         CHECK(outcome.ending == is.ending);
         CHECK(outcome.message == is.message);
         CHECK(outcome.data.content == is.content);
@@ -56,7 +61,7 @@ TEST_CASE("a real name and its number leave no trace on the phone") {
         std::string written;
         phone.app.log.logLevel = LogLevel::Debug;
         phone.app.log.write = [&](std::string_view line) { written += line; };
-        (void)phone.Await(phone.api.WelcomeRealName("Wang", "110105199003070025"));
+        (void)phone.Await(phone.api.Ask<WelcomeRealNameRequest>("Wang", "110105199003070025"));
         CHECK(!written.empty());
         phone.storage.SetInt("any", 1);
         written += GetFileContent(phone.folder.path / "StoredValues.txt");
@@ -69,9 +74,9 @@ TEST_CASE("which token goes with a request") {
     const std::string done = CannedServer::Answer(R"({"code":200})");
     CannedServer server({done, done, done});
     Phone phone(server.Address());
-    (void)phone.Await(phone.api.DiffuseHistory());
+    (void)phone.Await(phone.api.Ask<DiffuseHistoryRequest>());
     phone.storage.SetString("token", "abc");
-    (void)phone.Await(phone.api.DiffuseHistory());
+    (void)phone.Await(phone.api.Ask<DiffuseHistoryRequest>());
     const Outcome<LoginData> login = phone.Await(phone.api.Login(LoginType::QQ, "ann", "proof"));
     CHECK(login.ending == Ending::Malformed);  // it brought no token
 
@@ -94,45 +99,34 @@ TEST_CASE("forms that depend on what is asked") {
          "offset=0"},
         {[](Api& api) { (void)api.Rank(0, true); }, "rank", "page=0&city=32"},
         {[](Api& api) { (void)api.Rank(0, false); }, "rank", "page=0"},
-        {[](Api& api) { (void)api.Gift(1); }, "gift/free", "equipVersion=5&version=2&maxVersion=3"},
-        {[](Api& api) { (void)api.Gift(0); }, "gift/paid", "equipVersion=5&version=2&maxVersion=3"},
-        {[](Api& api) { (void)api.BuyPromo(0); }, "store/buy/promo/v2",
-         "idReceipt=9&idItem=17&typeItem=3&equipVersion=5&maxVersion=3"},
         {[](Api& api) { (void)api.PackIsNotExisted(13, 42); }, "pack/existed",
          "pack=13&guildId=42"},
         {[](Api& api) { (void)api.PackIsNotExisted(4, 42); }, "pack/existed", "pack=4"},
-        {[](Api& api) { (void)api.WechatCardPrepay(); }, "pay/wechat/card", ""},
-        {[](Api& api) { api.Equip(17, ItemType::WEAPON); }, "item",
+        {[](Api& api) { (void)api.Ask<WechatCardPrepayRequest>(); }, "pay/wechat/card", ""},
+        {[](Api& api) { (void)api.Ask<EquipRequest>(17, 3, 2, 2); }, "item",
          "itemEquip=17&type=3&version=2&scheme=2"},
-        {[](Api& api) { (void)api.AttachGem(17, ItemType::HEAD, 5); }, "item/gem/inlay",
+        {[](Api& api) { (void)api.Ask<AttachOrReplaceGemRequest>(17, 0, 5, 2); }, "item/gem/inlay",
          "item=17&type=0&gem=5&scheme=2"},
-        {[](Api& api) { (void)api.ReplaceGem(17, ItemType::HEAD, 5, 0, 7); }, "item/gem/inlay",
-         "item=17&type=0&gem=5&scheme=2&position=0&oldGemId=7"},
+        {[](Api& api) { (void)api.Ask<AttachOrReplaceGemRequest>(17, 0, 5, 2, 0, 7); },
+         "item/gem/inlay", "item=17&type=0&gem=5&scheme=2&position=0&oldGemId=7"},
         {[](Api& api) {
-             (void)api.UpdateEnhanceTreasures({{5, 3}});
+             (void)api.Ask<UpdateEnhanceTreasuresRequest>(std::vector<TreasureItem>{{5, 3}});
          },
          "pvp/treasures/update", "treasures=%5B%7B%22ID%22%3A5%2C%22Tag2%22%3A3%7D%5D"},
-        {[](Api& api) { (void)api.GuildCreateAsync("星", "", "a"); }, "guild/create",
-         "guildName=%E6%98%9F&guildAvatar=a&version=1"},
-        {[](Api& api) { (void)api.GuildDailyGiftClaimAsync(4, 0); }, "guild/gift/paid",
-         "guildId=4&equipVersion=5&maxVersion=3"},
+        {[](Api& api) { (void)api.Ask<GuildCreateRequest>("星", std::nullopt, "a"); },
+         "guild/create", "guildName=%E6%98%9F&guildAvatar=a&version=1"},
         {[](Api& api) {
-             (void)api.GuildPkDefenceSetAsync({12, 7, 30});
+             (void)api.Ask<GuildPkDefenceSetRequest>(std::vector<std::int32_t>{12, 7, 30});
          },
          "guild/war/defense/set", "members=12%2B7%2B30"},
-        {[](Api& api) { (void)api.StartSeasonalRankMatch(1234, 88); }, "season/rank/battle/start",
-         "enemy=1234&isRevenge=1&revengeRecordId=88&version=10000"},
-        {[](Api& api) { (void)api.CheckMessage(3, ""); }, "im/message/check",
-         "toUserId=3&content=&platform=0"},
+        {[](Api& api) { (void)api.Ask<CheckMessageRequest>(3, std::nullopt, ""); },
+         "im/message/check", "toUserId=3&content=&platform=0"},
     };
     CannedServer server({});
     Phone phone(server.Address());
     phone.data.me = std::make_shared<StructUser>();
     phone.data.me->profile.city = 3205;
-    phone.data.itemScheme.Set({.scheme = 2});
-    phone.data.promo.Set({{17, ItemType::WEAPON, 50, 9, 0}});
     (void)phone.api.GetUserListAsync(FriendsVsType::Invite, 0);  // asks nothing
-    phone.api.SetPushClientId("");                               // nor does this
     for (const auto& is : cases) {
         const std::size_t before = server.Asked().size();
         is.ask(phone.api);
@@ -158,10 +152,15 @@ TEST_CASE("what a player still had to say at a log-out is not said for the next"
     const std::string done = CannedServer::Answer(R"({"code":200})");
     CannedServer server({done, done});
     Phone phone(server.Address());
-    phone.api.Equip(17, ItemType::WEAPON);
-    phone.api.Equip(18, ItemType::WEAPON);
+    const auto wear = [&](int piece) {
+        (void)phone.account.DoAtOnce(EquipRequest{piece, int(ItemType::WEAPON)});
+    };
+    phone.data.me = std::make_shared<StructUser>();
+    wear(17);
+    wear(18);
     phone.api.Logout();
-    phone.api.Equip(19, ItemType::WEAPON);
+    phone.data.me = std::make_shared<StructUser>();
+    wear(19);
     while (server.Asked().size() < 2) phone.Frame();
     CHECK(server.Asked()[0].find("itemEquip=17") != std::string::npos);
     CHECK(server.Asked()[1].find("itemEquip=19") != std::string::npos);
@@ -174,7 +173,7 @@ TEST_CASE("outside releases the time follows the game server's") {
         CannedServer server({answer});
         Phone phone(server.Address());
         phone.data.isProduction = isProduction;
-        (void)phone.Await(phone.api.Download());
+        (void)phone.Await(phone.api.Ask<DownloadRequest>());
         CHECK((phone.time.Now() / 60 == 2362034977 / 60) != isProduction);
     }
 }
@@ -209,7 +208,7 @@ TEST_CASE("only a token that the game server refuses logs out") {
         Phone phone(server.Address());
         phone.api.secondsAllowed = 0.3;
         phone.storage.SetString("token", "abc");
-        CHECK(bool(phone.Await(phone.api.InfoMe())) == is.isLoaded);
+        CHECK(bool(phone.Await(phone.account.InfoMe())) == is.isLoaded);
         CHECK(phone.storage.HasKey("token") == is.staysSignedIn);
         CHECK(bool(phone.data.me) == is.isLoaded);
         CHECK(phone.screen.toasts.size() == (is.isLoaded ? 0 : 1));

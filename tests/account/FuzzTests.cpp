@@ -1,3 +1,4 @@
+#include "game/account/requests/AccountRequests.h"
 #include "tests/Mutate.h"
 #include "tests/account/Game.h"
 #include "tests/web/CannedServer.h"
@@ -23,6 +24,6 @@ TEST_CASE("a phone survives any answer about its own account") {
     CannedServer server(answers);
     Phone phone(server.Address());
     int taken = 0;
-    for (int i = 0; i < rounds; ++i) taken += bool(phone.Await(phone.api.InfoMe()));
+    for (int i = 0; i < rounds; ++i) taken += bool(phone.Await(phone.account.InfoMe()));
     CHECK(taken > rounds / 10);
 }

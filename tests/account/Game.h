@@ -21,7 +21,7 @@ struct PhonePlayer : Phone {
         storage.SetString("userId", login.data.userId);
         world.server.players.Change(std::stoi(login.data.userId))->me.profile.welcome = 4;
         world.server.Keep();
-        REQUIRE(Await(api.InfoMe()));
+        REQUIRE(Await(account.InfoMe()));
     }
 
     // What battles and money bring, as the game server knows it.
@@ -29,14 +29,16 @@ struct PhonePlayer : Phone {
     void Grant(Change change) {
         change(world.server.players.Change(data.me->userId)->me);
         world.server.Keep();
-        REQUIRE(Await(api.InfoMe()));
+        REQUIRE(Await(account.InfoMe()));
+    }
+
+    void Settle() {
+        while (!account.IsSettled()) Frame();
     }
 
     World& world;
 };
 
-// All that a player can see of their account, but for the seconds in which something happened.
-std::vector<std::string> Picture(const Data& data);
-
-// What differs between the phone's picture and the game server's, in lines. Loads the account anew.
+// What differs between the phone's account and the game server's once nothing is under way, a line
+// for each field.
 std::string DifferenceFromServer(PhonePlayer& player);

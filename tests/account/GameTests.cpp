@@ -1,73 +1,53 @@
 #include <algorithm>
 
 #include "game/account/requests/PaymentRequests.h"
-#include "game/account/requests/StoreRequests.h"
 #include "game/battle/run/BattleData.h"
-#include "game/data/GemPlaces.h"
-#include "game/data/Loadouts.h"
 #include "game/data/Suits.h"
-#include "game/home/Progress.h"
+#include "game/equipment/Changes.h"
+#include "game/profile/Changes.h"
+#include "game/store/Changes.h"
+#include "game/store/OpenChest.h"
 #include "game/store/Products.h"
 #include "server/Rewards.h"
 #include "tests/account/Game.h"
 
-template <class T>
-static std::string Line(const char* name, const T& value) {
-    return name + (": " + records::ToJson(value));
-}
-
-std::vector<std::string> Picture(const Data& data) {
-    const StructUser& me = *data.me;
-    StructDream dream = data.dream.Get();
-    for (std::int64_t* time : {&dream.dream0, &dream.dream1, &dream.dream2, &dream.dream3,
-                               &dream.dream4, &dream.dream5, &dream.giftStar, &dream.giftMoon})
-        *time = *time > dream.timeStamp;
-    dream.dreamMoon = dream.battle = dream.battleCount = 0;  // the server's own
-    std::vector<std::string> picture{Line("star", me.star),
-                                     Line("moon", me.moon),
-                                     Line("medal", me.medal.Get()),
-                                     Line("medalLast", me.medalLast),
-                                     Line("dream", dream),
-                                     Line("seven days", data.sevenDaysGift.Get()),
-                                     Line("offers", data.promo.Get()),
-                                     Line("recharge", data.recharge.Get()),
-                                     Line("levels", data.levelReward.Get()),
-                                     Line("festival", data.promotionActivity.Get()),
-                                     Line("loadouts", data.itemScheme.Get()),
-                                     Line("title", me.wearingAchievementId.Get())};
-    for (const StructItem& item : data.items) picture.push_back(Line("piece", item));
-    for (const GemItem& gem : data.gemsLeft) picture.push_back(Line("gem", gem));
-    for (const AchievementItem& item : me.achievementItems.Get())
-        picture.push_back(Line("achievement", item.id));
-    for (int slot = 0; slot < slots; ++slot)
-        if (const auto& piece = me.equipLook[slot]) picture.push_back(Line("worn", piece->id));
-    for (const LookItem& piece : me.itemLook.Get()) picture.push_back(Line("held", piece.id));
-    return picture;
-}
-
-static std::string LinesOnlyIn(const char* whose, const std::vector<std::string>& lines,
-                               const std::vector<std::string>& others) {
-    std::string text;
-    for (const std::string& line : lines)
-        if (std::ranges::count(lines, line) != std::ranges::count(others, line))
-            text += std::string("\n") + whose + " " + line;
-    return text;
+static void Compare(const records::Type& type, const void* phone, const void* server,
+                    const std::string& path, std::string& differences) {
+    if (type.kind == records::Kind::Record) {
+        for (const records::Field& field : type.fields())
+            Compare(*field.type, field.In(phone), field.In(server),
+                    path + "." + std::string(field.name), differences);
+        return;
+    }
+    if (type.container && type.container->size(phone) == type.container->size(server)) {
+        for (std::size_t i = 0; i < type.container->size(phone); ++i)
+            Compare(*type.element, type.container->at(phone, i), type.container->at(server, i),
+                    path + "[" + std::to_string(i) + "]", differences);
+        return;
+    }
+    std::string here, there;
+    records::WriteJson(type, phone, here);
+    records::WriteJson(type, server, there);
+    if (here != there) differences += "\n" + path + ": phone " + here + ", server " + there;
 }
 
 std::string DifferenceFromServer(PhonePlayer& player) {
-    for (int frame = 0; frame < 100; ++frame) player.Frame();  // until all is told
-    const auto whole = [&player] {
-        std::vector<std::string> lines = Picture(player.data);
-        const SeasonalRankStatus& season = player.season.status.Get();
-        for (const int value : {season.free, season.paid, season.unlockedPaid, season.legend5})
-            lines.push_back(Line("season", value));
-        return lines;
+    player.Settle();
+    const auto ask = [&](std::string_view path, auto answer) {
+        const std::string token = player.storage.GetString("token");
+        const ReplyText reply = player.world.server.Answer({"POST", path, "", token, ""});
+        answer = records::FromJson<decltype(answer)>(reply.text);
+        REQUIRE(answer.data);
+        return *answer.data;
     };
-    const std::vector<std::string> own = whole();
-    REQUIRE(player.Await(player.api.InfoMe()));
-    REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
-    const std::vector<std::string> fresh = whole();
-    return LinesOnlyIn("own", own, fresh) + LinesOnlyIn("fresh", fresh, own);
+    const StructMe me = ask(InfoMeRequest::path, ResponseClass<StructMe>());
+    std::string differences;
+    Compare(records::typeOf<StructMe>, &player.data.account.Get(), &me, "me", differences);
+    if (player.season.season.Get().end == 0) return differences;  // nobody has looked at it
+    const auto season = ask(LoadMySeasonalRankRequest::path, ResponseClass<SeasonalRank>()).status;
+    Compare(records::typeOf<SeasonalRankStatus>, &player.season.status.Get(), &season, "season",
+            differences);
+    return differences;
 }
 
 namespace {
@@ -81,150 +61,203 @@ public:
         using Action = void (Monkey::*)();
         constexpr Action actions[] = {&Monkey::Dress,  &Monkey::Dress, &Monkey::Polish,
                                       &Monkey::Polish, &Monkey::Shop,  &Monkey::Claim,
-                                      &Monkey::Pay,    &Monkey::Fight};
+                                      &Monkey::Tell,   &Monkey::Pay,   &Monkey::Fight};
         (this->*actions[Below(std::size(actions))])();
     }
 
-private:
     int Below(int end) { return std::uniform_int_distribution(0, end - 1)(chance); }
-    const StructItem& Piece() { return data.items[Below(int(data.items.size()))]; }
+
+private:
+    const StructMe& Me() { return player.data.account.Get(); }
+    const StructItem& Piece() { return Me().item[Below(int(Me().item.size()))]; }
     template <class T>
     void Await(Task<T> work) {
         (void)player.Await(std::move(work));
+    }
+    template <class Request, class... Fields>
+    void Do(Fields... fields) {
+        Await(account.Do<Request>(fields...));
     }
 
     // Nobody waits for these.
     void Dress() {
         const StructItem& piece = Piece();
+        const int type = int(piece.type), scheme = Me().itemScheme.scheme;
         switch (Below(6)) {
             case 0:
-                return account.TakeOff(ItemType(Below(slots)));
+                return void(account.DoAtOnce(UnloadRequest{Below(slots), 2, scheme}));
             case 1:
-                return account.UseLoadout(1 + Below(4), ItemSchemeType(1 + Below(3)));
+                return void(account.DoAtOnce(UseItemSchemeRequest{1 + Below(4), 1 + Below(3)}));
             default:
-                return account.Wear(piece.itemId, piece.type);
+                return void(account.DoAtOnce(EquipRequest{piece.itemId, type, 2, scheme}));
         }
     }
 
     void Polish() {
         const StructItem& piece = Piece();
-        const auto [id, type] = std::pair(piece.itemId, piece.type);
-        const int gem =
-            data.gemsLeft.empty() ? 1 : data.gemsLeft[Below(data.gemsLeft.size())].gemId;
+        const int id = piece.itemId, type = int(piece.type), scheme = Me().itemScheme.scheme;
+        const int gem = Me().gems.empty() ? 1 : Me().gems[Below(int(Me().gems.size()))].gemId;
+        const int old = piece.gems.empty() ? 1 : piece.gems[0];
         switch (Below(5)) {
             case 0:
-                return Await(account.UnlockGemSlots(id, type));
+                return Do<GemSlotsUnlockRequest>(id, type);
             case 1:
-                return Await(account.TakeOutGem(id, type, Below(3)));
+                return Do<UnInlayGemRequest>(id, type, old, 0, scheme);
             case 2:
-                return Await(account.InlayGem(id, type, gem, Below(3)));
+                return Do<AttachOrReplaceGemRequest>(id, type, gem, scheme, 0, old);
             default:
-                return Await(account.InlayGem(id, type, gem));
+                return Do<AttachOrReplaceGemRequest>(id, type, gem, scheme);
         }
     }
 
+    void Open(ChestToOpen chest) { Await(OpenChest(player.app, chest)); }
+
     void Shop() {
         const bool allOpen = Below(2);
+        const auto& offers = Me().promoList;
         switch (Below(8)) {
             case 0:
-                return Await(account.Draw(GachaType::STARCHEST, Below(7), allOpen));
+                return Open({GachaType::STARCHEST, Below(7), allOpen});
             case 1:
-                return Await(account.Draw(GachaType::MOONCHEST, Below(2) * 3));
+                return Open({GachaType::MOONCHEST, Below(2) * 3});
             case 2:
-                return Await(account.Draw(GachaType::PROMO, Below(3)));
+                return Open({GachaType::PROMO, offers[Below(int(offers.size()))].idReceipt});
             case 3:
-                return Await(account.Draw(GachaType::DAILYGIFT, Below(2)));
+                return Open({GachaType::DAILYGIFT, Below(2)});
             case 4:
-                return Await(account.BuyStar(Below(3)));
+                return Do<BuyStarRequest>(Below(3));
             case 5:
-                return Await(account.WishFor(Below(7)));
+                return Do<UpdateWishSuitIdRequest>(Below(7));
             default:
-                return Await(account.Draw(GachaType::GEM, Below(4), allOpen));
+                return Open({GachaType::GEM, Below(4), allOpen});
         }
     }
 
     void Claim() {
         const LookItem legend = LegendSuits()[Below(6)].Items()[Below(5)];
+        const int id = legend.id, type = int(legend.typeItem);
         switch (Below(10)) {
-            case 8:
-                return Await(account.ClaimSeasonMoon(5 * (1 + Below(24)), Below(2)));
-            case 9:
-                return Await(account.ClaimSeasonLegend(legend.id, legend.typeItem, 5));
             case 0:
-                return Await(account.ClaimLevelMoon(1 + Below(30), Below(2)));
+                return Do<GetLevelMoonRewardRequest>(1 + Below(30), Below(2));
             case 1:
-                return Await(
-                    account.ClaimLevelLegend(legend.id, legend.typeItem, 5 + 10 * Below(3)));
+                return Do<LevelRewardReceiveRequest>(id, type, 5 + 10 * Below(3));
             case 2:
-                return Await(account.ClaimRechargeLegend(legend.id, legend.typeItem));
+                return Do<RechargeReceiveRequest>(id, type);
             case 3:
                 return ClaimGiftOfSeven();
             case 4:
-                return Await(account.ClaimPromotion(1 + Below(5)));
+                return Do<PickupPromotionItemRequest>(1, 1 + Below(5));
             case 5:
-                return Await(account.ClaimOnboarding(Below(8)));
+                return Do<OnboardingUpdateRequest>(Below(8));
             case 6:
-                return Await(account.EarnAchievement(100 + Below(6)));
+                return Do<VerifyAchievementRequest>(100 + Below(6));
+            case 7:
+                return Do<GetSeasonalRankMoonRewardRequest>(5 * (1 + Below(24)), Below(2));
+            case 8:
+                return Do<SeasonalRankRewardReceiveRequest>(id, type, 5);
             default:
-                return Await(account.WearAchievement(100 + Below(6)));
+                return void(account.DoAtOnce(WearAchievementRequest{100 + Below(6)}));
         }
     }
 
     void ClaimGiftOfSeven() {
-        const int day = data.sevenDaysGift.Get().days;
-        if (day == 2 || day == 4 || day == 7) return Await(account.ClaimMoonGiftOfSeven());
-        Await(account.Draw(GachaType::STARCHEST, 7));
+        const int day = Me().sevenDays.days;
+        if (day == 2 || day == 4 || day == 7) return Do<ClaimMoonGiftOfSevenRequest>();
+        Open({GachaType::STARCHEST, 7});
+    }
+
+    void Tell() {
+        switch (Below(5)) {
+            case 0:
+                return Do<InfoMeUpdateRequest>("name", Below(2) ? "小狐狸" : "<b>");
+            case 1:
+                return void(account.DoAtOnce(InfoMeUpdateRequest{"city", Below(2) ? "3205" : "x"}));
+            case 2:
+                return void(account.DoAtOnce(UpdateAvatarRequest{1 + Below(12), 1, 1, 1, 1}));
+            case 3:
+                return void(account.DoAtOnce(SetOnlineVisibleRequest{Below(2) == 1}));
+            default:
+                return Do<SetMedalRequest>();
+        }
     }
 
     void Pay() {
         const IapProduct& product = IapList()[Below(int(IapList().size()))];
         if (product.packId == 0) {
-            const auto order = player.Await(api.WechatPrepay(product.id - 1));
-            const auto paid = player.Await(api.WechatCheckPay(order.data.outTradeNo));
-            if (paid) account.Credit(product, std::to_string(paid.data.moon));
+            const auto order = player.Await(player.api.Ask<WechatPrepayRequest>(product.id - 1));
+            Await(player.api.Ask<WechatCheckPayRequest>(order.data.outTradeNo));
         } else if (product.id == idSeasonCard) {
-            const auto order = player.Await(api.AlipayCardPrepay());
-            const auto paid = player.Await(api.AlipayCardCheckPay(order.data.outTradeNo));
-            if (paid) account.Credit(product, paid.data.content);
+            const auto order = player.Await(player.api.Ask<AlipayCardPrepayRequest>());
+            Await(player.api.Ask<AlipayCardCheckPayRequest>(order.data.outTradeNo));
         } else {
-            const auto order = player.Await(api.AlipayPackPrepay(product.packId));
-            const auto paid = player.Await(api.AlipayPackCheckPay(order.data.outTradeNo));
-            if (paid) account.Credit(product, paid.data.content);
+            const auto order =
+                player.Await(player.api.Ask<AlipayPackPrepayRequest>(product.packId));
+            Await(player.api.Ask<AlipayPackCheckPayRequest>(order.data.outTradeNo));
         }
+        account.RenewSoon();
     }
 
-    // The result screen takes away what the day's limit no longer allows.
     void Fight() {
         GameServer& server = player.world.server;
-        const std::int32_t me = data.me->userId;
-        const std::int64_t now = player.time.Now();
-        StructInfos room;
-        PromiseRewards(room, *server.players.Find(me), now);
-        if (!server.players.Find(me)->CanWinRewards()) room.medal = room.task = 0;
-        CreditRun(server, {}, {{me, RunEnd::Won}});
+        CreditRun(server, {}, {{player.data.me->userId, RunEnd(Below(3))}}, server.clock.Now());
         server.Keep();
-        const RunResult reward =
-            RewardOf(RoomOf(player.tables, room, now), IsMySeasonCardValid(data, now));
-        account.AddDust(reward.star, 0);
-        account.AddMedals(reward.medal);
-        if (reward.points > 0) account.AddWins(reward.wins, reward.points);
-        Await(api.RewardLimit());
+        account.RenewSoon();
     }
 
     PhonePlayer& player;
-    Data& data = player.data;
-    Api& api = player.api;
     Account& account = player.account;
     std::mt19937 chance;
 };
 
+// A line between phones and the game server on which answers get lost, and requests are held up
+// until their phones no longer wait for them.
+struct BadLine {
+    BadLine(World& world, int seed) : world(world), chance(seed) {
+        port.now = [&world] { return world.server.clock.Now(); };
+    }
+
+    void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
+        const ServerClock::Standstill oneSecond(world.server.clock);
+        const int luck = isBad ? std::uniform_int_distribution(0, 99)(chance) : 99;
+        if (luck == 0) {
+            heldUp.push_back(
+                {std::string(request.path), std::string(request.token), std::string(request.body)});
+            return respond(504, "text/html", "");
+        }
+        const std::string answer = world.server.Answer(request).text;
+        luck < 4 ? respond(502, "text/html", "") : respond(200, "application/json", answer);
+    }
+    void LetArrive() {
+        for (const auto& [path, token, body] : std::exchange(heldUp, {}))
+            (void)world.server.Answer({"POST", path, "", token, body});
+    }
+
+    struct Held {
+        std::string path, token, body;
+    };
+    World& world;
+    std::mt19937 chance;
+    bool isBad = false;
+    std::vector<Held> heldUp;
+    HttpPort port{"127.0.0.1", 0,
+                  [this](const HttpRequest& request, const HttpPort::Respond& respond) {
+                      Take(request, respond);
+                  }};
+};
+
 }  // namespace
 
-TEST_CASE("after 500 actions the client's picture of the account is the game server's") {
-    constexpr int seeds = 20, actions = 500;
+TEST_CASE(
+    "after 500 deeds on a bad line, with days and seasons gone by, a second phone and the "
+    "deeds of others, the phone has the game server's account") {
+    constexpr int seeds = 8, deeds = 500, between = 20;
     World world;
     for (int seed = 1; seed <= seeds; ++seed) {
-        PhonePlayer player(world, "monkey" + std::to_string(seed));
+        CAPTURE(seed);
+        const std::string name = "monkey" + std::to_string(seed);
+        BadLine line(world, seed);
+        PhonePlayer player(world, name, &line.port), second(world, name);
+        player.api.secondsAllowed = 1;
         player.Grant([=](StructMe& me) {
             me.profile.star = me.profile.moon = 500;
             me.profile.medal = 100000;
@@ -232,12 +265,40 @@ TEST_CASE("after 500 actions the client's picture of the account is the game ser
             me.dream.moonChest0 = 12;
             me.sevenDays = {.ongoing = true, .days = 1 + seed % 7, .battleCount = 7};
         });
-        world.server.players.Change(player.data.me->userId)->seasonalRank.battleTotal = 60;
+        const int id = player.data.me->userId;
+        world.server.players.Change(id)->seasonalRank.battleTotal = 60;
         world.server.Keep();
-        Monkey monkey(player, seed);
-        for (int i = 0; i < actions; ++i) monkey.Act();
-        CAPTURE(seed);
-        CHECK(DifferenceFromServer(player) == "");
+        REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
+        line.isBad = true;
+        Monkey monkey(player, seed), other(second, seed + 100);
+        const std::function<void()> events[] = {
+            [] {}, [&] { world.server.MoveClock(24 * 3600); },
+            [&] { world.server.MoveClock(31 * 24 * 3600); },
+            [&] {
+                REQUIRE(second.Await(second.account.InfoMe()));
+                for (int i = 0; i < 5; ++i) other.Act();
+                second.Settle();
+            },
+            [&] {  // two others have failed at this player's boss
+                StructInfos room;
+                room.P1.emplace().profile.user = 1;
+                room.pvpBoss.emplace().profile.user = id;
+                CreditRun(world.server, room, {{1, RunEnd::LostInLastRoom}},
+                          world.server.clock.Now());
+                world.server.Keep();
+            }};
+        for (int deed = 1; deed <= deeds; ++deed) {
+            monkey.Act();
+            if (deed % between != 0) continue;
+            CAPTURE(deed);
+            line.LetArrive();
+            player.Settle();
+            const int event = monkey.Below(std::size(events));
+            CAPTURE(event);
+            events[event]();
+            if (event > 0) player.account.RenewSoon();  // as home does
+            REQUIRE(DifferenceFromServer(player) == "");
+        }
     }
 }
 
@@ -246,36 +307,40 @@ TEST_CASE("a new player's first week") {
     PhonePlayer ann(world, "ann");
     ann.Grant([](StructMe& me) { me.profile.welcome = 0; });
     CHECK(ann.data.nextScene == LoadType::WELCOME);
-    CHECK(ann.Await(ann.api.WelcomeRealName("安", "110101199001011237")));
-    CHECK(ann.Await(ann.api.WelcomeName("安")));
-    CHECK(ann.Await(ann.api.WelcomeAvatar({3, 4, 5, 6, 7})));
-    CHECK(ann.Await(ann.api.WelcomeImage()));
+    CHECK(ann.Await(ann.account.Do<WelcomeRealNameRequest>("安", "110101199001011237")));
+    CHECK(ann.Await(ann.account.Do<WelcomeNameRequest>("安")));
+    CHECK(ann.Await(ann.account.Do<WelcomeAvatarRequest>(3, 4, 5, 6, 7)));
+    CHECK(ann.Await(ann.account.Do<WelcomeImageRequest>()));
+    CHECK(ann.data.me->welcome == 4);
 
     int tickets = 0;
+    const auto open = [&](GachaType type, int index) {
+        return ann.Await(OpenChest(ann.app, {type, index}));
+    };
     for (int day = 1; day <= 7; ++day) {
         CAPTURE(day);
         ann.Grant([](StructMe& me) { me.sevenDays.battleCount = 7; });
         CHECK(ann.data.nextScene == LoadType::MAIN);
         CHECK(std::abs(ann.time.Now() - world.server.clock.Now()) <= 2);
 
-        const auto chest = ann.Await(ann.account.Draw(GachaType::STARCHEST, 0));
+        const auto chest = open(GachaType::STARCHEST, 0);
         REQUIRE(chest);
         const LookItem& piece = chest->toItems[0];
-        ann.account.Wear(piece.id, piece.typeItem);
+        (void)ann.account.DoAtOnce(EquipRequest{piece.id, int(piece.typeItem)});
         CHECK(ann.data.me->equipLook[int(piece.typeItem)]->id == piece.id);
-        CHECK(!ann.Await(ann.account.Draw(GachaType::STARCHEST, 0)));
+        CHECK(!open(GachaType::STARCHEST, 0));
         CHECK(ann.screen.toasts.back() == "已经买过了……");
-        CHECK(ann.Await(ann.account.Draw(GachaType::STARCHEST, 1)));
-        CHECK(ann.Await(ann.account.Draw(GachaType::DAILYGIFT, 1)));
+        CHECK(open(GachaType::STARCHEST, 1));
+        CHECK(open(GachaType::DAILYGIFT, 1));
 
         const bool isMoonDay = day == 2 || day == 4 || day == 7;
         if (isMoonDay) {
-            CHECK(ann.Await(ann.account.ClaimMoonGiftOfSeven()));
+            CHECK(ann.Await(ann.account.Do<ClaimMoonGiftOfSevenRequest>()));
             tickets += day == 7 ? 20 : 1;
         } else {
-            CHECK(ann.Await(ann.account.Draw(GachaType::STARCHEST, 7)));
+            CHECK(open(GachaType::STARCHEST, 7));
         }
-        CHECK(ann.data.dream.Get().moonChest0 == tickets);
+        CHECK(ann.data.account.Get().dream.moonChest0 == tickets);
         CHECK(DifferenceFromServer(ann) == "");
         world.server.MoveClock(24 * 3600);
     }
@@ -285,7 +350,7 @@ TEST_CASE("who signs in with an unknown token is signed out") {
     World world;
     PhonePlayer ann(world, "ann");
     ann.storage.SetString("token", "made up");
-    CHECK(!ann.Await(ann.api.InfoMe()));
+    CHECK(!ann.Await(ann.account.InfoMe()));
     CHECK(!ann.data.me);
     CHECK(!ann.storage.HasKey("token"));
     CHECK(ann.data.nextScene == LoadType::LOGIN);

@@ -1,5 +1,6 @@
 #include "engine/records/Json.h"
 #include "game/start/SimulatedHostApp.h"
+#include "game/store/OpenChest.h"
 #include "game/store/OpenOrders.h"
 #include "tests/account/Buyer.h"
 #include "tests/web/CannedServer.h"
@@ -20,6 +21,8 @@ const std::string order = CannedServer::Answer(
     R"({"code":200,"data":{"outTradeNo":"N1","prepayId":"p","timestamp":"1"}})");
 const std::string fault = CannedServer::Answer(R"({"code":500,"message":"ServerFault"})");
 const std::string paid = CannedServer::Answer(R"({"code":200,"data":{"moon":120}})");
+const std::string account =
+    CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"moon":120}}})");
 
 }  // namespace
 
@@ -34,9 +37,7 @@ TEST_CASE("money buys what the game server confirms, by either way to pay") {
     CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});  // today's pack
     CHECK(buyer.reports == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
                                                     "60MoonDust", "SeasonPass"});
-    const auto own = Picture(buyer.data);
-    REQUIRE(buyer.Await(buyer.api.InfoMe()));
-    CHECK(own == Picture(buyer.data));
+    CHECK(DifferenceFromServer(buyer) == "");
 }
 
 TEST_CASE("no second tap orders a pack again while the first waits") {
@@ -61,7 +62,7 @@ TEST_CASE("a purchase that fails or is cancelled brings nothing") {
 }
 
 TEST_CASE("an order whose confirmation got lost is asked for until the game server has answered") {
-    CannedServer server({order, CannedServer::hangUp, fault, paid});
+    CannedServer server({order, CannedServer::hangUp, fault, paid, account});
     Buying buyer(server);
     buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
@@ -93,13 +94,13 @@ TEST_CASE("a chest's list may name a piece twice, one that this version does not
         R"({"itemId":1,"count":2,"type":1},{"itemId":9999,"count":1,"type":1}]}})");
     CannedServer server({odd, CannedServer::Answer(R"({"code":200,"data":{"item":[]}})")});
     Buying buyer(server);
-    const auto drawn = buyer.Await(buyer.account.Draw(GachaType::STARCHEST, 0));
+    const auto drawn = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 0}));
     REQUIRE(drawn);
     CHECK(drawn->fromItems[1].count == 1);
     CHECK(drawn->toItems[1].count == 3);
     CHECK(drawn->listDelta[2].quality == 0);
-    CHECK(buyer.data.items.size() == 2);
-    CHECK(!buyer.Await(buyer.account.Draw(GachaType::STARCHEST, 1)));
+    CHECK(buyer.data.account.Get().item.size() == 2);
+    CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
     CHECK(buyer.screen.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
 }
 
@@ -111,6 +112,7 @@ TEST_CASE("containers collect for every product, and the player has what was pai
     for (const Kind kind : {Kind::Wechat, Kind::Douyin}) {
         Buyer<PhonePlayer> buyer(world, kind == Kind::Wechat ? "wechat" : "douyin");
         buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, kind, Payer::Pays);
+        REQUIRE(buyer.Await(buyer.season.LoadMySeasonalRank()));
         for (const IapProduct& product : IapList()) {
             if (product.packId == PackGuildMonthlyCard) continue;  // this player has no guild
             buyer.Buy(product, *buyer.pay.ContainerChannel());
@@ -131,7 +133,7 @@ TEST_CASE("a container's payment may reach the game server a little later") {
         int moon;
         std::size_t stillOpen;
     } cases[] = {
-        {{opened, unpaid, unpaid, content}, 120, 0},
+        {{opened, unpaid, unpaid, content, account}, 120, 0},
         {{opened, unpaid, unpaid, unpaid, unpaid, unpaid, content}, 0, 1},
     };
     for (const auto& [answers, moon, stillOpen] : cases) {

@@ -8,6 +8,7 @@
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Tables.h"
+#include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "tests/TestFolder.h"
@@ -39,6 +40,14 @@ struct Phone {
     void Frame() {
         app.Frame();
         besides();
+    }
+
+    // As if the game server had told it.
+    template <class Edit>
+    void Learn(Edit edit) {
+        StructMe me = data.account.Get();
+        edit(me);
+        ShowAccount(tables, me, time.Now(), data);
     }
 
     // What else goes on in this process while frames pass.

@@ -3,6 +3,8 @@
 #include "engine/codes/Codes.h"
 #include "game/account/Cos.h"
 #include "game/account/RemoteImageLoader.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/profile/Changes.h"
 #include "tests/account/Game.h"
 #include "tests/web/CannedServer.h"
 
@@ -104,7 +106,7 @@ TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
 
     const std::string name = ann.Await(cos.PutPhoto(TakePhoto()));
     REQUIRE(!name.empty());
-    const Outcome<ImageData> photos = ann.Await(ann.api.ImageUpload(name, 0));
+    const Outcome<ImageData> photos = ann.Await(ann.account.Do<ImageUploadRequest>(name, 0));
     REQUIRE(photos);
     CHECK(photos.data.imageList[0] == name);
 

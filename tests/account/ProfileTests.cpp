@@ -1,11 +1,10 @@
 #include "game/account/ShareCodes.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/data/GSubjects.h"
+#include "game/equipment/Changes.h"
+#include "game/profile/Changes.h"
 #include "game/profile/Entries.h"
 #include "tests/account/Game.h"
-
-static void Settle(PhonePlayer& player) {
-    for (int frame = 0; frame < 50; ++frame) player.Frame();
-}
 
 TEST_CASE("others see what a player changes, and what is refused goes back to what it was") {
     World world;
@@ -14,25 +13,35 @@ TEST_CASE("others see what a player changes, and what is refused goes back to wh
     const auto seen = [&] { return bob.Await(bob.api.Info(ann.data.me->userId, {}))->profile; };
     const StructProfileAfter& own = ann.data.me->profile;
 
-    ann.account.Write(ProfileText::Name, "小狐狸");
-    ann.account.ChooseCity(3205);
-    ann.account.ChooseGender("女");
+    const auto write = [&](const char* key, std::string value) {
+        (void)ann.account.Do<InfoMeUpdateRequest>(key, std::move(value));
+    };
+    const auto choose = [&](const char* key, std::string value) {
+        (void)ann.account.DoAtOnce(InfoMeUpdateRequest{key, std::move(value)});
+    };
+    write("name", "小狐狸");
+    choose("city", "3205");
+    choose("gender", "2");
     CHECK(own.city == 3205);
     CHECK(own.name != "小狐狸");  // only once it is allowed
-    Settle(ann);
+    ann.Settle();
     CHECK(own.name == "小狐狸");
     CHECK(seen().name == "小狐狸");
     CHECK(seen().city == 3205);
     CHECK(seen().gender == "女");
 
-    ann.account.Write(ProfileText::Name, "<b>");
-    ann.account.ChooseCity(-1);
-    (void)ann.account.WearAchievement(105);
+    write("name", "<b>");
+    choose("city", "-1");
+    (void)ann.account.DoAtOnce(WearAchievementRequest{105});
     CHECK(ann.data.me->wearingAchievementId.Get() == 105);
-    Settle(ann);
+    ann.Settle();
     CHECK(own.name == "小狐狸");
     CHECK(own.city == 3205);
     CHECK(ann.data.me->wearingAchievementId.Get() == 0);
+}
+
+static void Wait(PhonePlayer& player) {
+    for (int frame = 0; frame < 50; ++frame) player.Frame();
 }
 
 TEST_CASE("likes show at once, on both sides, and go back when they are refused") {
@@ -53,7 +62,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     (void)ann.account.Like(bobId);
     (void)ann.account.Like(nobody);
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
-    Settle(ann);
+    Wait(ann);
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
     CHECK(heard == "10");
 
@@ -61,13 +70,13 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
         annId, bob.Await(bob.api.Info(annId, ItemSchemeType::Equip))->relationship);
     (void)bob.account.Like(annId);
     CHECK(standing(bob, annId) == RelationshipType::FRIEND);
-    Settle(bob);
-    REQUIRE(bob.Await(bob.api.StarFriend(annId, true)));
+    Wait(bob);
+    REQUIRE(bob.Await(bob.api.Ask<StarFriendRequest>(annId, true)));
     (void)bob.account.Dislike(annId);
     CHECK(standing(bob, annId) == RelationshipType::LIKEME);
 
     (void)ann.account.Like(bobId);  // once more: it stands already
-    Settle(ann);
+    Wait(ann);
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
 }
 

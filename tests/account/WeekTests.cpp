@@ -1,7 +1,7 @@
-#include "game/account/requests/RankedRequests.h"
-#include "game/account/requests/StoreRequests.h"
 #include "game/data/Suits.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
+#include "game/store/OpenChest.h"
 #include "game/store/Prices.h"
 #include "game/store/SevenDays.h"
 #include "tests/account/Buyer.h"
@@ -25,12 +25,13 @@ TEST_CASE("a week in which everything is taken on its day") {
         CAPTURE(step);
         CHECK(DifferenceFromServer(ann) == "");
     };
-    ann.data.itemsDirty.Listen(ann.account, [&] { arePagesTold = true; });
+    ann.data.account.Watch(ann.account, [&](const StructMe&) { arePagesTold = true; });
     const auto open = [&](GachaType type, int index, bool allOpen = false) {
         CAPTURE(int(type));
         CAPTURE(index);
         arePagesTold = false;
-        CHECK(ann.Await(ann.account.Draw(type, index, allOpen)));
+        if (type == GachaType::PROMO) index = ann.data.account.Get().promoList[index].idReceipt;
+        CHECK(ann.Await(OpenChest(ann.app, {type, index, allOpen})));
         CHECK(arePagesTold);
         agree("chest");
     };
@@ -40,6 +41,7 @@ TEST_CASE("a week in which everything is taken on its day") {
         agree("order");
     };
     const LookItem legend = LegendSuits()[1].Items()[0];
+    const int legendType = int(legend.typeItem);
     const std::function<void()> orders[] = {
         [&] { pay(idSeasonCard); },
         [&] {
@@ -69,20 +71,21 @@ TEST_CASE("a week in which everything is taken on its day") {
         },
         [&] {
             pay(GetIapProductByPackId(PackLevelReward)->id);
-            CHECK(ann.Await(ann.account.ClaimLevelMoon(30, true)));
+            CHECK(ann.Await(ann.account.Do<GetLevelMoonRewardRequest>(30, 1)));
             agree("paid track");
-            CHECK(ann.Await(ann.account.ClaimLevelLegend(legend.id, legend.typeItem, 15)));
+            CHECK(ann.Await(ann.account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)));
             agree("legend of a level");
         },
         [&] {
             pay(GetIapProductByPackId(PackSeasonRankReward)->id);
-            CHECK(ann.Await(ann.account.ClaimSeasonMoon(20, true)));
-            CHECK(ann.Await(ann.account.ClaimSeasonLegend(legend.id, legend.typeItem, 5)));
+            CHECK(ann.Await(ann.account.Do<GetSeasonalRankMoonRewardRequest>(20, 1)));
+            CHECK(ann.Await(
+                ann.account.Do<SeasonalRankRewardReceiveRequest>(legend.id, legendType, 5)));
             agree("season's pass");
         },
         [&] {
             pay(GetIapProductByPackId(PackPromotionActivity)->id);
-            CHECK(ann.Await(ann.account.ClaimRechargeLegend(legend.id, legend.typeItem)));
+            CHECK(ann.Await(ann.account.Do<RechargeReceiveRequest>(legend.id, legendType)));
             agree("reward for money");
         },
     };
@@ -107,17 +110,17 @@ TEST_CASE("a week in which everything is taken on its day") {
         open(GachaType::DAILYGIFT, 1);
         open(GachaType::DAILYGIFT, 0);
         if (moonChestsOfGift[day - 1] > 0)
-            CHECK(ann.Await(ann.account.ClaimMoonGiftOfSeven()));
+            CHECK(ann.Await(ann.account.Do<ClaimMoonGiftOfSevenRequest>()));
         else
             open(GachaType::STARCHEST, 7);
-        CHECK(ann.Await(ann.account.ClaimLevelMoon(4 * day, false)));
-        if (day < 5) CHECK(ann.Await(ann.account.ClaimSeasonMoon(5 * day, false)));
+        CHECK(ann.Await(ann.account.Do<GetLevelMoonRewardRequest>(4 * day, 0)));
+        if (day < 5) CHECK(ann.Await(ann.account.Do<GetSeasonalRankMoonRewardRequest>(5 * day, 0)));
         agree("gifts");
         world.server.MoveClock(24 * 3600);
-        CHECK(ann.Await(ann.account.BeginDay()));
+        ann.Await(ann.account.Renew());
         agree("a new day");
     }
-    CHECK(!ann.data.sevenDaysGift.Get().ongoing);
+    CHECK(!ann.data.account.Get().sevenDays.ongoing);
 }
 
 TEST_CASE("while the game server is silent, every request ends with a word, and nothing is taken") {
@@ -130,29 +133,30 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
         me.dream.gemChest = 2;
         me.sevenDays.battleCount = winsForGift;
     });
-    const std::vector<std::string> before = Picture(ann.data);
+    const StructMe before = ann.data.account.Get();
     FallSilent(ann);
+    const int offer = ann.data.account.Get().promoList[0].idReceipt;
     const struct {
         GachaType type;
         int index;
     } chests[] = {{GachaType::STARCHEST, 0}, {GachaType::STARCHEST, 6}, {GachaType::STARCHEST, 7},
-                  {GachaType::MOONCHEST, 0}, {GachaType::MOONCHEST, 3}, {GachaType::PROMO, 0},
+                  {GachaType::MOONCHEST, 0}, {GachaType::MOONCHEST, 3}, {GachaType::PROMO, offer},
                   {GachaType::DAILYGIFT, 0}, {GachaType::DAILYGIFT, 1}, {GachaType::GEM, 0},
                   {GachaType::GEM, 3}};
     std::size_t told = 0;
     for (const auto& [type, index] : chests) {
-        CHECK(!ann.Await(ann.account.Draw(type, index)));
+        CHECK(!ann.Await(OpenChest(ann.app, {type, index})));
         CHECK(ann.screen.toasts.size() == ++told);
         CHECK(ann.screen.toasts.back().ends_with("网络连接坏了……"));
     }
     auto& account = ann.account;
-    CHECK(!ann.Await(account.BuyStar(0)));
-    CHECK(!ann.Await(account.WishFor(1)));
-    CHECK(!ann.Await(account.ClaimLevelMoon(1, false)));
-    CHECK(!ann.Await(account.ClaimMoonGiftOfSeven()));
-    CHECK(!ann.Await(account.ClaimPromotion(2)));
+    CHECK(!ann.Await(account.Do<BuyStarRequest>(0)));
+    CHECK(!ann.Await(account.Do<UpdateWishSuitIdRequest>(1)));
+    CHECK(!ann.Await(account.Do<GetLevelMoonRewardRequest>(1, 0)));
+    CHECK(!ann.Await(account.Do<ClaimMoonGiftOfSevenRequest>()));
+    CHECK(!ann.Await(account.Do<PickupPromotionItemRequest>(1, 2)));
     for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
-    CHECK(Picture(ann.data) == before);
+    CHECK(ann.data.account.Get() == before);
 }
 
 TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twice") {
@@ -166,6 +170,8 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
                       respond(200, "application/json", answer);
                   });
     Buyer<PhonePlayer> ann(world, "ann", &line);
+    ann.api.secondsAllowed = 1;
+    line.now = [&world] { return world.server.clock.Now(); };
     ann.Grant([](StructMe& me) {
         me.profile.star = me.profile.moon = 5000;
         me.profile.medal = 100000;
@@ -177,28 +183,33 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     Account& account = ann.account;
     const LookItem legend = LegendSuits()[1].Items()[0];
+    const int legendType = int(legend.typeItem);
     const std::pair<std::string_view, std::function<bool()>> requests[] = {
         {GachaMoonChestRequest::path,
-         [&] { return ann.Await(account.Draw(GachaType::MOONCHEST, 3)).has_value(); }},
+         [&] {
+             return ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})).has_value();
+         }},
         {BuyGemCaseRequest::path,
-         [&] { return ann.Await(account.Draw(GachaType::GEM, 0)).has_value(); }},
+         [&] {
+             return ann.Await(OpenChest(ann.app, {GachaType::GEM, 0})).has_value();
+         }},
         {GetLevelMoonRewardRequest::path,
-         [&] { return bool(ann.Await(account.ClaimLevelMoon(4, false))); }},
+         [&] { return bool(ann.Await(account.Do<GetLevelMoonRewardRequest>(4, 0))); }},
         {GetSeasonalRankMoonRewardRequest::path,
-         [&] { return bool(ann.Await(account.ClaimSeasonMoon(5, false))); }},
+         [&] { return bool(ann.Await(account.Do<GetSeasonalRankMoonRewardRequest>(5, 0))); }},
         {LevelRewardReceiveRequest::path,
-         [&] { return bool(ann.Await(account.ClaimLevelLegend(legend.id, legend.typeItem, 5))); }},
+         [&] {
+             return bool(
+                 ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 5)));
+         }},
     };
     for (const auto& [path, ask] : requests) {
         CAPTURE(path);
         losing.emplace(path);
-        const std::vector<std::string> before = Picture(ann.data);
+        const StructMe before = ann.data.account.Get();
         CHECK(!ask());
-        account.AddDust(0, 0);  // something else happens meanwhile
         CHECK(losing.empty());
-        const double latest = ann.app.loop.clock.time + 5;
-        while (Picture(ann.data) == before && ann.app.loop.clock.time < latest) ann.Frame();
-        CHECK(Picture(ann.data) != before);
         CHECK(DifferenceFromServer(ann) == "");
+        CHECK(ann.data.account.Get() != before);
     }
 }

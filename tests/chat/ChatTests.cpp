@@ -10,6 +10,7 @@
 #include "game/chat/HostChat.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "tests/Mutate.h"
 #include "tests/account/Game.h"
@@ -89,9 +90,9 @@ TEST_CASE("a guild's talk that is heard of before the guild is there with it") {
     ann.list.Update(
         {{.conversationID = "sg_7", .conversationType = SessionType::Group, .groupID = "7"}});
     CHECK(ann.list.Groups().empty());
-    ann.data.me->guild.Set(Guild{.id = 7});
+    ann.Learn([](StructMe& me) { me.guild = Guild{.id = 7}; });
     CHECK(ann.list.Groups().size() == 1);
-    ann.data.me->guild.Set(Guild{});
+    ann.Learn([](StructMe& me) { me.guild.reset(); });
     CHECK(ann.list.Groups().empty());
 }
 
@@ -132,7 +133,7 @@ TEST_CASE("friends write to each other") {
     bob.im.SetConversationAsRead(talk);
     bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 0"}; });
     CHECK(bob.im.unread.Get() == 1);
-    REQUIRE(bob.Await(bob.api.StarFriend(ann.Id(), true)));
+    REQUIRE(bob.Await(bob.api.Ask<StarFriendRequest>(ann.Id(), true)));
     REQUIRE(bob.Await(bob.im.DeleteConversation(GenConversationIDForSingle(eve.Id(), bob.Id()))));
 
     // On another phone all is the same, and this one has to go.
@@ -194,18 +195,18 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     Writer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     world.server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
     ann.Grant([](StructMe& me) { me.profile.moon = 500; });
-    const auto founded = ann.Await(ann.api.GuildCreateAsync("星星", "", "badge"));
+    const auto founded =
+        ann.Await(ann.account.Do<GuildCreateRequest>("星星", std::nullopt, "badge"));
     REQUIRE(founded);
     const Guild& guild = founded.data.guild;
-    ann.data.me->guild.Set(guild);
-    REQUIRE(bob.Await(bob.api.GuildApplyCreateAsync(guild.id, false)));
+    REQUIRE(bob.Await(bob.api.Ask<GuildApplyCreateRequest>(guild.id, false)));
     ann.WaitFor([&] { return ann.guilds.newApplyCount.Get() == 1; });
-    const auto applications = ann.Await(ann.api.GuildApplyListAsync(guild.id, 0));
+    const auto applications = ann.Await(ann.api.Ask<GuildApplyListRequest>(guild.id, 0));
     const int application = applications.data.guildApplyList.at(0).guildApply.id;
-    REQUIRE(ann.Await(ann.api.GuildApplyApproveAsync(application)));
+    REQUIRE(ann.Await(ann.api.Ask<GuildApplyApproveRequest>(application)));
     bob.WaitFor(
         [&] { return bob.data.me->guild.Get() && bob.data.me->guild.Get()->id == guild.id; });
-    ann.api.GroupJoinSendMessage(bob.Id());
+    ann.api.Tell<GroupJoinSendMessageRequest>(bob.Id());
 
     ChatMessage hello = ann.im.CreateMessage("", std::to_string(guild.id));
     hello.textElem = TextElem{"欢迎"};
@@ -216,19 +217,19 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     CHECK(bob.list.Groups()[0].showName == "星星");
     CHECK(bob.list.Private().empty());
 
-    REQUIRE(ann.Await(ann.api.GuildKickMemberAsync(guild.id, bob.Id())));
-    bob.WaitFor([&] { return bob.data.me->guild.Get()->id == 0; });
+    REQUIRE(ann.Await(ann.api.Ask<GuildKickMemberRequest>(guild.id, bob.Id())));
+    bob.WaitFor([&] { return !bob.data.me->guild.Get(); });
     bob.WaitFor([&] { return bob.list.Groups().empty(); });
     ChatMessage late = bob.im.CreateMessage("", std::to_string(guild.id));
     late.textElem = TextElem{"？"};
     CHECK(bob.Await(bob.im.SendMessage(late)).message == "NoFriend");
 
     // While a phone sleeps, nobody tells it that its player was taken in.
-    const auto applied = cleo.Await(cleo.api.GuildApplyCreateAsync(guild.id, false));
+    const auto applied = cleo.Await(cleo.api.Ask<GuildApplyCreateRequest>(guild.id, false));
     world.server.MoveClock(100);
     ann.WaitFor([&] { return !world.server.notices.Hears(cleo.Id()); });
-    REQUIRE(ann.Await(ann.api.GuildApplyApproveAsync(applied.data.guildApply.id)));
-    ann.api.GroupJoinSendMessage(cleo.Id());
+    REQUIRE(ann.Await(ann.api.Ask<GuildApplyApproveRequest>(applied.data.guildApply.id)));
+    ann.api.Tell<GroupJoinSendMessageRequest>(cleo.Id());
     cleo.WaitFor([&] {
         ann.Frame();
         return cleo.data.me->guild.Get() && cleo.data.me->guild.Get()->id == guild.id;

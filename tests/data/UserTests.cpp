@@ -41,29 +41,30 @@ TEST_CASE("the game server's player becomes the game's") {
     for (const auto& [city, text] : cities) CHECK(InfoDataCity(tables, city) == text);
 }
 
-TEST_CASE("an account fills the process, and who watches hears of it") {
+TEST_CASE("an account shows, and who watches hears of what has changed") {
     const Tables tables(SHARE);
     const struct : Tracked {
     } watcher;
     Data data(ModeType::REMOTECLIENT);
-    int told = 0, chests = 0;
-    data.itemsDirty.Listen(watcher, [&] { ++told; });
-    data.dream.Watch(watcher, [&](const StructDream& dream) { chests = dream.moonChest0; });
+    int pieces = 0, dreams = 0, worn = 0;
+    data.account.Watch(watcher, &StructMe::item, [&](const auto&) { ++pieces; });
+    data.account.Watch(watcher, &StructMe::dream, [&](const auto&) { ++dreams; });
 
-    SetAccount(tables, records::FromJson<StructMe>(R"({
-        "Timestamp": 500, "dream": {"MoonChest0": 4, "TimeStamp": 3},
-        "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})"),
-               0, data);
-    CHECK(told == 1);
-    CHECK(chests == 4);
-    CHECK(data.dream.Get().timeStamp == 500);
+    auto account = records::FromJson<StructMe>(R"({
+        "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})");
+    ShowAccount(tables, account, 0, data);
     CHECK(data.me->relationship == RelationshipType::SELF);
     CHECK(data.me->equipLook[1]->id == 1);
-
-    data.dream.Change([](StructDream& dream) {
-        for (int pack = 0; pack <= 6; ++pack) dream.SetPurchaseDouble(pack);
-    });
-    CHECK(data.dream.Get().HasAllPurchaseDouble());
+    const auto before = data.me;
+    data.me->equipLook.rxChanged.Listen(watcher, [&](const auto&) { ++worn; });
+    account.dream.moonChest0 = 4;
+    for (int pack = 0; pack <= 6; ++pack) account.dream.SetPurchaseDouble(pack);
+    ShowAccount(tables, account, 0, data);
+    CHECK(data.me == before);
+    CHECK(pieces == 2);  // what it was, and what came
+    CHECK(dreams == 2);
+    CHECK(worn == 0);
+    CHECK(data.account.Get().dream.HasAllPurchaseDouble());
 }
 
 TEST_CASE("a level follows from medals") {

@@ -1,9 +1,12 @@
 #include <doctest/doctest.h>
 
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/guild/Changes.h"
+#include "game/store/OpenChest.h"
 #include "server/Photos.h"
 #include "tests/account/Game.h"
 #include "tests/server/Pictures.h"
@@ -23,19 +26,18 @@ struct Guildsman : PhonePlayer {
     }
     int Found(const std::string& name) {
         Grant([](StructMe& me) { me.profile.moon += guildPriceMoon; });
-        REQUIRE(Await(account.FoundGuild(name, "", Avatar())));
+        REQUIRE(Await(account.Do<GuildCreateRequest>(name, std::nullopt, Avatar())));
         Await(guild.RefreshMyGuildAsync());
         return Mine().guild.id;
     }
     std::vector<GuildApplyDetail> Applications() {
-        return Await(api.GuildApplyListAsync(Mine().guild.id, 0)).data.guildApplyList;
+        return Await(api.Ask<GuildApplyListRequest>(Mine().guild.id, 0)).data.guildApplyList;
     }
     GuildDetail Mine() const { return guild.myGuild.Get().value_or(GuildDetail{}); }
     std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
     // As a notice of the game server has it done.
     void HearOfGuild() {
-        const InfoMeRequest ask;
-        data.me->guild.Set(Await(api.PostAsync(ask)).data.guild);
+        Await(account.Renew());
         Await(guild.RefreshMyGuildAsync());
     }
 
@@ -76,13 +78,15 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.pkUnreadCount.Set(2);
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
-    CHECK(cleo.data.me->guild.Get()->id == 0);
+    cleo.Settle();
+    CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountWaiting(world.server.clock.Now()) == 0);
     CHECK(cleo.Mine() == GuildDetail{});
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
     CHECK(bob.Await(bob.guild.GuildDisbandAsync(id)));
-    CHECK(bob.data.me->guild.Get()->id == 0);
+    bob.Settle();
+    CHECK(!bob.data.me->guild.Get());
 }
 
 TEST_CASE("every refusal around guilds has its own words, and what was shown goes back") {
@@ -101,9 +105,9 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(apply(cleo, id) == "已经申请啦");
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
-    bob.data.me->guild.Set(Guild{});  // as if no notice of it had come
+    bob.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
     CHECK(apply(bob, id) == "已经有所属公会了……");
-    for (int frame = 0; frame < 1000 && bob.data.me->guild.Get()->id == 0; ++frame) bob.Frame();
+    bob.Settle();
     CHECK(bob.data.me->guild.Get()->id == other);
 
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "小岛"));
@@ -160,11 +164,11 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     CHECK(ann.Mine().guild.id == id);
 
     Task<> older = ann.guild.RefreshMyGuildAsync();
-    ann.data.me->guild.Set(Guild{.id = other});
+    ann.Learn([&](StructMe& me) { me.guild = Guild{.id = other}; });
     ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});
     ann.guild.EditMyGuild(id, [](GuildDetail& mine) { mine.guild.name = "?"; });
     CHECK(ann.Mine().guild.name == "小岛");
-    ann.data.me->guild.Set(Guild{});
+    ann.Learn([](StructMe& me) { me.guild.reset(); });
     ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(older));
     CHECK(ann.Mine() == GuildDetail{});
@@ -172,7 +176,8 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     TestPlayer also(world, "bob", KeepName{});
     CHECK(also.Refusal(GuildDisbandRequest{other}) == "");
     bob.Await(bob.guild.RefreshMyGuildAsync());
-    CHECK(bob.data.me->guild.Get()->id == 0);
+    bob.Settle();
+    CHECK(!bob.data.me->guild.Get());
 }
 
 TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {
@@ -181,8 +186,8 @@ TEST_CASE("a week of gifts: one a day for all, and one more while the card runs"
     const int id = ann.Found("灯塔");
     const auto take = [&](int index) {
         ann.screen.toasts.clear();
-        return ann.Await(ann.account.Draw(GachaType::GUILD_DAILY, index, false, id)) ? ""
-                                                                                     : ann.Told();
+        const ChestToOpen gift{GachaType::GUILD_DAILY, index, false, id};
+        return ann.Await(OpenChest(ann.app, gift)) ? "" : ann.Told();
     };
     CHECK(take(1) == "新成员第二天才能领……");
     CHECK(take(0) == "公会月卡过期了……");

@@ -17,30 +17,26 @@
 #include "tests/account/Game.h"
 #include "tests/server/Pictures.h"
 
-TEST_CASE("a battle's reward fills the bars, twice as fast with a season card") {
-    struct {
+TEST_CASE("what has come to an account since a battle began") {
+    const struct {
         StructDream before;
-        int wins, factor;
-        bool hasCard;
+        int wins, points;
         int taskCount, gemCount, gemChest;
     } battles[] = {
-        {{.taskCount = 2}, 1, 1, false, 3, 1, 0},
-        {{.taskCount = 2}, 1, 2, false, 2, 1, 0},
-        {{.taskCount = 2}, 5, 0, false, 2, 1, 0},  // no division by what the server left out
-        {{.taskCount = 0}, 5, 2, true, 5, 2, 0},
-        {{.gemCount = 2}, 1, 1, false, 1, 0, 3},
-        {{.gemChest = 1, .gemCount = 2}, 1, 1, true, 1, 1, 4},
+        {{.taskCount = 2}, 1, 1, 3, 1, 0},
+        {{.taskCount = 0}, 2, 2, 2, 2, 0},
+        {{.gemCount = 2}, 1, 1, 1, 0, 3},
+        {{.gemChest = 1, .gemCount = 2}, 2, 2, 2, 1, 4},
     };
     for (const auto& battle : battles) {
-        BattleRoom room;
-        room.brings.wins = battle.wins;
-        room.factor = battle.factor;
-        const RunResult reward = RewardOf(room, battle.hasCard);
-        StructDream dream = battle.before;
-        CreditWins(dream, reward.wins, reward.points);
-        CHECK(dream.taskCount == battle.taskCount);
-        CHECK(dream.gemCount == battle.gemCount);
-        CHECK(dream.gemChest == battle.gemChest);
+        StructMe before{.dream = battle.before}, now = before;
+        CreditWins(now.dream, battle.wins, battle.points);
+        now.profile.star += 12;
+        CHECK(now.dream.taskCount == battle.taskCount);
+        CHECK(now.dream.gemCount == battle.gemCount);
+        CHECK(now.dream.gemChest == battle.gemChest);
+        CHECK(GainedSince(before, now) ==
+              RunResult{.star = 12, .wins = battle.wins, .points = battle.points});
     }
 }
 
@@ -142,12 +138,13 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(met == std::vector{217});  // the suit in which all begin
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
-    player.data.me->medal.Set(medal - 1);
-    player.data.me->medal.Set(medal);
+    const auto rise = [&](int to) { player.Learn([=](StructMe& me) { me.profile.medal = to; }); };
+    rise(medal - 1);
+    rise(medal);
     service.special.Set(player.tables.GetAllAchievements().front().id);  // not a festival's
     play(20);
     CHECK(met == std::vector{217, 100, 101});
-    player.data.me->medal.Set(medal + 1);
+    rise(medal + 1);
     play(20);
     CHECK(met.size() == 3);
 
@@ -156,9 +153,11 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     const auto festive = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
     REQUIRE(festive != rows.end());
-    player.data.promotionActivity.Set(
-        {.id = 1, .promotions = {{.achievement = festive->id, .hasPurchased = 1}}});
-    player.data.me->medal.Set(medal);
+    player.Learn([&](StructMe& me) {
+        me.promotionActivity = {.id = 1,
+                                .promotions = {{.achievement = festive->id, .hasPurchased = 1}}};
+    });
+    rise(medal);
     play(20);
     CHECK(met.back() == festive->id);
 
@@ -167,9 +166,10 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(before == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
-    std::erase_if(player.data.items, [](const StructItem& item) { return item.position == 0; });
-    player.data.items.push_back({.itemId = legend, .count = 9, .position = 0});
-    player.data.me->equipLook.Set(0, LookItem{.id = legend, .count = 9});
+    player.Learn([=](StructMe& me) {
+        std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
+        me.item.push_back({.itemId = legend, .count = 9, .position = 0});
+    });
     play(1);
     CHECK(prefs.lastLookScoreA.Get() == before);  // there is no answer yet
     play(60);

@@ -9,6 +9,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/battle/run/MatchData.h"
 #include "game/chat/ImClient.h"
+#include "game/equipment/Wardrobe.h"
 #include "game/match/BattleOutpost.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
@@ -169,9 +170,9 @@ TEST_CASE("a search that fails or is cancelled leaves the player free to try aga
 
     // Nothing else begins meanwhile, and the player stays as the battle will know them.
     CHECK(WhyNot(ann.app, "玩排位赛") == "匹配中不能玩排位赛……");
-    const int scheme = ann.data.itemScheme.Get().scheme;
-    ann.account.UseLoadout(scheme + 1, ItemSchemeType::Equip);
-    CHECK(ann.data.itemScheme.Get().scheme == scheme);
+    const int scheme = ann.data.account.Get().itemScheme.scheme;
+    UseLoadout(ann.app, scheme + 1, ItemSchemeType::Equip);
+    CHECK(ann.data.account.Get().itemScheme.scheme == scheme);
     CHECK(std::exchange(ann.screen.toasts, {}) ==
           std::vector<std::string>{"匹配过程中无法修改装备…"});
 

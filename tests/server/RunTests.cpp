@@ -16,7 +16,7 @@ struct Match : World {
         room.P1.emplace().profile.user = ann.id;
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
-        CreditRun(server, room, {{ann.id, first}, {bob.id, second}});
+        CreditRun(server, room, {{ann.id, first}, {bob.id, second}}, server.clock.Now());
         server.Keep();
     }
 };

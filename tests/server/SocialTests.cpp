@@ -180,7 +180,11 @@ TEST_CASE("photos are taken from whom the server has signed an address, and made
     CHECK(storage.Send("PUT", address, photo) == 200);
     CHECK(ann.Get(ImageUploadRequest{name}).imageList ==
           std::vector<std::string>{name, "", "", "", "", ""});
-    CHECK(ann.Refusal(ImageUploadRequest{name}) == "Existed");
+    // Who has not heard of it tries again, with the same picture under another name.
+    const std::string again = std::to_string(ann.id) + "_18";
+    REQUIRE(storage.Send("PUT", ann.Get(ImageSignRequest{again + ".JPG"}).content, photo) == 200);
+    for (const std::string& sent : {name, again})
+        CHECK(ann.Get(ImageUploadRequest{sent}).imageList.at(1).empty());
     CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 200);
     CHECK(WidthOf(storage.body) < 1500);
     CHECK(storage.Send("GET", "/profile/" + file + "/ss") == 200);

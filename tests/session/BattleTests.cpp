@@ -128,6 +128,7 @@ TEST_CASE("what the last room brings does not hang on the link") {
     battle.Run(2);
     manager.MoveOn(9);
     battle.Run(3);
+    drops.app.Get<BattleData>().info.brings = ForWinning(false);
     int left = 0;
     drops.Client().quit.Listen(drops.app, [&] { ++left; });
 

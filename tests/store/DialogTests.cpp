@@ -15,6 +15,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/NewDay.h"
@@ -57,9 +58,16 @@ struct Shop : GamePhone {
         REQUIRE(isSo());
     }
     void Enter() {
-        Task<Outcome<>> asked = app.Get<Api>().InfoMe();
+        Task<Outcome<>> asked = app.Get<Account>().InfoMe();
         WaitFor([&] { return asked.Done(); });
         REQUIRE(data.me);
+    }
+    // As if the game server had told it.
+    template <class Edit>
+    void Learn(Edit edit) {
+        StructMe me = data.account.Get();
+        edit(me);
+        ShowAccount(app.Get<Tables>(), me, app.Get<WorldTime>().Now(), data);
     }
     const Rect& Part(std::string_view dialog, std::string_view path) {
         const Object* part = root.object.Child(dialog);
@@ -126,7 +134,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(4);
     CHECK(Says("还没有解锁……"));
     tap(3);
-    WaitFor([&] { return data.sevenDaysGift.Get().hasReceived; });
+    WaitFor([&] { return data.account.Get().sevenDays.hasReceived; });
     CHECK(ann.Me().sevenDays.hasReceived);
     root.object.Child("Gacha")->Destroy();  // where the chest opens
 
@@ -134,7 +142,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(7);
     WaitFor([&] { return root.object.Child("Alert"); });
     Play(20);
-    CHECK(data.dream.Get().moonChest0 == 20);
+    CHECK(data.account.Get().dream.moonChest0 == 20);
     CHECK(ann.Me().dream.moonChest0 == 20);
     Tap(Part("Alert", "holder/button"));  // to the store
     CHECK(!root.object.Child("Alert4SevenDays"));
@@ -145,7 +153,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     Play(200);
     tap(2);
     WaitFor([&] { return Says("领取失败，网络连接坏了……"); });
-    CHECK(!data.sevenDaysGift.Get().hasReceived);
+    CHECK(!data.account.Get().sevenDays.hasReceived);
 }
 
 TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer once a day") {
@@ -203,7 +211,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     CHECK(data.me->moon == 10);
     CHECK(ann.Me().profile.moon == 10);
 
-    data.promo.Change([](auto& offers) { offers.at(1).itemId = 99999; });  // of a later version
+    Learn([](StructMe& me) { me.promoList.at(1).itemId = 99999; });  // of a later version
     Tap(cell(Promo, 1));
     CHECK(Says("更新游戏后就能购买它了"));
 
@@ -219,7 +227,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     // Another phone has spent what this one still shows.
     ann.Edit([](PlayerRecord& record) { record.me.profile.star = 3; });
     root.object.Child("MoonDust")->Destroy();
-    data.me->star = 500;
+    Learn([](StructMe& me) { me.profile.star = 500; });
     store.ScrollToStarChests();
     Play(30);
     Tap(cell(StarDream, 5));
@@ -229,7 +237,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
 
     // The next day all of it is new.
     world.server.MoveClock(day);
-    auto begun = account.BeginDay();
+    Task<> begun = account.Renew();
     WaitFor([&] { return begun.Done(); });
     CHECK(picture(cell(StarDream, 0)) == "StarDream");
     CHECK(picture(cell(Promo, 0)) == "promoPurple");
@@ -279,7 +287,7 @@ TEST_CASE_FIXTURE(Shop,
         std::function<int()> claimed;
     } tracks[] = {
         {"VCLevelRewards", OpenLevelRewards, "06", "07", "升级来解锁吧！",
-         "开通进阶升级奖励来解锁吧！", [&] { return data.levelReward.Get().free; }},
+         "开通进阶升级奖励来解锁吧！", [&] { return data.account.Get().levelReward.free; }},
         {"VCSeasonalRankRewards", OpenSeasonRewards, "10", "15", "完成排位赛对局来解锁吧！",
          "开通通行证来解锁吧！", [&] { return season.status.Get().free; }},
     };
@@ -326,7 +334,7 @@ TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
     tap("VCGift", "Card");
     CHECK(Says("开通季卡来解锁吧！"));
     tap("VCGift", "Free");
-    WaitFor([&] { return data.dream.Get().giftStar > 0; });
+    WaitFor([&] { return data.account.Get().dream.giftStar > 0; });
     root.object.Child("Gacha")->Destroy();
     Play(30);
     tap("VCGift", "Free");
@@ -424,7 +432,7 @@ TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {
              ->Find<Rect>());
     Tap(Part("AlertLegendWishSelector", "holder/button"));
     WaitFor([&] { return Says("心愿已更新"); });
-    CHECK(data.dream.Get().wishSuitId == 2);
+    CHECK(data.account.Get().dream.wishSuitId == 2);
     CHECK(ann.Me().dream.wishSuitId == 2);
 }
 

@@ -6,7 +6,14 @@
 #include "game/welcome/view/ChangeLook.h"
 #include "tests/kit/GamePhone.h"
 
-TEST_CASE("a look that was not saved is taken back, however its editor ends") {
+static ScrollView* FindList(Object& object) {
+    if (object.name == "list") return object.Find<ScrollView>();
+    for (auto& child : object.Children())
+        if (ScrollView* list = FindList(*child)) return list;
+    return nullptr;
+}
+
+TEST_CASE("a look that was not saved is not worn, however its editor ends") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
     phone.app.Provide<Tables>(SHARE);
@@ -18,7 +25,10 @@ TEST_CASE("a look that was not saved is taken back, however its editor ends") {
     auto& editor = Open<ChangeLookScreen>(phone.app, "VCChangeLook");
     editor.Show();
     phone.Play(30);
-    data.me->avatar.skinColor = before.skinColor + 1;
+    ScrollView* skins = FindList(editor.object);
+    REQUIRE(skins);
+    Rect& skin = *skins->content.object.Children().front()->Find<Rect>();
+    skin.onClick({skin, {}, {}, 0});
     phone.Back();
     REQUIRE(phone.root.object.Children().back()->name == "Alert");
 

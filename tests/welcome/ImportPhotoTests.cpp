@@ -28,12 +28,12 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
         phone.app.log.enable = false;
         phone.app.Provide<Cos>(phone.app, server.Address());
         phone.data.me = std::make_shared<StructUser>();
-        Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg", {});
+        Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg");
         CHECK(phone.screen.isVeiled);
         while (!work.Done()) phone.Frame();
         CHECK(!phone.screen.isVeiled);
         CHECK(server.Asked()[0].starts_with("GET /1080x1080/me.jpg"));
-        CHECK(phone.data.me->profile.images.size() == (import.toast.empty() ? 6 : 0));
+        CHECK(phone.data.account.Get().profile.image1 == (import.toast.empty() ? "7_1" : ""));
         CHECK(phone.screen.toasts ==
               (import.toast.empty() ? std::vector<std::string>{} : std::vector{import.toast}));
     }

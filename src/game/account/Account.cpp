@@ -1,122 +1,192 @@
 #include "game/account/Account.h"
 
-#include "game/data/Gain.h"
-#include "game/data/GemPlaces.h"
-#include "game/data/HeldRecords.h"
-#include "game/data/Loadouts.h"
+#include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/data/AppVersion.h"
+#include "game/data/GSubjects.h"
 #include "game/data/UserData.h"
-#include "game/match/MatchmakingService.h"
-#include "game/store/Prices.h"
+#include "game/guild/GuildService.h"
+#include "game/ranks/SeasonalRankService.h"
 
 Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {}
 
-StructItem* Account::Find(int id, ItemType type) {
-    return GetItemFromRawData(data.items, id, type);
+// --- deeds
+
+Account::Turn Account::Begin(Booking shown) {
+    ++begun;
+    const Turn turn = turns.insert(turns.end(), {std::move(shown)});
+    if (turn->shown) Show(told.value_or(data.account.Get()));
+    return turn;
 }
 
-void Account::AddDust(int star, int moon) {
-    ++changes;
-    Gain(data.me->star, star);
-    Gain(data.me->moon, moon);
-    dustChanged.Emit();
+// What has not left when its player signs out must not reach the account of whoever comes next.
+Task<bool> Account::ComesUp(Turn turn, Player player) {
+    const double latest = app.loop.clock.real + api.secondsAllowed;
+    const auto isUp = [=, this] {
+        return turn == turns.begin() || app.loop.clock.real > latest || !data.IsSignedIn(player);
+    };
+    if (!isUp()) co_await Until(app.loop, isUp);
+    co_return turn == turns.begin() && data.IsSignedIn(player);
 }
 
-void Account::ItemsChanged() {
-    ++changes;
-    ItemsToEquipLookAndItemLook(tables, data);
-    data.itemsDirty.Emit();
+void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t now,
+                  const Booking& book) {
+    turns.erase(turn);
+    if (!data.IsSignedIn(player)) return;
+    StructMe me = told.value_or(data.account.Get());
+    if (ending == Ending::Answered) {
+        auto& season = app.Get<SeasonalRankService>().status;
+        auto& guild = app.Get<GuildService>().myGuild;
+        SeasonalRankStatus status = season.Get();
+        GuildDetail mine = guild.Get().value_or(GuildDetail{});
+        book({me, status, mine.stats, tables, now});
+        season.Set(status);
+        if (guild.Get()) guild.Set(mine);
+    } else {
+        if (ending != Ending::Refused) mayStillArrive = app.loop.clock.real + api.secondsAllowed;
+        RenewSoon();
+    }
+    Show(std::move(me));
 }
 
-LookItem Account::Add(int id, ItemType type, int count) {
-    StructItem* item = Find(id, type);
-    if (!item) item = &data.items.emplace_back(StructItem{.itemId = id, .type = type});
-    const ItemRaw before{.itemId = id, .count = item->count, .type = type};
-    Gain(item->count, count);
-    return Convert2LookItem(tables, before);
+void Account::Show(StructMe me) {
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    const bool isAhead = std::ranges::any_of(turns, [](const Deed& deed) { return !!deed.shown; });
+    told = isAhead ? std::optional(me) : std::nullopt;
+    SeasonalRankStatus season;  // what shows at once changes neither
+    GuildStats guild;
+    for (const Deed& deed : turns)
+        if (deed.shown) deed.shown({me, season, guild, tables, now});
+    ShowAccount(tables, me, now, data);
 }
 
-bool Account::MayChange(std::string_view what) const {
-    const std::string whyNot = WhyNotChange(app, what);
-    if (!whyNot.empty()) ToastPlayer(app, whyNot);
-    return whyNot.empty();
+// --- the whole account
+
+static Task<Outcome<StructMe>> AskForMe(Api& api) {
+    return api.Ask<InfoMeRequest>(5, GetVersion());
 }
 
-static Task<Outcome<>> Refused() { co_return {Ending::Refused}; }
+Task<Outcome<>> Account::InfoMe() { return Entrust(app.loop, *this, LoadMe()); }
 
-void Account::Wear(int id, ItemType type) {
-    if (!MayChange("装备") || !Equip(data.items, Scheme(), id, type)) return;
-    ItemsChanged();
-    api.Equip(id, type);
+Task<Outcome<>> Account::LoadMe() {
+    constexpr int tokenRefused = 401;
+    Task<Outcome<StructMe>> asking = AskForMe(api);
+    const Outcome<StructMe> loaded = co_await asking;
+    const StructMe& me = loaded.data;
+    if (!loaded || me.profile.user == 0) {
+        const bool isForgotten = loaded.code == tokenRefused;
+        ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : "网络连接坏了……");
+        if (isForgotten) api.Logout();
+        co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
+    }
+    Take(me);
+    app.Get<Storage>().SetString("openId", me.openId);
+    const auto oldestAllowed = VersionToInt(me.versionForce);
+    if (oldestAllowed && GetVersion() < *oldestAllowed) data.forceUpdate = true;
+    const bool isWelcomed = me.profile.welcome >= data.welcomeSteps;
+    data.nextScene = isWelcomed ? LoadType::MAIN : LoadType::WELCOME;
+    co_return {loaded.ending, loaded.code, loaded.message};
 }
 
-void Account::TakeOff(ItemType type) {
-    if (type == ItemType::WEAPON || !MayChange("装备") || !Unload(data.items, Scheme(), type))
-        return;
-    ItemsChanged();
-    api.Unload(type);
+void Account::Take(StructMe me) {
+    me.dream.timeStamp = me.timestamp;
+    Show(std::move(me));
 }
 
-void Account::UseLoadout(int scheme, ItemSchemeType purpose) {
-    if (!MayChange("装备")) return;
-    data.itemScheme.Change([=](ItemScheme& chosen) {
-        if (purpose == ItemSchemeType::Equip) chosen.scheme = scheme;
-        if (purpose == ItemSchemeType::SeasonRank) chosen.schemeBoss = scheme;
-        if (purpose == ItemSchemeType::GuildWar) chosen.schemeGuildWar = scheme;
-    });
-    if (purpose == ItemSchemeType::Equip) ItemsChanged();
-    api.UseItemScheme(scheme, purpose);
+void Account::RenewSoon() {
+    isStale = true;
+    if (!data.me || data.IsSignedIn(renewing)) return;
+    renewing = data.me;
+    app.loop.Run(*this, KeepRenewing());
 }
 
-Task<Outcome<>> Account::UnlockGemSlots(int id, ItemType type) {
-    return Then(api.GemSlotsUnlock(id, type), [=, this](Nothing) {
-        StructItem* item = Find(id, type);
-        if (!item) return;
-        item->isUnlockSlot = true;
-        const LookMeta* piece = tables.GetLook(id, type);
-        const Price price = GetGemSlotUnlockPrice(piece ? piece->quality : 0);
-        const bool isMoon = price.type == MoneyType::Moon;
-        AddDust(isMoon ? 0 : -price.amount, isMoon ? -price.amount : 0);
-        ItemsChanged();
-    });
+Task<> Account::Renew() {
+    const int next = asked + 1;
+    RenewSoon();
+    co_await Until(app.loop, [=, this] { return heard >= next || !data.me; });
 }
 
-// The gem that is at a place now; 0 for none.
-static int GemAt(const std::vector<std::int32_t>& places, int place) {
-    return place >= 0 && place < std::ssize(places) ? places[place] : 0;
+void Account::TakeGuild(Guild guild) {
+    StructMe me = told.value_or(data.account.Get());
+    guild.applyStatus = GuildApplyStatus::None;
+    me.guild = std::move(guild);
+    Show(std::move(me));
 }
 
-Task<Outcome<>> Account::InlayGem(int id, ItemType type, int gem, std::optional<int> place) {
-    if (!MayChange("宝石")) return Refused();
-    const int scheme = Scheme();
-    const StructItem* item = Find(id, type);
-    const int old = item && place ? GemAt(GetGemsByScheme(*item, scheme), *place) : 0;
-    auto asked =
-        old > 0 ? api.ReplaceGem(id, type, gem, *place, old) : api.AttachGem(id, type, gem);
-    return Then(std::move(asked), [=, this](Nothing) {
-        StructItem* item = Find(id, type);
-        if (!item) return;
-        AddCountByScheme(data.gemsLeft, gem, scheme, -wholeGem);
-        if (old > 0) {
-            AddCountByScheme(data.gemsLeft, old, scheme, wholeGem);
-            ReplaceGem(GetGemsByScheme(*item, scheme), *place, gem);
-        } else {
-            AddGem(GetGemsByScheme(*item, scheme), gem);
-        }
-        ItemsChanged();
-    });
+// An answer that comes while the player does something may count that or not.
+Task<Ending> Account::AskAnew() {
+    if (!turns.empty()) co_await Until(app.loop, [this] { return turns.empty(); });
+    const Player player = data.me;
+    const int before = begun, turn = ++asked;
+    isStale = false;
+    Task<Outcome<StructMe>> asking = AskForMe(api);
+    const Outcome<StructMe> answer = co_await asking;
+    heard = turn;
+    constexpr int serverFault = 500;
+    const bool isRefused = answer.ending == Ending::Refused && answer.code < serverFault;
+    if (isRefused || !data.IsSignedIn(player)) co_return Ending::Refused;
+    if (!answer) co_return Ending::NoAnswer;
+    if (begun != before) isStale = true;
+    if (isStale) co_return Ending::Answered;
+    Take(answer.data);
+    auto& guild = app.Get<GuildService>();
+    if (guild.myGuild.Get()) app.loop.Run(guild, guild.RefreshMyGuildAsync());
+    Task<bool> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
+    co_return co_await season ? Ending::Answered : Ending::NoAnswer;
 }
 
-Task<Outcome<>> Account::TakeOutGem(int id, ItemType type, int place) {
-    if (!MayChange("宝石")) return Refused();
-    const int scheme = Scheme();
-    const StructItem* item = Find(id, type);
-    const int gem = item ? GemAt(GetGemsByScheme(*item, scheme), place) : 0;
-    return Then(api.UnInlayGem(id, type, gem, place), [=, this](Nothing) {
-        StructItem* item = Find(id, type);
-        if (!item) return;
-        AddCountByScheme(data.gemsLeft, gem, scheme, wholeGem);
-        RemoveGem(GetGemsByScheme(*item, scheme), place);
-        ItemsChanged();
-    });
+Task<> Account::KeepRenewing() {
+    constexpr double firstPause = 1, longestPause = 15;
+    const Player player = data.me;
+    double pause = firstPause;
+    while (isStale && data.IsSignedIn(player)) {
+        Task<Ending> asking = AskAnew();
+        const Ending ending = co_await asking;
+        if (ending == Ending::Refused) break;
+        const bool isHeard = ending == Ending::Answered;
+        const double next = isHeard ? mayStillArrive : app.loop.clock.real + pause;
+        if (!isHeard) pause = std::min(2 * pause, longestPause);
+        if (app.loop.clock.real >= next) continue;
+        const auto isDue = [=, this] {
+            return app.loop.clock.real >= next || (isHeard && isStale) || !data.IsSignedIn(player);
+        };
+        co_await Until(app.loop, isDue);
+        isStale = true;
+    }
+    if (data.IsSignedIn(player)) renewing.reset();
+}
+
+// --- other players
+
+Task<Outcome<>> Account::Relate(int userId, RelationshipType next, RelationshipType before,
+                                Task<Outcome<>> asked) {
+    const auto work = [](const Data& data, Relation& relation, int userId, RelationshipType next,
+                         RelationshipType before, Task<Outcome<>> asked) -> Task<Outcome<>> {
+        const Player player = data.me;
+        const Outcome<> outcome = co_await asked;
+        const bool stands = outcome || outcome.message == "Existed";
+        if (!stands && data.IsSignedIn(player) && relation.Get(userId).Get() == next)
+            relation.Set(userId, before);
+        co_return outcome;
+    };
+    Relation& relation = app.Get<GSubjects>().relation;
+    relation.Set(userId, next);
+    return Entrust(app.loop, *this, work(data, relation, userId, next, before, std::move(asked)));
+}
+
+Task<Outcome<>> Account::Like(int userId) {
+    const bool isLiked =
+        app.Get<GSubjects>().relation.Get(userId).Get() == RelationshipType::LIKEME;
+    return Relate(userId, isLiked ? RelationshipType::FRIEND : RelationshipType::MELIKE,
+                  isLiked ? RelationshipType::LIKEME : RelationshipType::NONE, api.Like(userId));
+}
+
+Task<Outcome<>> Account::Dislike(int userId) {
+    const bool isFriend =
+        app.Get<GSubjects>().relation.Get(userId).Get() == RelationshipType::FRIEND;
+    return Relate(userId, isFriend ? RelationshipType::LIKEME : RelationshipType::NONE,
+                  isFriend ? RelationshipType::FRIEND : RelationshipType::MELIKE,
+                  api.Dislike(userId));
 }

@@ -4,6 +4,11 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/SignInRequests.h"
+#include "game/data/UserData.h"
+#include "game/store/Products.h"
 
 Api::Api(App& app, std::string host) : host(std::move(host)), app(app), data(app.Get<Data>()) {}
 
@@ -42,7 +47,8 @@ Task<Api::Received> Api::Send(std::string path, std::string form, Sender sender)
     }
     if (envelope.code != 200) app.log.LogDebug(path + ": refused, " + envelope.message);
     const Ending ending = envelope.code == 200 ? Ending::Answered : Ending::Refused;
-    co_return {ending, envelope.code, std::move(envelope.message), std::move(answer.body)};
+    co_return {ending, envelope.code, std::move(envelope.message), std::move(answer.body),
+               answer.date.value_or(app.Get<WorldTime>().Now())};
 }
 
 bool Api::ReadData(const std::string& body, const records::Type& type, void* content) {
@@ -54,24 +60,52 @@ bool Api::ReadData(const std::string& body, const records::Type& type, void* con
     }
 }
 
-Task<Outcome<int>> Api::Number(Task<Outcome<BasicClass>> asked) {
-    const Outcome<BasicClass> answer = co_await asked;
-    co_return {answer.ending, answer.code, answer.message, int(answer.data.Number().value_or(0))};
+void Api::Logout() {
+    loggingOut.Emit();
+    for (const char* key : {"token", "userId", "tokenIM", "message"})
+        app.Get<Storage>().DeleteKey(key);
+    data.me.reset();
+    data.isFirstLaunchMainScene = true;
+    data.safeQuitFlag = false;  // the next player has not won that battle
+    data.nextScene = LoadType::LOGIN;
+    loggedOut.Emit();
 }
 
-void Api::GoInTurn(std::function<Task<Outcome<>>()> ask) {
-    turns.push_back(std::move(ask));
-    if (turns.size() == 1) app.loop.Run(*this, TakeTurns());
+Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
+    const Outcome<StructUserRaw> user =
+        co_await OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), "网络连接坏了……");
+    if (!user) co_return nullptr;
+    // Whichever was asked for, it comes as the first loadout.
+    co_return UserDataNormalize(app.Get<Tables>(), user.data, 1, app.Get<WorldTime>().Now());
 }
 
-// What has not left yet must not reach the account of whoever signs in next.
-void Api::ForgetTurns() {
-    if (turns.size() > 1) turns.erase(std::next(turns.begin()), turns.end());
-}
-
-Task<> Api::TakeTurns() {
-    for (; !turns.empty(); turns.pop_front()) {
-        Task<Outcome<>> asked = turns.front()();
-        (void)co_await asked;
+static std::string TypeText(LoginType type) {
+    switch (type) {
+        case LoginType::WECHAT:
+            return "wechat";
+        case LoginType::QQ:
+            return "qq";
+        case LoginType::APPLE:
+            return "apple";
+        case LoginType::DOUYIN:
+            return "douyin";
     }
+    return "";
+}
+
+Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::string token) {
+    const LoginRequest ask{std::move(openId), std::move(token), TypeText(type)};
+    Outcome<LoginData> login = co_await PostAsync(ask, Sender::Nobody);
+    if (login && (login.data.token.empty() || login.data.userId.empty()))
+        co_return {Ending::Malformed};
+    co_return login;
+}
+
+Task<Outcome<>> Api::PackIsNotExisted(int packId, int guildId) {
+    std::optional<std::int32_t> guild;
+    if (packId == PackGuildMonthlyCard) guild = guildId;
+    Outcome<> outcome = co_await Ask<PackIsNotExistedRequest>(packId, guild);
+    if (!outcome)
+        ToastPlayer(app, outcome.ending == Ending::Refused ? "已经买过了……" : "网络连接坏了……");
+    co_return outcome;
 }

@@ -4,15 +4,10 @@
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
 
-void Api::InviteClear() { Go(Ask<InviteClearRequest>()); }
-
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     return OrToast(Ask<InviteCreateRequest>(fromDouyinMini, GetVersion()), "组队遇到了一些问题……");
 }
 
-Task<Outcome<>> Api::InviteReady(bool isP1, std::string idInvite) {
-    return Ask<InviteReadyRequest>(isP1, idInvite);
-}
 void Api::InviteQuit(bool isP1, std::string idInvite) {
     Go(Insist(app, *this, InviteQuitRequest{isP1, std::move(idInvite)}));
 }

@@ -1,5 +1,4 @@
 #include "game/account/Api.h"
-#include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 
 static constexpr auto noNetwork = "网络连接坏了……";
@@ -22,12 +21,6 @@ Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
 
 Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }
 
-Task<Outcome<>> Api::StarFriend(int userId, bool starred) {
-    return Ask<StarFriendRequest>(userId, starred);
-}
-
-Task<Outcome<BasicClass>> Api::LikeMeTime() { return Ask<LikeMeTimeRequest>(); }
-
 Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {
         case UserList::MeLike:
@@ -48,10 +41,6 @@ Task<std::vector<FriendData>> Api::GetUserListAsync(FriendsVsType type, int offs
     co_return page.data.users;
 }
 
-Task<Outcome<Users>> Api::SearchUserAsync(std::string keyword, int page) {
-    return Ask<SearchUserRequest>(keyword, page);
-}
-
 // A city's number begins with that of its province, whose players rank together.
 static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
     if (!isCity || !data.me) return {};
@@ -64,40 +53,4 @@ Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
 
 Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
     return OrToast(Ask<RankEquipRequest>(page, Province(data, isCity)), noRanking);
-}
-
-void Api::Report(int userIdReport, std::string content, int type) {
-    Go(Ask<ReportRequest>(userIdReport, content, type));
-}
-
-void Api::Push(int toUserId) { Go(Ask<PushRequest>(toUserId)); }
-void Api::PushToGuild(int guildId) { Go(Ask<PushToGuildRequest>(guildId)); }
-
-Task<Outcome<>> Api::DiffuseInput(int fromUserId) { return Ask<DiffuseInputRequest>(fromUserId); }
-Task<Outcome<>> Api::DiffuseHistory() { return Ask<DiffuseHistoryRequest>(); }
-
-Task<Outcome<BasicClass>> Api::SetActivity() { return Ask<SetActivityRequest>(); }
-Task<Outcome<BasicClass>> Api::Download() { return Ask<DownloadRequest>(); }
-Task<Outcome<BasicClass>> Api::QQGroupURL() { return Ask<QQGroupURLRequest>(); }
-Task<Outcome<BasicClass>> Api::QQGroupNumber() { return Ask<QQGroupNumberRequest>(); }
-Task<Outcome<BasicClass>> Api::DouyinGroup() { return Ask<DouyinGroupRequest>(); }
-
-void Api::DouyinActive(std::string account, std::string ad, std::string clueToken) {
-    Go(Ask<DouyinActiveRequest>(account, ad, clueToken));
-}
-
-void Api::ReferenceActive(std::string reference) { Go(Ask<ReferenceActiveRequest>(reference)); }
-
-Task<Outcome<>> Api::CheckMessage(int toUserId, std::string content) {
-    const CheckMessageRequest ask{.toUserId = toUserId, .content = std::move(content)};
-    return PostAsync(ask);
-}
-
-Task<Outcome<>> Api::CheckGroupMessage(std::string groupId, std::string content) {
-    const CheckMessageRequest ask{.groupId = std::move(groupId), .content = std::move(content)};
-    return PostAsync(ask);
-}
-
-void Api::GroupJoinSendMessage(int userIdJoined) {
-    Go(Ask<GroupJoinSendMessageRequest>(userIdJoined));
 }

@@ -16,7 +16,6 @@ public:
 
 private:
     void Hear(const Notice& notice);
-    void HearOfGuild(const Notice& notice);
     void LookAtGuild();
     void BanPhoto(std::string_view name);
 

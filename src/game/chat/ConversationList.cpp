@@ -18,19 +18,11 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
     });
     im.conversationDeleted.Listen(*this, [this](const std::string& id) { Delete(id); });
     im.sent.Listen(*this, [this](const auto& message) { MoveToTop(ConversationOf(message)); });
-    WatchGuild();
-    app.Get<Data>().itemsDirty.Listen(*this, [this] { WatchGuild(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::guild,
+                                  [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
     im.hasLoginChat.Watch(*this, [this](ImClient::IMStatus status) {
         if (status == ImClient::IMStatus::SUCCESS && !hasLoadedOnce) LoadMore();
     });
-}
-
-// The account is read anew from time to time, which makes another player of it.
-void ConversationList::WatchGuild() {
-    const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
-    if (!me || me == watched.lock()) return;
-    watched = me;
-    me->guild.Watch(*this, [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
 }
 
 // --- pages

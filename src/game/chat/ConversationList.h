@@ -25,7 +25,6 @@ public:
     void MoveToTop(std::string_view conversationId);
 
 private:
-    void WatchGuild();
     Task<> LoadPage();
     void Restore();
     void Refresh();
@@ -36,7 +35,6 @@ private:
 
     App& app;
     ImClient& im;
-    std::weak_ptr<StructUser> watched;  // for their guild
     std::vector<Conversation> groups, others;
     std::vector<Conversation> ofOtherGuild;  // which the player may turn out to have joined
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 
 // Seconds
@@ -133,9 +134,12 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
 }
 
 Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
-    const std::string text = message.textElem ? message.textElem->content : "";
-    if (message.groupID.empty()) return quick.CheckMessage(NumberOf(message.recvID), text);
-    return quick.CheckGroupMessage(message.groupID, text);
+    CheckMessageRequest ask{.content = message.textElem ? message.textElem->content : ""};
+    if (message.groupID.empty())
+        ask.toUserId = NumberOf(message.recvID);
+    else
+        ask.groupId = message.groupID;
+    return quick.PostAsync(ask);
 }
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {

@@ -51,16 +51,7 @@ public:
         return me && me == player.lock();
     }
 
-    // The account, as last told and changed since.
-    Property<StructDream> dream;
-    Property<StructSevenDays> sevenDaysGift;
-    Property<std::vector<StructPromo>> promo;
-    Property<StructRecharge> recharge;
-    Property<StructLevelReward> levelReward;
-    Property<PromotionActivity> promotionActivity;
-    Property<ItemScheme> itemScheme;
-    // All equipment and gems, with their places in every loadout. Loadouts.h edits them.
-    std::vector<StructItem> items;
-    std::vector<GemItem> gemsLeft;
-    Event<> itemsDirty;  // after a sign-in has replaced them
+    // Their account, the same record as the game server's. `me` is worked out from it; both change
+    // by ShowAccount alone.
+    Property<StructMe> account;
 };

@@ -48,10 +48,6 @@ class GSubjects {
 public:
     Event<const GuildApply&> guildApplyAddSubject;  // the player has applied, or was refused
 
-    // The player's own profile, as just edited.
-    Event<const std::string&> nickNameSubject, profileGenderSubject, profileCitySubject,
-        profileMeSubject, profileDailySubject, profileDreamSubject;
-
     Event<> seasonCardSubject;  // bought
 
     Relation relation;

@@ -40,10 +40,14 @@ std::int32_t GetCountByScheme(const LookItem& gem, int scheme) {
     return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 
-StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type) {
-    auto item = std::ranges::find_if(
+const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type) {
+    const auto item = std::ranges::find_if(
         items, [=](const StructItem& item) { return item.itemId == id && item.type == type; });
     return item == items.end() ? nullptr : &*item;
+}
+
+StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type) {
+    return const_cast<StructItem*>(GetItemFromRawData(std::as_const(items), id, type));
 }
 
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type) {
@@ -90,11 +94,4 @@ NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem
         }
     }
     return normalized;
-}
-
-void ItemsToEquipLookAndItemLook(const Tables& tables, Data& data) {
-    NormalizedItems items = ItemNormalize(tables, data.items, data.itemScheme.Get().scheme);
-    data.me->itemLook.Set(std::move(items.itemLook));
-    for (int slot = 0; slot < slots; ++slot)
-        data.me->equipLook.Set(slot, std::move(items.equipLook[slot]));
 }

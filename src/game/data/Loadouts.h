@@ -18,6 +18,7 @@ std::int32_t& GetCountByScheme(GemItem& gem, int scheme);
 std::int32_t GetCountByScheme(const GemItem& gem, int scheme);
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 
+const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
 StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type);
 
 // Puts a piece on, in the place of what was worn there; `Unload` takes off what is. Both are false
@@ -31,6 +32,3 @@ struct NormalizedItems {
 };
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme);
-
-// Gives the signed-in player the look that their equipment makes in the loadout in use.
-void ItemsToEquipLookAndItemLook(const Tables& tables, Data& data);

@@ -96,4 +96,5 @@ struct StructMe {
            guild, exclusiveAchievement, achievements, pvpEnhanceTreasures, dream, promoList,
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,
            honor)
+    bool operator==(const StructMe&) const = default;
 };

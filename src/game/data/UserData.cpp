@@ -67,62 +67,57 @@ static std::vector<TreasureMeta> TreasuresOf(const Tables& tables, const StructU
     return rows;
 }
 
+static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& from, int scheme,
+                 std::int64_t now) {
+    user.userId = from.profile.user;
+    user.star = from.profile.star;
+    user.moon = from.profile.moon;
+    user.medalLast = from.profile.medalLast;
+    user.score = from.profile.score;
+    user.welcome = from.profile.welcome;
+    user.profile = ProfileOf(from.profile);
+    user.avatar = AvatarOf(from.profile);
+
+    user.relationship = from.relationship;
+    user.starred = from.starred;
+    user.isSeasonCardValid = now < from.card;
+    user.honor = from.honor;
+
+    NormalizedItems items = ItemNormalize(tables, from.item, scheme);
+    user.itemLook.Set(std::move(items.itemLook));
+    for (int slot = 0; slot < slots; ++slot)
+        if (items.equipLook[slot] != user.equipLook[slot])
+            user.equipLook.Set(slot, std::move(items.equipLook[slot]));
+
+    user.medal.Set(from.profile.medal);
+    user.guild.Set(from.guild);
+    user.achievementItems.Set(AchievementsOf(tables, from));
+    user.wearingAchievementId.Set(from.exclusiveAchievement.wearId);
+    user.pvpEnhanceTreasures.Set(TreasuresOf(tables, from));
+}
+
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& from,
                                               int scheme, std::int64_t now) {
     auto user = std::make_shared<StructUser>();
-    user->userId = from.profile.user;
-    user->star = from.profile.star;
-    user->moon = from.profile.moon;
-    user->medal.Set(from.profile.medal);
-    user->medalLast = from.profile.medalLast;
-    user->score = from.profile.score;
-    user->welcome = from.profile.welcome;
-    user->profile = ProfileOf(from.profile);
-    user->avatar = AvatarOf(from.profile);
-
-    user->relationship = from.relationship;
-    user->starred = from.starred;
-    user->isSeasonCardValid = now < from.card;
-    user->guild.Set(from.guild);
-    user->honor = from.honor;
-
-    NormalizedItems items = ItemNormalize(tables, from.item, scheme);
-    user->itemLook.Set(std::move(items.itemLook));
-    for (int slot = 0; slot < slots; ++slot)
-        user->equipLook.Set(slot, std::move(items.equipLook[slot]));
-
-    user->achievementItems.Set(AchievementsOf(tables, from));
-    user->wearingAchievementId.Set(from.exclusiveAchievement.wearId);
-    user->pvpEnhanceTreasures.Set(TreasuresOf(tables, from));
+    Fill(*user, tables, from, scheme, now);
     return user;
 }
 
-void SetAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data) {
-    data.me = UserDataNormalize(tables,
-                                {.profile = account.profile,
-                                 .item = account.item,
-                                 .exclusiveAchievement = account.exclusiveAchievement,
-                                 .achievements = account.achievements,
-                                 .pvpEnhanceTreasures = account.pvpEnhanceTreasures,
-                                 .relationship = RelationshipType::SELF,
-                                 .guild = account.guild,
-                                 .honor = account.honor},
-                                account.itemScheme.scheme, now);
+void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data) {
+    if (!data.me) data.me = std::make_shared<StructUser>();
     data.me->timeCreate = account.timeCreate;
     data.me->onlineVisible = account.onlineVisible;
-
-    StructDream dream = account.dream;
-    dream.timeStamp = account.timestamp;
-    data.dream.Set(std::move(dream));
-    data.sevenDaysGift.Set(account.sevenDays);
-    data.promo.Set(account.promoList);
-    data.recharge.Set(account.recharge);
-    data.levelReward.Set(account.levelReward);
-    data.promotionActivity.Set(account.promotionActivity);
-    data.itemScheme.Set(account.itemScheme);
-    data.gemsLeft = account.gems;
-    data.items = account.item;
-    data.itemsDirty.Emit();
+    Fill(*data.me, tables,
+         {.profile = account.profile,
+          .item = account.item,
+          .exclusiveAchievement = account.exclusiveAchievement,
+          .achievements = account.achievements,
+          .pvpEnhanceTreasures = account.pvpEnhanceTreasures,
+          .relationship = RelationshipType::SELF,
+          .guild = account.guild,
+          .honor = account.honor},
+         account.itemScheme.scheme, now);
+    data.account.Set(account);
 }
 
 static std::string CityText(const Tables& tables, int city, bool withCity) {

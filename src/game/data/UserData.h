@@ -11,8 +11,8 @@ struct ItemRaw;
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
                                               int scheme, std::int64_t now);
 
-// Fills the process with the account of the player who has signed in.
-void SetAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data);
+// Shows the account of the player who has signed in, as it is now.
+void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data);
 
 // Province and city of a city's number, or that they have not decided yet.
 std::string InfoDataCity(const Tables& tables, int city);

@@ -1,8 +1,9 @@
 #include "engine/core/WorldTime.h"
-#include "game/account/requests/GuildRequests.h"
+#include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 
 // How players come into guilds, lead them and leave them.
@@ -53,14 +54,15 @@ static const char* WordsForApply(const std::string& refusal) {
 }
 
 void GuildService::TellOfRefusal(const std::string& refusal) {
-    if (refusal == "AlreadyInGuild") LookForGuild();
+    if (refusal == "AlreadyInGuild") app.Get<Account>().RenewSoon();
     ToastPlayer(app, WordsForApply(refusal));
 }
 
 Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
     TellOfApply(guildId, GuildApplyStatus::Pending);
-    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().GuildApplyCreateAsync(guildId, false);
+    Task<Outcome<GuildApplyResponse>> asking =
+        app.Get<Api>().Ask<GuildApplyCreateRequest>(guildId, false);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
@@ -69,7 +71,8 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
 }
 
 Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
-    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().GuildApplyCreateAsync(niceId, true);
+    Task<Outcome<GuildApplyResponse>> asking =
+        app.Get<Api>().Ask<GuildApplyCreateRequest>(niceId, true);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!applied) co_return TellOfRefusal(applied.message);
     ToastPlayer(app, "已申请");
@@ -80,29 +83,21 @@ Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
 
 Task<bool> GuildService::GuildExitAsync(int guildId) {
     return Entrust(app.loop, *this,
-                   Leave(app.Get<Api>().GuildExitAsync(guildId), guildId, "已退出公会"));
+                   Leave(app.Get<Account>().Do<GuildExitRequest>(guildId), "已退出公会"));
 }
 
 Task<bool> GuildService::GuildDisbandAsync(int guildId) {
     return Entrust(app.loop, *this,
-                   Leave(app.Get<Api>().GuildDisbandAsync(guildId), guildId, "已解散公会"));
+                   Leave(app.Get<Account>().Do<GuildDisbandRequest>(guildId), "已解散公会"));
 }
 
-Task<bool> GuildService::Leave(Task<Outcome<GuildResponse>> asking, int guildId,
-                               const char* words) {
+Task<bool> GuildService::Leave(Task<Outcome<GuildResponse>> asking, const char* words) {
     const std::weak_ptr<StructUser> player = data.me;
     const PlayerWaits waits(app);
     const Outcome<GuildResponse> left = co_await asking;
     if (!data.IsSignedIn(player)) co_return false;
-    const bool hasLeft = left && left.data.guild.id == guildId;
-    ToastPlayer(app, hasLeft ? words : noNetwork);
-    if (hasLeft) {
-        data.me->guild.Set(Guild{});
-    } else {  // perhaps only the answer was lost
-        Task<> looking = RefreshMyGuildAsync();
-        co_await looking;
-    }
-    co_return hasLeft;
+    ToastPlayer(app, left ? words : noNetwork);
+    co_return bool(left);
 }
 
 // --- leading
@@ -122,7 +117,7 @@ Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
     std::string before;
     EditMyGuild(id, [&](GuildDetail& mine) { before = std::exchange(mine.guild.*member, text); });
     const auto sent = [&](Field which) { return which == field ? text : std::string(); };
-    Task<Outcome<GuildResponse>> asking = app.Get<Api>().GuildUpdateAsync(
+    Task<Outcome<GuildResponse>> asking = app.Get<Api>().Ask<GuildUpdateRequest>(
         id, sent(Field::Name), sent(Field::Announce), sent(Field::Avatar), static_cast<int>(field));
     const Outcome<GuildResponse> updated = co_await asking;
     if (updated && updated.data.guild.id == id && updated.data.guild.*member == text) {
@@ -140,7 +135,7 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
     const auto kick = [](GuildService& self, int guildId, int memberId) -> Task<bool> {
         const PlayerWaits waits(self.app);
         Task<Outcome<GuildResponse>> asking =
-            self.app.Get<Api>().GuildKickMemberAsync(guildId, memberId);
+            self.app.Get<Api>().Ask<GuildKickMemberRequest>(guildId, memberId);
         const Outcome<GuildResponse> kicked = co_await asking;
         const bool isGone = kicked && kicked.data.guild.id == guildId;
         ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
@@ -155,7 +150,7 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
 }
 
 Task<> GuildService::GuildLeaderTransfer(int userId) {
-    Task<Outcome<>> asking = app.Get<Api>().GuildLeaderTransfer(userId);
+    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
     const Outcome<> done = co_await asking;
     if (!done) co_return ToastPlayer(app, "转让会长遇到了一些问题……");
     RefreshUnread();
@@ -167,7 +162,8 @@ Task<> GuildService::GuildLeaderTransfer(int userId) {
 Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail apply) {
     const auto approve = [](GuildService& self, GuildApplyDetail apply) -> Task<GuildApplyStatus> {
         auto& api = self.app.Get<Api>();
-        Task<Outcome<GuildApplyResponse>> asking = api.GuildApplyApproveAsync(apply.guildApply.id);
+        Task<Outcome<GuildApplyResponse>> asking =
+            api.Ask<GuildApplyApproveRequest>(apply.guildApply.id);
         const Outcome<GuildApplyResponse> approved = co_await asking;
         if (approved.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
         if (!approved || approved.data.guildApply.id != apply.guildApply.id) {
@@ -175,7 +171,7 @@ Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail app
             ToastPlayer(self.app, isFull ? "公会成员已达上限……" : noNetwork);
             co_return GuildApplyStatus::Pending;
         }
-        api.GroupJoinSendMessage(apply.applyUser.user);
+        api.Tell<GroupJoinSendMessageRequest>(apply.applyUser.user);
         apply.applyUser.guildId = apply.guildApply.guildId;
         self.EditMyGuild(apply.guildApply.guildId, [&](GuildDetail& mine) {
             const auto isThem = [&](const auto& one) { return one.user == apply.applyUser.user; };

@@ -1,7 +1,8 @@
 #include "game/guild/GuildService.h"
 
-#include "game/account/Api.h"
-#include "game/account/requests/AccountRequests.h"
+#include "game/account/Account.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
@@ -46,7 +47,7 @@ Task<> GuildService::Refresh(bool slimMode) {
         answered = turn;
         co_return HaveNoGuild();
     }
-    Task<Outcome<GuildDetail>> asking = app.Get<Api>().GuildDetailGetAsync(id, slimMode);
+    Task<Outcome<GuildDetail>> asking = app.Get<Api>().Ask<GuildDetailGetRequest>(id, slimMode);
     const Outcome<GuildDetail> detail = co_await asking;
     if (turn != asked) {
         co_await Until(app.loop, [this] { return answered == asked; });
@@ -57,11 +58,10 @@ Task<> GuildService::Refresh(bool slimMode) {
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     if (isOut) {
         HaveNoGuild();
-        data.me->guild.Set(Guild{});
-        LookForGuild();
+        app.Get<Account>().RenewSoon();
     } else if (detail && detail.data.guild.id == id) {
         myGuild.Set(detail.data);
-        data.me->guild.Set(detail.data.guild);  // who leads it, and its name, may have changed
+        app.Get<Account>().TakeGuild(detail.data.guild);
     }
 }
 
@@ -69,19 +69,6 @@ void GuildService::HaveNoGuild() {
     myGuild.Set(GuildDetail{});
     ReadApplies(0);
     pkUnreadCount.Set(0);
-}
-
-void GuildService::LookForGuild() {
-    if (data.me && MyGuildId() < 1) app.loop.Run(*this, FindMyGuild());
-}
-
-Task<> GuildService::FindMyGuild() {
-    const std::weak_ptr<StructUser> player = data.me;
-    const InfoMeRequest ask;
-    Task<Outcome<StructMe>> asking = app.Get<Api>().PostAsync(ask);
-    const Outcome<StructMe> known = co_await asking;
-    if (known && known.data.guild && data.IsSignedIn(player) && MyGuildId() < 1)
-        data.me->guild.Set(known.data.guild);
 }
 
 void GuildService::EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit) {
@@ -101,20 +88,20 @@ Task<> GuildService::CountApplies() {
     const auto& prefs = app.Get<GPlayerPrefs>();
     const int id = MyGuildId();
     if (id < 1) co_return ReadApplies(0);
-    Task<Outcome<int>> asking =
-        app.Get<Api>().GuildApplyUnreadCountAsync(prefs.lastGuildApplyReadId.Get());
-    const Outcome<int> count = co_await asking;
+    auto asking =
+        app.Get<Api>().Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
+    const Outcome<BasicClass> count = co_await asking;
     if (!count || MyGuildId() != id) co_return;
-    prefs.newGuildApplyCount.Set(count.data);
-    newApplyCount.Set(count.data);
+    prefs.newGuildApplyCount.Set(int(count.data.Number().value_or(0)));
+    newApplyCount.Set(prefs.newGuildApplyCount.Get());
 }
 
 Task<> GuildService::CountReports() {
     const int id = MyGuildId();
     if (id < 1) co_return pkUnreadCount.Set(0);
-    Task<Outcome<int>> asking = app.Get<Api>().GuildPkUnreadAsync();
-    const Outcome<int> count = co_await asking;
-    if (count && MyGuildId() == id) pkUnreadCount.Set(count.data);
+    auto asking = app.Get<Api>().Ask<GuildPkUnreadRequest>();
+    const Outcome<GuildPkUnreadResponse> count = co_await asking;
+    if (count && MyGuildId() == id) pkUnreadCount.Set(count.data.content);
 }
 
 void GuildService::ReadApplies(int newestId) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/account/Api.h"
+#include "game/account/requests/GuildRequests.h"
 #include "game/data/Guild.h"
 
 // The signed-in player's own guild, as all screens share it, what waits for them there, and what
@@ -16,7 +17,6 @@ public:
     // A failure leaves what was known. Who turns out to be in it no more has no guild from then on.
     // It ends when the newest answer is there, whoever has asked for that.
     Task<> RefreshMyGuildAsync(bool slimMode = false);
-    void LookForGuild();  // one may have taken the player in while their phone slept
     void RefreshUnread();
 
     // All that can be taken or read now, and the daily gifts alone.
@@ -51,7 +51,6 @@ public:
 
 private:
     Task<> Refresh(bool slimMode);
-    Task<> FindMyGuild();
     void HaveNoGuild();
     Task<> CountApplies();
     Task<> CountReports();
@@ -61,7 +60,7 @@ private:
     void IncreaseApplyCount() const;
     void TellOfApply(int guildId, GuildApplyStatus status) const;
     void TellOfRefusal(const std::string& refusal);
-    Task<bool> Leave(Task<Outcome<GuildResponse>> asked, int guildId, const char* words);
+    Task<bool> Leave(Task<Outcome<GuildResponse>> asked, const char* words);
 
     App& app;
     Data& data;

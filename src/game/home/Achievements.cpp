@@ -67,9 +67,9 @@ bool NewAchievements::IsMet(int id) const {
     // A claimed one counts until the game server has noted it, though that takes another visit.
     if (IsOfFestival(id))
         return service.special.Get() == id ||
-               std::ranges::any_of(data.promotionActivity.Get().promotions,
+               std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {
                                        return item.hasPurchased && item.achievement == id;
                                    });
-    return MeetsAchievement(tables, id, data.me->medal.Get(), data.items);
+    return MeetsAchievement(tables, id, data.me->medal.Get(), data.account.Get().item);
 }

@@ -1,7 +1,11 @@
 #include "game/home/LookScores.h"
 
+#include "game/account/Account.h"
 #include "game/account/Api.h"
+#include "game/account/requests/EquipmentRequests.h"
+#include "game/data/AppVersion.h"
 #include "game/data/Loadouts.h"
+#include "game/equipment/Changes.h"
 #include "game/ranks/LookScore.h"
 
 LookScoreService::LookScoreService(Object& object)
@@ -11,11 +15,7 @@ LookScoreService::LookScoreService(Object& object)
       prefs(app.Get<Storage>(), data) {}
 
 void LookScoreService::Start() {
-    const auto changed = [this](const auto&) { isDirty = true; };
-    data.me->equipLook.rxChanged.Listen(*this, changed);
-    data.me->itemLook.Watch(*this, changed);
-    data.itemScheme.Watch(*this, changed);
-    data.itemsDirty.Listen(*this, [this] { isDirty = true; });
+    data.account.Watch(*this, [this](const StructMe&) { isDirty = true; });
 }
 
 void LookScoreService::LateUpdate() {
@@ -27,10 +27,10 @@ void LookScoreService::LateUpdate() {
 }
 
 LookScoreService::Scores LookScoreService::Count() const {
-    Scores scores{.ofLoadouts = {}, .scheme = data.itemScheme.Get().scheme};
+    Scores scores{.ofLoadouts = {}, .scheme = data.account.Get().itemScheme.scheme};
     for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
-        scores.ofLoadouts[scheme - 1] =
-            GetEquippedLooksScore(tables, ItemNormalize(tables, data.items, scheme).equipLook);
+        scores.ofLoadouts[scheme - 1] = GetEquippedLooksScore(
+            tables, ItemNormalize(tables, data.account.Get().item, scheme).equipLook);
     return scores;
 }
 
@@ -55,7 +55,7 @@ void LookScoreService::Remember(const Scores& sent) const {
 Task<> LookScoreService::Send(Scores scores) {
     const std::weak_ptr<StructUser> player = data.me;
     const auto& [a, b, c, d] = scores.ofLoadouts;
-    Task<Outcome<>> asked = app.Get<Api>().UpdateBattleScore(a, b, c, d);
+    auto asked = app.Get<Account>().Do<UpdateBattleScoreRequest>(a, b, c, d, GetVersion());
     const Outcome<> told = co_await asked;
     if (told && data.IsSignedIn(player)) Remember(scores);
 }

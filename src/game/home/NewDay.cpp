@@ -7,7 +7,7 @@
 
 void NewDay::Update() {
     if (isAsking || !app.loop.clock.EverySecond()) return;
-    const std::int64_t day = app.Get<Data>().dream.Get().timeStamp;
+    const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
     if (app.Get<WorldTime>().Now() >= TimeStampToEndOfDay(day)) app.loop.Run(*this, Ask());
 }
 
@@ -15,11 +15,8 @@ void NewDay::Update() {
 Task<> NewDay::Ask() {
     constexpr double pause = 60;
     isAsking = true;
-    Task<Outcome<StructMe>> asked = app.Get<Account>().BeginDay();
-    const Outcome<StructMe> told = co_await asked;
-    if (!told) app.log.LogWarning("新的一天还没有加载好");
-    Task<> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
-    co_await season;
+    Task<> renewing = app.Get<Account>().Renew();
+    co_await renewing;
     co_await Seconds(app.loop, pause);
     isAsking = false;
 }

@@ -28,15 +28,15 @@ void Offers::LimitTimeOldPlayerPurchased(std::int64_t now) {
 
 std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) const {
     std::vector<PopupType> offers{PopupType::LEVELREWARDS};
-    if (data.sevenDaysGift.Get().ongoing) offers.push_back(PopupType::SEVENDAYS);
+    if (data.account.Get().sevenDays.ongoing) offers.push_back(PopupType::SEVENDAYS);
     if (data.me && GetLevel(tables, data.me->medal.Get()).level > 1) {
         if (WillShowLimitTimeNewPlayer(now))
             offers.push_back(PopupType::LIMITTIME);
         else if (WillShowLimitTimeOldPlayer(now))
             offers.push_back(PopupType::LIMITTIMEOLDPLAYER);
     }
-    if (data.recharge.Get().total > 0) offers.push_back(PopupType::CUMULATIVE);
-    if (data.promotionActivity.Get().Enabled()) offers.push_back(PopupType::FESTIVAL);
+    if (data.account.Get().recharge.total > 0) offers.push_back(PopupType::CUMULATIVE);
+    if (data.account.Get().promotionActivity.Enabled()) offers.push_back(PopupType::FESTIVAL);
     return offers;
 }
 

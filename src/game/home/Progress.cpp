@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-#include "game/battle/run/BattleData.h"
+#include "engine/core/App.h"
+#include "game/battle/run/RunResult.h"
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
 
@@ -11,25 +13,22 @@ int GetMyLevel(const App& app) {
     return me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1;
 }
 
-bool IsMySeasonCardValid(const Data& data, std::int64_t now) { return now < data.dream.Get().card; }
-
-// Without a season card the reward is divided as the game server says.
-RunResult RewardOf(const BattleRoom& battle, bool hasSeasonCard) {
-    const auto credited = [&](int reward) {
-        if (hasSeasonCard) return reward;
-        return battle.factor == 0 ? 0 : reward / battle.factor;
-    };
-    const RunResult& brought = battle.brings;
-    RunResult reward{.star = credited(brought.star), .medal = credited(brought.medal)};
-    if (brought.wins > 0) {
-        reward.wins = credited(brought.wins);
-        reward.points = hasSeasonCard ? 2 : 1;
-    }
-    return reward;
+bool IsMySeasonCardValid(const Data& data, std::int64_t now) {
+    return now < data.account.Get().dream.card;
 }
 
-bool GetIsLevelUp(const Tables& tables, const StructUser& me) {
-    return GetLevel(tables, me.medal.Get()).level > GetLevel(tables, me.medalLast).level;
+RunResult GainedSince(const StructMe& before, const StructMe& now) {
+    const auto gained = [](int then, int now) { return std::max(now - then, 0); };
+    const StructDream &first = before.dream, &last = now.dream;
+    return {.star = gained(before.profile.star, now.profile.star),
+            .medal = gained(before.profile.medal, now.profile.medal),
+            .wins = gained(first.taskCount, last.taskCount),
+            // Three points make three gem chests.
+            .points = gained(first.gemCount + first.gemChest, last.gemCount + last.gemChest)};
+}
+
+bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {
+    return GetLevel(tables, medal).level > GetLevel(tables, medalLast).level;
 }
 
 bool HasChest(const StructDream& dream) { return dream.taskCount > 2 || dream.gemChest > 0; }

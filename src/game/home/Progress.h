@@ -3,22 +3,20 @@
 #include "game/data/Tables.h"
 
 class App;
-struct BattleRoom;
 struct RunResult;
 
 int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 
-// The three bars at the top of the home screen, and what a battle adds to them. The game server
-// keeps the same account; this is the player's own picture of it.
+// The three bars at the top of the home screen, and what a battle adds to them.
 
 // A season card doubles what battles bring.
 bool IsMySeasonCardValid(const Data& data, std::int64_t now);
 
-// What a battle has brought this player, who may have got a card since.
-RunResult RewardOf(const BattleRoom& battle, bool hasSeasonCard);
+// What has come to an account since a battle began.
+RunResult GainedSince(const StructMe& before, const StructMe& now);
 
 // The player has a level that they have not looked at yet.
-bool GetIsLevelUp(const Tables& tables, const StructUser& me);
+bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
 // Three wins make an equipment chest, and three points three gem chests.
 bool HasChest(const StructDream& dream);

@@ -146,7 +146,7 @@ Task<> InviteService::StayInTouch() {
     while (true) {
         if (!HasPaired()) co_await Until(app.loop, [this] { return HasPaired(); });
         const std::string team = inviteId;
-        Task<Outcome<>> asked = api.InviteReady(isOwner, team);
+        Task<Outcome<>> asked = api.Ask<InviteReadyRequest>(isOwner, team);
         const Outcome<> heard = co_await asked;
         if (heard.message == "InviteExpired") OnInvitedFriendQuit(team);
         if (heard.message == "FriendOffline" && team == inviteId)

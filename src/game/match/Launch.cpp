@@ -84,6 +84,7 @@ Task<bool> Launch(App& app) {
         isEntering = false;
     }
     if (!isEntering) co_return false;
+    app.Get<BattleData>().info.accountBefore = app.Get<Data>().account.Get();
     auto& invites = app.Get<InviteService>();
     if (invites.HasPaired()) invites.friendStatus.Set(FriendStatus::Result);
     app.Get<Scenes>().GoScene(LoadType::BATTLE);

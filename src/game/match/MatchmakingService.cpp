@@ -3,8 +3,10 @@
 #include <charconv>
 
 #include "engine/core/Settings.h"
+#include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/Insist.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
@@ -41,14 +43,16 @@ bool MatchmakingService::Begin() {
 
 void MatchmakingService::SingleAsync() {
     if (!Begin()) return;
-    api.InviteClear();
+    api.Tell<InviteClearRequest>();
     app.loop.Run(*this, Search());
 }
 
 // The game server makes the fighter of what it knows to be worn.
 Task<> MatchmakingService::AwaitEquipment() {
     const double latest = app.loop.clock.real + api.secondsAllowed;
-    const auto isDue = [=, this] { return api.HasToldAll() || app.loop.clock.real > latest; };
+    const auto isDue = [=, this] {
+        return app.Get<Account>().HasToldAll() || app.loop.clock.real > latest;
+    };
     if (!isDue()) co_await Until(app.loop, isDue);
 }
 

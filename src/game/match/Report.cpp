@@ -3,14 +3,15 @@
 #include "engine/codes/Codes.h"
 #include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleData.h"
 
 void SendReport(App& app, ReportReason reason) {
     ToastPlayer(app, "举报好了！会尽快处理的！");
     const BattleData& battle = app.Get<BattleData>();
     if (const StructUser* companion = battle.GetFriendUserData())
-        app.Get<Api>().Report(companion->userId, battle.info.dialogueFriend,
-                              static_cast<int>(reason));
+        app.Get<Api>().Tell<ReportRequest>(companion->userId, battle.info.dialogueFriend,
+                                           static_cast<int>(reason));
 }
 
 void AddDialogue(App& app, std::string content) {

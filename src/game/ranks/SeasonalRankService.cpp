@@ -1,6 +1,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 #include "engine/records/Json.h"
+#include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
@@ -13,17 +14,17 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     Task<Answer> sending = SendKeptReport();
     (void)co_await sending;
     if (!data.IsSignedIn(player)) co_return false;
-    Task<Outcome<SeasonalRank>> asked = app.Get<Api>().LoadMySeasonalRank();
+    Task<Outcome<SeasonalRank>> asked = app.Get<Api>().Ask<LoadMySeasonalRankRequest>();
     const Outcome<SeasonalRank> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return false;
     SetMySeasonalRankInfo(told.data);
     co_return true;
 }
 
-Task<> SeasonalRankService::RefreshMySeasonalRank() {
-    if (season.Get().end == 0) co_return;
+Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
+    if (season.Get().end == 0) co_return true;
     Task<bool> loading = LoadMySeasonalRank();
-    (void)co_await loading;
+    co_return co_await loading;
 }
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
@@ -53,8 +54,7 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
         if (IsAnswered(answer)) kept.Set("");
-        if (answer && data.me->medal.Get() < answer.data.medal)
-            data.me->medal.Set(answer.data.medal);
+        if (answer) self.app.Get<Account>().RenewSoon();
         co_return answer;
     };
     return Entrust(app.loop, *this, send(*this));

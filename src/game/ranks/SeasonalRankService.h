@@ -19,7 +19,7 @@ public:
     explicit SeasonalRankService(App& app) : app(app) {}
 
     Task<bool> LoadMySeasonalRank();
-    Task<> RefreshMySeasonalRank();  // unless nobody has looked at it yet
+    Task<bool> RefreshMySeasonalRank();  // unless nobody has looked at it yet
     void SetMySeasonalRankInfo(const SeasonalRank& rank);
 
     Property<SeasonalRankTime> season;

@@ -8,6 +8,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
+#include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
 #include "game/match/Launch.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -48,7 +49,8 @@ static Task<> Start(App& app, int enemy, int record) {
         veil.reset();
         co_return TellWhyNot(app, sent);
     }
-    Task<Outcome<SeasonalRankBossRsp>> asked = app.Get<Api>().StartSeasonalRankMatch(enemy, record);
+    Task<Outcome<SeasonalRankBossRsp>> asked =
+        app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(enemy, record > 0, record, GetVersion());
     const Outcome<SeasonalRankBossRsp> duel = co_await asked;
     Data& data = app.Get<Data>();
     if (!data.me) co_return;
@@ -57,7 +59,7 @@ static Task<> Start(App& app, int enemy, int record) {
         co_return TellWhyNot(app, duel);
     }
     season.SeasonalRankBattleToken = duel.data.token;
-    app.Get<Account>().AddDust(duel.data.star - data.me->star, 0);
+    app.Get<Account>().RenewSoon();  // it had its price
     const auto boss =
         UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1, app.Get<WorldTime>().Now());
     GoStory(data, app.Get<MatchData>(), {DrawStory(), enemy, record, {boss}});

@@ -4,6 +4,7 @@
 
 #include "engine/core/Numbers.h"
 #include "game/account/Api.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/start/Scenes.h"
 
 void Platform::SendMessageToHost(const PlatformMessage& message) const {
@@ -66,7 +67,7 @@ void Platform::Act(const PlatformMessage& message) const {
             break;
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
-            if (message.param1 == 0) app.Get<Api>().Push(message.param3);
+            if (message.param1 == 0) app.Get<Api>().Tell<PushRequest>(message.param3);
             if (message.param1 != 0 && message.param2 == 1 && !message.stringParam3.empty())
                 if (auto* screen = app.Find<PlayerScreen>()) screen->Alert(message.stringParam3);
             break;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Settings.h"
 #include "game/account/Api.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/start/Platform.h"
@@ -48,7 +49,7 @@ void PushClient::HandOver() {
 void PushClient::Send() {
     if (!isAskedFor || hasUpdateClientId || clientId.empty()) return;
     hasUpdateClientId = true;
-    app.Get<Api>().SetPushClientId(clientId);
+    if (!clientId.empty()) app.Get<Api>().Tell<SetPushClientIdRequest>(clientId);
 }
 
 void PushClient::OnReceiveClientId(const std::string& id) {

@@ -20,7 +20,7 @@ void GetTokenAndLoad(App& app, const std::string& token, const std::string& user
 
 Task<> LoginDouyinMiniApi(App& app, std::string code) {
     std::optional<PlayerWaits> waits(app);
-    Task<Outcome<UserData>> asked = app.Get<Api>().LoginDouyinMini(std::move(code));
+    Task<Outcome<UserData>> asked = app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code));
     const Outcome<UserData> login = co_await asked;
     waits.reset();
     if (login) co_return GetTokenAndLoad(app, login.data.token, login.data.userId);

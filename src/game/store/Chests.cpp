@@ -45,7 +45,8 @@ bool IsFullyGrown(int count, int quality) {
     return !counts.empty() && count >= counts.back();
 }
 
-bool HasFullyGrown(const Tables& tables, std::vector<StructItem>& items, int id, ItemType type) {
+bool HasFullyGrown(const Tables& tables, const std::vector<StructItem>& items, int id,
+                   ItemType type) {
     const StructItem* held = GetItemFromRawData(items, id, type);
     const LookMeta* row = tables.GetLook(id, type);
     return held && row && IsFullyGrown(held->count, row->quality);
@@ -65,4 +66,11 @@ MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
                                : MoonChestPrice{StoreCost(0, TypeStore::MOONDREAM), 0};
     const int tickets = std::clamp(ticketsHeld, 0, ten);
     return {StoreCost(3, TypeStore::MOONDREAM) - perTicket * tickets, tickets};
+}
+
+std::int32_t* LegendOfLevel(StructLevelReward& claimed, int level) {
+    return level == 5    ? &claimed.legend5
+           : level == 15 ? &claimed.legend15
+           : level == 25 ? &claimed.legend25
+                         : nullptr;
 }

@@ -27,6 +27,7 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
 // Home's chests, for wins.
+constexpr int winChest = 6;  // its index among the star chests
 constexpr int winsForChest = 3;
 int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
 
@@ -47,10 +48,12 @@ struct MoonChestPrice {
     bool operator==(const MoonChestPrice&) const = default;
 };
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
+constexpr int MoonChests(bool isOneTime) { return isOneTime ? 1 : 10; }
 
 // Copies beyond a piece's highest level are paid back in dust, and nobody sells them.
 bool IsFullyGrown(int count, int quality);
-bool HasFullyGrown(const Tables& tables, std::vector<StructItem>& items, int id, ItemType type);
+bool HasFullyGrown(const Tables& tables, const std::vector<StructItem>& items, int id,
+                   ItemType type);
 
 // Hundredths of gems of one quality. Several draws may bring several gems.
 struct GemDraw {
@@ -62,5 +65,9 @@ struct GemCase {
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
 constexpr int gemCasesEachDay = 300;
+constexpr int homeGemChest = 3;                               // the index of those that are won
 constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};  // of home's gem chests
 constexpr int luckyGemsPercent = 5;
+
+// Where it is noted that the legendary piece of a level was claimed; nothing for other levels.
+std::int32_t* LegendOfLevel(StructLevelReward& claimed, int level);

@@ -59,9 +59,9 @@ std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::in
 Task<std::optional<Order>> OrderByWechat(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto asked = Choose<WechatPayData>(
-        product, [&](int index) { return api.WechatPrepay(index); },
-        [&] { return api.WechatCardPrepay(); },
-        [&](int packId) { return api.WechatPackPrepay(packId); });
+        product, [&](int index) { return api.Ask<WechatPrepayRequest>(index); },
+        [&] { return api.Ask<WechatCardPrepayRequest>(); },
+        [&](int packId) { return api.Ask<WechatPackPrepayRequest>(packId); });
     const Outcome<WechatPayData> order = co_await asked;
     if (!order) co_return std::nullopt;
     PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATPAY,
@@ -76,9 +76,9 @@ Task<std::optional<Order>> OrderByWechat(App& app, const IapProduct& product) {
 Task<std::optional<Order>> OrderByAlipay(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto asked = Choose<AlipayData>(
-        product, [&](int index) { return api.AlipayPrepay(index); },
-        [&] { return api.AlipayCardPrepay(); },
-        [&](int packId) { return api.AlipayPackPrepay(packId); });
+        product, [&](int index) { return api.Ask<AlipayPrepayRequest>(index); },
+        [&] { return api.Ask<AlipayCardPrepayRequest>(); },
+        [&](int packId) { return api.Ask<AlipayPackPrepayRequest>(packId); });
     const Outcome<AlipayData> order = co_await asked;
     if (!order) co_return std::nullopt;
     PlatformMessage question{.messageId = PLATFORM_MESSAGE_ALIPAY, .stringParam1 = order.data.info};
@@ -99,13 +99,14 @@ Task<std::optional<Order>> OrderInContainer(App& app, const IapProduct& product)
     payment.signData = records::ToJson(SignData{
         .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
     if (container.kind == MiniContainer::Kind::Douyin) {
-        auto asked = api.MiniPrePayDouyin(order.number, index, type);
+        auto asked = api.Ask<MiniPrePayDouyinRequest>(order.number, type, index);
         const Outcome<> opened = co_await asked;
         if (!opened) co_return std::nullopt;
     } else {
         auto login = container.Login();
         std::string code = co_await login;
-        auto asked = api.MiniPrePay(std::move(code), payment.signData, order.number, index, type);
+        auto asked = api.Ask<MiniPrePayRequest>(std::move(code), payment.signData, order.number,
+                                                type, index);
         const Outcome<MiniPrepayClass> opened = co_await asked;
         if (!opened) co_return std::nullopt;
         order.session = opened.data.sessionKey;
@@ -146,19 +147,21 @@ Task<PayService::Confirmation> PayService::Ask(OpenOrder order) {
     const bool isWechat = order.channel == PaymentChannel::Wechat;
     Confirmation confirmation{.isAnswered = !product};
     if (product && product->packId == 0 && !IsOfContainer(order.channel)) {
-        auto asked = isWechat ? api.WechatCheckPay(order.number) : api.AlipayCheckPay(order.number);
+        auto asked = isWechat ? api.Ask<WechatCheckPayRequest>(order.number)
+                              : api.Ask<AlipayCheckPayRequest>(order.number);
         const Outcome<MoonData> said = co_await asked;
         confirmation.isAnswered = IsAnswered(said);
         if (said) confirmation.content = std::to_string(said.data.moon);
     } else if (product) {
-        auto asked =
-            order.channel == PaymentChannel::MiniWechat
-                ? api.CheckPaymentMini(order.session, order.number)
-            : order.channel == PaymentChannel::MiniDouyin ? api.CheckPaymentMiniDouyin(order.number)
-            : product->id == idSeasonCard ? (isWechat ? api.WechatCardCheckPay(order.number)
-                                                      : api.AlipayCardCheckPay(order.number))
-            : isWechat                    ? api.WechatPackCheckPay(order.number)
-                                          : api.AlipayPackCheckPay(order.number);
+        auto asked = order.channel == PaymentChannel::MiniWechat
+                         ? api.Ask<CheckPaymentMiniRequest>(order.session, order.number)
+                     : order.channel == PaymentChannel::MiniDouyin
+                         ? api.Ask<CheckPaymentMiniDouyinRequest>(order.number)
+                     : product->id == idSeasonCard
+                         ? (isWechat ? api.Ask<WechatCardCheckPayRequest>(order.number)
+                                     : api.Ask<AlipayCardCheckPayRequest>(order.number))
+                     : isWechat ? api.Ask<WechatPackCheckPayRequest>(order.number)
+                                : api.Ask<AlipayPackCheckPayRequest>(order.number);
         const Outcome<BasicClass> said = co_await asked;
         confirmation.isAnswered = IsAnswered(said);
         if (said) confirmation.content = said.data.content;
@@ -215,10 +218,14 @@ Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
             if (!confirmation.isAnswered) app.loop.Run(*this, AskAgain(open));
         }
     }
+    if (confirmation.content) {
+        Task<> renewing = app.Get<Account>().Renew();
+        co_await renewing;
+    }
     waits.reset();
     if (!data.IsSignedIn(player)) co_return;
     if (!confirmation.content) co_return ToastPlayer(app, "支付遇到了一些问题……");
-    Credit({product, channel, *confirmation.content});
+    Tell({product, channel, *confirmation.content});
 }
 
 // While the player stays signed in; the next start asks for what is then still open.
@@ -234,8 +241,11 @@ Task<> PayService::AskAgain(OpenOrder order) {
         auto confirming = Confirm(order);
         confirmation = co_await confirming;
     }
-    if (confirmation.content && data.IsSignedIn(player))
-        Credit({*GetIapProductById(order.product), order.channel, *confirmation.content});
+    if (!confirmation.content || !data.IsSignedIn(player)) co_return;
+    Task<> renewing = app.Get<Account>().Renew();
+    co_await renewing;
+    if (data.IsSignedIn(player))
+        Tell({*GetIapProductById(order.product), order.channel, *confirmation.content});
 }
 
 Task<> PayService::AskForOpenOrders() {
@@ -255,11 +265,6 @@ void PayService::TellOfOpenOrders() {
     const std::string player = std::to_string(app.Get<Data>().me->userId);
     for (const OpenOrder& order : OpenOrdersOf(app.Get<Storage>(), player))
         app.loop.Run(*this, AskAgain(order));
-}
-
-void PayService::Credit(const Found& found) {
-    app.Get<Account>().Credit(found.product, found.content);
-    Tell(found);
 }
 
 void PayService::Tell(const Found& found) {

@@ -8,7 +8,8 @@ struct OpenOrder;
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
 // Sells for real money: the game server opens an order, the host app or a mini game's container
-// collects, and the game server confirms. Only then is the account credited. An order that may have
+// collects, and the game server confirms. What that has brought comes with the account, which is
+// loaded anew. An order that may have
 // been paid is kept on the phone, and asked for again until the game server has answered. A service
 // of the app.
 class PayService : public Tracked {
@@ -26,7 +27,7 @@ public:
     // Once the player can see it: tells what that has found, and goes on asking for the rest.
     void TellOfOpenOrders();
 
-    // Credited already; the text is what the game server said of it.
+    // The account has it already; the text is what the game server said of it.
     Event<const IapProduct&, const std::string&> bought;
 
     App& app;
@@ -48,7 +49,6 @@ private:
     Task<Confirmation> Confirm(OpenOrder order);
     Task<Confirmation> ConfirmSoon(OpenOrder order);
     Task<> AskAgain(OpenOrder order);
-    void Credit(const Found& found);
     void Tell(const Found& found);
 
     std::vector<Found> found;

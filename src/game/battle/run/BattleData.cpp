@@ -23,8 +23,7 @@ BattleRoom RoomOf(const Tables& tables, const StructInfos& infos, std::int64_t n
     return {user(infos.P1),
             user(infos.P2),
             {user(infos.pvpBoss)},
-            {.star = infos.star, .medal = infos.medal, .wins = infos.task},
-            infos.factor};
+            {.star = infos.star, .medal = infos.medal, .wins = infos.task}};
 }
 
 BattleData::BattleData(App& app)

@@ -38,7 +38,6 @@ struct BattleRoom {
     // Whose equipment drives the boss, room by room; the last one's in all that follow.
     std::vector<std::shared_ptr<StructUser>> bosses;
     RunResult brings;  // by winning; once the battle is over, as it has ended
-    int factor = 1;    // by which that is divided without a season card
 };
 
 BattleRoom RoomOf(const Tables& tables, const StructInfos& infos,
@@ -54,6 +53,7 @@ struct BattleDataStruct : BattleRoom {
     int story = 0;  // 0: none
 
     ResultUIType resultClient{};
+    StructMe accountBefore;      // of this client's player
     std::string dialogueFriend;  // what the companion has said, for a report
     BattleDataServer server;
     BattleDataClient client;

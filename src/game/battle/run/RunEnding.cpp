@@ -1,6 +1,5 @@
 #include "game/battle/run/RunEnding.h"
 
-#include "engine/core/WorldTime.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -38,8 +37,5 @@ void RunEnding::SetTypeClient() {
     const bool isTired = !peer.willRewardAsUnderBattleLimit;
     const RunEnd end = EndOfRun();
     battle.resultClient = TypeOf(data.Kind(), end, app.Get<Fighters>().Me(), isTired);
-    const auto* time = app.Find<WorldTime>();
-    const bool hasSeasonCard = time && time->Now() < peer.dream.Get().card;
-    battle.brings =
-        ResultOf(data.Kind().brings ? end : RunEnd::Lost, battle.brings, isTired, hasSeasonCard);
+    battle.brings = ResultOf(data.Kind().brings ? end : RunEnd::Lost, battle.brings, isTired);
 }

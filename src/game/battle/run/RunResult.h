@@ -16,5 +16,6 @@ struct RunResult {
 
 // Season cards double everything. Game server and client both go by these two.
 RunResult ForWinning(bool hasSeasonCard);
-// `promised` is for winning; who is tired has had all of today's but the dust.
-RunResult ResultOf(RunEnd end, const RunResult& promised, bool isTired, bool hasSeasonCard);
+// `promised` is for winning, by the card as the run began; who is tired has had all of today's but
+// the dust.
+RunResult ResultOf(RunEnd end, const RunResult& promised, bool isTired);

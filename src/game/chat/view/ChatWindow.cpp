@@ -1,5 +1,6 @@
 #include "game/chat/view/ChatWindow.h"
 
+#include "game/account/requests/GuildRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/HostChat.h"
 #include "game/chat/ImClient.h"
@@ -183,7 +184,7 @@ void ChatWindow::ShowActions() {
 }
 
 Task<> ChatWindow::SwitchNotices(bool isOn) {
-    Task<Outcome<>> asked = app.Get<Api>().SetGuildMute(!isOn);
+    Task<Outcome<>> asked = app.Get<Api>().Ask<SetGuildMuteRequest>(!isOn);
     const Outcome<> switched = co_await asked;
     if (!switched) co_return ToastPlayer(app, "网络连接坏了……");
     app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);

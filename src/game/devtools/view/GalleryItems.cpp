@@ -312,6 +312,12 @@ static void ShowEquipped(App& app) {
     card.Add<MeEquip>().Show(user);
 }
 
+static void ChangeAccount(App& app, const std::function<void(StructMe&)>& change) {
+    StructMe account = app.Get<Data>().account.Get();
+    change(account);
+    ShowAccount(app.Get<Tables>(), account, app.Get<WorldTime>().Now(), app.Get<Data>());
+}
+
 // An account with 500 pieces.
 static void ShowOwnEquipment(App& app) {
     const auto& tables = app.Get<Tables>();
@@ -322,7 +328,7 @@ static void ShowOwnEquipment(App& app) {
         account.item.push_back({.itemId = id, .count = 1 + i % 40, .type = ItemType(type)});
         if (i < slots) account.item.back().position = type;
     }
-    SetAccount(tables, account, app.Get<WorldTime>().Now(), app.Get<Data>());
+    ChangeAccount(app, [&](StructMe& me) { me = account; });
     Rect& page = ShowScreen(app, "500 件装备").holder;
     page.AddChild("column")
         .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
@@ -408,12 +414,14 @@ static void ShowTreasures(App& app) {
 // --- store
 
 static void ShowSevenDays(App& app) {
-    app.Get<Data>().sevenDaysGift.Set({.ongoing = true, .days = 3, .battleCount = 4});
+    ChangeAccount(
+        app, [](StructMe& me) { me.sevenDays = {.ongoing = true, .days = 3, .battleCount = 4}; });
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
 }
 
 static void ShowRecharge(App& app) {
-    app.Get<Data>().recharge.Set({.total = 101'000'00, .received = 20000});
+    ChangeAccount(app,
+                  [](StructMe& me) { me.recharge = {.total = 101'000'00, .received = 20000}; });
     ShowCumulativeRecharge(app);
 }
 
@@ -426,12 +434,10 @@ static void ShowSeasonRewards(App& app) {
 }
 
 static void ShowGuildOfTen(App& app) {
-    std::shared_ptr<StructUser>& me = app.Get<Data>().me;
-    if (!me) me = std::make_shared<StructUser>();
     GuildDetail mine{.guild = {.id = 7,
                                .niceId = 1007,
                                .name = "晚安俱乐部",
-                               .user = me->userId,
+                               .user = app.Get<Data>().account.Get().profile.user,
                                .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
                                .monthlyCardExpiredAt = app.Get<WorldTime>().Now() + 86400},
                      .stats = {.rewardProgress = 68},
@@ -442,7 +448,7 @@ static void ShowGuildOfTen(App& app) {
                                 .name = "岛民 " + std::to_string(i),
                                 .score = 900 - 70 * i,
                                 .contribution = 40 - i});
-    me->guild.Set(mine.guild);
+    ChangeAccount(app, [&](StructMe& me) { me.guild = mine.guild; });
     app.Get<GuildService>().myGuild.Set(mine);
     OpenGuild(app);
 }
@@ -469,9 +475,7 @@ static void ShowGuildGifts(App& app) {
 }
 
 static void JoinGuild(App& app) {
-    auto& me = app.Get<Data>().me;
-    if (!me) me = std::make_shared<StructUser>();
-    me->guild.Set(Guild{.id = 1, .user = me->userId});
+    ChangeAccount(app, [](StructMe& me) { me.guild = Guild{.id = 1, .user = me.profile.user}; });
 }
 
 static void ShowWarDefence(App& app) {

@@ -2,10 +2,11 @@
 
 #include "game/account/Account.h"
 #include "game/data/Loadouts.h"
+#include "game/equipment/Wardrobe.h"
 #include "game/kit/view/ActionSheet.h"
 
 static int Chosen(const App& app, ItemSchemeType purpose) {
-    const ItemScheme& schemes = app.Get<Data>().itemScheme.Get();
+    const ItemScheme& schemes = app.Get<Data>().account.Get().itemScheme;
     return purpose == ItemSchemeType::Equip        ? schemes.scheme
            : purpose == ItemSchemeType::SeasonRank ? schemes.schemeBoss
                                                    : schemes.schemeGuildWar;
@@ -14,7 +15,7 @@ static int Chosen(const App& app, ItemSchemeType purpose) {
 static void Use(App& app, ItemSchemeType purpose, int scheme) {
     const bool isNew = scheme != Chosen(app, purpose);
     if (isNew)
-        app.Get<Account>().UseLoadout(scheme, purpose);
+        UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
     if (scheme == Chosen(app, purpose))  // nothing kept the player from it

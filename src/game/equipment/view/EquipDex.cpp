@@ -9,6 +9,7 @@
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
+#include "game/store/Changes.h"
 
 namespace {
 
@@ -112,11 +113,12 @@ Task<Outcome<BasicClass>> EquipDex::Ask(const LookItem& piece) {
     auto& account = app.Get<Account>();
     switch (type) {
         case TypeEquipDex::LEVELREWARD:
-            return account.ClaimLevelLegend(piece.id, piece.typeItem, level);
+            return account.Do<LevelRewardReceiveRequest>(piece.id, int(piece.typeItem), level);
         case TypeEquipDex::SEASONALRANKREWARD:
-            return account.ClaimSeasonLegend(piece.id, piece.typeItem, seasonalBattle);
+            return account.Do<SeasonalRankRewardReceiveRequest>(piece.id, int(piece.typeItem),
+                                                                seasonalBattle);
         default:
-            return account.ClaimRechargeLegend(piece.id, piece.typeItem);
+            return account.Do<RechargeReceiveRequest>(piece.id, int(piece.typeItem));
     }
 }
 

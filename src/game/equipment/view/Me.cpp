@@ -92,8 +92,7 @@ Rect& Me::AddButton(const char* name, float left, TouchHandler action) {
 }
 
 void Me::Start() {
-    data.itemsDirty.Listen(*this, [this] { isStale = true; });
-    data.itemScheme.Watch(*this, [this](const ItemScheme&) { isStale = true; });
+    data.account.Watch(*this, [this](const StructMe&) { isStale = true; });
 }
 
 void Me::LateUpdate() {
@@ -108,7 +107,7 @@ void Me::LateUpdate() {
 
 void Me::Refresh() {
     ShowTabs();
-    schemeName.text = GetItemSchemeName(data.itemScheme.Get().scheme);
+    schemeName.text = GetItemSchemeName(data.account.Get().itemScheme.scheme);
     const std::vector<LookItem> items = Items();
     emptyTip.rect.Show(items.empty());
     emptyTip.text = tab == Gems ? "匹配来获得宝石奖励！" : "匹配来获得装备奖励！";
@@ -135,7 +134,8 @@ void Me::ShowTabs() {
 }
 
 std::vector<LookItem> Me::Items() const {
-    if (tab == Gems) return FreeGems(tables, data.gemsLeft, data.itemScheme.Get().scheme, 1);
+    if (tab == Gems)
+        return FreeGems(tables, data.account.Get().gems, data.account.Get().itemScheme.scheme, 1);
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
     const bool byPosition = prefs.myLooksSortOrder.Get();
     return SortPieces(tables, data.me->itemLook.Get(),

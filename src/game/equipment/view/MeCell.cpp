@@ -39,7 +39,7 @@ void MeCell::ShowBetter(bool on) {
 void MeCell::Draw() {
     const auto& tables = app.Get<Tables>();
     if (lookItem && lookItem->IsGem()) {
-        const int scheme = app.Get<Data>().itemScheme.Get().scheme;
+        const int scheme = app.Get<Data>().account.Get().itemScheme.scheme;
         if (const auto gem = ToGemFacade(tables, *lookItem, scheme)) {
             ShowItemCell(rect, gem->imageUri, gem->quality, GemCntNice(gem->leftCount));
             return;

@@ -3,8 +3,10 @@
 #include "game/account/Account.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
+#include "game/equipment/Changes.h"
 #include "game/equipment/Comparison.h"
 #include "game/equipment/Inventory.h"
+#include "game/equipment/Wardrobe.h"
 #include "game/home/Progress.h"
 #include "game/kit/GetNumbers.h"
 #include "game/kit/view/AlertGem4Replace.h"
@@ -14,7 +16,7 @@
 #include "game/store/Prices.h"
 #include "game/store/view/MoonDust.h"
 
-static int Scheme(const App& app) { return app.Get<Data>().itemScheme.Get().scheme; }
+static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
 // The gem of that id alone, as it is when it sits in a piece.
 static AlertGem4Replace* ShowOneGem(App& app, int id) {
@@ -67,6 +69,7 @@ namespace {
 class MyPiece : public Component {
 public:
     MyPiece(Object& object, const LookItem& piece);
+    void Start() override;
 
 private:
     const LookItem* Find() const;  // as it is now
@@ -103,7 +106,10 @@ MyPiece::MyPiece(Object& object, const LookItem& piece)
         if (const auto command = ReadGemCommand(app, link)) HearGem(*command);
     };
     SetTexts();
-    data.itemsDirty.Listen(*this, [this] {
+}
+
+void MyPiece::Start() {
+    data.account.Watch(*this, &StructMe::item, [this](const auto&) {
         SetTexts();
         alert.RefreshContent();
     });
@@ -144,10 +150,7 @@ void MyPiece::SetTexts() {
     alert.SetTexts(*facade, {.attrsWithGem = true, .myself = true, .suit = suit});
 }
 
-void MyPiece::Press() {
-    auto& account = app.Get<Account>();
-    IsWorn() ? account.TakeOff(type) : account.Wear(id, type);
-}
+void MyPiece::Press() { IsWorn() ? TakeOff(app, type) : Wear(app, id, type); }
 
 // --- its gems
 
@@ -174,7 +177,7 @@ Task<> MyPiece::UnLockLookSlot(Price price) {
         co_return;
     }
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = app.Get<Account>().UnlockGemSlots(id, type);
+    Task<Outcome<>> asked = app.Get<Account>().Do<GemSlotsUnlockRequest>(id, int(type));
     const Outcome<> unlocked = co_await asked;
     ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
 }
@@ -184,7 +187,7 @@ void MyPiece::ChooseGem(std::optional<int> place) {
     const auto& gems = alert.lookItem.attachGems;
     const int old = place && *place < std::ssize(gems) ? gems[*place] : 0;
     std::vector<GemFacade> choice;
-    for (const LookItem& gem : FreeGems(tables, data.gemsLeft, Scheme(app), wholeGem))
+    for (const LookItem& gem : FreeGems(tables, data.account.Get().gems, Scheme(app), wholeGem))
         if (gem.id != old)
             if (auto facade = ToGemFacade(tables, gem, Scheme(app)))
                 choice.push_back(std::move(*facade));
@@ -200,7 +203,7 @@ void MyPiece::ChooseGem(std::optional<int> place) {
 
 Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place) {
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = app.Get<Account>().InlayGem(id, type, gem, place);
+    Task<Outcome<>> asked = InlayGem(app, id, type, gem, place);
     const Outcome<> done = co_await asked;
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
     if (done && selector) selector->Dismiss();
@@ -223,7 +226,7 @@ void MyPiece::ShowGem(int gem, int place) {
 
 Task<> MyPiece::TryUnInlayGem(int place) {
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = app.Get<Account>().TakeOutGem(id, type, place);
+    Task<Outcome<>> asked = TakeOutGem(app, id, type, place);
     const Outcome<> done = co_await asked;
     ToastPlayer(app, done ? "卸下了！" : "卸下遇到了一些问题……");
 }

@@ -133,8 +133,8 @@ Task<Pager::Page> GuildAppliesTVC::Load(int page) {
     constexpr std::size_t pageSize = 10;
     std::optional<PlayerWaits> waits;
     if (tableData.empty()) waits.emplace(app);
-    Task<Outcome<GuildAppliesResponse>> asked =
-        app.Get<Api>().GuildApplyListAsync(guildId, page == 0 ? 0 : tableData.back().guildApply.id);
+    Task<Outcome<GuildAppliesResponse>> asked = app.Get<Api>().Ask<GuildApplyListRequest>(
+        guildId, page == 0 ? 0 : tableData.back().guildApply.id);
     const Outcome<GuildAppliesResponse> found = co_await asked;
     if (!found) {
         empty.Show(false);  // nobody knows

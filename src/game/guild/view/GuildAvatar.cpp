@@ -7,7 +7,7 @@
 void ChooseGuildAvatar(App& app, const Tracked& owner,
                        std::function<void(const std::string& name)> then) {
     PickPicture(app, owner, [&app, life = Life(owner), then = std::move(then)](Bitmap picture) {
-        auto& crop = Open<Crop>(app, "Crop", std::move(picture), Crop::Uploaded());
+        auto& crop = Open<Crop>(app, "Crop", std::move(picture));
         crop.onCosUploadedSuccess = [life, then](const std::string& name) {
             if (!life.Ended()) then(name);
         };

@@ -2,6 +2,7 @@
 
 #include "game/account/Account.h"
 #include "game/data/RichText.h"
+#include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
@@ -72,10 +73,10 @@ void GuildRewardHolder::Tap() {
 }
 
 Task<> GuildRewardHolder::Claim() {
-    Task<Outcome<int>> asked = app.Get<Account>().ClaimGuildReward(guildId);
-    const Outcome<int> moon = co_await asked;
+    auto asked = app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId);
+    const Outcome<BasicClass> moon = co_await asked;
     if (!moon) co_return ToastPlayer(app, "公会奖励领取失败！");
-    ShowAlert(app, "获得了 <sprite name=\"moon\"> " + std::to_string(moon.data) + " 月尘！");
+    ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
 }
 
 // --- announcement

@@ -5,6 +5,7 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/SensitiveWords.h"
+#include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildAvatar.h"
 #include "game/kit/view/AlertConfirm.h"
@@ -138,8 +139,9 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
     {
         const PlayerWaits waits(app);
         const auto& [name, announce, picture] = service.founding;
-        Task<Outcome<GuildResponse>> asked =
-            app.Get<Account>().FoundGuild(name, announce, picture.Get());
+        const GuildCreateRequest ask{
+            name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()};
+        Task<Outcome<GuildResponse>> asked = app.Get<Account>().Do(ask);
         founded = co_await asked;
     }
     if (!founded) co_return ToastPlayer(app, WordsForRefusal(founded.message));

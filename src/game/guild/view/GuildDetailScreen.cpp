@@ -1,5 +1,7 @@
 #include "game/guild/view/GuildDetailScreen.h"
 
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/guild/GuildService.h"
@@ -40,7 +42,7 @@ void GuildBar::ShowMenu() {
 }
 
 void GuildBar::Report() {
-    app.Get<Api>().Report(guild.user, "公会 " + guild.name, 0);
+    app.Get<Api>().Tell<ReportRequest>(guild.user, "公会 " + guild.name, 0);
     ToastPlayer(app, "举报好了！");
 }
 
@@ -98,7 +100,7 @@ static Task<GuildDetail> LookUp(App& app, int guildId) {
         const GuildDetail mine = service.myGuild.Get().value_or(GuildDetail{});
         if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;
     }
-    Task<Outcome<GuildDetail>> asked = app.Get<Api>().GuildDetailGetAsync(guildId, false);
+    Task<Outcome<GuildDetail>> asked = app.Get<Api>().Ask<GuildDetailGetRequest>(guildId, false);
     const Outcome<GuildDetail> guild = co_await asked;
     co_return guild.data;
 }

@@ -95,7 +95,7 @@ Task<Pager::Page> GuildsListView::Load(int page) {
     constexpr std::size_t pageSize = 10;
     std::optional<PlayerWaits> waits;
     if (page == 0) waits.emplace(app);
-    Task<Outcome<GuildsResponse>> asked = app.Get<Api>().GuildsListGetAsync(page);
+    Task<Outcome<GuildsResponse>> asked = app.Get<Api>().Ask<GuildsListGetRequest>(page);
     const Outcome<GuildsResponse> found = co_await asked;
     if (!found) co_return Pager::Page::Failed;
     for (const Guild& guild : found.data.guilds)

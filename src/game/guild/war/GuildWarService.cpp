@@ -5,7 +5,9 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Answered.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
+#include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GuildRules.h"
 #include "game/data/Tables.h"
@@ -26,7 +28,7 @@ Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     Task<Outcome<>> sending = SendKeptReport();
     (void)co_await sending;
     const std::int32_t guild = MyGuildId();
-    Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().GuildPkSeasonInfoGetAsync();
+    Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().Ask<GuildPkSeasonInfoGetRequest>();
     Outcome<GuildPkSeason> answer = co_await asking;
     if (answer && guild == MyGuildId()) {
         season = std::move(answer.data);
@@ -56,10 +58,12 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
 }
 
 Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
-    Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().GuildPkBattleStartAsync();
+    Task<Outcome<GuildPkBattle>> asking =
+        app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
     Outcome<GuildPkBattle> battle = co_await asking;
     if (battle.ending == Ending::NoAnswer) {  // it may have begun: the same one is handed out again
-        Task<Outcome<GuildPkBattle>> again = app.Get<Api>().GuildPkBattleStartAsync();
+        Task<Outcome<GuildPkBattle>> again =
+            app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
         battle = co_await again;
     }
     if (battle) {

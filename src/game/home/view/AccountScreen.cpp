@@ -1,6 +1,7 @@
 #include "game/home/view/AccountScreen.h"
 
 #include "game/account/Api.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
@@ -36,7 +37,8 @@ static void ShowSubmitted(App& app) {
 // Without an answer nothing has happened, and the player stays.
 static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
-    Task<Outcome<>> asked = app.Get<Api>().DeleteAccount();
+    Task<Outcome<>> asked =
+        app.Get<Api>().OrToast(app.Get<Api>().Ask<DeleteAccountRequest>(), "网络连接坏了……");
     const Outcome<> deleted = co_await asked;
     waits.reset();
     if (deleted) ShowSubmitted(app);

@@ -60,8 +60,9 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
     Rect& all = half.AddChild("getAll").Place(17, 4, 0, 11.75f);
     ui.Button(all, "全部领取", ButtonType::Yellow);
 
-    app.Get<Data>().dream.Watch(
-        *this, [=, &chest, &badge, &count, &bar, &fill, &steps, &all](const StructDream& dream) {
+    app.Get<Data>().account.Watch(
+        *this, &StructMe::dream,
+        [=, &chest, &badge, &count, &bar, &fill, &steps, &all](const StructDream& dream) {
             const int ready = chest.ready(dream), gone = chest.steps(dream);
             badge.Show(ready > 0);
             all.Show(ready > 0);
@@ -71,7 +72,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
             steps.text = std::to_string(gone) + "/" + std::to_string(winsForChest);
         });
     const auto open = [this, &chest](bool isAll) {
-        if (chest.ready(app.Get<Data>().dream.Get()) == 0)
+        if (chest.ready(app.Get<Data>().account.Get().dream) == 0)
             return ToastPlayer(app, "胜场还没有集齐……");
         ShowGacha(app, chest.type, chest.index, isAll);
     };

@@ -42,13 +42,16 @@ Home::Home(Object& object)
 void Home::Start() {
     if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
     app.Get<PlayersGroup>().Ask();
-    data.dream.Watch(*this, [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
-        if (std::exchange(day, dream.timeStamp) != dream.timeStamp) BeginDay();
-        if (isCountingUp) return;
-        RefreshTask();
-        RefreshGift();
+    data.account.Watch(*this, &StructMe::dream,
+                       [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
+                           if (std::exchange(day, dream.timeStamp) != dream.timeStamp) BeginDay();
+                           RefreshTask();
+                           RefreshGift();
+                       });
+    data.me->medal.Watch(*this, [this](int) {
+        ShowGates();
+        RefreshLevel();
     });
-    data.me->medal.Watch(*this, [this](int) { ShowGates(); });
     // Below the notice of a start nobody would see that: home stands ready once it goes.
     if (LoadScene::HasBeenRead(app)) PopUp();
 }
@@ -100,56 +103,67 @@ Task<> Home::AwaitSeen() {
     const double latest = app.loop.clock.real + app.Get<Api>().secondsAllowed;
     co_await Seconds(app.loop, 0.3);
     co_await Until(app.loop, [=, this] {
-        return !data.me || !GetIsLevelUp(tables, *data.me) || app.loop.clock.real > latest;
+        return !data.me || !GetIsLevelUp(tables, Medals(), data.me->medalLast) ||
+               app.loop.clock.real > latest;
     });
     if (data.me) RefreshLevel();
 }
 
 void Home::RefreshLevel() {
-    if (GetIsLevelUp(tables, *data.me)) return homeLv->SetFull();
-    const auto [level, span, gained] = GetLevel(tables, data.me->medal.Get());
+    if (GetIsLevelUp(tables, Medals(), data.me->medalLast)) return homeLv->SetFull();
+    const auto [level, span, gained] = GetLevel(tables, Medals());
     homeLv->SetNotFull(std::to_string(level) + " 级", float(gained) / float(span));
 }
 
-void Home::AddMedals(int medals) {
-    const bool wasFull = GetIsLevelUp(tables, *data.me);
-    const PlayerLevel before = GetLevel(tables, data.me->medal.Get());
-    app.Get<Account>().AddMedals(medals);
-    if (wasFull) return;
-    homeLv->AddAnim(float(before.gained + medals) / float(before.span), [this] { RefreshLevel(); });
-}
-
 void Home::RefreshTask() {
-    const StructDream& dream = data.dream.Get();
+    const StructDream dream = Wins();
     if (HasChest(dream)) return homeTask->SetFull();
     homeTask->SetNotFull("胜场", float(dream.taskCount) / 3,
                          std::to_string(dream.taskCount) + "/3");
 }
 
-void Home::AddWins(int wins, int points) {
-    const bool wasFull = HasChest(data.dream.Get());
-    isCountingUp = true;
-    app.Get<Account>().AddWins(wins, points);
-    isCountingUp = false;
+void Home::Expect(const RunResult& reward) {
+    onItsWay = reward;
+    Refresh();
+}
+
+void Home::LandMedals() {
+    const bool wasFull = GetIsLevelUp(tables, Medals(), data.me->medalLast);
+    const PlayerLevel before = GetLevel(tables, Medals());
+    const int medals = std::exchange(onItsWay.medal, 0);
     if (wasFull) return;
-    const StructDream& dream = data.dream.Get();
+    homeLv->AddAnim(float(before.gained + medals) / float(before.span), [this] { RefreshLevel(); });
+}
+
+StructDream Home::Wins() const {
+    StructDream dream = data.account.Get().dream;
+    dream.taskCount -= onItsWay.wins;
+    if (onItsWay.points > dream.gemCount) dream.gemChest -= 3;  // these points have made them
+    return dream;
+}
+
+void Home::LandWins() {
+    const bool wasFull = HasChest(Wins());
+    onItsWay.wins = onItsWay.points = 0;
+    if (wasFull) return;
+    const StructDream dream = Wins();
     homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / 3,
                       [this] { RefreshTask(); });
 }
 
 void Home::RefreshGift() {
-    if (IsGiftNotClaimed(data.dream.Get().giftStar, Now())) return homeGift->SetFull();
+    if (IsGiftNotClaimed(data.account.Get().dream.giftStar, Now())) return homeGift->SetFull();
     homeGift->SetNotFull("每日礼物", DayGone(Now()));
 }
 
 // The game server knows better, but its answer takes a while.
 void Home::BeginDay() {
-    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.dream.Get());
+    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get().dream);
     app.loop.Run(*this, AskLimit());
 }
 
 Task<> Home::AskLimit() {
-    Task<Outcome<TaskData>> asked = app.Get<Api>().RewardLimit();
+    Task<Outcome<TaskData>> asked = app.Get<Api>().Ask<RewardLimitRequest>();
     const Outcome<TaskData> told = co_await asked;
     if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
 }

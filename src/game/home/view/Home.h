@@ -1,4 +1,5 @@
 #pragma once
+#include "game/battle/run/RunResult.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 #include "game/home/view/HomeButton.h"
@@ -10,9 +11,11 @@ public:
     explicit Home(Object& object);
     void Start() override;
 
-    // Credits what a battle has brought, and shows it.
-    void AddMedals(int medals);
-    void AddWins(int wins, int points);
+    // What a battle has brought shows here when it lands.
+    void Expect(const RunResult& reward);
+    void LandMedals();
+    void LandWins();
+    RunResult onItsWay;
     Rect& LevelIcon() { return homeLv->image; }
     Rect& TaskIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPlace() const { return match->OnScreen().Middle(); }
@@ -39,6 +42,8 @@ private:
     void BeginDay();
     Task<> AskLimit();
     std::int64_t Now() const;
+    int Medals() const { return data.me->medal.Get() - onItsWay.medal; }
+    StructDream Wins() const;
 
     UiKit& ui;
     Data& data;
@@ -47,5 +52,4 @@ private:
     HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
     Rect *match = nullptr, *offers = nullptr;
-    bool isCountingUp = false;  // its animation shows the new wins
 };

@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "engine/screen/Window.h"
+#include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
@@ -23,7 +24,7 @@ void HomeGuildButton::Start() {
     service.myGuild.Watch(*this, changed);
     service.newApplyCount.Watch(*this, changed);
     service.pkUnreadCount.Watch(*this, changed);
-    app.Get<Data>().dream.Watch(*this, changed);  // a new day brings new gifts
+    app.Get<Data>().account.Watch(*this, &StructMe::dream, changed);  // a new day brings new gifts
     // Whoever founds, joins or leaves a guild only changes which one is the player's.
     app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
@@ -31,7 +32,7 @@ void HomeGuildButton::Start() {
         if (before != id) app.loop.Run(service, service.RefreshMyGuildAsync(before == -1));
     });
     app.Get<Window>().paused.Watch(*this, [this, hasSlept = false](bool isPaused) mutable {
-        if (std::exchange(hasSlept, isPaused)) service.LookForGuild();
+        if (std::exchange(hasSlept, isPaused)) app.Get<Account>().RenewSoon();
         if (!isPaused) service.RefreshUnread();
     });
 }

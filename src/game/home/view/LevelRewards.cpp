@@ -4,6 +4,7 @@
 #include "game/equipment/view/EquipDex.h"
 #include "game/home/Progress.h"
 #include "game/home/view/RewardTrack.h"
+#include "game/store/Changes.h"
 
 namespace {
 
@@ -18,10 +19,10 @@ private:
     bool IsTaken(const Row& row, bool isPaid) const override;
     int RowsAbove() const override { return Reached() < 4 ? 0 : Reached() - 2; }
     Task<Outcome<BasicClass>> AskForMoon(int level, bool isPaid) override {
-        return app.Get<Account>().ClaimLevelMoon(level, isPaid);
+        return app.Get<Account>().Do<GetLevelMoonRewardRequest>(level, isPaid);
     }
     void ChooseLegend(int level) override { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, level); }
-    const StructLevelReward& Claimed() const { return app.Get<Data>().levelReward.Get(); }
+    const StructLevelReward& Claimed() const { return app.Get<Data>().account.Get().levelReward; }
 };
 
 LevelRewards::LevelRewards(Object& object)
@@ -41,7 +42,8 @@ LevelRewards::LevelRewards(Object& object)
 
 void LevelRewards::Start() {
     RewardTrack::Start();
-    app.Get<Data>().levelReward.Watch(*this, [this](const auto&) { Refresh(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::levelReward,
+                                  [this](const auto&) { Refresh(); });
 }
 
 bool LevelRewards::IsTaken(const Row& row, bool isPaid) const {

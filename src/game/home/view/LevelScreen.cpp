@@ -2,8 +2,10 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/TableView.h"
+#include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/treasures/view/TreasureMe.h"
+#include "game/equipment/Changes.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
@@ -181,7 +183,7 @@ public:
     void Start() override {
         Screen::Start();
         const StructUser& me = *app.Get<Data>().me;
-        if (me.medal.Get() != me.medalLast) app.Get<Api>().SetMedal();
+        if (me.medal.Get() != me.medalLast) (void)app.Get<Account>().Do<SetMedalRequest>();
         holder.AddChild("MedalTVC")
             .setTransform(ui.Dp(43), holder.size.y, ui.Dp(2), 0)
             .Add<LevelList>();

@@ -7,12 +7,14 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/account/Account.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/Messages.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/HeldRecords.h"
+#include "game/equipment/Changes.h"
 #include "game/equipment/view/Me.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildWarScreen.h"
@@ -117,11 +119,10 @@ void MainScene::Start() {
     app.Get<Storage>().SetInt("accept", 1);  // who comes here has agreed
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // Not longer than the counters: rewards that are still on their way count as the scene ends.
-    app.Get<Account>().dustChanged.Listen(*starDustNumber, [this] { UpdateStatus(); });
+    data.account.Watch(*this, &StructMe::profile, [this](const auto&) { UpdateStatus(); });
     // What a battle needed, now that nothing of it is shown any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
-    data.itemsDirty.Listen(*this, [this] { hasNewClothes = true; });
+    data.me->equipLook.rxChanged.Listen(*this, [this](const auto&) { hasNewClothes = true; });
     FollowTeam();
     RegisterAchievements();
     CountNews();
@@ -152,7 +153,7 @@ void MainScene::FirstMain() {
     if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
         app.loop.Delay(*this, rewarding + 0.3, [this, offer] { AlertOffer(app, *offer, false); });
     if (!isFirst) return;
-    app.Get<Api>().InviteClear();
+    app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
     app.Get<PayService>().TellOfOpenOrders();
 }
@@ -176,8 +177,8 @@ void MainScene::FollowTeam() {
 double MainScene::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false)) return 0;
-    const bool hasCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now());
-    const RunResult reward = RewardOf(battle->info, hasCard);
+    if (!battle->Kind().brings) return 0;
+    const RunResult reward = GainedSince(battle->info.accountBefore, data.account.Get());
     if (reward == RunResult{}) return 0;
     ShowReward(reward);
     return RewardVFX::seconds;
@@ -349,7 +350,7 @@ Rect& MainScene::AddCounter(const char* name, const char* picture, std::function
 void MainScene::UpdateStatus() {
     if (!data.me) return;
     moonDustNumber->text = std::to_string(data.me->moon);
-    SetStarNumber(data.me->star);
+    SetStarNumber(data.me->star - home->onItsWay.star);
 }
 
 void MainScene::SetStarNumber(int number) {
@@ -416,7 +417,7 @@ void MainScene::RegisterAchievements() {
 }
 
 Task<> MainScene::NewAchievement(int id) {
-    Task<Outcome<>> asked = app.Get<Account>().EarnAchievement(id);
+    Task<Outcome<>> asked = app.Get<Account>().Do<VerifyAchievementRequest>(id);
     const Outcome<> earned = co_await asked;
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);

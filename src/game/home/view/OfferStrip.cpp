@@ -42,7 +42,7 @@ void OfferStrip::AddCell(PopupType type, int index) {
             case PopupType::LEVELREWARDS:
                 return "升级";
             default:
-                return data.promotionActivity.Get().title;
+                return data.account.Get().promotionActivity.title;
         }
     };
     Rect& cell = rect.AddChild("CommercializeCell").Place(6, 6, 0, 0.5f + 6 * float(index));

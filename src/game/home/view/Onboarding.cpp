@@ -7,6 +7,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 #include "game/start/Mini.h"
 
 namespace {
@@ -59,7 +60,7 @@ TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) 
 
 void TaskRow::UpdateContent(const OnboardingTask& next) {
     task = next;
-    isOpen = data.dream.Get().onboarding.at(task.indexServer) == '0';
+    isOpen = data.account.Get().dream.onboarding.at(task.indexServer) == '0';
     title->text = task.title;
     image->picture = task.icon;
     content->text = task.reward;
@@ -92,7 +93,8 @@ void TaskRow::Notification() {
 
 Task<> TaskRow::Claim() {
     if (std::exchange(isClaiming, true)) co_return;
-    Task<Outcome<BasicClass>> asked = app.Get<Account>().ClaimOnboarding(task.indexServer);
+    Task<Outcome<BasicClass>> asked =
+        app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
     const Outcome<BasicClass> claimed = co_await asked;
     isClaiming = false;
     if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
@@ -103,7 +105,7 @@ class TaskList : public TableView<OnboardingTask> {
 public:
     explicit TaskList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
         padding = glm::vec2(ui.Dp(2));
-        app.Get<Data>().dream.Watch(*this, [this](const StructDream& dream) {
+        app.Get<Data>().account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
             if (dream.onboarding.size() == 8)
                 tableData = {subscribe, homePage, share, notification};
             UpdateContents();

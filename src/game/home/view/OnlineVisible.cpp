@@ -1,14 +1,15 @@
 #include "game/home/view/OnlineVisible.h"
 
-#include "game/account/Api.h"
+#include "game/account/Account.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/profile/Changes.h"
 
 OnlineVisible::OnlineVisible(Object& object)
     : Component(object), me(app.Get<Data>().me), image(RectOf(object).Add<Image>()) {
     const UiKit& ui = app.Get<UiKit>();
     RectOf(object).setTransform(ui.Dp(5), ui.Dp(5), 0, true, 0, false);
     RectOf(object).onClick = [this] { Alert(); };
-    SetUI();
+    app.Get<Data>().account.Watch(*this, &StructMe::onlineVisible, [this](bool) { SetUI(); });
 }
 
 void OnlineVisible::SetUI() {
@@ -30,15 +31,13 @@ static const char* MessageOf(bool visible) { return visible ? "在线状态已�
 
 void OnlineVisible::TrySetVisible(bool visible) {
     if (me->onlineVisible == visible) return ToastPlayer(app, MessageOf(visible));
-    me->onlineVisible = visible;
-    SetUI();
     app.loop.Run(*this, Tell(visible));
 }
 
 Task<> OnlineVisible::Tell(bool visible) {
-    Task<Outcome<>> asked = app.Get<Api>().SetOnlineVisible(visible);
+    auto asked =
+        app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(SetOnlineVisibleRequest{visible}),
+                               "设置在线状态遇到了一些问题……");
     const Outcome<> told = co_await asked;
-    if (told) co_return ToastPlayer(app, MessageOf(visible));
-    me->onlineVisible = !visible;  // as the game server still has it
-    SetUI();
+    if (told) ToastPlayer(app, MessageOf(visible));
 }

@@ -11,6 +11,7 @@
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/Reward.h"
 #include "game/kit/view/TagValue.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/ChestAlert.h"
@@ -84,10 +85,11 @@ private:
 };
 
 void PromotionsList::Start() {
-    app.Get<Data>().promotionActivity.Watch(*this, [this](const PromotionActivity& festival) {
-        tableData = festival.promotions;
-        UpdateContents();
-    });
+    app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
+                                  [this](const PromotionActivity& festival) {
+                                      tableData = festival.promotions;
+                                      UpdateContents();
+                                  });
 }
 
 PromotionsList::Cell& PromotionsList::MakeCell(Object& object) {
@@ -110,7 +112,8 @@ void PromotionsList::Take(const PromotionItem& item) {
         case PromotionType::PromotionSpecifiedLookItem:
             if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))  // of a later version
                 return ToastPlayer(app, "更新游戏后就能领取它了");
-            if (HasFullyGrown(app.Get<Tables>(), app.Get<Data>().items, item.itemId, item.itemType))
+            if (HasFullyGrown(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
+                              item.itemType))
                 return ToastPlayer(app, "已经满级了……");
             break;
         case PromotionType::PromotionLimitedChallenge:
@@ -125,7 +128,7 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     std::optional<PromotionItemReward> reward;
     {
         const PlayerWaits waits(app);
-        auto asked = app.Get<Account>().ClaimPromotion(item.id);
+        auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
         const Outcome<PromotionItemRewardResponse> answer = co_await asked;
         if (answer) reward = answer.data.promotionReward;
     }
@@ -150,7 +153,7 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
 
 void ShowPromotions(App& app) {
     constexpr float most = 58;  // units
-    const PromotionActivity& festival = app.Get<Data>().promotionActivity.Get();
+    const PromotionActivity& festival = app.Get<Data>().account.Get().promotionActivity;
     if (!festival.Enabled()) return;
     const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));
     auto& panel = Open<PanelDialog<PromotionsList>>(app, name, height);

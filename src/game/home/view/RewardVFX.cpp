@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
-#include "game/account/Account.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -13,38 +12,30 @@ static constexpr double untilArrival = 1.45, untilEnd = 2;
 static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 
 RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward)
-    : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), left(reward) {
+    : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), reward(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
-    ++app.Get<Account>().rewardsOnTheirWay;
+    scene.home->Expect(reward);
+    scene.UpdateStatus();
 }
 
 void RewardVFX::Start() { app.loop.Run(*this, Show()); }
 
-void RewardVFX::OnDestroy() {
-    auto& account = app.Get<Account>();
-    --account.rewardsOnTheirWay;
-    if (!app.Get<Data>().me) return;
-    account.AddDust(left.star, 0);
-    account.AddMedals(left.medal);
-    if (left.points > 0) account.AddWins(left.wins, left.points);
-}
-
 Task<> RewardVFX::Show() {
     Home& home = *scene.home;
     co_await NextFrame(app.loop);  // then everything is in its place
-    if (left.star > 0) Fly({"star", left.star, scene.StarIcon(), [this] { CountStars(); }});
-    if (left.medal > 0) {
+    if (reward.star > 0) Fly({"star", reward.star, scene.StarIcon(), [this] { CountStars(); }});
+    if (reward.medal > 0) {
         co_await Seconds(app.loop, between);
-        Fly({"medal", left.medal, home.LevelIcon(), [this, &home] {
+        Fly({"medal", reward.medal, home.LevelIcon(), [this, &home] {
                  PlaySFX(app, "photo");
-                 home.AddMedals(std::exchange(left.medal, 0));
+                 home.LandMedals();
              }});
     }
-    if (left.points > 0) {
+    if (reward.points > 0) {
         co_await Seconds(app.loop, between);
-        Fly({"homeTask", left.wins, home.TaskIcon(), [this, &home] {
+        Fly({"homeTask", reward.wins, home.TaskIcon(), [this, &home] {
                  PlaySFX(app, "photo");
-                 home.AddWins(std::exchange(left.wins, 0), std::exchange(left.points, 0));
+                 home.LandWins();
              }});
     }
     co_await Seconds(app.loop, untilEnd);
@@ -87,10 +78,9 @@ void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
 // The counter runs up in three steps.
 void RewardVFX::CountStars() {
     constexpr double step = 0.17;
-    const int before = app.Get<Data>().me->star, gained = std::exchange(left.star, 0);
+    const int gained = std::exchange(scene.home->onItsWay.star, 0), third = 3 * gained / 10;
+    const int before = app.Get<Data>().me->star - gained;
     PlaySFX(app, "reward");
-    app.Get<Account>().AddDust(gained, 0);
-    const int third = 3 * gained / 10;
     scene.SetStarNumber(before + third);
     app.loop.Delay(*this, step, [=, this] { scene.SetStarNumber(before + 2 * third); });
     app.loop.Delay(*this, 2 * step, [this] { scene.UpdateStatus(); });

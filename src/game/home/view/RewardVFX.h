@@ -5,15 +5,14 @@
 class MainScene;
 
 // What a battle has brought flies from the match button to where the player keeps it: dust to its
-// counter, medals and wins to their bars. It counts when it arrives, or when the player leaves home
-// before.
+// counter, medals and wins to their bars. These show it when it arrives; the account has it
+// already.
 class RewardVFX : public Component {
 public:
     static constexpr double seconds = 3;  // at most
 
     RewardVFX(Object& object, MainScene& scene, const RunResult& reward);
     void Start() override;
-    void OnDestroy() override;
 
 private:
     struct Flight {
@@ -30,5 +29,5 @@ private:
     const UiKit& ui;
     MainScene& scene;
     Rect& rect;
-    RunResult left;  // not credited yet
+    const RunResult reward;
 };

@@ -5,6 +5,7 @@
 #include "game/kit/view/LegendWishList.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
 
 static std::string DrawsLeft(const StructDream& dream) {
@@ -27,15 +28,16 @@ void AlertLegendWishSelector::Start() {
     auto& description = top.AddChild("description")
                             .Place(43, 6, 0, 7)
                             .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
-    app.Get<Data>().dream.Watch(description, [&description](const StructDream& dream) {
-        description.text = "选择你的心愿套装\n" + DrawsLeft(dream) + "必出套装内一件装备";
-    });
+    app.Get<Data>().account.Watch(
+        description, &StructMe::dream, [&description](const StructDream& dream) {
+            description.text = "选择你的心愿套装\n" + DrawsLeft(dream) + "必出套装内一件装备";
+        });
     OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, Confirm()); });
 }
 
 Task<> AlertLegendWishSelector::Confirm() {
-    const Outcome<> outcome =
-        co_await app.Get<Account>().WishFor(legendSuitTVC->SelectedSuitIdRx.Get());
+    const int suit = legendSuitTVC->SelectedSuitIdRx.Get();
+    const Outcome<> outcome = co_await app.Get<Account>().Do<UpdateWishSuitIdRequest>(suit);
     if (outcome) PlaySFX(app, "confirm");
     ToastPlayer(app, outcome ? "心愿已更新" : "更新心愿失败");
     Dismiss();

@@ -19,8 +19,8 @@ Badge::Badge(Object& object, BadgeType type) : Component(object), rect(RectOf(ob
     rect.Show(false);
     if (type != BadgeType::STORE) return;
     auto& data = app.Get<Data>();
-    data.dream.Watch(*this,
-                     [this, &data](const StructDream& dream) { Set(FreeChests(data, dream)); });
+    data.account.Watch(*this, &StructMe::dream,
+                       [this, &data](const StructDream& dream) { Set(FreeChests(data, dream)); });
 }
 
 void Badge::Set(int number) {

@@ -3,6 +3,7 @@
 #include "engine/screen/Window.h"
 #include "game/account/Api.h"
 #include "game/account/ShareCodes.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -54,7 +55,7 @@ void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请
 
 Task<> FriendsVsInviteHeader::OnInput() {
     if (hasSuccessInput) co_return TellOfInput();
-    Task<Outcome<>> asked = app.Get<Api>().DiffuseHistory();
+    Task<Outcome<>> asked = app.Get<Api>().Ask<DiffuseHistoryRequest>();
     const Outcome<> may = co_await asked;
     if (may)
         co_return EnterInviteCode(app, [self = Ref(*this)] {

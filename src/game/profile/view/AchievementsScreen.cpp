@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/equipment/Changes.h"
 #include "game/home/Achievements.h"
 #include "game/home/view/Notification.h"
 #include "game/kit/view/OneClick.h"
@@ -97,7 +98,8 @@ void AchievementRow::Click() {
 
 Task<> AchievementRow::Wear() {
     const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
-    Task<Outcome<>> asked = app.Get<Account>().WearAchievement(item.id);
+    const WearAchievementRequest ask{item.id};
+    Task<Outcome<>> asked = app.Get<Account>().DoAtOnce(ask);
     const Outcome<> done = co_await asked;
     if (!done) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
 }

@@ -1,6 +1,7 @@
 #include "game/profile/view/HomeScreen.h"
 
 #include "game/account/Account.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
@@ -104,7 +105,7 @@ void HomeScreen::OnMore() {
     if (!isInBattle && Relationship() == RelationshipType::FRIEND)
         sheet.actions.push_back({"删除好友", [this] { DeleteFriend(); }});
     sheet.actions.push_back({"举报", [this] {
-                                 app.Get<Api>().Report(userId, "", 0);
+                                 app.Get<Api>().Tell<ReportRequest>(userId, "", 0);
                                  ToastPlayer(app, "举报好了！");
                              }});
 }
@@ -121,10 +122,10 @@ static Task<> Unfriend(App& app, int userId) {
 }
 
 void HomeScreen::DeleteFriend() {
-    Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定删除", [&app = app, userId = userId] {
-             app.loop.Run(app.Get<ImClient>(), Unfriend(app, userId));
-         }}};
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"确定删除", [&app = app, userId = userId] {
+                                                          app.loop.Run(app.Get<ImClient>(),
+                                                                       Unfriend(app, userId));
+                                                      }}};
 }
 
 void HomeScreen::ActionSheetToKickMember() {

@@ -1,6 +1,7 @@
 #include "game/profile/view/PlayerSearch.h"
 
 #include "game/account/Api.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/InputField.h"
@@ -75,7 +76,7 @@ void AlertSearchUser::OnReturn() {
 
 // What an older keyword finds is no longer wanted.
 Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
-    Task<Outcome<Users>> searching = app.Get<Api>().SearchUserAsync(asked, page);
+    Task<Outcome<Users>> searching = app.Get<Api>().Ask<SearchUserRequest>(asked, page);
     const Outcome<Users> found = co_await searching;
     if (asked != keyword) co_return Pager::Page::Failed;
     if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;

@@ -46,12 +46,9 @@ ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
     AddText("我的梦想", &StructProfileAfter::dream,
             [](App& app) { EditProfile(app, ProfileText::Dream); });
     SetQtxText();
-    auto& news = app.Get<GSubjects>();
-    for (auto* changed :
-         {&news.nickNameSubject, &news.profileGenderSubject, &news.profileCitySubject,
-          &news.profileMeSubject, &news.profileDailySubject, &news.profileDreamSubject})
-        changed->Listen(*this, [this](const std::string&) { SetQtxText(); });
-    news.seasonCardSubject.Listen(*this, [this] { SetQtxText(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::profile,
+                                  [this](const StructProfile&) { SetQtxText(); });
+    app.Get<GSubjects>().seasonCardSubject.Listen(*this, [this] { SetQtxText(); });
 }
 
 // --- cards
@@ -109,9 +106,9 @@ void ProfileEarth::AddPhotos() {
 
 static void EditGender(App& app) {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-    for (const char* gender : {"男", "女"})
+    for (const bool isMale : {true, false})
         sheet.actions.push_back(
-            {gender, [&app, gender] { app.Get<Account>().ChooseGender(gender); }});
+            {isMale ? "男" : "女", [&app, isMale] { Choose(app, "gender", isMale ? 1 : 2); }});
 }
 
 void ProfileEarth::AddFields() {

@@ -1,6 +1,7 @@
 #include "game/profile/view/ProfileFriendButtons.h"
 
 #include "game/account/Account.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/ActionSheet.h"
@@ -91,7 +92,7 @@ void ProfileFriendButtons::AskToStar() {
 
 Task<> ProfileFriendButtons::StarFriend(bool willStar) {
     if (starred != willStar) {
-        Task<Outcome<>> asked = app.Get<Api>().StarFriend(userId, willStar);
+        Task<Outcome<>> asked = app.Get<Api>().Ask<StarFriendRequest>(userId, willStar);
         const Outcome<> done = co_await asked;
         if (!done)
             co_return ToastPlayer(app, done.message == "StarLimitExceeded"

@@ -1,14 +1,24 @@
 #include "game/profile/view/ProfileSheets.h"
 
 #include "engine/codes/Codes.h"
+#include "game/account/Account.h"
 #include "game/data/SensitiveWords.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/InputSheet.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 #include "game/profile/Entries.h"
 #include "game/profile/view/CityPicker.h"
 
 namespace {
+
+constexpr auto notUpdated = "更新资料遇到了一些问题……";
+
+// Texts show once the game server has read them.
+void Write(App& app, const char* key, std::string text) {
+    (void)app.Get<Api>().OrToast(app.Get<Account>().Do<InfoMeUpdateRequest>(key, std::move(text)),
+                                 notUpdated);
+}
 
 class NickNameSheet : public InputSheet {
 public:
@@ -34,7 +44,7 @@ void NickNameSheet::OnReturn() {
     const std::string fault = FaultOfName("昵称", name, app.Get<SensitiveWords>());
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
-    if (name != app.Get<Data>().me->profile.name) app.Get<Account>().Write(ProfileText::Name, name);
+    if (name != app.Get<Data>().me->profile.name) Write(app, "name", name);
     Close();
 }
 
@@ -69,7 +79,11 @@ void TextSheet::OnReturn() {
     if (app.Get<SensitiveWords>().StringCheck(text))
         return ToastPlayer(app, "内容提交失败，请重试。");
     PlaySFX(app, "confirm");
-    app.Get<Account>().Write(which, text);
+    Write(app,
+          which == ProfileText::Me      ? "me"
+          : which == ProfileText::Daily ? "daily"
+                                        : "dream",
+          text);
     Close();
 }
 
@@ -87,7 +101,7 @@ private:
     void OnReturn() {
         PlaySFX(app, "confirm");
         const int city = picker->City();
-        if (city != app.Get<Data>().me->profile.city) app.Get<Account>().ChooseCity(city);
+        if (city != app.Get<Data>().me->profile.city) Choose(app, "city", city);
         Close();
     }
     CityPicker* picker = nullptr;
@@ -140,7 +154,7 @@ Task<> DiffuseSheet::Submit(int userId) {
     Outcome<> outcome;
     {
         const PlayerWaits waits(app);
-        Task<Outcome<>> asked = app.Get<Account>().NameInviter(userId);
+        Task<Outcome<>> asked = app.Get<Account>().Do<DiffuseInputRequest>(userId);
         outcome = co_await asked;
     }
     if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
@@ -201,6 +215,11 @@ void EditProfile(App& app, ProfileText which) {
         Open<NickNameSheet>(app, "InputNickName");
     else
         Open<TextSheet>(app, "InputText", which);
+}
+
+void Choose(App& app, const char* key, int choice) {
+    const InfoMeUpdateRequest ask{key, std::to_string(choice)};
+    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notUpdated);
 }
 
 void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }

@@ -40,7 +40,7 @@ static Task<> TakeRevenge(App& app, int enemy, int record) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().GetPvpRecordsLatest10();
+    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
     Outcome<PvpRecordData> records = co_await asked;
     veil.reset();
     if (!records) co_return ToastPlayer(app, "网络连接坏了……");

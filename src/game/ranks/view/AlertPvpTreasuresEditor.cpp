@@ -5,7 +5,9 @@
 #include "engine/screen/canvas/Grid.h"
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
+#include "game/equipment/Changes.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/ranks/view/PvpTreasuresList.h"
@@ -70,10 +72,15 @@ bool AlertPvpTreasuresEditor::IsSaved() const {
 }
 
 Task<Outcome<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
-    if (mode == EditMode::Pvp) return app.Get<Account>().CarryTreasures(chosen);
+    if (mode == EditMode::Pvp) {
+        UpdateEnhanceTreasuresRequest ask;
+        for (const TreasureMeta& treasure : chosen)
+            ask.treasures.push_back({treasure.id, treasure.tag2});
+        return app.Get<Account>().Do(ask);
+    }
     std::vector<std::int32_t> ids;
     for (const TreasureMeta& treasure : chosen) ids.push_back(treasure.id);
-    return app.Get<Api>().UpdateGuildWarTreasure(std::move(ids));
+    return app.Get<Api>().Ask<UpdateGuildWarTreasureRequest>(std::move(ids));
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {

@@ -7,6 +7,7 @@
 #include "game/home/view/RewardTrack.h"
 #include "game/kit/view/Alert.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/store/Changes.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ private:
     bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && Reached() > 0; }
     int RowsAbove() const override { return Reached() < 25 ? 0 : Reached() / 5 - 3; }
     Task<Outcome<BasicClass>> AskForMoon(int battle, bool isPaid) override {
-        return app.Get<Account>().ClaimSeasonMoon(battle, isPaid);
+        return app.Get<Account>().Do<GetSeasonalRankMoonRewardRequest>(battle, isPaid);
     }
     void ChooseLegend(int battle) override {
         ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);

@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/PlayerScreen.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
@@ -64,7 +65,7 @@ void PlayerBoard::Start() {
 
 Task<Pager::Page> PlayerBoard::Load() {
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().LoadAllSeasonalRank(last);
+    Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
     const Outcome<SeasonalRankAll> page = co_await asking;
     if (!page) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =
@@ -131,7 +132,8 @@ void SeasonalRankScreen::ShowButton() {
 Task<> SeasonalRankScreen::FindOpponents() {
     if (DaysLeft() < 1 || season.status.Get().battle >= duelsEachDay) co_return;
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<SeasonalRankEnemyRsp>> asking = app.Get<Api>().LoadSeasonalRanksMatched();
+    Task<Outcome<SeasonalRankEnemyRsp>> asking =
+        app.Get<Api>().Ask<LoadSeasonalRanksMatchedRequest>();
     const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
     veil.reset();
     if (!found) co_return ToastPlayer(app, "网络连接坏了……");

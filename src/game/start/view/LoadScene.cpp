@@ -3,8 +3,10 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/core/Easing.h"
 #include "engine/core/Storage.h"
+#include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/run/BattleData.h"
+#include "game/data/UserData.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/home/view/ProfileMini.h"
 #include "game/kit/view/Alert.h"
@@ -95,6 +97,8 @@ Task<> LoadScene::StartAsync() {
 }
 
 Task<> LoadScene::LoadClient() {
+    constexpr double patience = 2;
+    std::optional<Task<>> renewing;
     static constexpr const char* names[] = {"MainScene", "BattleScene", "LoginScene",
                                             "WelcomeScene"};
     Data& data = app.Get<Data>();
@@ -103,12 +107,18 @@ Task<> LoadScene::LoadClient() {
         WelcomeNewcomer(data);
     else if (isHome && !data.me)
         co_await LoadMe();
+    else if (isHome)
+        renewing = app.Get<Account>().Renew();  // a battle may have changed it
     if (IsStopped()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
     if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
     if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<Message>(noticeEnd);
+    const double latest = app.loop.clock.real + patience;
     co_await LoadAssets(target);
+    if (renewing)
+        co_await Until(app.loop,
+                       [&, latest] { return renewing->Done() || app.loop.clock.real > latest; });
     AddFillAmount(1);
     // What the player has tapped open belongs to this scene.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
@@ -124,8 +134,7 @@ Task<> LoadScene::LoadClient() {
 // Before the game server has said anything.
 void LoadScene::WelcomeNewcomer(Data& data) {
     constexpr int lookStep = 2;
-    data.me = std::make_shared<StructUser>();
-    data.me->welcome = lookStep;
+    ShowAccount(app.Get<Tables>(), {.profile = {.welcome = lookStep}}, 0, data);
     data.nextScene = LoadType::WELCOME;
 }
 
@@ -143,7 +152,7 @@ Task<> LoadScene::LoadMe() {
     for (;;) {
         Task<> ordersAsked = app.Get<PayService>().AskForOpenOrders();
         co_await ordersAsked;
-        Task<Outcome<>> asked = app.Get<Api>().InfoMe();
+        Task<Outcome<>> asked = app.Get<Account>().InfoMe();
         (void)co_await asked;
         if (data.me) break;
         if (storage.GetString("token").empty()) co_return;

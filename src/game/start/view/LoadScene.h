@@ -26,7 +26,7 @@ private:
     Task<> StartAsync();
     Task<> LoadClient();
     Task<> LoadMe();
-    static void WelcomeNewcomer(Data& data);
+    void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool IsStopped();  // by an alert that leads out of the game
 

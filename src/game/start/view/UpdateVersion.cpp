@@ -1,12 +1,13 @@
 #include "game/start/view/UpdateVersion.h"
 
 #include "game/account/Api.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OpenLink.h"
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();
-    Task<Outcome<BasicClass>> asked = api.Download();
+    Task<Outcome<BasicClass>> asked = api.Ask<DownloadRequest>();
     const Outcome<BasicClass> address = co_await asked;
     OpenLink(app, address && !address.data.content.empty() ? address.data.content : api.host);
 }

@@ -6,6 +6,7 @@
 #include "game/home/Progress.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/Changes.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/Gacha.h"
@@ -129,8 +130,9 @@ void Alert4SevenDays::AddTip() {
 
 void Alert4SevenDays::AddGift(Rect& place, int day) {
     ui.Card(place);
-    app.Get<Data>().sevenDaysGift.Watch(
-        place, [this, &place, day, shown = Ref<Rect>()](const StructSevenDays& gifts) mutable {
+    app.Get<Data>().account.Watch(
+        place, &StructMe::sevenDays,
+        [this, &place, day, shown = Ref<Rect>()](const StructSevenDays& gifts) mutable {
             const SevenGiftItem gift = SevenGifts(gifts)[day - 1];
             if (shown) shown->object.Destroy();
             shown = place.AddChild("gift").setTransform(place.size.x, place.size.y, 0, 0);
@@ -156,7 +158,8 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 // The account changes with the game server's answer, and the gifts with the account.
 Task<> Alert4SevenDays::ClaimMoonChests() {
     std::optional<PlayerWaits> veil(app);
-    const Outcome<SevenDaysGiftMoon> claimed = co_await app.Get<Account>().ClaimMoonGiftOfSeven();
+    const Outcome<SevenDaysGiftMoon> claimed =
+        co_await app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>();
     veil.reset();
     claimed ? TellMoonChests() : ToastPlayer(app, "领取失败，网络连接坏了……");
 }

@@ -27,7 +27,7 @@ private:
     void Take();
 
     const UiKit& ui;
-    const Property<StructRecharge>& recharge;
+    const Data& data;
     Rect& holder;
     Label *title, *progress, *content, *buttonText;
     Image* bar;
@@ -38,7 +38,7 @@ private:
 RechargeRow::RechargeRow(Object& object)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
-      recharge(app.Get<Data>().recharge),
+      data(app.Get<Data>()),
       holder(rect.AddChild("holder").Place(39, 26, 2, 0)) {
     holder.Add<Image>("corner", UiKit::whiteLight);
     title = &holder.AddChild("title")
@@ -63,7 +63,7 @@ RechargeRow::RechargeRow(Object& object)
 
 void RechargeRow::UpdateContent(const int& next) {
     sum = next;
-    const auto [total, received] = recharge.Get();
+    const auto [total, received] = data.account.Get().recharge;
     const bool isReached = total >= sum, isTaken = isReached && received >= sum;
     const int paid = std::min(total, sum);
     title->text = "累充 ￥" + Yuan(sum);
@@ -77,7 +77,7 @@ void RechargeRow::UpdateContent(const int& next) {
 }
 
 void RechargeRow::Take() {
-    const auto [total, received] = recharge.Get();
+    const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
         Open<MoonDust>(app, "MoonDust");
@@ -102,15 +102,16 @@ private:
 
 RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
     padding = glm::vec2(ui.Dp(2));
-    app.Get<Data>().recharge.Watch(*this, [this](const StructRecharge& recharge) {
-        tableData = RechargesInReach(recharge.total);
-        UpdateContents();
-    });
+    app.Get<Data>().account.Watch(*this, &StructMe::recharge,
+                                  [this](const StructRecharge& recharge) {
+                                      tableData = RechargesInReach(recharge.total);
+                                      UpdateContents();
+                                  });
 }
 
 // The last one that was taken stands at the top.
 void RechargeList::Start() {
-    const auto last = std::ranges::find(tableData, app.Get<Data>().recharge.Get().received);
+    const auto last = std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
     if (last == tableData.end()) return;
     rectScroll.SetOffset(
         std::min(CellHeightAtIndex(0) * float(last - tableData.begin()), rectScroll.Range()));

@@ -20,13 +20,6 @@
 
 namespace {
 
-struct ChestToOpen {
-    GachaType type;
-    int index;
-    bool allOpen;
-    int guildId;
-};
-
 class Gacha : public Component {
 public:
     Gacha(Object& object, const ChestToOpen& chest);
@@ -115,7 +108,7 @@ void Gacha::Update() {
 Task<> Gacha::Open() {
     const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
     Fade(1, [this] { CoverHome(true); });
-    auto drawing = app.Get<Account>().Draw(chest.type, chest.index, chest.allOpen, chest.guildId);
+    auto drawing = OpenChest(app, chest);
     auto drawn = co_await drawing;
     if (drawn && !drawn->listDelta.empty()) {
         result = std::move(*drawn);
@@ -252,7 +245,7 @@ void Gacha::Explain(const LookItem& drawn) {
     const auto place = std::ranges::find(result.listDelta, drawn);
     if (place == result.listDelta.end()) return;
     const LookItem& held = result.toItems[place - result.listDelta.begin()];
-    const int scheme = app.Get<Data>().itemScheme.Get().scheme;
+    const int scheme = app.Get<Data>().account.Get().itemScheme.scheme;
     if (const auto gem = ToGemFacade(app.Get<Tables>(), held, scheme))
         AlertProgressGem(app, *gem, held);
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/Account.h"
+#include "game/store/OpenChest.h"
 
 // Opens a chest, a gift or a gem case before the player's eyes: under a turning sky a card for each
 // thing that comes out, then all of them together. Callers have checked that it can be opened.

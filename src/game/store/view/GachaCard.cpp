@@ -22,7 +22,7 @@ static DrawnThing Describe(const App& app, const LookItem& item) {
     const Tables& tables = app.Get<Tables>();
     const Data& data = app.Get<Data>();
     if (item.IsGem()) {
-        const auto gem = ToGemFacade(tables, item, data.itemScheme.Get().scheme);
+        const auto gem = ToGemFacade(tables, item, data.account.Get().itemScheme.scheme);
         return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}} : unknown;
     }
     const auto piece = ToLookFacade(tables, item, true, GetMyLevel(app));

@@ -2,8 +2,8 @@
 #include <array>
 #include <ctime>
 
-#include "game/account/Account.h"
 #include "game/kit/view/Screen.h"
+#include "game/store/OpenChest.h"
 #include "game/store/Products.h"
 
 // Two weeks of gifts from today on, under the card that brings more of them: each day has one for

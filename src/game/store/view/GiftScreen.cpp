@@ -16,7 +16,7 @@ private:
     std::int64_t LastTaken(Gift gift) const override {
         return gift == OfAll ? Dream().giftStar : Dream().giftMoon;
     }
-    const StructDream& Dream() const { return app.Get<Data>().dream.Get(); }
+    const StructDream& Dream() const { return app.Get<Data>().account.Get().dream; }
 };
 
 GiftScreen::GiftScreen(Object& object)
@@ -35,7 +35,8 @@ GiftScreen::GiftScreen(Object& object)
 
 void GiftScreen::Start() {
     GiftCalendar::Start();
-    app.Get<Data>().dream.Watch(*this, [this](const StructDream&) { Refresh(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::dream,
+                                  [this](const StructDream&) { Refresh(); });
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ static void TellTickets(App& app, const std::string& count, const std::string& p
 }
 
 static std::string PictureOfFestivalPack(const App& app) {
-    for (const PromotionItem& item : app.Get<Data>().promotionActivity.Get().promotions)
+    for (const PromotionItem& item : app.Get<Data>().account.Get().promotionActivity.promotions)
         if (item.type == PromotionType::PromotionPayMoonChest) return item.icon;
     return "";
 }
@@ -25,9 +25,9 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
     if (!app.Get<UiKit>().GetCanvas()) return;
     if (product.id == idSeasonCard) {
         ShowReward(app,
-                  "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
-                  "获得了专属社交动作！<br>对局奖励已翻倍！",
-                  bought);
+                   "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
+                   "获得了专属社交动作！<br>对局奖励已翻倍！",
+                   bought);
         return;
     }
     switch (product.packId) {
@@ -45,11 +45,11 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
             return;
         case PackGuildMonthlyCard:
             ShowReward(app,
-                      "获得了 <sprite name=\"moon\">980 月尘！<br>"
-                      "获得了 <sprite=\"attribute\" name=\"k33\">200 个人贡献！<br>"
-                      "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
-                      "获得了闪耀公会名称！",
-                      bought);
+                       "获得了 <sprite name=\"moon\">980 月尘！<br>"
+                       "获得了 <sprite=\"attribute\" name=\"k33\">200 个人贡献！<br>"
+                       "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
+                       "获得了闪耀公会名称！",
+                       bought);
             return;
         default:
             ShowReward(app, "获得了 <sprite name=\"moon\">" + content + " 月尘！");

@@ -87,8 +87,9 @@ void StoreHolder::AddCells() {
 // Below it stands how far it is to the pieces that are certain, and the way to the wish.
 void StoreHolder::AddMoonChest() {
     Label& promise = AddContent(6);
-    app.Get<Data>().dream.Watch(
-        promise, [&promise](const StructDream& dream) { promise.text = MoonChestPromise(dream); });
+    app.Get<Data>().account.Watch(promise, &StructMe::dream, [&promise](const StructDream& dream) {
+        promise.text = MoonChestPromise(dream);
+    });
     OneClickRx(promise.rect, [this, &promise](const TouchEvent& touch) {
         if (promise.LinkAt(touch.at).empty()) return;
         PlaySFX(app, "tap");

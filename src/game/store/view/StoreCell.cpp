@@ -11,6 +11,7 @@
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
@@ -56,8 +57,8 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     if (type == TypeStore::PROMO) AddOffer();
     textNote = &AddNote(cell.AddChild("note"));
     auto& data = app.Get<Data>();
-    data.dream.Watch(*this, [this](const StructDream&) { Refresh(); });
-    data.promo.Watch(*this, [this](const auto&) { Refresh(); });
+    data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
+    data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
     OneClickRx(cell, [this] {
         PlaySFX(app, "tap");
         Tap();
@@ -116,7 +117,7 @@ static std::string TimeLeft(std::int64_t seconds) {
 void StoreCell::RefreshOffer() {
     constexpr int secondsADay = 86400;
     const auto& data = app.Get<Data>();
-    const auto& offers = data.promo.Get();
+    const auto& offers = data.account.Get().promoList;
     cell.Show(index < std::ssize(offers));
     if (index >= std::ssize(offers)) return;
     const StructPromo& offer = offers[index];
@@ -124,7 +125,8 @@ void StoreCell::RefreshOffer() {
     if (offer.hasPurchased) return ShowDone();
     top->picture = index == 2 ? "promoOrange" : "promoPurple";
     imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
-    ShowNote(TimeLeft(data.dream.Get().timeStamp + secondsADay - app.Get<WorldTime>().Now()), 6);
+    ShowNote(
+        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 6);
 }
 
 void StoreCell::Update() {
@@ -133,14 +135,14 @@ void StoreCell::Update() {
 
 void StoreCell::RefreshStarChest() {
     const auto& data = app.Get<Data>();
-    const bool isOpened = IsOpenedToday(data.dream.Get(), starChests[index]);
+    const bool isOpened = IsOpenedToday(data.account.Get().dream, starChests[index]);
     if (isOpened) return ShowDone();
     top->picture = "StarDream";
     if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowNote("1", 3);
 }
 
 void StoreCell::RefreshPack() {
-    const StructDream& dream = app.Get<Data>().dream.Get();
+    const StructDream& dream = app.Get<Data>().account.Get().dream;
     const bool isDouble = !dream.HasPurchaseDouble(index);
     top->picture = "Moon" + std::to_string(index) + (isDouble ? "Double" : "");
     amount->text = std::to_string((isDouble ? listMoonDustDouble : listMoonDust)[index]);
@@ -176,21 +178,21 @@ void StoreCell::Tap() {
 
 void StoreCell::TapOffer() {
     auto& data = app.Get<Data>();
-    const StructPromo offer = data.promo.Get().at(index);
+    const StructPromo offer = data.account.Get().promoList.at(index);
     if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
     if (!app.Get<Tables>().GetLook(offer.itemId, offer.type))  // of a later version
         return ToastPlayer(app, "更新游戏后就能购买它了");
-    if (HasFullyGrown(app.Get<Tables>(), data.items, offer.itemId, offer.type))
+    if (HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type))
         return ToastPlayer(app, "已经满级啦！");
     ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type}, RichTextOf(price),
-                          [this] {
-                              if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, index);
+                          [this, receipt = offer.idReceipt] {
+                              if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, receipt);
                           });
 }
 
 void StoreCell::TapStarChest() {
     const auto open = [this] { ShowGacha(app, GachaType::STARCHEST, index); };
-    if (IsOpenedToday(app.Get<Data>().dream.Get(), starChests[index]))
+    if (IsOpenedToday(app.Get<Data>().account.Get().dream, starChests[index]))
         return ToastPlayer(app, "已经买过了……");
     if (price.amount == 0) return open();
     AskToBuy(app, "确定购买星尘宝箱吗？", price, open);
@@ -198,7 +200,8 @@ void StoreCell::TapStarChest() {
 
 Task<> StoreCell::BuyStar() {
     const PlayerWaits waits(app);
-    auto asked = app.Get<Account>().BuyStar(index);
+    auto asked = app.Get<Api>().OrToast(app.Get<Account>().Do<BuyStarRequest>(index),
+                                        "购买失败，网络连接坏了……");
     const Outcome<StructUserRaw> bought = co_await asked;
     if (bought)
         ToastPlayer(app,

@@ -29,10 +29,11 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
             image->color = isOneTime ? UiKit::purple : UiKit::orange;
     text.shrinks = false;
     text.spacing = {ui.Dp(0.3f), ui.Dp(0.3f)};
-    app.Get<Data>().dream.Watch(text, [&text, isOneTime](const StructDream& dream) {
-        text.text = std::string("<size=92%>开启 ") + (isOneTime ? "1" : "10") + " 次</size><br>" +
-                    RichTextOf(PriceFor(dream, isOneTime));
-    });
+    app.Get<Data>().account.Watch(
+        text, &StructMe::dream, [&text, isOneTime](const StructDream& dream) {
+            text.text = std::string("<size=92%>开启 ") + (isOneTime ? "1" : "10") +
+                        " 次</size><br>" + RichTextOf(PriceFor(dream, isOneTime));
+        });
     OneClickRx(button, [this, isOneTime] {
         PlaySFX(app, "tap");
         Buy(isOneTime);
@@ -41,7 +42,7 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
 
 void StoreCellMoonDream::AddTickets() {
     Label& tickets = AddNote(cell.AddChild("note"));
-    app.Get<Data>().dream.Watch(tickets, [&tickets](const StructDream& dream) {
+    app.Get<Data>().account.Watch(tickets, &StructMe::dream, [&tickets](const StructDream& dream) {
         const int held = dream.moonChest0;
         tickets.rect.Place(held < 100 ? 3 : 4, 2.5f, 21.5f, 2).Show(held > 0);
         tickets.text = std::to_string(held);
@@ -53,7 +54,7 @@ void StoreCellMoonDream::Buy(bool isOneTime) {
     const auto open = [this, isOneTime] {
         ShowGacha(app, GachaType::MOONCHEST, isOneTime ? one : ten);
     };
-    const Price price = PriceFor(app.Get<Data>().dream.Get(), isOneTime);
+    const Price price = PriceFor(app.Get<Data>().account.Get().dream, isOneTime);
     if (price.amount == 0) return open();
     AskToBuy(app, "确定购买月尘宝箱吗？", price, open);
 }

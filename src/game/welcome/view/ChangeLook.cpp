@@ -2,11 +2,12 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Grid.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
 #include "game/data/ChangeLookData.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reach.h"
+#include "game/profile/Changes.h"
 
 using Choices = ChangeLookData;
 
@@ -19,14 +20,14 @@ static PortraitStage& AddPortrait(Rect& editor) {
     return portrait;
 }
 
-ChangeLook::ChangeLook(Object& object)
+ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(RectOf(object)),
       portrait(AddPortrait(rect)),
       camera(portrait.object.Find<Stage>()->camera),
       far(camera),
-      avatar(app.Get<Data>().me->avatar) {
+      avatar(avatar) {
     Rect& panel = rect.AddChild("panel");
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
     ui.Card(panel).corner = ui.Dp(2);
@@ -43,6 +44,7 @@ ChangeLook::ChangeLook(Object& object)
 void ChangeLook::Dress() {
     DressedFigure& figure = portrait.player.figure;
     figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
+    figure.SetAvatar(avatar);
     figure.weapons.ClearWeapon();
 }
 
@@ -176,13 +178,15 @@ void ChangeLook::Choose(Category category, int item) {
 }
 
 ChangeLookScreen::ChangeLookScreen(Object& object)
-    : Screen(object), me(app.Get<Data>().me), faceTmp(me->avatar) {
+    : Screen(object), avatar(app.Get<Data>().me->avatar) {
     titleType = TitleType::BUTTON;
     titleContent = "好";
     isEasyToBeBack = false;
     onButton.Listen(*this, [this] {
-        faceTmp = me->avatar;
-        (void)app.Get<Api>().UpdateAvatar(faceTmp);  // goes on by itself
+        const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
+        const UpdateAvatarRequest ask{hair, hairColor, eye, eyeColor, skinColor};
+        (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask),
+                                     "调整外观失败，网络连接坏了……");
         HideAnim();
     });
     onBackNotEasy.Listen(*this, [this] { AskToLeave(); });
@@ -190,13 +194,12 @@ ChangeLookScreen::ChangeLookScreen(Object& object)
 
 void ChangeLookScreen::Start() {
     Screen::Start();
-    holder.Add<ChangeLook>().isTurnable = [this] { return IsTop(); };
+    holder.Add<ChangeLook>(avatar).isTurnable = [this] { return IsTop(); };
 }
 
-void ChangeLookScreen::OnLeave() { me->avatar = faceTmp; }
-
 void ChangeLookScreen::AskToLeave() {
-    if (me->avatar == faceTmp) return HideAnim();
+    const auto& me = app.Get<Data>().me;
+    if (!me || me->avatar == avatar) return HideAnim();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "不保存了吗？";
     alert.stringButton = "对";

@@ -4,10 +4,10 @@
 #include "game/kit/view/Screen.h"
 
 // The avatar editor: skin, hair and eyes of the signed-in player, whose portrait shows every choice
-// at once. Each choice goes into the player's own avatar; whoever opened the editor saves it.
+// at once. Each choice goes into the avatar of whoever opened the editor, who saves it.
 class ChangeLook : public Component {
 public:
-    explicit ChangeLook(Object& object);
+    ChangeLook(Object& object, StructAvatar& avatar);
 
     std::function<bool()> isTurnable;  // by a finger on the portrait; without it always
 
@@ -51,9 +51,7 @@ public:
     void Start() override;
 
 private:
-    void OnLeave() override;
     void AskToLeave();
 
-    const std::shared_ptr<StructUser> me;
-    StructAvatar faceTmp;  // as it was last saved
+    StructAvatar avatar;  // as it is chosen now
 };

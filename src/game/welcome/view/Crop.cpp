@@ -2,18 +2,19 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "game/account/Account.h"
 #include "game/account/Cos.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/profile/Changes.h"
 
 static constexpr float units = 42.75f;  // the frame's side
 static constexpr int longestSide = 1024;
 static constexpr int position = 6;  // the game server finds the place
 static constexpr const char* pictureName = "photoToCrop";
 
-Crop::Crop(Object& object, Bitmap whole, Uploaded uploaded)
+Crop::Crop(Object& object, Bitmap whole)
     : Screen(object),
       picture(std::move(whole)),
-      uploaded(std::move(uploaded)),
       frame(picture.size, std::floor(ui.Dp(units))),
       drag(2, 1),
       doubleTap(2, ui.Dp(3)) {
@@ -129,10 +130,9 @@ Task<> Crop::Upload() {
         onCosUploadedSuccess(name);
         co_return HideAnim();
     }
-    Task<Outcome<ImageData>> told = app.Get<Api>().ImageUpload(name, position);
+    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, position);
     const Outcome<ImageData> photos = co_await told;
     if (!photos) co_return Fail();
-    uploaded(photos.data.imageList);
     HideAnim();
 }
 

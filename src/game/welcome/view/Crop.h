@@ -7,9 +7,7 @@
 // among the photos of their profile.
 class Crop : public Screen {
 public:
-    using Uploaded = std::function<void(const std::vector<std::string>& images)>;
-
-    Crop(Object& object, Bitmap picture, Uploaded uploaded);
+    Crop(Object& object, Bitmap picture);
     void Start() override;
     void OnDestroy() override;
 
@@ -29,7 +27,6 @@ private:
     std::string Cut() const;  // a JPEG file
 
     const Bitmap picture;
-    const Uploaded uploaded;
     CropFrame frame;
     Rect* border = nullptr;
     Rect* image = nullptr;

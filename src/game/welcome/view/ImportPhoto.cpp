@@ -1,8 +1,10 @@
 #include "game/welcome/view/ImportPhoto.h"
 
 #include "engine/screen/canvas/Pictures.h"
+#include "game/account/Account.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/NetImage.h"
+#include "game/profile/Changes.h"
 
 Task<bool> DownloadAndUpload(App& app, std::string address) {
     if (address.empty()) co_return false;
@@ -16,11 +18,9 @@ Task<bool> DownloadAndUpload(App& app, std::string address) {
     Task<std::string> put = app.Get<Cos>().PutPhoto(WriteJpeg(*photo));
     const std::string name = co_await put;
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    Task<Outcome<ImageData>> told = app.Get<Api>().ImageUpload(name, 0);
+    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, 0);
     const Outcome<ImageData> photos = co_await told;
-    if (!photos || !data.IsSignedIn(player)) co_return false;
-    data.me->profile.images = photos.data.imageList;
-    co_return true;
+    co_return bool(photos);
 }
 
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
@@ -33,7 +33,7 @@ void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
     }(app, large));
 }
 
-Task<> UploadDouyinFaceUrl(App& app, std::string address, Ref<ProfileEarthImages> shown) {
+Task<> UploadDouyinFaceUrl(App& app, std::string address) {
     if (address.empty()) co_return ToastPlayer(app, "没有获取到抖音头像……");
     constexpr std::string_view small = "100x100";
     if (const std::size_t at = address.find(small); at != address.npos)
@@ -43,5 +43,4 @@ Task<> UploadDouyinFaceUrl(App& app, std::string address, Ref<ProfileEarthImages
     const bool isThere = co_await imported;
     waits.reset();
     if (!isThere) co_return ToastPlayer(app, "上传抖音头像遇到了一些问题……");
-    if (shown) shown->RefreshCells(app.Get<Data>().me->profile.images);
 }

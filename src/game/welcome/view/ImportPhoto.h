@@ -11,4 +11,4 @@ Task<bool> DownloadAndUpload(App& app, std::string address);
 // containers call these as a newcomer signs in.
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view address);
 // The player waits for it, and hears when it fails.
-Task<> UploadDouyinFaceUrl(App& app, std::string address, Ref<ProfileEarthImages> shown);
+Task<> UploadDouyinFaceUrl(App& app, std::string address);

@@ -1,10 +1,10 @@
 #include "game/welcome/view/ProfileEarthImages.h"
 
-#include "game/account/requests/AccountRequests.h"
-#include "game/chat/AccountNotices.h"
+#include "game/account/Account.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 #include "game/welcome/view/Crop.h"
 #include "game/welcome/view/Gallery.h"
 #include "game/welcome/view/PhotoGallery.h"
@@ -17,8 +17,9 @@ ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUse
       user(isMe ? app.Get<Data>().me : std::move(shownUser)) {
     for (int i = 0; i < shown; ++i) AddCell(i);
     if (!isMe) return;
-    if (auto* notices = app.Find<AccountNotices>())
-        notices->photoBanned.Listen(*this, [this](std::size_t place) { SetTransform(int(place)); });
+    app.Get<Data>().account.Watch(*this, &StructMe::profile, [this](const StructProfile&) {
+        for (int i = 0; i < std::ssize(cells); ++i) SetTransform(i);
+    });
 }
 
 void ProfileEarthImages::AddCell(int index) {
@@ -51,11 +52,6 @@ void ProfileEarthImages::SetTransform(int index) {
     image->color = isMe ? UiKit::gray : UiKit::whiteLight;
 }
 
-void ProfileEarthImages::RefreshCells(const std::vector<std::string>& images) {
-    user->profile.images = images;
-    for (int i = 0; i < std::ssize(cells); ++i) SetTransform(i);
-}
-
 void ProfileEarthImages::Tap(int index) {
     if (!NameAt(index).empty()) return View(index);
     if (isMe) Add();
@@ -75,12 +71,8 @@ void ProfileEarthImages::TapButton(int index) { NameAt(index).empty() ? Add() : 
 
 void ProfileEarthImages::Add() {
     PlaySFX(app, "tap");
-    PickPicture(app, *this, [this](Bitmap photo) {
-        const Ref<ProfileEarthImages> grid = *this;
-        Open<Crop>(app, "Crop", std::move(photo), [grid](const auto& images) {
-            if (grid) grid->RefreshCells(images);
-        }).Show();
-    });
+    PickPicture(app, *this,
+                [this](Bitmap photo) { Open<Crop>(app, "Crop", std::move(photo)).Show(); });
 }
 
 void ProfileEarthImages::Delete(int index) {
@@ -96,7 +88,7 @@ void ProfileEarthImages::Delete(int index) {
 
 Task<> ProfileEarthImages::DeleteAsync(std::string name) {
     const PlayerWaits veil(app);
-    Task<Outcome<ImageData>> asked = app.Get<Api>().DeleteImage(std::move(name));
-    const Outcome<ImageData> left = co_await asked;
-    if (left) RefreshCells(left.data.imageList);
+    auto asked = app.Get<Api>().OrToast(app.Get<Account>().Do<DeleteImageRequest>(std::move(name)),
+                                        "网络连接坏了……");
+    (void)co_await asked;
 }

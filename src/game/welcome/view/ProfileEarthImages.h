@@ -9,9 +9,6 @@ public:
     explicit ProfileEarthImages(Object& object, std::shared_ptr<StructUser> user = {},
                                 int shown = 6);
 
-    // As the game server tells them after a change of the own photos.
-    void RefreshCells(const std::vector<std::string>& images);
-
     static constexpr float width = 43, height = 29.5f;  // units, of two rows
 
 private:

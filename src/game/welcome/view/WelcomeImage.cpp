@@ -1,6 +1,9 @@
 #include "game/welcome/view/WelcomeImage.h"
 
+#include "game/account/Account.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 #include "game/welcome/view/ProfileEarthImages.h"
 
 WelcomeImage::WelcomeImage(Object& object) : WelcomeStep(object) {
@@ -16,6 +19,6 @@ WelcomeImage::WelcomeImage(Object& object) : WelcomeStep(object) {
 
 Task<> WelcomeImage::Submit() {
     PlaySFX(app, "confirm");
-    Task<bool> asked = Succeeds(app.Get<Api>().WelcomeImage(), "网络连接坏了……");
+    Task<bool> asked = Succeeds(app.Get<Account>().Do<WelcomeImageRequest>(), "网络连接坏了……");
     if (co_await asked) Next();
 }

@@ -1,7 +1,10 @@
 #include "game/welcome/view/WelcomeName.h"
 
+#include "game/account/Account.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/data/SensitiveWords.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 
 WelcomeName::WelcomeName(Object& object)
     : WelcomeStep(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
@@ -20,8 +23,7 @@ void WelcomeName::OnButton() {
 }
 
 Task<> WelcomeName::Submit(std::string nickname) {
-    Task<bool> asked = Succeeds(app.Get<Api>().WelcomeName(nickname), "内容提交失败，请重试。");
-    if (!co_await asked) co_return;
-    app.Get<Data>().me->profile.name = nickname;
-    Next();
+    Task<bool> asked =
+        Succeeds(app.Get<Account>().Do<WelcomeNameRequest>(nickname), "内容提交失败，请重试。");
+    if (co_await asked) Next();
 }

@@ -1,9 +1,12 @@
 #include "game/welcome/view/WelcomeRealName.h"
 
+#include "game/account/Account.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reach.h"
+#include "game/profile/Changes.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/WelcomeRules.h"
 
@@ -52,14 +55,11 @@ void WelcomeRealName::Check() {
 Task<> WelcomeRealName::Submit(std::string id) {
     auto& screen = app.Get<PlayerScreen>();
     screen.ShowLoading("加载中");
-    Task<Outcome<>> asked = app.Get<Api>().WelcomeRealName(name.Text(), id);
+    Task<Outcome<>> asked = app.Get<Account>().Do<WelcomeRealNameRequest>(name.Text(), id);
     const Outcome<> outcome = co_await asked;
     screen.HideLoading();
     if (!outcome) co_return Refuse(outcome);
 
-    const bool isMale = (id[16] - '0') % 2 == 1;
-    app.Get<WelcomeScene>().gender = isMale ? 1 : 2;
-    app.Get<Data>().me->profile.gender = isMale ? "男" : "女";
     name.SetText("");
     number.SetText("");
     Next();

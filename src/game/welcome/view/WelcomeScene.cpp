@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Music.h"
+#include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/Data.h"
@@ -52,7 +53,6 @@ Task<> WelcomeScene::Arrive() {
 
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
-    data.me->welcome = currentStep;
     if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, Dream());
     const Step& step = steps[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
@@ -77,7 +77,7 @@ void WelcomeScene::NextStep() {
 Task<> WelcomeScene::Dream() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0) {  // a newcomer whose account is still to be loaded
-        Task<Outcome<>> asked = app.Get<Api>().InfoMe();
+        Task<Outcome<>> asked = app.Get<Account>().InfoMe();
         (void)co_await asked;
     }
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {

@@ -13,8 +13,6 @@ public:
 
     void NextStep();  // or the first dream, after the last
 
-    int gender = 0;  // 1 male, 2 female; 0 until the real name is known
-
 private:
     Task<> Arrive();
     Task<> Dream();

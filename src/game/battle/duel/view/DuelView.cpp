@@ -13,6 +13,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/match/InviteService.h"
+#include "game/profile/Changes.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 
@@ -78,7 +79,7 @@ void DuelView::HideGuide() {
 }
 
 static Task<> Claim(App& app) {
-    Task<Outcome<BasicClass>> asked = app.Get<Account>().ClaimDuel();
+    Task<Outcome<BasicClass>> asked = app.Get<Account>().Do<SetActivityRequest>();
     const Outcome<BasicClass> moon = co_await asked;
     if (!moon) ToastPlayer(app, "结算时遇到了一些问题……");
 }

@@ -146,7 +146,7 @@ Task<> AlertGuildPkDefenceEditor::Confirm() {
     for (const GuildMember& member : list.tableData)
         if (member.selected) chosen.push_back(member.user);
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<>> asking = app.Get<Api>().GuildPkDefenceSetAsync(std::move(chosen));
+    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildPkDefenceSetRequest>(std::move(chosen));
     const Outcome<> outcome = co_await asking;
     auto& war = app.Get<GuildWarService>();
     if (outcome) {
@@ -171,7 +171,7 @@ void ShowDefence(App& app, std::vector<GuildMember> members) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().GuildPkDefenceGetAsync();
+    Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().Ask<GuildPkDefenceGetRequest>();
     Outcome<GuildPkDefenceResponse> defence = co_await asking;
     veil.reset();
     if (defence)

@@ -46,7 +46,7 @@ Task<Pager::Page> GuildPkRankList::Load() {
     constexpr std::size_t pageSize = 10;
     const int last = tableData.empty() ? 0 : tableData.back().rank;
     if (last >= lastPlace) co_return Pager::Page::Last;
-    Task<Outcome<Guilds4PkResponse>> asking = app.Get<Api>().Guilds4PkListGetAsync(last);
+    Task<Outcome<Guilds4PkResponse>> asking = app.Get<Api>().Ask<Guilds4PkListGetRequest>(last);
     const Outcome<Guilds4PkResponse> page = co_await asking;
     if (!page) co_return Pager::Page::Failed;
     const std::vector<Guild4Pk>& more = page.data.rankInfos;

@@ -32,7 +32,7 @@ static void ShowRewards(App& app) {
 // The treasures that the boss carries in the war; without a full set, those of ranked duels.
 static Task<> ChooseTreasures(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<TreasureListData>> asking = app.Get<Api>().GetGuildWarTreasure();
+    Task<Outcome<TreasureListData>> asking = app.Get<Api>().Ask<GetGuildWarTreasureRequest>();
     const Outcome<TreasureListData> saved = co_await asking;
     veil.reset();
     std::vector<TreasureMeta> treasures;

@@ -1,0 +1,94 @@
+#include "game/equipment/Changes.h"
+
+#include "game/data/GemPlaces.h"
+#include "game/data/Loadouts.h"
+#include "game/ranks/LookScore.h"
+#include "game/store/Prices.h"
+
+void Book(const Ledger& account, const EquipRequest& ask, Nothing) {
+    Equip(account.me.item, ask.scheme, ask.itemEquip, ItemType(ask.type));
+}
+
+void Book(const Ledger& account, const UnloadRequest& ask, Nothing) {
+    Unload(account.me.item, ask.scheme, ItemType(ask.position));
+}
+
+void Book(const Ledger& account, const UseItemSchemeRequest& ask, Nothing) {
+    ItemScheme& chosen = account.me.itemScheme;
+    switch (ItemSchemeType(ask.schemeType)) {
+        case ItemSchemeType::Equip:
+            chosen.scheme = ask.scheme;
+            break;
+        case ItemSchemeType::SeasonRank:
+            chosen.schemeBoss = ask.scheme;
+            break;
+        case ItemSchemeType::GuildWar:
+            chosen.schemeGuildWar = ask.scheme;
+            break;
+    }
+}
+
+int QualityOf(const Tables& tables, const StructItem& item) {
+    const LookMeta* piece = tables.GetLook(item.itemId, item.type);
+    return piece ? piece->quality : 0;
+}
+
+void Book(const Ledger& account, const GemSlotsUnlockRequest& ask, Nothing) {
+    StructItem* item = GetItemFromRawData(account.me.item, ask.item, ItemType(ask.type));
+    if (!item) return;
+    const Price price = GetGemSlotUnlockPrice(QualityOf(account.tables, *item));
+    StructProfile& purse = account.me.profile;
+    (price.type == MoneyType::Moon ? purse.moon : purse.star) -= price.amount;
+    item->isUnlockSlot = true;
+}
+
+void Book(const Ledger& account, const AttachOrReplaceGemRequest& ask, Nothing) {
+    StructItem* item = GetItemFromRawData(account.me.item, ask.item, ItemType(ask.type));
+    if (!item) return;
+    std::vector<std::int32_t>& places = GetGemsByScheme(*item, ask.scheme);
+    if (ask.position) {
+        ReplaceGem(places, *ask.position, ask.gem);
+        AddCountByScheme(account.me.gems, *ask.oldGemId, ask.scheme, wholeGem);
+    } else {
+        AddGem(places, ask.gem);
+    }
+    AddCountByScheme(account.me.gems, ask.gem, ask.scheme, -wholeGem);
+}
+
+void Book(const Ledger& account, const UnInlayGemRequest& ask, Nothing) {
+    StructItem* item = GetItemFromRawData(account.me.item, ask.item, ItemType(ask.type));
+    if (!item) return;
+    RemoveGem(GetGemsByScheme(*item, ask.scheme), ask.position);
+    AddCountByScheme(account.me.gems, ask.gem, ask.scheme, wholeGem);
+}
+
+std::int32_t CountEquipScore(const Tables& tables, const StructMe& me) {
+    return GetEquippedLooksScore(tables,
+                                 ItemNormalize(tables, me.item, me.itemScheme.scheme).equipLook);
+}
+
+// The phone tells its own sums; what others are shown is counted here.
+void Book(const Ledger& account, const UpdateBattleScoreRequest&, Nothing) {
+    account.me.profile.score = CountEquipScore(account.tables, account.me);
+}
+
+void Book(const Ledger& account, const SetMedalRequest&, Nothing) {
+    account.me.profile.medalLast = account.me.profile.medal;
+}
+
+void Book(const Ledger& account, const VerifyAchievementRequest& ask, Nothing) {
+    account.me.achievements.push_back({ask.achievementId, account.now});
+}
+
+// The same request puts a title on and takes it off.
+void Book(const Ledger& account, const WearAchievementRequest& ask, Nothing) {
+    std::int32_t& worn = account.me.exclusiveAchievement.wearId;
+    worn = worn == ask.achievementId ? 0 : ask.achievementId;
+}
+
+void Book(const Ledger& account, const UpdateEnhanceTreasuresRequest& ask, Nothing) {
+    account.me.pvpEnhanceTreasures.clear();
+    for (const TreasureItem& treasure : ask.treasures)
+        if (const TreasureMeta* row = account.tables.FindTreasure(treasure.ID))
+            account.me.pvpEnhanceTreasures.push_back({row->id, row->tag2});
+}

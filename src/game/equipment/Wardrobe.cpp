@@ -1,0 +1,62 @@
+#include "game/equipment/Wardrobe.h"
+
+#include "game/data/Loadouts.h"
+#include "game/equipment/Changes.h"
+#include "game/match/MatchmakingService.h"
+
+static constexpr auto notWorn = "装备失败，网络连接坏了……";
+
+static bool MayChange(const App& app, std::string_view what) {
+    const std::string whyNot = WhyNotChange(app, what);
+    if (!whyNot.empty()) ToastPlayer(app, whyNot);
+    return whyNot.empty();
+}
+
+static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
+
+void Wear(App& app, int id, ItemType type) {
+    if (!MayChange(app, "装备")) return;
+    const EquipRequest ask{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
+    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notWorn);
+}
+
+void TakeOff(App& app, ItemType type) {
+    const bool isWorn = app.Get<Data>().me->equipLook[int(type)].has_value();
+    if (type == ItemType::WEAPON || !isWorn || !MayChange(app, "装备")) return;
+    const UnloadRequest ask{.position = std::int32_t(type), .scheme = Scheme(app)};
+    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notWorn);
+}
+
+void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
+    if (!MayChange(app, "装备")) return;
+    const UseItemSchemeRequest ask{scheme, std::int32_t(purpose)};
+    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask),
+                                 "使用装备方案失败，网络连接坏了……");
+}
+
+// The gem that is at a place now; 0 for none.
+static int GemAt(const App& app, int id, ItemType type, int place) {
+    const StructItem* item = GetItemFromRawData(app.Get<Data>().account.Get().item, id, type);
+    if (!item) return 0;
+    const std::vector<std::int32_t>& gems = GetGemsByScheme(*item, Scheme(app));
+    return place >= 0 && place < std::ssize(gems) ? gems[place] : 0;
+}
+
+static Task<Outcome<>> Refused() { co_return {Ending::Refused}; }
+
+Task<Outcome<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> place) {
+    if (!MayChange(app, "宝石")) return Refused();
+    AttachOrReplaceGemRequest ask{id, std::int32_t(type), gem, Scheme(app)};
+    if (const int old = place ? GemAt(app, id, type, *place) : 0; old > 0) {
+        ask.position = *place;
+        ask.oldGemId = old;
+    }
+    return app.Get<Account>().Do(ask);
+}
+
+Task<Outcome<>> TakeOutGem(App& app, int id, ItemType type, int place) {
+    if (!MayChange(app, "宝石")) return Refused();
+    const UnInlayGemRequest ask{id, std::int32_t(type), GemAt(app, id, type, place), place,
+                                Scheme(app)};
+    return app.Get<Account>().Do(ask);
+}

@@ -1,0 +1,186 @@
+#include "game/store/OpenChest.h"
+
+#include "game/data/Gems.h"
+#include "game/data/Loadouts.h"
+#include "game/data/UserData.h"
+#include "game/guild/Changes.h"
+#include "game/store/Changes.h"
+#include "game/store/Chests.h"
+
+using Draws = Task<std::optional<GachaResult>>;
+
+static constexpr auto notBought = "购买失败，网络连接坏了……";
+static constexpr auto notClaimed = "领取失败，网络连接坏了……";
+static constexpr auto noStar = "<sprite name=\"star\">星尘不够……";
+static constexpr auto noMoon = "<sprite name=\"moon\">月尘不够……";
+static constexpr auto noWins = "胜场还没有集齐……";
+static const std::string mostGemCases = "每天最多开启 " + std::to_string(gemCasesEachDay) + " 次……";
+static const std::string mostMoonChests = "每天最多只能买 " + std::to_string(moonChestsEachDay) +
+                                          " 次……\n<sprite name=\"moon\">月尘已返还啦。";
+
+struct Wording {
+    std::string_view refusal, text;
+    bool isAlert = false;
+};
+
+static GachaResult ResultOf(const App& app, const std::vector<ItemRaw>& drawn) {
+    const auto show = [&](const ItemRaw& item) {
+        return Convert2LookItem(app.Get<Tables>(), item);
+    };
+    GachaResult result;
+    for (std::size_t i = 0; i < drawn.size(); ++i) {
+        ItemRaw held{.itemId = drawn[i].itemId, .type = drawn[i].type};
+        if (const StructItem* item =
+                GetItemFromRawData(app.Get<Data>().account.Get().item, held.itemId, held.type))
+            held.count = item->count;
+        for (std::size_t later = i + 1; later < drawn.size(); ++later)
+            if (drawn[later].itemId == held.itemId && drawn[later].type == held.type)
+                held.count -= drawn[later].count;
+        result.listDelta.push_back(show(drawn[i]));
+        result.toItems.push_back(show(held));
+        held.count -= drawn[i].count;
+        result.fromItems.push_back(show(held));
+    }
+    return result;
+}
+
+static GachaResult ResultOf(const App& app, const std::vector<GemItem>& drawn) {
+    const Tables& tables = app.Get<Tables>();
+    const std::vector<GemItem>& gems = app.Get<Data>().account.Get().gems;
+    GachaResult result;
+    for (const GemItem& gem : drawn) {
+        const auto found = std::ranges::find(gems, gem.gemId, &GemItem::gemId);
+        GemItem held = found == gems.end() ? gem : *found;
+        const auto show = [&](const GemItem& item) {
+            return ToLookItem(tables, item).value_or(LookItem{});
+        };
+        result.listDelta.push_back(show(gem));
+        result.toItems.push_back(show(held));
+        for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
+            GetCountByScheme(held, scheme) -= GetCountByScheme(gem, scheme);
+        result.fromItems.push_back(show(held));
+    }
+    return result;
+}
+
+static const std::vector<ItemRaw>& DrawnIn(const StoreDex& answer) { return answer.item; }
+static const std::vector<ItemRaw>& DrawnIn(const SevenDaysGiftStar& answer) { return answer.item; }
+static const std::vector<GemItem>& DrawnIn(const GemsData& answer) { return answer.gems; }
+
+// The last of the words are for all other refusals.
+static void TellWhyNot(const App& app, const std::string& refusal,
+                       const std::vector<Wording>& words) {
+    const auto matching = std::ranges::find(words, refusal, &Wording::refusal);
+    const Wording& chosen = matching == words.end() ? words.back() : *matching;
+    auto* screen = app.Find<PlayerScreen>();
+    if (!screen) return;
+    chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
+}
+
+template <class Answer>
+static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> words) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    const Outcome<Answer> outcome = co_await asked;
+    if (!data.IsSignedIn(player)) co_return std::nullopt;
+    if (outcome && !DrawnIn(outcome.data).empty()) co_return ResultOf(app, DrawnIn(outcome.data));
+    TellWhyNot(app, outcome.message, words);
+    co_return std::nullopt;
+}
+
+// Home's chests for wins and the store's, each of which opens once a day.
+static Draws OpenStarChest(App& app, const ChestToOpen& chest) {
+    constexpr int giftOfSeven = 7;
+    auto& account = app.Get<Account>();
+    if (chest.index == giftOfSeven)
+        return Drawn(app, account.Do<ClaimStarGiftOfSevenRequest>(),
+                     {{"HasReceived", "已经领过了……"},
+                      {"NoEnoughWins", noWins},
+                      {"", "开启失败，网络连接坏了……"}});
+    return Drawn(app, account.Do<BuyRequest>(int(GachaType::STARCHEST), chest.index, chest.allOpen),
+                 {{"HasPaid", "已经买过了……"},
+                  {"NoEnoughStar", noStar},
+                  {"NoEnoughWins", noWins},
+                  {"", notBought}});
+}
+
+static Draws OpenMoonChest(App& app, bool isOneTime) {
+    return Drawn(app, app.Get<Account>().Do<GachaMoonChestRequest>(isOneTime),
+                 {{"ExceedTheLimit", mostMoonChests, true},
+                  {"HasPaid", "已经买过了……"},
+                  {"NoEnoughMoon", noMoon},
+                  {"", notBought}});
+}
+
+static Draws OpenPromo(App& app, int receipt) {
+    const std::vector<StructPromo> offers = app.Get<Data>().account.Get().promoList;
+    const auto offer = std::ranges::find(offers, receipt, &StructPromo::idReceipt);
+    const std::vector<Wording> words = {{"NoValidIDReceipt", "限时促销结束了……"},
+                                        {"NoValidMoon", noMoon},
+                                        {"HasBought", "已经买过了……"},
+                                        {"AlreadyMax", "已经满级啦！"},
+                                        {"", notBought}};
+    if (offer == offers.end()) {
+        TellWhyNot(app, "NoValidIDReceipt", words);
+        co_return std::nullopt;
+    }
+    const ItemRaw piece{.itemId = offer->itemId, .count = 1, .type = offer->type};
+    Task<Outcome<>> asked =
+        app.Get<Account>().Do<BuyPromoRequest>(receipt, piece.itemId, std::int32_t(piece.type));
+    const Outcome<> bought = co_await asked;
+    if (bought) co_return ResultOf(app, std::vector<ItemRaw>{piece});
+    if (app.Get<Data>().me) TellWhyNot(app, bought.message, words);
+    co_return std::nullopt;
+}
+
+static Draws OpenGift(App& app, bool isFree) {
+    auto& account = app.Get<Account>();
+    return Drawn(
+        app, isFree ? account.Do<GiftFreeRequest>() : account.Do<GiftPaidRequest>(),
+        {{"SeasonCardExpired", "季卡过期了……"}, {"HasReceived", "已经领过了……"}, {"", notClaimed}});
+}
+
+static Draws OpenGuildGift(App& app, bool isFree, int guildId) {
+    auto& account = app.Get<Account>();
+    return Drawn(app,
+                 isFree ? account.Do<GuildGiftFreeRequest>(guildId)
+                        : account.Do<GuildGiftPaidRequest>(guildId),
+                 {{"UserNotInThisGuild", "你不在这个公会里……"},
+                  {"GuildNotFound", "公会不存在……"},
+                  {"GuildMonthlyCardExpired", "公会月卡过期了……"},
+                  {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
+                  {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
+                  {"", notClaimed}});
+}
+
+static Draws OpenGemCase(App& app, const ChestToOpen& chest) {
+    return Drawn(app, app.Get<Account>().Do<BuyGemCaseRequest>(chest.index, chest.allOpen),
+                 {{"ExceedTheLimit", mostGemCases},
+                  {"NoEnoughStar", noStar},
+                  {"NoEnoughMoon", noMoon},
+                  {"NoEnoughWins", noWins},
+                  {"", notBought}});
+}
+
+static Draws Choose(App& app, const ChestToOpen& chest) {
+    switch (chest.type) {
+        case GachaType::STARCHEST:
+            return OpenStarChest(app, chest);
+        case GachaType::MOONCHEST:
+            return OpenMoonChest(app, chest.index == 0);
+        case GachaType::PROMO:
+            return OpenPromo(app, chest.index);
+        case GachaType::DAILYGIFT:
+            return OpenGift(app, chest.index == 1);
+        case GachaType::GEM:
+            return OpenGemCase(app, chest);
+        case GachaType::GUILD_DAILY:
+            return OpenGuildGift(app, chest.index == 1, chest.guildId);
+        default:
+            return []() -> Draws { co_return std::nullopt; }();
+    }
+}
+
+Draws OpenChest(App& app, ChestToOpen chest) {
+    return Entrust(app.loop, app.Get<Account>(), Choose(app, chest));
+}
