@@ -4,6 +4,7 @@
 #include "game/equipment/Changes.h"
 #include "game/profile/Changes.h"
 #include "game/profile/Entries.h"
+#include "game/profile/Likes.h"
 #include "tests/account/Game.h"
 
 TEST_CASE("others see what a player changes, and what is refused goes back to what it was") {
@@ -53,31 +54,35 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
         return player.app.Get<GSubjects>().relation.Get(to).Get();
     };
     std::string heard;  // by a list of many players
-    ann.app.Get<GSubjects>().relation.told.Listen(ann.account,
-                                                  [&](int user, RelationshipType type) {
-                                                      if (user == nobody)
-                                                          heard += std::to_string(int(type));
-                                                  });
-
-    (void)ann.account.Like(bobId);
-    (void)ann.account.Like(nobody);
+    Relation& relation = ann.app.Get<GSubjects>().relation;
+    relation.told.Listen(ann.account, [&](int user, RelationshipType type) {
+        if (user == nobody) heard += std::to_string(int(type));
+    });
+    for (const int other : {bobId, nobody}) relation.Set(other, RelationshipType::NONE);
+    (void)Like(ann.app, bobId);
+    (void)Like(ann.app, nobody);
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
     Wait(ann);
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
-    CHECK(heard == "10");
+    CHECK(heard == "010");
 
-    bob.app.Get<GSubjects>().relation.Set(
-        annId, bob.Await(bob.api.Info(annId, ItemSchemeType::Equip))->relationship);
-    (void)bob.account.Like(annId);
-    CHECK(standing(bob, annId) == RelationshipType::FRIEND);
+    // Bob likes back by ann's id, and has not heard of her like; nor has she of the friendship.
+    (void)Like(bob.app, annId);
+    CHECK(!standing(bob, annId));
     Wait(bob);
+    CHECK(standing(bob, annId) == RelationshipType::FRIEND);
     REQUIRE(bob.Await(bob.api.Ask<StarFriendRequest>(annId, true)));
-    (void)bob.account.Dislike(annId);
-    CHECK(standing(bob, annId) == RelationshipType::LIKEME);
-
-    (void)ann.account.Like(bobId);  // once more: it stands already
+    (void)TakeBackLike(ann.app, bobId);
     Wait(ann);
-    CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
+    CHECK(standing(ann, bobId) == RelationshipType::FRIEND);
+    (void)Like(bob.app, annId);  // once more
+    Wait(bob);
+    CHECK(standing(bob, annId) == RelationshipType::FRIEND);
+
+    (void)EndFriendship(bob.app, annId);
+    CHECK(standing(bob, annId) == RelationshipType::LIKEME);
+    Wait(bob);
+    CHECK(bob.Await(bob.api.Info(annId, {}))->relationship == RelationshipType::LIKEME);
 }
 
 TEST_CASE("who is meant by an id or an invite code") {

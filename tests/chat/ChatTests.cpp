@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/AccountNotices.h"
 #include "game/chat/ConversationId.h"
@@ -12,6 +13,10 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
+#include "game/store/Products.h"
+#include "server/Guilds.h"
+#include "server/Rewards.h"
+#include "server/Season.h"
 #include "tests/Mutate.h"
 #include "tests/account/Game.h"
 
@@ -305,4 +310,43 @@ TEST_CASE("how conversations enter, move and leave") {
     for (int i = 0; i < 5; ++i) ann.Frame();
     CHECK(saved == 1);
     CHECK(ann.storage.GetString("Conversations:" + std::to_string(ann.Id())).size() > 10);
+}
+
+TEST_CASE("an open phone hears what others have done to its account") {
+    World world;
+    Writer ann(world, "ann"), bob(world, "bob");
+    GameServer& server = world.server;
+    const auto mine = [&]() -> const StructMe& { return ann.data.account.Get(); };
+    server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+    ann.Grant([](StructMe& me) { me.profile.moon = 500; });
+    const auto founded =
+        ann.Await(ann.account.Do<GuildCreateRequest>("星星", std::nullopt, "badge"));
+    JoinGuild(server, *server.players.Change(bob.Id()), founded.data.guild.id);
+    server.Keep();
+    bob.Await(bob.account.Renew());
+
+    // Somebody has failed at their boss.
+    StructInfos room;
+    room.P1.emplace().profile.user = bob.Id();
+    room.pvpBoss.emplace().profile.user = ann.Id();
+    const int star = mine().profile.star;
+    CreditRun(server, room, {{bob.Id(), RunEnd::LostInLastRoom}}, server.clock.Now());
+    server.Keep();
+    ann.WaitFor([&] { return mine().profile.star > star; });
+
+    // The card of a guild is for all its members.
+    const auto order = bob.Await(bob.api.Ask<AlipayPackPrepayRequest>(int(PackGuildMonthlyCard)));
+    REQUIRE(bob.Await(bob.api.Ask<AlipayPackCheckPayRequest>(order.data.outTradeNo)));
+    ann.WaitFor([&] { return mine().guild->monthlyCardExpiredAt > server.clock.Now(); });
+
+    // A season ends, and its best get chests.
+    PlayerRecord& record = *server.players.Change(ann.Id());
+    record.seasonalRank.battleTotal = 1;
+    server.Keep();
+    server.MoveClock(SeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
+    for (const bool hears : {false, true})  // nobody holds a request open for weeks
+        ann.WaitFor([&] { return server.notices.Hears(ann.Id()) == hears; });
+    server.MoveClock(40);
+    ann.WaitFor([&] { return mine().dream.moonChest0 == 50; });
+    CHECK(mine().honor == 4);
 }

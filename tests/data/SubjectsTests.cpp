@@ -10,14 +10,14 @@ TEST_CASE("a relationship is told to who watches it, once for each change") {
     struct Page : Tracked {
     } page;
     GSubjects subjects;
-    std::vector<RelationshipType> heard;
-    subjects.relation.Get(5).Watch(page, [&](RelationshipType type) { heard.push_back(type); });
+    std::vector<Relation::Known> heard;
+    subjects.relation.Get(5).Watch(page, [&](Relation::Known type) { heard.push_back(type); });
     subjects.relation.Set(6, RelationshipType::FRIEND);
     subjects.relation.Set(5, RelationshipType::LIKEME);
     subjects.relation.Set(5, RelationshipType::LIKEME);
-    CHECK(heard == std::vector{RelationshipType::NONE, RelationshipType::LIKEME});
+    CHECK(heard == std::vector<Relation::Known>{{}, RelationshipType::LIKEME});
     subjects.ResetWhenLeaveMainScene();
-    CHECK(subjects.relation.Get(6).Get() == RelationshipType::NONE);
+    CHECK(!subjects.relation.Get(6).Get());
 }
 
 TEST_CASE("room that a screen makes itself outlasts the keyboard") {

@@ -4,7 +4,6 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
-#include "game/data/GSubjects.h"
 #include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -156,37 +155,4 @@ Task<> Account::KeepRenewing() {
         isStale = true;
     }
     if (data.IsSignedIn(player)) renewing.reset();
-}
-
-// --- other players
-
-Task<Outcome<>> Account::Relate(int userId, RelationshipType next, RelationshipType before,
-                                Task<Outcome<>> asked) {
-    const auto work = [](const Data& data, Relation& relation, int userId, RelationshipType next,
-                         RelationshipType before, Task<Outcome<>> asked) -> Task<Outcome<>> {
-        const Player player = data.me;
-        const Outcome<> outcome = co_await asked;
-        const bool stands = outcome || outcome.message == "Existed";
-        if (!stands && data.IsSignedIn(player) && relation.Get(userId).Get() == next)
-            relation.Set(userId, before);
-        co_return outcome;
-    };
-    Relation& relation = app.Get<GSubjects>().relation;
-    relation.Set(userId, next);
-    return Entrust(app.loop, *this, work(data, relation, userId, next, before, std::move(asked)));
-}
-
-Task<Outcome<>> Account::Like(int userId) {
-    const bool isLiked =
-        app.Get<GSubjects>().relation.Get(userId).Get() == RelationshipType::LIKEME;
-    return Relate(userId, isLiked ? RelationshipType::FRIEND : RelationshipType::MELIKE,
-                  isLiked ? RelationshipType::LIKEME : RelationshipType::NONE, api.Like(userId));
-}
-
-Task<Outcome<>> Account::Dislike(int userId) {
-    const bool isFriend =
-        app.Get<GSubjects>().relation.Get(userId).Get() == RelationshipType::FRIEND;
-    return Relate(userId, isFriend ? RelationshipType::LIKEME : RelationshipType::NONE,
-                  isFriend ? RelationshipType::FRIEND : RelationshipType::MELIKE,
-                  api.Dislike(userId));
 }

@@ -44,10 +44,6 @@ public:
     Task<> Renew();               // ends with the first answer, or without it
     void TakeGuild(Guild guild);  // the player's, which has told more of itself
 
-    // How the player stands to others shows at once, and goes back when the game server refuses.
-    Task<Outcome<>> Like(int userId);
-    Task<Outcome<>> Dislike(int userId);
-
 private:
     using Booking = std::function<void(const Ledger&)>;
     struct Deed {
@@ -79,8 +75,6 @@ private:
     Task<Outcome<>> LoadMe();
     Task<> KeepRenewing();
     Task<Ending> AskAnew();
-    Task<Outcome<>> Relate(int userId, RelationshipType next, RelationshipType before,
-                           Task<Outcome<>> asked);
 
     App& app;
     Data& data;

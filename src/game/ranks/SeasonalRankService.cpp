@@ -28,9 +28,9 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 }
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
-    season.Set(rank.seasonTime);
-    status.Set(rank.status);
     group.Set(rank.rankInfos);
+    status.Set(rank.status);
+    season.Set(rank.seasonTime);
 }
 
 int SeasonalRankService::SeasonLeftDays(std::int64_t now) const {

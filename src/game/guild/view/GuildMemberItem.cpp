@@ -11,6 +11,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/profile/Likes.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/profile/view/LikeHeart.h"
 
@@ -69,13 +70,12 @@ void GuildMemberItem::OnOpsBtnClick() {
     PlaySFX(app, "tap");
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     sheet.actions.push_back({"移出成员", [this] { Kick(); }});
-    const RelationshipType relation = app.Get<GSubjects>().relation.Get(member.user).Get();
+    const Relation::Known relation = app.Get<GSubjects>().relation.Get(member.user).Get();
     const bool isLiked = relation == RelationshipType::MELIKE;
     if (relation != RelationshipType::FRIEND)
         sheet.actions.push_back({isLiked ? "取消点赞" : "点赞", [this, isLiked] {
-                                     auto& account = app.Get<Account>();
-                                     (void)(isLiked ? account.Dislike(member.user)
-                                                    : account.Like(member.user));
+                                     (void)(isLiked ? TakeBackLike(app, member.user)
+                                                    : Like(app, member.user));
                                  }});
     sheet.actions.push_back({"转让会长", [this] { HandOver(); }});
 }

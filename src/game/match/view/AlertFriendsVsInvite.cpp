@@ -18,6 +18,7 @@
 #include "game/kit/view/PlayerName.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsVsInviteHeader.h"
+#include "game/profile/Likes.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/profile/view/ProfileSheets.h"
 
@@ -123,7 +124,7 @@ FriendRow::Action FriendRow::Offered() const {
     if (list.type == FriendsVsType::FriendsAndInvite)
         return list.invited.contains(user) ? Action{"已发起", &FriendRow::Rest, true}
                                            : Action{"发起组队", &FriendRow::Invite};
-    switch (app.Get<GSubjects>().relation.Get(user).Get()) {
+    switch (app.Get<GSubjects>().relation.Get(user).Get().value_or(RelationshipType::NONE)) {
         case RelationshipType::FRIEND:
             return {"私信", &FriendRow::Write};
         case RelationshipType::MELIKE:
@@ -175,13 +176,13 @@ Task<> FriendRow::Ask(int asked) {
 
 void FriendRow::Like() {
     PlaySFX(app, "like");
-    (void)app.Get<Account>().Like(user);
+    (void)::Like(app, user);
 }
 
 void FriendRow::AskToDislike() {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消赞", [&app = app, id = user] { (void)app.Get<Account>().Dislike(id); }}};
+        {"取消赞", [&app = app, id = user] { (void)TakeBackLike(app, id); }}};
 }
 
 // --- the dialog

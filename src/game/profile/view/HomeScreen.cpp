@@ -11,6 +11,7 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OfferAgain.h"
 #include "game/kit/view/Screen.h"
+#include "game/profile/Likes.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/profile/view/ProfileFriendButtons.h"
 
@@ -94,7 +95,7 @@ Task<> HomeScreen::Load() {
 // --- more
 
 RelationshipType HomeScreen::Relationship() const {
-    return app.Get<GSubjects>().relation.Get(userId).Get();
+    return app.Get<GSubjects>().relation.Get(userId).Get().value_or(RelationshipType::NONE);
 }
 
 void HomeScreen::OnMore() {
@@ -113,7 +114,7 @@ void HomeScreen::OnMore() {
 // Their chat goes, too.
 static Task<> Unfriend(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
-    Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
+    Task<Outcome<>> asked = EndFriendship(app, userId);
     const Outcome<> done = co_await asked;
     if (!done) co_return;
     ToastPlayer(app, "删除好了！");

@@ -4,6 +4,7 @@
 #include "game/data/GSubjects.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Likes.h"
 
 void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     App& app = rect.app;
@@ -13,13 +14,14 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
         heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
     };
     show(relationship);
-    app.Get<GSubjects>().relation.told.Listen(heart, [=](int whom, RelationshipType now) {
+    Relation& relation = app.Get<GSubjects>().relation;
+    if (!relation.Get(user).Get()) relation.Get(user).Set(relationship);
+    relation.told.Listen(heart, [=](int whom, RelationshipType now) {
         if (whom == user) show(now);
     });
     OneClickRx(rect, [&app, &heart, user] {
         const bool isLiked = heart.color == UiKit::red;
         PlaySFX(app, isLiked ? "close" : "like");
-        auto& account = app.Get<Account>();
-        (void)(isLiked ? account.Dislike(user) : account.Like(user));
+        (void)(isLiked ? TakeBackLike(app, user) : Like(app, user));
     });
 }

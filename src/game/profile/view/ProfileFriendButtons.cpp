@@ -1,6 +1,5 @@
 #include "game/profile/view/ProfileFriendButtons.h"
 
-#include "game/account/Account.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
@@ -8,6 +7,7 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Likes.h"
 
 ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string name,
                                            bool starred)
@@ -22,8 +22,8 @@ ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::stri
       textSecondary(ui.Button(secondary, "", ButtonType::WhiteLight)) {
     OneClickRx(primary, [this] { PressPrimary(); });
     OneClickRx(secondary, [this] { AskToStar(); });
-    app.Get<GSubjects>().relation.Get(userId).Watch(*this,
-                                                    [this](RelationshipType now) { SetUI(now); });
+    app.Get<GSubjects>().relation.Get(userId).Watch(
+        *this, [this](Relation::Known now) { SetUI(now.value_or(RelationshipType::NONE)); });
 }
 
 void ProfileFriendButtons::SetUI(RelationshipType now) {
@@ -54,7 +54,7 @@ void ProfileFriendButtons::PressPrimary() {
 }
 
 Task<> ProfileFriendButtons::Like() {
-    Task<Outcome<>> asked = app.Get<Account>().Like(userId);
+    Task<Outcome<>> asked = ::Like(app, userId);
     const Outcome<> done = co_await asked;
     if (done) ToastPlayer(app, "点赞好了！");
 }
@@ -66,7 +66,7 @@ void ProfileFriendButtons::ActionSheetToDislike() {
 }
 
 Task<> ProfileFriendButtons::Dislike() {
-    Task<Outcome<>> asked = app.Get<Account>().Dislike(userId);
+    Task<Outcome<>> asked = TakeBackLike(app, userId);
     const Outcome<> done = co_await asked;
     if (done) ToastPlayer(app, "取消点赞好了！");
 }

@@ -8,6 +8,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/profile/Changes.h"
 #include "game/profile/Entries.h"
+#include "game/profile/Likes.h"
 #include "game/profile/view/CityPicker.h"
 
 namespace {
@@ -200,7 +201,7 @@ Task<> AddFriendSheet::Submit(int userId) {
     Outcome<> liked;
     {
         const PlayerWaits waits(app);
-        Task<Outcome<>> asked = app.Get<Account>().Like(userId);
+        Task<Outcome<>> asked = Like(app, userId);
         liked = co_await asked;
     }
     if (!liked) co_return;

@@ -7,6 +7,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/profile/Likes.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/Boards.h"
 
@@ -67,11 +68,11 @@ void RankCard::ToggleLike() {
     const int user = entry.userId;
     if (!*entry.isLiked) {
         PlaySFX(app, "like");
-        return void(app.Get<Account>().Like(user));
+        return void(Like(app, user));
     }
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消赞", [&app = app, user] { (void)app.Get<Account>().Dislike(user); }}};
+        {"取消赞", [&app = app, user] { (void)TakeBackLike(app, user); }}};
 }
 
 // --- the board

@@ -36,9 +36,10 @@ private:
 };
 
 // A board, page by page. That of the player's group begins with what came with their standing.
+// Another season has another board.
 class PlayerBoard : public TableView<SeasonalRankInfo> {
 public:
-    PlayerBoard(Object& object, std::vector<SeasonalRankInfo> first);
+    PlayerBoard(Object& object, bool isGroup);
     void Start() override;  // once it is first seen
 
 private:
@@ -48,26 +49,33 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     Task<Pager::Page> Load();
 
+    SeasonalRankService& season;
+    const bool isGroup;
     Pager& pager;
 };
 
-PlayerBoard::PlayerBoard(Object& object, std::vector<SeasonalRankInfo> first)
+PlayerBoard::PlayerBoard(Object& object, bool isGroup)
     : TableView(object),
+      season(app.Get<SeasonalRankService>()),
+      isGroup(isGroup),
       pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
-    tableData = std::move(first);
 }
 
 void PlayerBoard::Start() {
-    UpdateContents();
-    pager.Restart();
+    season.season.Watch(*this, [this](const SeasonalRankTime&) {
+        tableData = isGroup ? season.group.Get() : std::vector<SeasonalRankInfo>();
+        UpdateContents();
+        pager.Restart();
+    });
 }
 
 Task<Pager::Page> PlayerBoard::Load() {
+    const SeasonalRankTime now = season.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
     Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
     const Outcome<SeasonalRankAll> page = co_await asking;
-    if (!page) co_return Pager::Page::Failed;
+    if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
     tableData.insert(tableData.end(), more.begin(), more.end());
@@ -100,8 +108,8 @@ void SeasonalRankScreen::Start() {
     Screen::Start();
     holder.AddChild("header").Place(43, 26, 2, 1).Add<SeasonalRankHeader>();
     const SeasonBoards boards = AddSeasonBoards(holder, 28);
-    boards.grouped.Add<PlayerBoard>(season.group.Get());
-    boards.all.Add<PlayerBoard>(std::vector<SeasonalRankInfo>());
+    boards.grouped.Add<PlayerBoard>(true);
+    boards.all.Add<PlayerBoard>(false);
     auto& mine = boards.mine.Add<ScoreCard>();
     season.status.Watch(*this, [this, &mine](const auto&) {
         ShowPlayerRow(mine, Mine());

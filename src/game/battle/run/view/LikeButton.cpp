@@ -3,14 +3,15 @@
 #include "game/account/Account.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Likes.h"
 
 LikeButton::LikeButton(Object& object, const StructUser& user)
     : Component(object),
       relation(app.Get<GSubjects>().relation.Get(user.userId)),
       userId(user.userId) {
-    if (relation.Get() == RelationshipType::NONE) relation.Set(user.relationship);
+    if (!relation.Get()) relation.Set(user.relationship);
     auto& heart = object.Add<Image>("like");
-    relation.Watch(*this, [this, &heart](RelationshipType) {
+    relation.Watch(*this, [this, &heart](Relation::Known) {
         heart.color = IsLiked() ? UiKit::red : UiKit::blackLight;
     });
     heart.rect.onClick = [this] { Like(); };
@@ -23,6 +24,5 @@ bool LikeButton::IsLiked() const {
 void LikeButton::Like() {
     if (relation.Get() == RelationshipType::FRIEND) return;  // friends part elsewhere, when asked
     PlaySFX(app, IsLiked() ? "close" : "like");
-    auto& account = app.Get<Account>();
-    (void)(IsLiked() ? account.Dislike(userId) : account.Like(userId));
+    (void)(IsLiked() ? TakeBackLike(app, userId) : ::Like(app, userId));
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/data/GSubjects.h"
 #include "game/data/StructUser.h"
 #include "game/kit/view/UiKit.h"
 
@@ -11,6 +12,6 @@ private:
     bool IsLiked() const;
     void Like();
 
-    Property<RelationshipType>& relation;
+    Property<Relation::Known>& relation;
     const std::int32_t userId;
 };

@@ -1,0 +1,66 @@
+#include "game/profile/Likes.h"
+
+#include "game/account/requests/AccountRequests.h"
+#include "game/data/GSubjects.h"
+
+using enum RelationshipType;
+
+// Nothing when the game server does not say, or the player has signed out.
+static Task<std::optional<RelationshipType>> AskHow(App& app, int userId) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    Task<Outcome<StructUserRaw>> asked = app.Get<Api>().Ask<InfoRequest>(userId);
+    const Outcome<StructUserRaw> told = co_await asked;
+    if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
+    app.Get<GSubjects>().relation.Set(userId, told.data.relationship);
+    co_return told.data.relationship;
+}
+
+static RelationshipType After(RelationshipType now, bool likes) {
+    const bool isLiked = now == LIKEME || now == FRIEND;
+    return likes ? isLiked ? FRIEND : MELIKE : isLiked ? LIKEME : NONE;
+}
+
+static Task<Outcome<>> Change(App& app, int userId, bool likes) {
+    const Data& data = app.Get<Data>();
+    Relation& relation = app.Get<GSubjects>().relation;
+    const std::weak_ptr<StructUser> player = data.me;
+    const auto before = relation.Get(userId).Get();
+    if (before) relation.Set(userId, After(*before, likes));
+    const auto shown = relation.Get(userId).Get();
+
+    auto& api = app.Get<Api>();
+    Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
+    const Outcome<> outcome = co_await asked;
+    if (!data.IsSignedIn(player)) co_return outcome;
+    const bool hasLiked = outcome.message == "Existed";
+    if (!before || hasLiked) {
+        Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
+        (void)co_await asking;
+    } else if (!outcome && relation.Get(userId).Get() == shown) {
+        relation.Set(userId, *before);
+    }
+    co_return outcome;
+}
+
+Task<Outcome<>> Like(App& app, int userId) {
+    return Entrust(app.loop, app.Get<Api>(), Change(app, userId, true));
+}
+
+Task<Outcome<>> EndFriendship(App& app, int userId) {
+    return Entrust(app.loop, app.Get<Api>(), Change(app, userId, false));
+}
+
+static Task<Outcome<>> UnlessFriends(App& app, int userId) {
+    Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
+    if (co_await asking == FRIEND) {
+        ToastPlayer(app, "已经是好友了……");
+        co_return {Ending::Refused};
+    }
+    Task<Outcome<>> changing = Change(app, userId, false);
+    co_return co_await changing;
+}
+
+Task<Outcome<>> TakeBackLike(App& app, int userId) {
+    return Entrust(app.loop, app.Get<Api>(), UnlessFriends(app, userId));
+}
