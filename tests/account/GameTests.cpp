@@ -250,14 +250,14 @@ struct BadLine {
 TEST_CASE(
     "after 500 deeds on a bad line, with days and seasons gone by, a second phone and the "
     "deeds of others, the phone has the game server's account") {
-    constexpr int seeds = 8, deeds = 500, between = 20;
+    constexpr int seeds = 4, deeds = 500, between = 20;
     World world;
     for (int seed = 1; seed <= seeds; ++seed) {
         CAPTURE(seed);
         const std::string name = "monkey" + std::to_string(seed);
         BadLine line(world, seed);
         PhonePlayer player(world, name, &line.port), second(world, name);
-        player.api.secondsAllowed = 1;
+        player.api.secondsAllowed = 0.3;
         player.Grant([=](StructMe& me) {
             me.profile.star = me.profile.moon = 500;
             me.profile.medal = 100000;

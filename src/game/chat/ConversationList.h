@@ -14,7 +14,8 @@ public:
 
     const std::vector<Conversation>& Groups() const { return groups; }  // the own guild's, or none
     const std::vector<Conversation>& Private() const { return others; }
-    Event<> changed;  // once for all that happens within 20 ms
+    bool IsKnown() const { return hasLoadedOnce; }  // else they are those of the last time
+    Event<> changed;                                // once for all that happens within 20 ms
 
     void LoadMore();  // the reader comes near the end
     void Delete(const std::string& conversationId);

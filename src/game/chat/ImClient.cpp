@@ -9,15 +9,10 @@
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that
 static constexpr double rest = 3;          // after a failure
-static constexpr double soon = 1.2;        // for what a player is looking at
 
 ImClient::ImClient(App& app)
-    : app(app),
-      data(app.Get<Data>()),
-      waiting(app, app.Get<Api>().host),
-      quick(app, app.Get<Api>().host) {
+    : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {
     waiting.secondsAllowed = longestWait;
-    quick.secondsAllowed = soon;
     app.loop.Run(*this, Follow());
 }
 
@@ -106,6 +101,7 @@ ChatMessage ImClient::CreateMessage(std::string_view toUserId, std::string_view 
     if (!data.me) return message;
     message.sendID = std::to_string(data.me->userId);
     message.senderNickname = data.me->profile.name;
+    message.senderFaceUrl = data.account.Get().profile.image1;
     return message;
 }
 
@@ -126,7 +122,7 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
         sent.message = vetted.message;
         if (!vetted) continue;
         const SendChatMessageRequest ask{message};
-        sent = co_await quick.PostAsync(ask);
+        sent = co_await api.PostAsync(ask);
     }
     ++sending;
     if (sent) this->sent.Emit(sent.data);
@@ -139,26 +135,24 @@ Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
         ask.toUserId = NumberOf(message.recvID);
     else
         ask.groupId = message.groupID;
-    return quick.PostAsync(ask);
+    return api.PostAsync(ask);
 }
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
     const ConversationsRequest ask{offset, count};
-    return quick.PostAsync(ask);
+    return api.PostAsync(ask);
 }
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                                 std::string startClientMsgId, std::int32_t count) {
     const HistoryRequest ask{std::move(conversationId), lastMinSeq, std::move(startClientMsgId),
                              count};
-    return quick.PostAsync(ask);
+    return api.PostAsync(ask);
 }
 
 void ImClient::SetConversationAsRead(const std::string& conversationId) {
     if (!HasLogin()) return;
-    const ReadConversationRequest ask{conversationId};
-    app.loop.Run(
-        *this, [](Task<Outcome<>> asked) -> Task<> { (void)co_await asked; }(quick.PostAsync(ask)));
+    api.Tell<ReadConversationRequest>(conversationId);
 }
 
 Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
@@ -167,7 +161,7 @@ Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
 
 Task<Outcome<>> ImClient::Delete(std::string conversationId) {
     const DeleteConversationRequest ask{std::move(conversationId)};
-    const Outcome<> deleted = co_await quick.PostAsync(ask);
+    const Outcome<> deleted = co_await api.PostAsync(ask);
     if (deleted) conversationDeleted.Emit(ask.conversationID);
     co_return deleted;
 }

@@ -51,7 +51,8 @@ private:
 
     App& app;
     const Data& data;
-    Api waiting, quick;  // with more time for an answer than others, and with less
+    Api& api;
+    Api waiting;  // with more time for an answer
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
     int lastTurn = 0, sending = 0;  // messages go one after another

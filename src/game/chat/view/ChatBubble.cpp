@@ -72,28 +72,30 @@ void ChatBubble::ShowNote() {
 }
 
 void ChatBubble::ShowMessage(bool isMine, glm::vec2 size) {
-    const float width = ui.screenWidth, side = ui.xPad();
-    const float top = ui.Dp(HasSenderName(app, message) ? 3.5f : 1);
-    const float timeTop = top + size.y + ui.Dp(2);
+    Place(isMine, size);
     LoadUrlAndInto(head, message.senderFaceUrl, ImageType::s256Square);
     ShowPlayerName(senderName, message.senderNickname);
-    senderName.rect.setTransform(ui.Dp(15), ui.Dp(3), ui.Dp(9) + side, 0);
     content.text = TextOf(message);
     content.style.color = isMine ? UiKit::white : UiKit::black;
     bubble.color = isMine ? UiKit::blue : UiKit::white;
     time.text = TimestampToString(std::to_string(message.createTime), app.Get<WorldTime>().Now());
     time.style.align = isMine ? Align::Right : Align::Left;
-    const float bubbleWidth = size.x + ui.Dp(4), bubbleHeight = size.y + ui.Dp(2);
-    const float headLeft = isMine ? width - ui.Dp(7) - side : ui.Dp(2) + side;
-    const float left = isMine ? width - ui.Dp(8) - side - bubbleWidth : ui.Dp(8) + side;
+}
+
+// The player's own at the right, others at the left. The size is the text's.
+void ChatBubble::Place(bool isMine, glm::vec2 size) {
+    const float side = ui.xPad(), top = ui.Dp(HasSenderName(app, message) ? 3.5f : 1);
+    const float width = size.x + ui.Dp(4), height = size.y + ui.Dp(2);
+    const float left = isMine ? ui.screenWidth - ui.Dp(8) - side - width : ui.Dp(8) + side;
+    const float headLeft = isMine ? ui.screenWidth - ui.Dp(7) - side : ui.Dp(2) + side;
     head.rect.setTransform(ui.Dp(5), ui.Dp(5), headLeft, ui.Dp(1));
-    bubble.rect.setTransform(bubbleWidth, bubbleHeight, left, top);
+    senderName.rect.setTransform(ui.Dp(15), ui.Dp(3), ui.Dp(9) + side, 0);
+    bubble.rect.setTransform(width, height, left, top);
     const float textHeight = IsInvitation(message) ? ui.Dp(3) : size.y;
     content.rect.setTransform(size.x, textHeight, ui.Dp(2), ui.Dp(1));
-    time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + bubbleWidth - ui.Dp(10) : left,
-                           timeTop);
-    state.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4),
-                            top + bubbleHeight / 2 - ui.Dp(1.5f));
+    time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + width - ui.Dp(10) : left,
+                           top + height);
+    state.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4), top + height / 2 - ui.Dp(1.5f));
     if (IsInvitation(message)) ShowInvitation(isMine, top);
 }
 

@@ -14,6 +14,7 @@ public:
 private:
     void ShowNote();
     void ShowMessage(bool isMine, glm::vec2 size);
+    void Place(bool isMine, glm::vec2 size);
     void ShowState();
     void ShowInvitation(bool isMine, float top);
     void Hold();

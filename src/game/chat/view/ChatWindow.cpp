@@ -153,7 +153,9 @@ Task<> ChatWindow::Send(ChatMessage message) {
     message.status = MessageStatus::Failed;
     list.Update(message);
     const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
-    const std::string words(isOutOfGuild ? "你不在这个公会了……" : WordsForRefusal(sent.message));
+    const std::string words(sent.ending != Ending::Refused ? "网络连接坏了……"
+                            : isOutOfGuild                 ? "你不在这个公会了……"
+                                                           : WordsForRefusal(sent.message));
     if (!words.empty()) ToastPlayer(app, words);
 }
 

@@ -151,7 +151,7 @@ void Messages::Refresh() {
     const float top = ui.Dp(tilesTop + tilesHeight + 1 + (groups.empty() ? 0 : rowHeight + 1));
     padding = {top, ui.Dp(2)};
     UpdateContents();
-    emptyHolder.Show(groups.empty() && tableData.empty());
+    emptyHolder.Show(conversations.IsKnown() && groups.empty() && tableData.empty());
     frame.rect.Show(!tableData.empty());
     const float rows = rectScroll.content.size.y - padding.x - padding.y;
     frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
