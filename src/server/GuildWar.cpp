@@ -63,14 +63,15 @@ static Reply<GuildPkSeason> SeasonInfo(GameServer& server, PlayerRecord& me,
                                        const GuildPkSeasonInfoGetRequest&) {
     const auto guild = GuildOf(server, me);
     if (!guild) return noGuild;
-    if (guild->members < warDefenders) return Refusal{"NoEnoughMembers"};
-    const Season season = SeasonAt(server.clock.Now());
     const int place = WarRankOf(server, guild->id);
+    const auto meeting = MeetingToday(server, guild->id);
+    if (!meeting && guild->members < warDefenders) return Refusal{"NoEnoughMembers"};
+    const Season season = SeasonAt(server.clock.Now());
     GuildPkSeason info{.rankInfos = RowsAfter(server, (place - 1) / guildsInGroup * guildsInGroup),
                        .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
                        .myRankInfo = RowsAfter(server, place - 1).front(),
                        .hasAttacked = me.day.hasAttackedGuild};
-    if (const auto meeting = MeetingToday(server, guild->id)) info.status = StatusOf(*meeting);
+    if (meeting) info.status = StatusOf(*meeting);
     me.warReadAt = server.clock.Now();
     return info;
 }
@@ -80,12 +81,16 @@ static Reply<Guilds4PkResponse> Ranking(GameServer& server, const PlayerRecord&,
     return Guilds4PkResponse{RowsAfter(server, std::max(ask.offset, 0))};
 }
 
+// Those who stand today, though some may have left since; without an opponent, those of tomorrow.
 static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRecord& me,
                                              const GuildPkDefenceGetRequest&) {
     if (me.guild.guildId < 1) return noGuild;
     const std::vector<std::int32_t> members = MembersOf(server, me.guild.guildId);
-    if (std::ssize(members) < warDefenders) return Refusal{"NoEnoughMembers"};
-    const std::vector<std::int32_t> line = DefendersOf(server, me.guild.guildId);
+    BeginWarDay(server);
+    auto meeting = MeetingToday(server, me.guild.guildId);
+    if (!meeting && std::ssize(members) < warDefenders) return Refusal{"NoEnoughMembers"};
+    const std::vector<std::int32_t> line =
+        meeting ? meeting->Of(me.guild.guildId).defenders : DefendersOf(server, me.guild.guildId);
     GuildPkDefenceResponse answer;
     for (const std::int32_t id : members) {
         GuildMember member = DescribeMember(server, *server.players.Find(id), me.Id());

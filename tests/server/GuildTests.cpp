@@ -162,7 +162,11 @@ TEST_CASE("two guilds meet for a day, and each attack goes on where the last one
     CHECK(season.myRankInfo->score == 1050);
     CHECK(moon.members[1]->Get(GuildRewardProgressClaimRequest{moon.id}).content == "10");
 
+    // Who is five when the day is drawn plays it to its end.
     CHECK(star.members[1]->Refusal(GuildExitRequest{star.id}) == "");
+    CHECK(star.members[0]->Refusal(GuildPkSeasonInfoGetRequest{}) == "");
+    CHECK(star.members[0]->Refusal(GuildPkDefenceGetRequest{}) == "");
+    world.server.MoveClock(day);
     CHECK(star.members[0]->Refusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
 }
 

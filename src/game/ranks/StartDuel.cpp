@@ -11,11 +11,12 @@
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
 #include "game/match/Launch.h"
+#include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 
 static const char* WordsFor(const std::string& refusal) {
     static constexpr std::pair<const char*, const char*> words[] = {
-        {"BattleTimesLimit", "今天的挑战次数已达上限了……"},
+        {"BattleTimesLimit", noDuelsLeft},
         {"NoEnoughStar", "<sprite name=\"star\">星尘不够……"},
         {"NotInSeason", "这个赛季结束啦！"},
         {"HasRevenged", "已经反击过啦！"},

@@ -130,6 +130,7 @@ void VCGuildCreateAvatar::OnCreate() {
 
 static std::string WordsForRefusal(const std::string& refusal) {
     if (refusal == "GuildNameAlreadyExists") return "公会名称已经被使用了……";
+    if (refusal == "AlreadyInGuild") return "已经有所属公会了……";
     if (refusal == "NotEnoughMoonToCreateGuild") return "<sprite name=\"moon\"> 月尘不够……";
     return "内容提交失败，请重试。";
 }
@@ -144,8 +145,9 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
         Task<Outcome<GuildResponse>> asked = app.Get<Account>().Do(ask);
         founded = co_await asked;
     }
-    if (!founded) co_return ToastPlayer(app, WordsForRefusal(founded.message));
-    CloseSteps();
+    if (founded) co_return CloseSteps();
+    ToastPlayer(app, WordsForRefusal(founded.message));
+    if (founded.message == "AlreadyInGuild") CloseSteps();  // one has taken them in meanwhile
 }
 
 // --- its name and its announcement

@@ -1,5 +1,6 @@
 #include "game/ranks/view/Challenge.h"
 
+#include "game/account/PlayerScreen.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -7,6 +8,7 @@
 
 void Challenge(App& app, int userId, int revengeRecordId) {
     const int today = app.Get<SeasonalRankService>().status.Get().battle;
+    if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);
     if (price == 0) return StartDuel(app, userId, revengeRecordId);
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
