@@ -20,6 +20,7 @@ struct Buying : Buyer<Phone> {
 const std::string order = CannedServer::Answer(
     R"({"code":200,"data":{"outTradeNo":"N1","prepayId":"p","timestamp":"1"}})");
 const std::string fault = CannedServer::Answer(R"({"code":500,"message":"ServerFault"})");
+const std::string unpaid = CannedServer::Answer(R"({"code":400,"message":"NoValidOrder"})");
 const std::string paid = CannedServer::Answer(R"({"code":200,"data":{"moon":120}})");
 const std::string account =
     CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"moon":120}}})");
@@ -72,7 +73,31 @@ TEST_CASE("an order whose confirmation got lost is asked for until the game serv
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());
 }
 
-TEST_CASE("the next start asks for an open order, before the account is loaded") {
+TEST_CASE("who pays by an app that is missing, or comes back without an answer, can go on") {
+    CannedServer server({order, unpaid, paid, paid, account});
+    Buying buyer(server);
+    buyer.platform.host = [](const PlatformMessage&) {};
+    const auto play = [&](int seconds) {
+        for (int frame = 0; frame < 60 * seconds; ++frame) buyer.Frame();
+    };
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    play(4);
+    CHECK(buyer.screen.isVeiled);
+    play(4);
+    CHECK(!buyer.screen.isVeiled);
+    CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
+    CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
+    buyer.platform.SetInFront(false);
+    play(9);
+    CHECK(buyer.data.me->moon == 0);
+    buyer.platform.SetInFront(true);
+    play(3);
+    CHECK(buyer.data.me->moon == 120);
+    CHECK(buyer.reports.size() == 1);
+    CHECK(OpenOrdersOf(buyer.storage, "7").empty());
+}
+
+TEST_CASE("the next start asks for an open order") {
     CannedServer before({order, CannedServer::hangUp}), after({fault, paid});
     Buying buyer(before);
     buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
@@ -126,7 +151,6 @@ TEST_CASE("containers collect for every product, and the player has what was pai
 
 TEST_CASE("a container's payment may reach the game server a little later") {
     const std::string opened = CannedServer::Answer(R"({"code":200,"data":{"sessionKey":"s"}})");
-    const std::string unpaid = CannedServer::Answer(R"({"code":400,"message":"NoValidOrder"})");
     const std::string content = CannedServer::Answer(R"({"code":200,"data":{"content":"120"}})");
     const struct {
         std::vector<std::string> answers;

@@ -29,7 +29,8 @@ struct Hall : GamePhone {
         data.me->userId = 1;
         mine.guild = {.id = 7, .niceId = 1007, .name = "灯塔", .user = 1, .announce = "早<b>安"};
         for (int user = 1; user <= mostGuildMembers; ++user)
-            mine.members.push_back({.user = user, .guildId = 7, .name = "岛民", .score = user});
+            mine.members.push_back(
+                {.user = user, .guildId = 7, .name = "岛民" + std::to_string(user), .score = user});
         Tell();
     }
     void Tell() {
@@ -95,6 +96,22 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     Play(2);
     CHECK(!Content("guildDetailContent"));
     CHECK(Content("guildListContent"));
+}
+
+TEST_CASE_FIXTURE(Hall,
+                  "what a leader does is about the member who was tapped, wherever they stand") {
+    Open();
+    Play(40);
+    const Rect& list = Content("guildDetailContent")->Find<ScrollView>()->content;
+    const Object& last = *list.object.Child("guildMemberHolder")->Children().back();
+    Rect& more = *last.Child("operation")->Find<Rect>();
+    const auto sheet = [&] { return root.object.Children().back()->Find<ActionSheet>(); };
+    more.onClick({more, {}, {}, 0});
+    mine.members.resize(5);  // the others leave, and this row with them
+    Tell();
+    Play(2);
+    sheet()->actions[0].call();
+    CHECK(sheet()->actions[0].content == "确定移出 岛民2");
 }
 
 TEST_CASE_FIXTURE(Hall, "who has handed the lead over on a guild's page can leave from there") {

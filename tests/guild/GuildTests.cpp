@@ -65,8 +65,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
 
     for (Guildsman* member : {&bob, &cleo}) member->HearOfGuild();
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, "早安"));
-    ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
-    CHECK(ann.Told() == "转让好了！");
+    CHECK(ann.Await(ann.guild.GuildLeaderTransfer(bob.Id())));
     CHECK(RoleIn(*ann.data.me, ann.Mine().guild) == GuildRole::Member);
     bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(RoleIn(*bob.data.me, bob.Mine().guild) == GuildRole::Leader);

@@ -108,6 +108,15 @@ struct Line {
                   [this](const auto& request, const auto& respond) { Carry(request, respond); }};
 };
 
+TEST_CASE("a fight alone that is ready late gives way to the battle that a friend has begun") {
+    World world;
+    Visitor ann(world, "ann");
+    ann.service->OnInviteFriendStartBattle("ticket");
+    CHECK(!ann.Await(LaunchStory(ann.app, {.storyId = 2})));
+    CHECK(ann.data.IsRemoteClient());
+    CHECK(ann.scenes.IsIn("MainScene"));
+}
+
 TEST_CASE("nobody waits in vain for a companion whose link lost an answer") {
     World world;
     Line line(world);

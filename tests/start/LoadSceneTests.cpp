@@ -10,10 +10,12 @@
 #include "game/data/GameDay.h"
 #include "game/kit/view/Alert.h"
 #include "game/start/Mini.h"
+#include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/ClientServices.h"
 #include "game/start/view/LoadScene.h"
+#include "game/store/OpenOrders.h"
 #include "tests/TestFolder.h"
 #include "tests/web/CannedServer.h"
 
@@ -79,6 +81,20 @@ TEST_CASE("where the start leads a player who was signed in") {
     }
 }
 
+TEST_CASE("a start with an open order waits for a silent server once") {
+    CannedServer server({});
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(
+        app, {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
+    auto& storage = app.Get<Storage>();
+    storage.SetString("token", "abc");
+    storage.SetString("userId", "7");
+    Keep(storage, {.player = "7", .number = "N1", .product = 1});
+    CHECK(Becomes(app, [&] { return server.Asked().size() == 2; }));
+}
+
 TEST_CASE("what cannot be loaded is tried again when the player says so") {
     const TestFolder folder;
     App app;
@@ -111,6 +127,23 @@ TEST_CASE("who starts without a sign-in is warned of a missing network, not of a
         REQUIRE(Becomes(app, [&] { return Find(app, "同意"); }));
         CHECK(bool(Find(app, "没有办法联网，重启一下试试……")) == !hasNetwork);
     }
+}
+
+TEST_CASE("who signs in by an app that is missing can take another road") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    const auto tap = [&](std::string_view text) {
+        Rect* found = nullptr;
+        REQUIRE(Becomes(app, [&] { return (found = Find(app, text)); }));
+        found->onClick({*found, {}, {}, 0});
+    };
+    tap("同意");
+    app.Get<Platform>().host = [](const PlatformMessage&) {};
+    tap("QQ 登录");
+    CHECK(Becomes(app, [&] { return Find(app, "加载中"); }));
+    CHECK(Becomes(app, [&] { return !Find(app, "加载中"); }));
 }
 
 TEST_CASE("a newcomer from a feed chooses a look before the game server knows them") {

@@ -60,11 +60,21 @@ bool Api::ReadData(const std::string& body, const records::Type& type, void* con
     }
 }
 
+// They are there until the frame ends, as long as the scene that shows them.
+static void ForgetSoon(App& app, Data& data) {
+    struct Once : Tracked {};
+    auto once = std::make_shared<Once>();
+    app.transmitting.Listen(*once, [once, &data, player = std::weak_ptr(data.me)]() mutable {
+        if (data.IsSignedIn(player)) data.me.reset();
+        once.reset();
+    });
+}
+
 void Api::Logout() {
     loggingOut.Emit();
     for (const char* key : {"token", "userId", "tokenIM", "message"})
         app.Get<Storage>().DeleteKey(key);
-    data.me.reset();
+    ForgetSoon(app, data);
     data.isFirstLaunchMainScene = true;
     data.safeQuitFlag = false;  // the next player has not won that battle
     data.nextScene = LoadType::LOGIN;

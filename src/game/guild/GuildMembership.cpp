@@ -149,14 +149,20 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
     return Entrust(app.loop, *this, kick(*this, guildId, memberId));
 }
 
-Task<> GuildService::GuildLeaderTransfer(int userId) {
-    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
-    const Outcome<> done = co_await asking;
-    if (!done) co_return ToastPlayer(app, "转让会长遇到了一些问题……");
-    RefreshUnread();
-    Task<> looking = RefreshMyGuildAsync();
-    co_await looking;
-    app.Get<PlayerScreen>().Alert("转让好了！");
+Task<bool> GuildService::GuildLeaderTransfer(int userId) {
+    const auto transfer = [](GuildService& self, int userId) -> Task<bool> {
+        const std::weak_ptr<StructUser> player = self.data.me;
+        Task<Outcome<>> asking = self.app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
+        const Outcome<> done = co_await asking;
+        if (!self.data.IsSignedIn(player)) co_return false;
+        if (!done) ToastPlayer(self.app, "转让会长遇到了一些问题……");
+        if (!done) co_return false;
+        self.RefreshUnread();
+        Task<> looking = self.RefreshMyGuildAsync();
+        co_await looking;
+        co_return true;
+    };
+    return Entrust(app.loop, *this, transfer(*this, userId));
 }
 
 Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail apply) {

@@ -105,6 +105,7 @@ Task<> GuildService::CountReports() {
 }
 
 void GuildService::ReadApplies(int newestId) {
+    if (!data.me) return;  // signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
     prefs.lastGuildApplyReadId.Set(newestId);
     prefs.newGuildApplyCount.Set(0);

@@ -42,7 +42,7 @@ public:
     enum class Field { Name = 1, Announce = 2, Avatar = 4 };
     Task<> GuildUpdateAsync(Field field, std::string text);
     Task<bool> GuildKickMemberAsync(int guildId, int memberId);
-    Task<> GuildLeaderTransfer(int userId);
+    Task<bool> GuildLeaderTransfer(int userId);
     Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);  // where it stands then
     void ReadApplies(int newestId);
 

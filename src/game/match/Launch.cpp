@@ -74,30 +74,45 @@ static Task<bool> Prepare(App& app) {
     co_return co_await FetchRoom(app);
 }
 
+// Who signs out before it is ready, or goes elsewhere, does not come to it.
 Task<bool> Launch(App& app) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    auto& scenes = app.Get<Scenes>();
     bool& isEntering = app.Get<MatchData>().isInOrEnteringBattleScene;
-    if (app.Get<Data>().IsLocalOrRemoteServer() || std::exchange(isEntering, true)) co_return true;
+    if (data.IsLocalOrRemoteServer() || std::exchange(isEntering, true)) co_return true;
     try {
         isEntering = co_await Prepare(app);
     } catch (const std::exception& fault) {  // the content lacks what the battle needs
         app.log.LogError(std::string("[match] ") + fault.what());
         isEntering = false;
     }
+    isEntering = isEntering && !scenes.isLoading && data.IsSignedIn(player);
     if (!isEntering) co_return false;
-    app.Get<BattleData>().info.accountBefore = app.Get<Data>().account.Get();
+    app.Get<BattleData>().info.accountBefore = data.account.Get();
     auto& invites = app.Get<InviteService>();
     if (invites.HasPaired()) invites.friendStatus.Set(FriendStatus::Result);
-    app.Get<Scenes>().GoScene(LoadType::BATTLE);
+    scenes.GoScene(LoadType::BATTLE);
     co_return true;
 }
 
-void LaunchAtOnce(App& app, ModeType mode) {
+Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
+    Data& data = app.Get<Data>();
+    MatchData& match = app.Get<MatchData>();
+    if (match.isInOrEnteringBattleScene || IsMatchmaking(app)) co_return false;
+    GoStory(data, match, story);
+    Task<bool> launching = Launch(app);
+    const bool isEntering = co_await launching;
+    if (!isEntering) data.mode = ModeType::REMOTECLIENT;
+    co_return isEntering;
+}
+
+Task<> LaunchAtOnce(App& app, ModeType mode) {
     const std::string whyNot = WhyNot(app, "玩单人挑战");
-    if (!whyNot.empty()) return ToastPlayer(app, whyNot);
+    if (!whyNot.empty()) co_return ToastPlayer(app, whyNot);
     app.Get<Data>().mode = mode;
-    app.loop.Run(app, [](App& app) -> Task<> {
-        if (!co_await Launch(app)) ToastPlayer(app, "匹配失败了……");
-    }(app));
+    Task<bool> launching = Launch(app);
+    if (!co_await launching) ToastPlayer(app, "匹配失败了……");
 }
 
 BattleAccess AccessToBattle(const App& app) {

@@ -2,6 +2,7 @@
 #include "engine/core/App.h"
 #include "engine/core/Task.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/Data.h"
 
 constexpr std::uint16_t localPort = 50000;  // of the battle server on the client's own machine
@@ -11,8 +12,12 @@ constexpr std::uint16_t localPort = 50000;  // of the battle server on the clien
 // meanwhile does nothing.
 Task<bool> Launch(App& app);
 
+// The same with this story, which the player fights alone. False, too, when a friend has called
+// them to another battle meanwhile.
+Task<bool> LaunchStory(App& app, MatchStoryStruct story);
+
 // The same in this mode, without a search before it. The player is told when it cannot be.
-void LaunchAtOnce(App& app, ModeType mode);
+Task<> LaunchAtOnce(App& app, ModeType mode);
 
 // The way of this client to the server of the battle that it enters.
 BattleAccess AccessToBattle(const App& app);

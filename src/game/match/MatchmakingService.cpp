@@ -231,7 +231,7 @@ Task<> MatchmakingService::DeleteTicket(Api& api, std::string id) {
 
 // --- what must wait
 
-static bool IsMatchmaking(const App& app) {
+bool IsMatchmaking(const App& app) {
     const auto* service = app.Find<MatchmakingService>();
     return service && service->IsMatchmaking();
 }

@@ -47,6 +47,8 @@ private:
     Loop::TweenId friendCalls = 0;  // gives up on a friend whose search was the first
 };
 
+bool IsMatchmaking(const App& app);  // at home
+
 // Why the player cannot begin something else now, such as "玩排位赛": they look for a battle, or
 // are in a team. In the words to tell them; empty when nothing keeps them.
 std::string WhyNot(const App& app, std::string_view activity);

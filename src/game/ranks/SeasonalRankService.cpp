@@ -5,6 +5,7 @@
 #include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
+#include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 
@@ -35,6 +36,24 @@ void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
 
 int SeasonalRankService::SeasonLeftDays(std::int64_t now) const {
     return now < season.Get().start ? 0 : DiffDays(now, season.Get().end);
+}
+
+Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::StartSeasonalRankMatch(
+    int enemy, int revengeRecordId) {
+    return Entrust(app.loop, *this, Start(enemy, revengeRecordId));
+}
+
+Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int revengeRecordId) {
+    // The server would count a duel that it has not heard of as lost.
+    Task<Answer> sending = SendKeptReport();
+    if (const Answer sent = co_await sending; !IsAnswered(sent))
+        co_return {sent.ending, sent.code, sent.message};
+    Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(
+        enemy, revengeRecordId > 0, revengeRecordId, GetVersion());
+    Outcome<SeasonalRankBossRsp> duel = co_await asking;
+    if (duel) SeasonalRankBattleToken = duel.data.token;
+    if (duel.ending != Ending::Refused) app.Get<Account>().RenewSoon();  // it may have been paid
+    co_return duel;
 }
 
 void SeasonalRankService::KeepReport(bool hasWon, ResultStateReq state) {

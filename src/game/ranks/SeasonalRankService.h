@@ -30,6 +30,9 @@ public:
     // The last day counts; 0 before the season and after it.
     int SeasonLeftDays(std::int64_t now) const;
 
+    // A duel against that player's recorded boss. With the record of a fight that was lost to them
+    // it makes good for that. It has its price, whether or not it is played.
+    Task<Outcome<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::string SeasonalRankBattleToken;  // of the latest duel
 
     // How a duel has ended stays on this phone until the game server has answered to it, be it
@@ -40,6 +43,7 @@ public:
 
 private:
     Task<Answer> Send(const std::string& text);
+    Task<Outcome<SeasonalRankBossRsp>> Start(int enemy, int revengeRecordId);
 
     App& app;
 };

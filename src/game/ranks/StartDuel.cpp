@@ -3,12 +3,8 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Account.h"
-#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/battle/run/MatchData.h"
-#include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
 #include "game/match/Launch.h"
 #include "game/ranks/Duels.h"
@@ -28,12 +24,6 @@ static const char* WordsFor(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
-template <class T>
-static void TellWhyNot(App& app, const Outcome<T>& answer) {
-    app.Get<PlayerScreen>().Alert(answer.ending == Ending::NoAnswer ? "网络连接坏了……"
-                                                                    : WordsFor(answer.message));
-}
-
 // Each of its stories is another map.
 static int DrawStory() {
     static constexpr int first = 2, last = 6;
@@ -41,34 +31,18 @@ static int DrawStory() {
     return std::uniform_int_distribution(first, last)(chance);
 }
 
-static Task<> Start(App& app, int enemy, int record) {
+Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     std::optional<PlayerWaits> veil(app);
-    auto& season = app.Get<SeasonalRankService>();
-    Task<SeasonalRankService::Answer> sending = season.SendKeptReport();
-    // The server would count a duel that it has not heard of as lost.
-    if (const SeasonalRankService::Answer sent = co_await sending; !IsAnswered(sent)) {
-        veil.reset();
-        co_return TellWhyNot(app, sent);
-    }
-    Task<Outcome<SeasonalRankBossRsp>> asked =
-        app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(enemy, record > 0, record, GetVersion());
-    const Outcome<SeasonalRankBossRsp> duel = co_await asked;
-    Data& data = app.Get<Data>();
-    if (!data.me) co_return;
+    Task<Outcome<SeasonalRankBossRsp>> starting =
+        app.Get<SeasonalRankService>().StartSeasonalRankMatch(enemy, revengeRecordId);
+    const Outcome<SeasonalRankBossRsp> duel = co_await starting;
     if (!duel || !duel.data.boss) {
         veil.reset();
-        co_return TellWhyNot(app, duel);
+        co_return app.Get<PlayerScreen>().Alert(
+            duel.ending == Ending::NoAnswer ? "网络连接坏了……" : WordsFor(duel.message));
     }
-    season.SeasonalRankBattleToken = duel.data.token;
-    app.Get<Account>().RenewSoon();  // it had its price
     const auto boss =
         UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1, app.Get<WorldTime>().Now());
-    GoStory(data, app.Get<MatchData>(), {DrawStory(), enemy, record, {boss}});
-    if (co_await Launch(app)) co_return;
-    data.mode = ModeType::REMOTECLIENT;
-    ToastPlayer(app, "匹配失败了……");
-}
-
-void StartDuel(App& app, int enemyUserId, int revengeRecordId) {
-    app.loop.Run(app, Start(app, enemyUserId, revengeRecordId));
+    Task<bool> launching = LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}});
+    if (!co_await launching) ToastPlayer(app, "匹配失败了……");
 }

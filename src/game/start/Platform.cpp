@@ -24,6 +24,24 @@ Task<PlatformMessage> Platform::Ask(PlatformMessage question, std::int32_t answe
     co_return *answer.message;
 }
 
+void Platform::SetInFront(bool isShown) {
+    if (!std::exchange(isInFront, isShown) && isShown) ++returns;
+}
+
+Outing::Outing(const Platform& platform) : platform(platform), returns(platform.returns) {
+    constexpr double patience = 6;
+    due = platform.app.loop.clock.real + patience;
+}
+
+bool Outing::IsOver() {
+    constexpr double moment = 1;
+    const double now = platform.app.loop.clock.real;
+    if (std::exchange(returns, platform.returns) != platform.returns) due = now + moment;
+    if (!platform.isInFront || now < due) return false;
+    due = std::numeric_limits<double>::infinity();
+    return true;
+}
+
 static bool ReadNumber(const nlohmann::json& message, const char* key, std::int32_t& number) {
     const auto found = message.find(key);
     if (found == message.end() || !found->is_string()) return false;

@@ -67,7 +67,8 @@ enum PlatformMessageId : std::int32_t {
     IM_SYNC_SERVER_FINISH = 2042,
 };
 
-// This side of the bridge. Whoever waits for a message listens to all of them.
+// This side of the bridge. Whoever waits for a message listens to all of them. Clients say whether
+// the player sees the game or another app.
 class Platform : public Tracked {
 public:
     explicit Platform(App& app) : app(app) {}
@@ -83,8 +84,28 @@ public:
     void OnMessage(std::string_view json);
     Event<const PlatformMessage&> messagesEvent;  // before we act on it ourselves
 
+    void SetInFront(bool isShown);
+
 private:
+    friend class Outing;
     void Act(const PlatformMessage& message) const;
 
     App& app;
+    bool isInFront = true;
+    int returns = 0;  // from other apps
+};
+
+// For a player whom we send to another app. It may be missing on this phone, and they may come back
+// without having done there what we wait for: then they are to go on here.
+class Outing {
+public:
+    explicit Outing(const Platform& platform);
+    // Once, when no app has come up after some seconds, and once shortly after each return, as an
+    // answer comes with the player.
+    bool IsOver();
+
+private:
+    const Platform& platform;
+    double due;
+    int returns;
 };

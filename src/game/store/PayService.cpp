@@ -9,6 +9,7 @@
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/PaymentRequests.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/data/GSubjects.h"
 #include "game/start/MiniContainer.h"
 #include "game/start/Platform.h"
@@ -20,12 +21,14 @@ void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guil
 }
 
 Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int guildId) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
     const bool isPack = product.packId > 0 && product.id != idSeasonCard;
     if (isPack) {
         const PlayerWaits waits(app);  // or a second tap would order it twice
         Task<Outcome<>> asked = app.Get<Api>().PackIsNotExisted(product.packId, guildId);
         const Outcome<> isOnSale = co_await asked;
-        if (!isOnSale) co_return;
+        if (!isOnSale || !data.IsSignedIn(player)) co_return;
     }
     Task<> trade = Trade(product, channel);
     co_await trade;
@@ -34,6 +37,7 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
 namespace {
 
 constexpr int paid = 0, cancelled = -2;  // what host app and containers say
+constexpr auto problem = "支付遇到了一些问题……";
 
 struct Order {
     std::string number, session;
@@ -192,27 +196,51 @@ Task<PayService::Confirmation> PayService::ConfirmSoon(OpenOrder order) {
     co_return confirmation;
 }
 
+// What the other app says of the order. The player goes on when nothing comes from there, and the
+// game server may know more. Nothing when a later order waits for the same answer: the next start
+// asks for this one.
+Task<std::optional<int>> PayService::Collect(OpenOrder order, Task<int> collecting,
+                                             std::optional<PlayerWaits>& waits) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    const int mine = ++orders;
+    Outing outing(app.Get<Platform>());
+    while (true) {
+        co_await Until(app.loop,
+                       [&] { return collecting.Done() || outing.IsOver() || mine != orders; });
+        if (collecting.Done()) co_return collecting.Result();
+        waits.reset();
+        if (mine != orders || !data.IsSignedIn(player)) co_return std::nullopt;
+        auto asking = Ask(order);
+        const Confirmation confirmation = co_await asking;
+        if (confirmation.content) co_return paid;
+        ToastPlayer(app, problem);
+    }
+}
+
 Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
     std::optional<PlayerWaits> waits(app);
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const std::string buyer = std::to_string(data.me->userId);
     auto& storage = app.Get<Storage>();
     auto ordering = Open(app, product, channel);
     const std::optional<Order> order = co_await ordering;
+    if (!data.IsSignedIn(player)) co_return;
     Confirmation confirmation;
     if (order) {
         // The game may be ended while the player pays.
-        const OpenOrder open{buyer, order->number, product.id, channel, order->session};
+        const OpenOrder open{std::to_string(data.me->userId), order->number, product.id, channel,
+                             order->session};
         Keep(storage, open);
-        auto collecting = order->collect();
-        const int collected = co_await collecting;
-        if (collected != paid) Forget(storage, open);
-        if (collected == cancelled) co_return;
+        auto collecting = Collect(open, order->collect(), waits);
+        const std::optional<int> collected = co_await collecting;
+        if (!collected) co_return;
+        if (*collected != paid) Forget(storage, open);
+        if (*collected == cancelled) co_return;
         // To another player the server would say that there is no such order. The buyer's next
         // start asks for it.
-        if (!data.me || std::to_string(data.me->userId) != buyer) co_return;
-        if (collected == paid) {
+        if (!data.me || std::to_string(data.me->userId) != open.player) co_return;
+        if (*collected == paid) {
             auto confirming = IsOfContainer(channel) ? ConfirmSoon(open) : Confirm(open);
             confirmation = co_await confirming;
             if (!confirmation.isAnswered) app.loop.Run(*this, AskAgain(open));
@@ -222,10 +250,12 @@ Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
         Task<> renewing = app.Get<Account>().Renew();
         co_await renewing;
     }
+    const bool isAwaited = waits.has_value();
     waits.reset();
     if (!data.IsSignedIn(player)) co_return;
-    if (!confirmation.content) co_return ToastPlayer(app, "支付遇到了一些问题……");
-    Tell({product, channel, *confirmation.content});
+    if (!confirmation.content) co_return ToastPlayer(app, problem);
+    const Found bought{product, channel, *confirmation.content};
+    isAwaited ? Tell(bought) : TellAtHome(bought);
 }
 
 // While the player stays signed in; the next start asks for what is then still open.
@@ -245,19 +275,25 @@ Task<> PayService::AskAgain(OpenOrder order) {
     Task<> renewing = app.Get<Account>().Renew();
     co_await renewing;
     if (data.IsSignedIn(player))
-        Tell({*GetIapProductById(order.product), order.channel, *confirmation.content});
+        TellAtHome({*GetIapProductById(order.product), order.channel, *confirmation.content});
 }
 
-Task<> PayService::AskForOpenOrders() {
+// What nobody waits for any more must not cover a battle.
+void PayService::TellAtHome(const Found& bought) {
+    app.Find<BattleScene>() ? found.push_back(bought) : Tell(bought);
+}
+
+Task<bool> PayService::AskForOpenOrders() {
     auto& storage = app.Get<Storage>();
     for (const OpenOrder& order : OpenOrdersOf(storage, storage.GetString("userId"))) {
         auto confirming = Confirm(order);
         const Confirmation confirmation = co_await confirming;
-        if (!confirmation.isAnswered) co_return;  // nor would the next be, and the player waits
+        if (!confirmation.isAnswered) break;  // nor would the next be, and the player waits
         if (confirmation.content)
             found.push_back(
                 {*GetIapProductById(order.product), order.channel, *confirmation.content});
     }
+    co_return !found.empty();
 }
 
 void PayService::TellOfOpenOrders() {

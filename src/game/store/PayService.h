@@ -3,6 +3,7 @@
 #include "engine/records/Enum.h"
 #include "game/store/Products.h"
 
+class PlayerWaits;
 struct OpenOrder;
 
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
@@ -22,8 +23,9 @@ public:
     // Goes on to its end, whatever the player does meanwhile. Failures are told.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
-    // After a start: asks for what is still open, before the account is loaded, which then has it.
-    Task<> AskForOpenOrders();
+    // After a start: asks for what is still open. An account that was loaded before the end of it
+    // may lack what that has brought.
+    Task<bool> AskForOpenOrders();  // whether it has brought something
     // Once the player can see it: tells what that has found, and goes on asking for the rest.
     void TellOfOpenOrders();
 
@@ -45,11 +47,15 @@ private:
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
     Task<> Trade(const IapProduct& product, PaymentChannel channel);
+    Task<std::optional<int>> Collect(OpenOrder order, Task<int> collecting,
+                                     std::optional<PlayerWaits>& waits);
     Task<Confirmation> Ask(OpenOrder order);
     Task<Confirmation> Confirm(OpenOrder order);
     Task<Confirmation> ConfirmSoon(OpenOrder order);
     Task<> AskAgain(OpenOrder order);
     void Tell(const Found& found);
+    void TellAtHome(const Found& bought);
 
     std::vector<Found> found;
+    int orders = 0;  // that were handed to other apps
 };

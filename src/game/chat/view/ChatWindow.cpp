@@ -11,6 +11,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/match/InviteService.h"
 #include "game/match/MatchmakingService.h"
 #include "game/profile/view/HomeScreen.h"
@@ -171,6 +172,18 @@ void ChatWindow::Join(const ChatMessage& message) {
 
 // --- what else can be done here
 
+// This phone remembers what the game server knows, though the window may have closed by then.
+static Task<> SwitchNotices(App& app, std::string groupId, bool isOn) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    Task<Outcome<>> asked = app.Get<Api>().Ask<SetGuildMuteRequest>(!isOn);
+    const Outcome<> switched = co_await asked;
+    if (!data.IsSignedIn(player)) co_return;
+    if (!switched) co_return ToastPlayer(app, "网络连接坏了……");
+    app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
+    ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
+}
+
 void ChatWindow::ShowActions() {
     PlaySFX(app, "tap");
     RestKeyboards();
@@ -180,17 +193,11 @@ void ChatWindow::ShowActions() {
         return;
     }
     const bool isOn = app.Get<GPlayerPrefs>().GetGroupNotificationEnabled(groupId);
-    sheet.actions = {{"查看公会主页", [this] { ShowGuild(app, NumberOf(groupId)); }},
-                     {isOn ? "关闭群聊通知" : "打开群聊通知",
-                      [=, this] { app.loop.Run(*this, SwitchNotices(!isOn)); }}};
-}
-
-Task<> ChatWindow::SwitchNotices(bool isOn) {
-    Task<Outcome<>> asked = app.Get<Api>().Ask<SetGuildMuteRequest>(!isOn);
-    const Outcome<> switched = co_await asked;
-    if (!switched) co_return ToastPlayer(app, "网络连接坏了……");
-    app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
-    ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
+    sheet.actions = {
+        {"查看公会主页", [this] { ShowGuild(app, NumberOf(groupId)); }},
+        {isOn ? "关闭群聊通知" : "打开群聊通知", [&app = app, groupId = groupId, isOn] {
+             app.loop.Run(app.Get<ImClient>(), SwitchNotices(app, groupId, !isOn));
+         }}};
 }
 
 // --- the ways here
@@ -217,6 +224,5 @@ static Task<> OpenAlone(App& app, std::string groupId, std::string name) {
 
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name) {
     if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
-    if (Rect* scene = app.Get<UiKit>().GetCanvas())
-        app.loop.Run(*scene, OpenAlone(app, std::to_string(guildId), name));
+    RunInScene(app, OpenAlone(app, std::to_string(guildId), name));
 }

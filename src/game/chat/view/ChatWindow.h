@@ -27,7 +27,6 @@ private:
     void RestKeyboards();
     void FollowKeyboard(float height);
     void ShowActions();
-    Task<> SwitchNotices(bool isOn);
 
     ImClient& im;
     ChatList& list;

@@ -11,6 +11,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/match/view/FriendTiles.h"
 
 static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;  // units
@@ -25,7 +26,6 @@ public:
 private:
     void Open();
     void Hold();
-    Task<> Delete(std::string id);
 
     const UiKit& ui;
     Conversation shown;
@@ -87,22 +87,22 @@ void ConversationRow::Open() {
         OpenChat(app, NumberOf(shown.userID), shown.showName);
 }
 
-void ConversationRow::Hold() {
-    isHeld = false;
-    // The row may show another conversation before the player has chosen.
-    holding = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
-        isHeld = true;
-        ::Open<ActionSheet>(app, "ActionSheet").actions = {
-            {"清空私信记录", [this, id] { app.loop.Run(*this, Delete(id)); }}};
-    });
-}
-
-Task<> ConversationRow::Delete(std::string id) {
+static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(id);
+    Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(std::move(conversationId));
     const Outcome<> deleted = co_await asked;
     if (!deleted) co_return ToastPlayer(app, "网络连接坏了……");
     ToastPlayer(app, "删除好了！");
+}
+
+// The row may show another conversation, or be gone, before the player has chosen.
+void ConversationRow::Hold() {
+    isHeld = false;
+    holding = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
+        isHeld = true;
+        ::Open<ActionSheet>(app, "ActionSheet").actions = {
+            {"清空私信记录", [&app = app, id] { RunInScene(app, Delete(app, id)); }}};
+    });
 }
 
 // --- the page

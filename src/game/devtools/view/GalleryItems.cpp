@@ -30,6 +30,7 @@
 #include "game/kit/view/MessageInputField.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/Portrait.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/TabLayout.h"
 #include "game/kit/view/TagValue.h"
@@ -201,7 +202,7 @@ static void ShowActions(App& app) {
 }
 
 static void ShowVeil(App& app) {
-    app.loop.Run(app.root, [](App& app) -> Task<> {
+    RunInScene(app, [](App& app) -> Task<> {
         const PlayerWaits veil(app);
         co_await Seconds(app.loop, 3);
     }(app));

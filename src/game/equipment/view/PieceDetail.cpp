@@ -12,6 +12,7 @@
 #include "game/kit/view/AlertGem4Replace.h"
 #include "game/kit/view/AlertGemsSelector.h"
 #include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/match/MatchmakingService.h"
 #include "game/store/Prices.h"
 #include "game/store/view/MoonDust.h"
@@ -164,7 +165,8 @@ void MyPiece::AskToUnlock() {
     const Price price = GetGemSlotUnlockPrice(alert.lookItem.quality);
     auto& question = ShowAlert(app, "要解锁这件装备的宝石槽吗？");
     question.stringButton = GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
-    question.OnClick = [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); };
+    question.OnClick =
+        WhileThere(*this, [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); });
 }
 
 Task<> MyPiece::UnLockLookSlot(Price price) {
@@ -196,9 +198,9 @@ void MyPiece::ChooseGem(std::optional<int> place) {
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
     selector.title = old > 0 ? "重新镶嵌宝石" : "镶嵌宝石";
     selector.gems = std::move(choice);
-    selector.OnItemClick = [this, &selector, place](const GemFacade& gem) {
+    selector.OnItemClick = WhileThere(*this, [this, &selector, place](const GemFacade& gem) {
         app.loop.Run(*this, Inlay(selector, gem.id, place));
-    };
+    });
 }
 
 Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place) {
@@ -214,14 +216,14 @@ void MyPiece::ShowGem(int gem, int place) {
     if (!shown) return;
     shown->textButtonUnInlay = "卸下";
     shown->textButtonReInlay = "重新镶嵌";
-    shown->OnClickUnInlay = [this, shown, place] {
+    shown->OnClickUnInlay = WhileThere(*this, [this, shown, place] {
         app.loop.Run(*this, TryUnInlayGem(place));
         shown->Dismiss();
-    };
-    shown->OnClickReInlay = [this, shown, place] {
+    });
+    shown->OnClickReInlay = WhileThere(*this, [this, shown, place] {
         ChooseGem(place);
         shown->Dismiss();
-    };
+    });
 }
 
 Task<> MyPiece::TryUnInlayGem(int place) {

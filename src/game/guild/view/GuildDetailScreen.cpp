@@ -9,6 +9,8 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
+#include "game/kit/view/WhileThere.h"
 
 GuildBar::GuildBar(Object& object)
     : Component(object), chat(RectOf(object).AddChild("chat").Place(20, 5, 0, 1)) {
@@ -30,32 +32,33 @@ void GuildBar::Show(const Guild& next) {
     chat.Show(guild.id > 0 && AmIInGuild(*app.Get<Data>().me, guild) && !app.Find<BattleScene>());
 }
 
+// Its actions are about this guild, whichever the page shows by then.
 void GuildBar::ShowMenu() {
     const GuildRole role = RoleIn(*app.Get<Data>().me, guild);
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     if (role == GuildRole::Leader) {
-        actions = {{"解散公会", [this] { Leave(true); }}};
+        actions = {{"解散公会", WhileThere(*this, [this, id = guild.id] { Leave(id, true); })}};
         return;
     }
-    actions = {{"举报", [this] { Report(); }}};
-    if (role == GuildRole::Member) actions.push_back({"退出公会", [this] { Leave(false); }});
+    actions = {{"举报", [&app = app, guild = guild] {
+                    app.Get<Api>().Tell<ReportRequest>(guild.user, "公会 " + guild.name, 0);
+                    ToastPlayer(app, "举报好了！");
+                }}};
+    if (role == GuildRole::Member)
+        actions.push_back(
+            {"退出公会", WhileThere(*this, [this, id = guild.id] { Leave(id, false); })});
 }
 
-void GuildBar::Report() {
-    app.Get<Api>().Tell<ReportRequest>(guild.user, "公会 " + guild.name, 0);
-    ToastPlayer(app, "举报好了！");
-}
-
-void GuildBar::Leave(bool isLeader) {
+void GuildBar::Leave(int guildId, bool isLeader) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {isLeader ? "确定解散" : "确定退出",
-         [this, isLeader] { app.loop.Run(*this, GoAway(isLeader)); }}};
+         WhileThere(*this, [=, this] { app.loop.Run(*this, GoAway(guildId, isLeader)); })}};
 }
 
-Task<> GuildBar::GoAway(bool isLeader) {
+Task<> GuildBar::GoAway(int guildId, bool isLeader) {
     auto& service = app.Get<GuildService>();
     Task<bool> leaving =
-        isLeader ? service.GuildDisbandAsync(guild.id) : service.GuildExitAsync(guild.id);
+        isLeader ? service.GuildDisbandAsync(guildId) : service.GuildExitAsync(guildId);
     const bool isGone = co_await leaving;
     if (isGone && left) left();
 }
@@ -112,6 +115,4 @@ static Task<> Visit(App& app, int guildId) {
     Open<GuildDetailScreen>(app, "VCGuildDetail", guild).Show();
 }
 
-void ShowGuild(App& app, int guildId) {
-    if (Rect* scene = app.Get<UiKit>().GetCanvas()) app.loop.Run(*scene, Visit(app, guildId));
-}
+void ShowGuild(App& app, int guildId) { RunInScene(app, Visit(app, guildId)); }

@@ -15,9 +15,8 @@ public:
     std::function<void()> left;  // the player has
 
 private:
-    void Report();
-    void Leave(bool isLeader);
-    Task<> GoAway(bool isLeader);
+    void Leave(int guildId, bool isLeader);
+    Task<> GoAway(int guildId, bool isLeader);
 
     Rect& chat;
     Guild guild;

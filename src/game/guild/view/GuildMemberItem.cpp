@@ -1,7 +1,7 @@
 #include "game/guild/view/GuildMemberItem.h"
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Account.h"
+#include "game/account/PlayerScreen.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
@@ -11,6 +11,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/profile/Likes.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/profile/view/LikeHeart.h"
@@ -18,7 +19,6 @@
 GuildMemberItem::GuildMemberItem(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      service(app.Get<GuildService>()),
       photo(RectOf(object).AddChild("profileAvatar").Place(6, 6, 0, 0).Add<Image>()),
       name(RectOf(object).AddChild("memberName").Place(23, 3, 7.5f, 0).Add<Label>()),
       numerical(RectOf(object)
@@ -64,38 +64,42 @@ void GuildMemberItem::ShowOffer(Offer next, bool isSomebodyElse) {
     OneClickRx(place, [this] { OnOpsBtnClick(); });
 }
 
-// --- what its leader can do
+// --- what its leader can do: to the member who was tapped, whoever the row shows by then
 
-void GuildMemberItem::OnOpsBtnClick() {
-    PlaySFX(app, "tap");
-    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-    sheet.actions.push_back({"移出成员", [this] { Kick(); }});
-    const Relation::Known relation = app.Get<GSubjects>().relation.Get(member.user).Get();
-    const bool isLiked = relation == RelationshipType::MELIKE;
-    if (relation != RelationshipType::FRIEND)
-        sheet.actions.push_back({isLiked ? "取消点赞" : "点赞", [this, isLiked] {
-                                     (void)(isLiked ? TakeBackLike(app, member.user)
-                                                    : Like(app, member.user));
-                                 }});
-    sheet.actions.push_back({"转让会长", [this] { HandOver(); }});
-}
-
-void GuildMemberItem::Kick() {
+static void Kick(App& app, int guildId, const GuildMember& member) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定移出", [&service = service, guild = guildId, user = member.user] {
-             (void)service.GuildKickMemberAsync(guild, user);
+        {"确定移出 " + Inert(member.name), [&app, guildId, user = member.user] {
+             (void)app.Get<GuildService>().GuildKickMemberAsync(guildId, user);
          }}};
 }
 
-void GuildMemberItem::HandOver() {
+static Task<> Transfer(App& app, int userId) {
+    Task<bool> asked = app.Get<GuildService>().GuildLeaderTransfer(userId);
+    if (co_await asked) app.Get<PlayerScreen>().Alert("转让好了！");
+}
+
+static void HandOver(App& app, const GuildMember& member) {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "转让会长";
     alert.stringContent = "确定转让会长给 " + Inert(member.name) + " 吗？";
     alert.stringButton = "确认";
     alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
-    alert.OnClick = [&app = app, user = member.user] {
-        auto& service = app.Get<GuildService>();
-        app.loop.Run(service, service.GuildLeaderTransfer(user));
-    };
+    alert.OnClick = [&app, user = member.user] { RunInScene(app, Transfer(app, user)); };
+}
+
+void GuildMemberItem::OnOpsBtnClick() {
+    PlaySFX(app, "tap");
+    auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
+    actions.push_back({"移出成员", [&app = app, guildId = guildId, member = member] {
+                           Kick(app, guildId, member);
+                       }});
+    const Relation::Known relation = app.Get<GSubjects>().relation.Get(member.user).Get();
+    const bool isLiked = relation == RelationshipType::MELIKE;
+    if (relation != RelationshipType::FRIEND)
+        actions.push_back({isLiked ? "取消点赞" : "点赞",
+                           [&app = app, isLiked, user = member.user] {
+                               (void)(isLiked ? TakeBackLike(app, user) : Like(app, user));
+                           }});
+    actions.push_back({"转让会长", [&app = app, member = member] { HandOver(app, member); }});
 }

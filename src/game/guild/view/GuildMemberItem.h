@@ -2,8 +2,6 @@
 #include "game/data/GuildRules.h"
 #include "game/kit/view/UiKit.h"
 
-class GuildService;
-
 // A member in a guild's list: a heart to like them or, for the leader, what can be done about them.
 class GuildMemberItem : public Component {
 public:
@@ -14,11 +12,8 @@ private:
     enum class Offer { Nothing, Like, Operations };
     void ShowOffer(Offer next, bool isSomebodyElse);
     void OnOpsBtnClick();
-    void Kick();
-    void HandOver();
 
     const UiKit& ui;
-    GuildService& service;
     GuildMember member;
     int guildId = 0;
     Image& photo;

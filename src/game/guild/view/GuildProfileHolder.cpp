@@ -15,6 +15,7 @@
 #include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/WhileThere.h"
 
 static constexpr float width = 43;  // units
 
@@ -35,12 +36,12 @@ void GuildProfileHolder::AddAvatar() {
 }
 
 void GuildProfileHolder::TapAvatar() {
-    const auto view = [this] { ViewGuildAvatar(avatar->rect, guild.avatar); };
+    const auto view = WhileThere(*this, [this] { ViewGuildAvatar(avatar->rect, guild.avatar); });
     if (!isLed) return view();
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"查看公会头像", view},
-        {"上传新公会头像", [this] {
-             ChooseGuildAvatar(app, *this, [this](const std::string& name) {
+        {"上传新公会头像", [&app = app, &service = service] {
+             ChooseGuildAvatar(app, service, [&app, &service](const std::string& name) {
                  app.loop.Run(service, service.GuildUpdateAsync(GuildService::Field::Avatar, name));
              });
          }}};

@@ -6,7 +6,6 @@
 #include "engine/records/Json.h"
 #include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/battle/run/MatchData.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GuildRules.h"
@@ -57,7 +56,7 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
     return story;
 }
 
-Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
+Task<Outcome<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     Task<Outcome<GuildPkBattle>> asking =
         app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
     Outcome<GuildPkBattle> battle = co_await asking;
@@ -66,12 +65,12 @@ Task<Outcome<>> GuildWarService::GuildPkBattleStartAsync() {
             app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
         battle = co_await again;
     }
+    Outcome<MatchStoryStruct> story{battle.ending, battle.code, battle.message};
     if (battle) {
         token = battle.data.token;
-        GoStory(data, app.Get<MatchData>(),
-                StoryOf(app.Get<Tables>(), battle.data, app.Get<WorldTime>().Now()));
+        story.data = StoryOf(app.Get<Tables>(), battle.data, app.Get<WorldTime>().Now());
     }
-    co_return {battle.ending, battle.code, battle.message};
+    co_return story;
 }
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/Api.h"
-#include "game/battle/run/stories/GuildWarInfo.h"
+#include "game/battle/run/MatchData.h"
 #include "game/data/SeasonalRank.h"
 #include "game/guild/war/GuildWarSeason.h"
 
@@ -19,7 +19,8 @@ public:
     WarMeeting Today() const { return MeetingOf(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the own row of the ranking
 
-    Task<Outcome<>> GuildPkBattleStartAsync();  // from then on the next battle is the attack
+    // The attack as the story that it is. Asked for again soon, the same one comes.
+    Task<Outcome<MatchStoryStruct>> GuildPkBattleStartAsync();
 
     // How an attack has ended stays on this phone until the game server has answered to it, be it
     // after a restart. Whatever asks for the season sends it first.

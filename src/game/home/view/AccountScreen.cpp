@@ -5,6 +5,7 @@
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
 #include "game/start/Sdks.h"
 
@@ -50,7 +51,7 @@ static void AskTwice(App& app) {
             "恢复，确定注销吗？</color>",
             2, [&app] {
                 Confirm(app, "最终确定", "<color=#FF9494>真的要注销吗？</color>", 0,
-                        [&app] { app.loop.Run(app, DeleteAccount(app)); });
+                        [&app] { RunInScene(app, DeleteAccount(app)); });
             });
 }
 

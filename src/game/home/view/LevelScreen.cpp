@@ -11,6 +11,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
@@ -131,7 +132,7 @@ void LevelRow::AskForStory() {
     alert.stringButtonVice = "取消";
     alert.OnClick = [&app = app, story = std::atoi(row.content.c_str())] {
         app.Get<MatchData>().infoStory = {.storyId = story};
-        LaunchAtOnce(app, ModeType::HOSTSTORY);
+        RunInScene(app, LaunchAtOnce(app, ModeType::HOSTSTORY));
     };
 }
 

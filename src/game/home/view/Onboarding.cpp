@@ -7,6 +7,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/profile/Changes.h"
 #include "game/start/Mini.h"
 
@@ -88,7 +89,7 @@ void TaskRow::Notification() {
     alert.stringTitle = "打开通知";
     alert.stringContent = "1、点下方「打开通知」\n2、开启所有开关\n3、选中「总是保持以上选择」";
     alert.stringButton = "打开通知";
-    alert.OnClick = [this] { app.loop.Run(*this, Claim()); };
+    alert.OnClick = WhileThere(*this, [this] { app.loop.Run(*this, Claim()); });
 }
 
 Task<> TaskRow::Claim() {

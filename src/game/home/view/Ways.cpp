@@ -1,8 +1,9 @@
 #include "game/home/view/Ways.h"
 
 #include "game/account/PlayerScreen.h"
-#include "game/home/view/MainScene.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
+#include "game/kit/view/UiKit.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/view/SeasonalRankScreen.h"
@@ -15,10 +16,10 @@ static Task<> OpenSeason(App& app) {
 void OpenSeasonalRank(App& app) {
     const std::string why = WhyNot(app, "玩排位赛");
     if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
-    app.loop.Run(app.Get<MainScene>(), OpenSeason(app));
+    RunInScene(app, OpenSeason(app));
 }
 
 void OnHost(App& app) {
     PlaySFX(app, "confirm");
-    LaunchAtOnce(app, ModeType::HOST);
+    RunInScene(app, LaunchAtOnce(app, ModeType::HOST));
 }

@@ -16,6 +16,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsVsInviteHeader.h"
 #include "game/profile/Likes.h"
@@ -308,5 +309,5 @@ static Task<> LoadAndOpen(App& app, FriendsVsType type, TeamPlayMode playMode) {
 }
 
 void AlertInviteAndFriendsLoadAsync(App& app, FriendsVsType type, TeamPlayMode playMode) {
-    app.loop.Run(app.Get<UiKit>(), LoadAndOpen(app, type, playMode));
+    RunInScene(app, LoadAndOpen(app, type, playMode));
 }

@@ -9,6 +9,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/match/Launch.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/start/Mini.h"
@@ -80,7 +81,7 @@ void MatchButton::Click() {
     const auto& config = app.Get<Config>();
     if (config.mode) {
         app.Get<MatchData>().infoStory.storyId = config.story;
-        return LaunchAtOnce(app, *config.mode);
+        return RunInScene(app, LaunchAtOnce(app, *config.mode));
     }
     if (service.IsMatchmaking()) return service.CancelMatchmakingAsync();
     app.Get<Mini>().MainToBattle();

@@ -7,6 +7,7 @@
 #include "game/chat/ImClient.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OfferAgain.h"
@@ -131,7 +132,7 @@ void HomeScreen::DeleteFriend() {
 
 void HomeScreen::ActionSheetToKickMember() {
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定移出", [this] { app.loop.Run(*this, KickedMember()); }}};
+        {"确定移出 " + Inert(user->profile.name), [this] { app.loop.Run(*this, KickedMember()); }}};
 }
 
 Task<> HomeScreen::KickedMember() {

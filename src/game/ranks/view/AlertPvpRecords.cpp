@@ -3,6 +3,7 @@
 #include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/match/MatchmakingService.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/PvpService.h"
@@ -53,5 +54,4 @@ static Task<> Load(App& app) {
     };
 }
 
-// The list is for the scene in which it was asked for.
-void OpenPvpRecords(App& app) { app.loop.Run(*app.Get<UiKit>().GetCanvas(), Load(app)); }
+void OpenPvpRecords(App& app) { RunInScene(app, Load(app)); }

@@ -2,6 +2,7 @@
 
 #include "game/account/PlayerScreen.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/StartDuel.h"
@@ -10,10 +11,11 @@ void Challenge(App& app, int userId, int revengeRecordId) {
     const int today = app.Get<SeasonalRankService>().status.Get().battle;
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);
-    if (price == 0) return StartDuel(app, userId, revengeRecordId);
+    const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
+    if (price == 0) return start();
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringContent = "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？";
     alert.stringButton = "确定";
     alert.stringButtonVice = "取消";
-    alert.OnClick = [=, &app] { StartDuel(app, userId, revengeRecordId); };
+    alert.OnClick = start;
 }

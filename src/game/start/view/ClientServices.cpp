@@ -45,7 +45,9 @@ void ProvideGame(App& app, const ClientOptions& options) {
         app.Provide<Reachability>();
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.data));
     app.Provide<AppleSignIn>();
-    app.Provide<Platform>(app);
+    auto& platform = app.Provide<Platform>(app);
+    app.Get<Window>().focused.Watch(
+        platform, [&platform](bool isFocused) { platform.SetInFront(isFocused); });
     app.Provide<PushClient>(app,
                             app.Provide<SimulatedHostApp>(app, options.account, options.payer));
     if (options.container)

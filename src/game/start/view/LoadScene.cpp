@@ -122,7 +122,7 @@ Task<> LoadScene::LoadClient() {
     AddFillAmount(1);
     // What the player has tapped open belongs to this scene.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
-    if (!data.me && target != LoadType::LOGIN) {  // signed in elsewhere meanwhile
+    if (data.nextScene == LoadType::LOGIN && target != LoadType::LOGIN) {  // signed out meanwhile
         target = LoadType::LOGIN;
         co_await LoadAssets(target);
     }
@@ -150,10 +150,15 @@ Task<> LoadScene::LoadMe() {
     Data& data = app.Get<Data>();
     const auto& storage = app.Get<Storage>();
     for (;;) {
-        Task<> ordersAsked = app.Get<PayService>().AskForOpenOrders();
-        co_await ordersAsked;
+        // Both at once: a silent server is waited for once.
+        Task<bool> ordersAsked = app.Get<PayService>().AskForOpenOrders();
         Task<Outcome<>> asked = app.Get<Account>().InfoMe();
         (void)co_await asked;
+        const bool hasBrought = co_await ordersAsked;
+        if (hasBrought && data.me) {
+            Task<> renewing = app.Get<Account>().Renew();
+            co_await renewing;
+        }
         if (data.me) break;
         if (storage.GetString("token").empty()) co_return;
         co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");

@@ -4,6 +4,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OpenLink.h"
+#include "game/kit/view/RunInScene.h"
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();
@@ -19,5 +20,5 @@ void UpdateVersion(App& app) {
     alert.stringButton = "打开新版本";
     alert.stringImage = "500";
     alert.dismissWhenClickAlert = false;
-    alert.OnClick = [&app] { app.loop.Run(app, DownloadAndroidAPK(app)); };
+    alert.OnClick = [&app] { RunInScene(app, DownloadAndroidAPK(app)); };
 }

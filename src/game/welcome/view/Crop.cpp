@@ -2,10 +2,8 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "game/account/Account.h"
 #include "game/account/Cos.h"
-#include "game/account/requests/AccountRequests.h"
-#include "game/profile/Changes.h"
+#include "game/welcome/view/ImportPhoto.h"
 
 static constexpr float units = 42.75f;  // the frame's side
 static constexpr int longestSide = 1024;
@@ -123,16 +121,15 @@ Task<> Crop::Upload() {
     const PlayerWaits veil(app);
     isUploading = true;
     co_await NextFrame(app.loop);  // the veil is seen before the work on the picture
+    if (!onCosUploadedSuccess) {
+        Task<bool> adding = AddPhoto(app, Cut(), position);
+        const bool isThere = co_await adding;
+        co_return isThere ? HideAnim() : Fail();
+    }
     Task<std::string> put = app.Get<Cos>().PutPhoto(Cut());
     const std::string name = co_await put;
     if (name.empty()) co_return Fail();
-    if (onCosUploadedSuccess) {
-        onCosUploadedSuccess(name);
-        co_return HideAnim();
-    }
-    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, position);
-    const Outcome<ImageData> photos = co_await told;
-    if (!photos) co_return Fail();
+    onCosUploadedSuccess(name);
     HideAnim();
 }
 

@@ -2,11 +2,27 @@
 
 #include "engine/screen/canvas/Pictures.h"
 #include "game/account/Account.h"
+#include "game/account/Cos.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/NetImage.h"
 #include "game/profile/Changes.h"
 
-Task<bool> DownloadAndUpload(App& app, std::string address) {
+static Task<bool> PutAndTell(App& app, std::string jpeg, int position) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    Task<std::string> put = app.Get<Cos>().PutPhoto(std::move(jpeg));
+    const std::string name = co_await put;
+    if (name.empty() || !data.IsSignedIn(player)) co_return false;
+    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, position);
+    const Outcome<ImageData> photos = co_await told;
+    co_return bool(photos);
+}
+
+Task<bool> AddPhoto(App& app, std::string jpeg, int position) {
+    return Entrust(app.loop, app.Get<Account>(), PutAndTell(app, std::move(jpeg), position));
+}
+
+static Task<bool> Import(App& app, std::string address) {
     if (address.empty()) co_return false;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -14,23 +30,18 @@ Task<bool> DownloadAndUpload(App& app, std::string address) {
     const WebAnswer answer = co_await app.Get<Web>().Get(request);
     const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
     if (!photo || !data.IsSignedIn(player)) co_return false;
+    Task<bool> adding = AddPhoto(app, WriteJpeg(*photo), 0);
+    co_return co_await adding;
+}
 
-    Task<std::string> put = app.Get<Cos>().PutPhoto(WriteJpeg(*photo));
-    const std::string name = co_await put;
-    if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, 0);
-    const Outcome<ImageData> photos = co_await told;
-    co_return bool(photos);
+Task<bool> DownloadAndUpload(App& app, std::string address) {
+    return Entrust(app.loop, app.Get<Account>(), Import(app, std::move(address)));
 }
 
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
     const std::size_t slash = address.rfind('/');
     if (slash == address.npos) return;
-    const std::string large = std::string(address.substr(0, slash + 1)) + "0";
-    app.loop.Run(app, [](App& app, std::string large) -> Task<> {
-        Task<bool> imported = DownloadAndUpload(app, std::move(large));
-        (void)co_await imported;
-    }(app, large));
+    (void)DownloadAndUpload(app, std::string(address.substr(0, slash + 1)) + "0");
 }
 
 Task<> UploadDouyinFaceUrl(App& app, std::string address) {

@@ -1,10 +1,13 @@
 #pragma once
 #include <string_view>
 
-#include "game/welcome/view/ProfileEarthImages.h"
+#include "engine/core/App.h"
 
-// Takes a picture from the web, such as the one that players have where they sign in, among the
-// photos of their profile. False when it did not get there.
+// Puts a photo among those of the player's profile; the game server may find another place for it.
+// It goes on to its end, though its page may close. False when it did not get there.
+Task<bool> AddPhoto(App& app, std::string jpeg, int position);
+
+// The same with a picture from the web, such as the one that players have where they sign in.
 Task<bool> DownloadAndUpload(App& app, std::string address);
 
 // The platforms give the address of a small picture; both know the large one. Builds for their

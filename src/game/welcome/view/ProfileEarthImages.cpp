@@ -4,6 +4,7 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/profile/Changes.h"
 #include "game/welcome/view/Crop.h"
 #include "game/welcome/view/Gallery.h"
@@ -78,12 +79,12 @@ void ProfileEarthImages::Add() {
 void ProfileEarthImages::Delete(int index) {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"删除", [this, index] {
+        {"删除", WhileThere(*this, [this, name = NameAt(index)] {
              const auto& images = user->profile.images;
              if (images.size() - std::ranges::count(images, "") < 2)
                  return ToastPlayer(app, "至少需要一张照片……");
-             app.loop.Run(*this, DeleteAsync(NameAt(index)));
-         }}};
+             app.loop.Run(*this, DeleteAsync(name));
+         })}};
 }
 
 Task<> ProfileEarthImages::DeleteAsync(std::string name) {

@@ -35,7 +35,7 @@ void WelcomeRealName::Blur() {
 void WelcomeRealName::OfferOtherAccount() {
     PlaySFX(app, "tap");
     Blur();
-    Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [this] { Logout(app); }}};
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [&app = app] { Logout(app); }}};
 }
 
 void WelcomeRealName::OnButton() {

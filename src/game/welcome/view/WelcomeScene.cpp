@@ -81,9 +81,8 @@ Task<> WelcomeScene::Dream() {
         (void)co_await asked;
     }
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
-        GoStory(data, app.Get<MatchData>(), {.storyId = 1});
-        if (co_await Launch(app)) co_return;
-        data.mode = ModeType::REMOTECLIENT;
+        Task<bool> launching = LaunchStory(app, {.storyId = 1});
+        if (co_await launching) co_return;
     } else {
         data.me.reset();
     }

@@ -78,16 +78,11 @@ void DuelView::HideGuide() {
                   [this](float alpha) { guide.alpha = alpha; });
 }
 
-static Task<> Claim(App& app) {
-    Task<Outcome<BasicClass>> asked = app.Get<Account>().Do<SetActivityRequest>();
-    const Outcome<BasicClass> moon = co_await asked;
-    if (!moon) ToastPlayer(app, "结算时遇到了一些问题……");
-}
-
 void DuelView::End(bool isMeWin) {
     HideGuide();
     app.Get<InviteService>().AddScore(isMeWin);
     if (!isMeWin) return;
     SFXVictory(app);
-    app.loop.Run(app, Claim(app));
+    (void)app.Get<Api>().OrToast(app.Get<Account>().Do<SetActivityRequest>(),
+                                 "结算时遇到了一些问题……");
 }

@@ -133,7 +133,7 @@ void TreasureLooks::ShowPet(Pet& pet) {
     figure.showsThrough = fighter.IsPlayer();
     petsCameAt.push_back(app.loop.clock.time);
     if (fighter.IsPlayer() || petsCameAt.size() == 1)  // the player boss's all come at once
-        app.loop.Delay(pet, heardAfter, [this] {
+        app.loop.Delay(pet, heardAfter, [&app = app] {
             app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
         });
     if (pet.type == PetType::BANANA && looks.ripeness > 1) Ripen(pet, looks.ripeness);

@@ -12,6 +12,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/profile/view/HomeScreen.h"
 
 namespace {
@@ -182,4 +183,4 @@ static Task<> Load(App& app) {
         ToastPlayer(app, "网络连接坏了……");
 }
 
-void ShowDefence(App& app) { app.loop.Run(app, Load(app)); }
+void ShowDefence(App& app) { RunInScene(app, Load(app)); }

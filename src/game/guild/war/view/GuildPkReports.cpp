@@ -13,6 +13,7 @@
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/profile/view/HomeScreen.h"
 
 static std::string PointsText(int icon, int points, bool isLoss) {
@@ -225,4 +226,4 @@ static Task<> Load(App& app) {
         ToastPlayer(app, "网络连接坏了……");
 }
 
-void ShowReport(App& app) { app.loop.Run(app, Load(app)); }
+void ShowReport(App& app) { RunInScene(app, Load(app)); }

@@ -10,6 +10,7 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonPieces.h"
 
@@ -47,7 +48,7 @@ static Task<> ChooseTreasures(App& app) {
 static void Prepare(App& app) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"首领装备", [&app] { ChooseLoadout(app, ItemSchemeType::GuildWar); }},
-        {"首领强化", [&app] { app.loop.Run(app, ChooseTreasures(app)); }}};
+        {"首领强化", [&app] { RunInScene(app, ChooseTreasures(app)); }}};
 }
 
 float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return IsMeeting(state) ? 29.5f : 17; }

@@ -6,6 +6,7 @@
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
@@ -54,10 +55,10 @@ static const char* WordsFor(std::string_view refusal) {
 static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<>> asking = war.GuildPkBattleStartAsync();
-    const Outcome<> started = co_await asking;
+    Task<Outcome<MatchStoryStruct>> asking = war.GuildPkBattleStartAsync();
+    const Outcome<MatchStoryStruct> started = co_await asking;
     if (started) {
-        Task<bool> launching = Launch(app);
+        Task<bool> launching = LaunchStory(app, started.data);
         if (co_await launching) co_return;
     }
     veil.reset();
@@ -138,7 +139,7 @@ void GuildPkSeasonScreen::Attack() {
     alert.stringButton = "确定";
     alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
-    alert.OnClick = [&app = app] { app.loop.Run(app, StartGuildPkBattleAsync(app)); };
+    alert.OnClick = [&app = app] { RunInScene(app, StartGuildPkBattleAsync(app)); };
 }
 
 }  // namespace
@@ -158,4 +159,4 @@ static Task<> Load(App& app) {
         ToastPlayer(app, "网络连接坏了……");
 }
 
-void OpenGuildWar(App& app) { app.loop.Run(app, Load(app)); }
+void OpenGuildWar(App& app) { RunInScene(app, Load(app)); }

@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/core/Ref.h"
+
+// A handler that does nothing once its owner is gone: for sheets and dialogs, which may stand
+// longer than the row or card that has opened them.
+//
+//     alert.OnClick = WhileThere(*this, [this] { Choose(); });
+template <class Call>
+auto WhileThere(const Tracked& owner, Call call) {
+    return [life = Life(owner), call = std::move(call)](auto&&... args) {
+        if (!life.Ended()) call(std::forward<decltype(args)>(args)...);
+    };
+}

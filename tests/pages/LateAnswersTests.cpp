@@ -1,0 +1,162 @@
+#include <random>
+
+#include "engine/core/Storage.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "game/account/Account.h"
+#include "game/account/requests/SocialRequests.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Dialog.h"
+#include "game/kit/view/Screen.h"
+#include "game/match/Launch.h"
+#include "game/start/Scenes.h"
+#include "game/start/SignIn.h"
+#include "game/start/view/ClientServices.h"
+#include "server/NoticeBoard.h"
+#include "server/SeedAccounts.h"
+#include "tests/server/World.h"
+
+namespace {
+
+// The whole game on a phone that nobody sees. Its line to the game server is slow: what was asked
+// is done at once, and the answer comes up to nine seconds of play later.
+struct SlowPhone {
+    explicit SlowPhone(unsigned seed) : chance(seed) {}
+
+    int Random(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
+
+    void Frame() {
+        app.Frame();
+        line.Poll();
+        for (auto answer = late.begin(); answer != late.end();) {
+            if (app.loop.clock.frame < answer->due) {
+                ++answer;
+                continue;
+            }
+            const Late now = std::move(*answer);
+            answer = late.erase(answer);
+            now.respond(200, "application/json", now.text);
+        }
+    }
+    void WaitFor(std::string_view scene) {
+        const auto isThere = [&] { return scenes.IsIn(scene) && !scenes.isLoading; };
+        for (int frame = 0; frame < 100'000 && !isThere(); ++frame) Frame();
+        REQUIRE(isThere());
+    }
+
+    // From wherever the last taps have led.
+    void GoHome() {
+        while (scenes.isLoading) Frame();
+        if (scenes.IsIn("LoginScene")) {
+            const TestPlayer player(world, name, KeepName{});
+            GetTokenAndLoad(app, player.token, std::to_string(player.id));
+        }
+        if (scenes.IsIn("BattleScene")) app.Get<BattleNetClient>().ForceQuit();
+        WaitFor("MainScene");
+    }
+    void SignInElsewhere() {
+        TestPlayer(world, name, KeepName{}).Get(LoginChatRequest{});
+        WaitFor("LoginScene");
+    }
+    // As when a friend starts one: the player has done nothing.
+    void BeginBattle() {
+        app.Get<Data>().mode = ModeType::HOST;
+        const Task<bool> launching = Launch(app);
+        WaitFor("BattleScene");
+        for (int frame = 0; frame < 12 * 60; ++frame) {
+            Frame();
+            if (ShowsPage()) return FAIL("a page lies over the battle");
+        }
+    }
+
+    // Taps whatever can be tapped now, or goes back.
+    void Press() {
+        auto& window = app.Get<Window>();
+        const auto& canvas = app.Get<Canvas>();
+        std::vector<glm::vec2> places;
+        for (const Canvas::Element& element : canvas.Elements()) {
+            const glm::vec2 middle = element.seen.Middle();
+            if (element.rect->onClick && canvas.Hit(middle) == element.rect)
+                places.push_back(middle);
+        }
+        if (places.empty() || Random(1, 8) == 1) {
+            window.pressed.Emit(
+                {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
+            return;
+        }
+        const glm::vec2 at = places[Random(0, int(places.size()) - 1)];
+        window.touched.Emit({0, Finger::Down, at});
+        Frame();
+        Frame();
+        window.touched.Emit({0, Finger::Up, at});
+    }
+    void PressAbout(int times) {
+        while (times-- > 0 && scenes.IsIn("MainScene")) {
+            Press();
+            for (int rest = Random(1, 40); rest > 0; --rest) Frame();
+        }
+    }
+
+    bool ShowsPage() {
+        const auto isPage = [](const auto& object) {
+            return object->template Find<Screen>() || object->template Find<Dialog>() ||
+                   object->template Find<ActionSheet>();
+        };
+        return std::ranges::any_of(app.Get<UiKit>().GetCanvas()->object.Children(), isPage);
+    }
+
+    Scenes& Start() {
+        SeedAccounts(world.server);
+        app.log.write = [this](std::string_view line) { errors += std::string(line) + "\n"; };
+        ProvideClient(app, {.window = {"", {540, 960}, true},
+                            .data = world.folder.path / "phone",
+                            .server = "http://127.0.0.1:" + std::to_string(line.Port())});
+        return app.Get<Scenes>();
+    }
+
+    struct Late {
+        std::int64_t due;
+        HttpPort::Respond respond;
+        std::string text;
+    };
+    void Carry(const HttpRequest& request, const HttpPort::Respond& respond) {
+        if (request.path == AwaitNoticesRequest::path)
+            return HoldForNotices(world.server, request, respond);
+        const std::int64_t due = app.loop.clock.frame + Random(0, 9 * 60);
+        late.push_back({due, respond, world.server.Answer(request).text});
+    }
+
+    std::mt19937 chance;
+    World world;
+    std::vector<Late> late;
+    App app;
+    std::string errors;
+    HttpPort line{"127.0.0.1", 0,
+                  [this](const auto& request, const auto& respond) { Carry(request, respond); }};
+    Scenes& scenes = Start();
+    static constexpr auto name = "guild";  // has much to look at
+};
+
+}  // namespace
+
+TEST_CASE("whatever is on its way may come late, into another scene, or for nobody") {
+    SlowPhone phone(1);
+    phone.WaitFor("LoginScene");
+    for (int visit = 0; visit < 12; ++visit) {
+        CAPTURE(visit);
+        phone.GoHome();
+        phone.PressAbout(60);
+        if (!phone.scenes.IsIn("MainScene")) continue;
+        visit % 2 == 0 ? phone.BeginBattle() : phone.SignInElsewhere();
+    }
+    CHECK(phone.errors == "");
+
+    // Whatever was bought or claimed on the way, phone and game server have the same.
+    phone.GoHome();
+    while (!phone.app.Get<Account>().IsSettled()) phone.Frame();
+    const StructMe shown = phone.app.Get<Data>().account.Get();
+    const StructMe kept = TestPlayer(phone.world, phone.name, KeepName{}).Me();
+    CHECK(shown.profile.star == kept.profile.star);
+    CHECK(shown.profile.moon == kept.profile.moon);
+    CHECK(shown.item == kept.item);
+}
