@@ -2,6 +2,7 @@
 
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/run/SeededRandom.h"
 #include "inspect/BattleScript.h"
 
@@ -117,4 +118,16 @@ TEST_CASE("who gives up a duel has lost it") {
     duel.Do("wait 2");
     CHECK(duel.Result(0) == ResultUIType::LOSEFRIENDPK);
     CHECK(duel.Result(1) == ResultUIType::WINFRIENDPK);
+}
+
+TEST_CASE("who tells of no snowball falls, too") {
+    Duel duel;
+    Player& silent = *duel.Client(1).Me();
+    for (int frame = 0; frame < 40 * 60 && !duel.AtServer(1).IsDead(); ++frame) {
+        silent.BeHurt(silent);  // safe, as it sees it
+        duel.AtServer(0).Heal(1000, 0);
+        duel.battle->Run(Clock::step);
+    }
+    CHECK(duel.AtServer(1).IsDead());
+    CHECK(duel.AtServer(0).object.Find<SilentHits>()->taken == 0);
 }

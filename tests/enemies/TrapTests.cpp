@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Trap.h"
+#include "game/battle/rooms/TrapWounds.h"
 #include "tests/enemies/Ring.h"
 
 TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
@@ -47,4 +49,25 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
         CHECK(me.hpState.Get().hp == left);
         CHECK(ring.host.failures == "");
     }
+}
+
+TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
+    battle.Run(1);
+    const auto findTrap = [&] {
+        return !battle.server.app.Get<Fighters>().level->listTrap.empty();
+    };
+    for (int room = 1; room < 9 && !findTrap(); ++room) {
+        battle.server.app.Get<BattleNetManager>().MoveOn(room);
+        battle.Run(4);
+    }
+    REQUIRE(findTrap());
+    Player& me = *battle.clients[0].Me();
+    const Player& seen = *battle.server.app.Get<Fighters>().P1;
+    for (int i = 0; i < 5; ++i) {
+        me.object.Find<TrapWounds>()->Tell(0);
+        battle.Run(0.3);
+    }
+    CHECK(seen.rage.mpState.Get().mp == 0);
 }

@@ -54,6 +54,7 @@ public:
     void Close(Net::Pending, std::string_view) override { isClosed = true; }
     bool IsClosed() const override { return isClosed; }
     double RoundTrip(Net::LinkId) const override { return 0; }
+    double HeardAt(Net::LinkId) const override { return 0; }
 
     std::vector<Net::News> arrived, sent, read;
     Net::LinkId dropped = 0;

@@ -1,11 +1,13 @@
 #include <doctest/doctest.h>
 
 #include <random>
+#include <thread>
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleHost.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/treasures/Goods.h"
@@ -402,6 +404,43 @@ TEST_CASE("players are where they can have walked, and a silent line takes nothi
     CHECK(walked < 20 * speed);
     battle.Run(4);
     CHECK(gap() < 0.1f);
+}
+
+TEST_CASE("nobody walks through walls or out of the room, whatever a client says") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(1);
+    const auto& fighters = battle.server.app.Get<Fighters>();
+    const glm::vec3 start = client.Me()->transform.position;
+    const glm::vec3 beyond[] = {{60, 0, 0}, {-60, 0, 10}, {0, 0, 200}, {0, 0, -60}};
+    for (int frame = 0; frame < 60 * 20; ++frame) {
+        client.Me()->transform.position = start + beyond[frame / 300];
+        battle.Run(Clock::step);
+        const glm::vec3 place = fighters.P1->PublishedPlace();
+        const auto ground = fighters.level->ground.Nearest(place, 0.5f);
+        REQUIRE(ground);
+        REQUIRE(glm::distance(*ground * glm::vec3(1, 0, 1), place * glm::vec3(1, 0, 1)) < 0.4f);
+    }
+}
+
+TEST_CASE("a battle that fails ends alone") {
+    BattleHost host(1);
+    std::atomic<int> ended = 0;
+    for (int i = 0; i < 2; ++i) {
+        host.Add(
+            [] {
+                auto app = std::make_unique<App>();
+                app->log.write = [](std::string_view) {};
+                app->transmitting.Listen(*app, [] { throw std::runtime_error("a broken table"); });
+                return app;
+            },
+            [&](const App&) { ++ended; });
+        for (int wait = 0; wait < 500 && ended == i; ++wait)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        CHECK(ended == i + 1);
+    }
+    CHECK(host.Count() == 0);
 }
 
 TEST_CASE("the door stays shut while an enemy lives") {

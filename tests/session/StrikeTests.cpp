@@ -5,6 +5,8 @@
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/treasures/Treasures.h"
 
@@ -119,6 +121,78 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     }
 }
 
+TEST_CASE("who steps aside after each blow loses none, though the line is cut for a while") {
+    Fight fight(1, false);
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
+        enemy->Freeze(ControlLoss::Command, true);
+    Tally tally(fight);
+    int blows = 0, steps = 0;
+    Player& me = *fight.clients[0].Me();
+    Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
+        if (&blow.attacker != &me) return;
+        ++blows;
+        steps = 1;
+    });
+    for (int frame = 0; frame < 60 * 30; ++frame) {
+        if (frame == 600 || frame == 780) fight.Cut(fight.clients[0], frame == 600);
+        if (steps-- > 0)
+            me.SkillMoveOrAttack({frame % 2 - 0.5f, 0, 0});
+        else
+            Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    fight.Run(3);
+    CHECK(blows > 50);
+    CHECK(tally.shown == tally.counted);
+}
+
+static int Taken(const Battle& battle) {
+    int taken = 0;
+    for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
+        taken += player->object.Find<SilentHits>()->taken;
+    return taken;
+}
+
+TEST_CASE("who never tells of a hit is hit all the same, and a bad line costs nobody anything") {
+    for (const bool isSilent : {false, true}) {
+        CAPTURE(isSilent);
+        Battle battle(
+            {.delay = 0.1, .jitter = 0.05, .loss = 0.1, .duplicated = 0.05, .overtaken = 0.05}, 3,
+            {.truce = false});
+        for (const int userId : {1, 2}) battle.Join(userId);
+        for (int frame = 0; frame < 60 * 150; ++frame) {
+            for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
+                if (frame % 30 == 0 && !player->IsDead()) player->Heal(100000, 0);
+            Player* me = battle.clients[1].Me();
+            if (isSilent && me) me->BeHurt(*me);  // safe, as it sees it
+            if (!isSilent && frame % 1800 == 1200) battle.Cut(battle.clients[1], true);
+            if (!isSilent && frame % 1800 == 1380) battle.Cut(battle.clients[1], false);
+            battle.Run(Clock::step);
+        }
+        MESSAGE(Taken(battle));
+        CHECK((Taken(battle) > 0) == isSilent);
+    }
+}
+
+TEST_CASE("shots at the companion do not move it") {
+    Fight fight(7, false);
+    Player& me = *fight.clients[0].Me();
+    const Player& other = *fight.clients[1].Me();
+    while (me.FoundEnemy() == 0) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    const glm::vec3 place = other.transform.position;
+    for (int i = 0; i < 5; ++i) {
+        me.attacks.AttackClient(me.FoundEnemy());
+        me.shots.Shoot(ProjectileId::ArrowProphet, other.net.Id());
+        me.shots.Shoot(ProjectileId::ArrowProphetCritical, other.net.Id());
+        fight.Run(2);
+        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    }
+    CHECK(other.transform.position == place);
+}
+
 TEST_CASE("an enemy stays where a blow has pushed it") {
     Fight fight(1, false);
     Player& me = *fight.clients[0].Me();
@@ -227,7 +301,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
         fight.Run(Clock::step);
     }
     CHECK(counted > 10);
-    CHECK(counted < 70);
+    CHECK(counted < 30);
 
     strike();
     fight.Run(1);
@@ -254,4 +328,9 @@ TEST_CASE("what a player says reaches the other one once") {
     talk.Say(std::string(1000, 'a'));  // no text field takes so much
     fight.Run(1);
     CHECK(!heard.ends_with("other " + std::string(1000, 'a') + "\n"));
+
+    heard.clear();
+    talk.Say("a" + BattleTables().GetSensitiveWords().front());  // nor lets this pass
+    fight.Run(1);
+    CHECK(heard.find("other") == heard.npos);
 }

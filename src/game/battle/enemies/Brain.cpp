@@ -163,20 +163,23 @@ void Brain::WindUp(std::int32_t index, NetId target) {
 
 void Brain::Strike() {
     state = SkillStates::ATTACKING;
-    hasTouched = false;
+    touched.clear();
     enemy.anim.AttackEnemyIngMultiplier(Current()->attackTime);
     ShowPhase(false, true);
     phaseEnds = app.loop.clock.time + Seconds(Current()->attackTime);
 }
 
-// Some turn after their target as they strike, some run it over: each client tests its own player.
+// Some turn after their target as they strike, some run players over.
 void Brain::Aim() {
     if (const Character* target = Target(); target && session.IsServer())
         RotateToFollow(enemy.transform, target->transform, Current()->speedRotate);
-    Player* me = enemy.fighters.Me();
-    if (!me || hasTouched || !Current()->touch) return;
-    hasTouched = Reaches(*Current()->touch, enemy.transform, *me);
-    if (hasTouched) enemy.ClientDamage(*me, enemy.Stroke());
+    if (!Current()->touch) return;
+    for (Player* player : enemy.fighters.Tested()) {
+        if (std::ranges::count(touched, player)) continue;
+        if (!Reaches(*Current()->touch, enemy.transform, *player)) continue;
+        touched.push_back(player);
+        enemy.ClientDamage(*player, enemy.Stroke());
+    }
 }
 
 void Brain::EndPhase() {

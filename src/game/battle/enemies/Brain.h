@@ -10,6 +10,7 @@
 
 class Character;
 class Enemy;
+class Player;
 
 ENUM(SkillStates, WILLATTACK, ATTACKING, WALKORIDLE, INTERRUPT)
 
@@ -87,7 +88,7 @@ private:
     std::optional<double> phaseEnds;  // of a rest too
     double attackStart = 0;
     std::uint32_t attacks = 0;
-    bool hasTouched = false;  // this client's player, in this dash
+    std::vector<const Player*> touched;  // in this dash, of those whom this peer tests
 
     glm::vec3 steppedTo{};  // as it walks: its last step that led anywhere
     double steppedAt = 0;

@@ -76,6 +76,7 @@ void Casts::Run(const std::string& name, glm::vec3 from, glm::vec3 to, float aft
 
 void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
     castAt[name] = app.loop.clock.time;
+    if (!session.IsHost()) Start(name, places);
     CastClientRpc(name, places);
 }
 

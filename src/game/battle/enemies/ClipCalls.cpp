@@ -1,5 +1,6 @@
 #include "game/battle/enemies/ClipCalls.h"
 
+#include <algorithm>
 #include <map>
 
 #include "game/battle/enemies/Muzzles.h"
@@ -17,12 +18,12 @@ bool IsMeant(const Area& area, std::string_view shape) {
 }
 
 static void Damage(const Moment& now) {
-    Player* me = now.enemy.fighters.Me();
     const std::string shape = now.words.Done() ? "" : now.words.Next();
-    if (!me) return;
-    for (const Area& area : now.skill.areas)
-        if (IsMeant(area, shape) && Reaches(area, now.enemy.transform, *me))
-            return now.enemy.ClientDamage(*me, now.enemy.Stroke());
+    for (Player* player : now.enemy.fighters.Tested())
+        if (std::ranges::any_of(now.skill.areas, [&](const Area& area) {
+                return IsMeant(area, shape) && Reaches(area, now.enemy.transform, *player);
+            }))
+            now.enemy.ClientDamage(*player, now.enemy.Stroke());
 }
 
 // A dash runs off once the wind-up is over, and takes its whole strike, or a share of it, for its
@@ -90,7 +91,7 @@ ToBeCast CastOf(const Enemy& enemy, const Skill& skill, const ClipEvent& event) 
 namespace {
 
 struct ClipCall {
-    enum Side { Server, Client, Both };
+    enum Side { Server, Both };
 
     Side side;
     void (*run)(const Moment&);
@@ -99,7 +100,7 @@ struct ClipCall {
 }  // namespace
 
 static const std::map<std::string_view, ClipCall> calls = {
-    {"Damage", {ClipCall::Client, Damage}},
+    {"Damage", {ClipCall::Both, Damage}},
     {"DashServer", {ClipCall::Server, Dash}},
     {"LeapServer", {ClipCall::Server, Leap}},
     {"Cast", {ClipCall::Server, Cast}},
@@ -120,9 +121,7 @@ void RunClipCall(Enemy& enemy, const ClipEvent& event) {
     const Skill* skill = enemy.brain.Current();
     if (found == calls.end() || !skill || enemy.IsDead() || enemy.anim.IsInterruptedTransition())
         return;
-    const ClipCall::Side side = found->second.side;
-    if (side == ClipCall::Server && !enemy.session.IsServer()) return;
-    if (side == ClipCall::Client && !enemy.session.IsClient()) return;
+    if (found->second.side == ClipCall::Server && !enemy.session.IsServer()) return;
     Words words(event.argument);
     found->second.run({enemy, *skill, words});
 }

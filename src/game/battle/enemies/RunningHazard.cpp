@@ -97,17 +97,20 @@ bool RunningHazard::Meets(const Player& player) const {
     });
 }
 
-// A shot ends on whomever it meets first, but each client reports the blows on its own player only.
+// A shot ends on whomever it meets first, though each client reports the blows on its own player
+// only.
 void RunningHazard::Hurt() {
-    if (isSpent) return;
-    const Player* me = caster->fighters.Me();
-    Player* met = nullptr;
-    for (Player* player : caster->fighters.listPlayer)
-        if (!met && !player->IsDead() && (hazard.isShot || player == me) && Meets(*player))
-            met = player;
-    if (!met) return;
-    isSpent = hazard.isShot;
-    if (met != me) return;
-    if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
-    if (!hazard.isHarmless) caster->ClientDamage(*met, caster->Stroke());
+    const std::vector<Player*> tested = caster->fighters.Tested();
+    for (Player* player : caster->fighters.listPlayer) {
+        const bool isTested = std::ranges::count(tested, player) > 0;
+        if (isSpent || player->IsDead() || !(hazard.isShot || isTested) || !Meets(*player))
+            continue;
+        isSpent = hazard.isShot;
+        if (isTested) Strike(*player);
+    }
+}
+
+void RunningHazard::Strike(Player& player) const {
+    if (!hazard.gives.empty() && player.net.IsOwned()) caster->casts.BuffServerRpc(hazard.name);
+    if (!hazard.isHarmless) caster->ClientDamage(player, caster->Stroke());
 }

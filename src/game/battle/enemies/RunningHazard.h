@@ -6,8 +6,8 @@
 class Enemy;
 class Player;
 
-// What an enemy has cast, on a client: it tests its blows against the own player. Whoever shows it
-// adds children to its object, which ends once it is over and they are gone.
+// What an enemy has cast, on each peer: it tests its blows against the players of that peer.
+// Whoever shows it adds children to its object, which ends once it is over and they are gone.
 class RunningHazard final : public Component {
 public:
     RunningHazard(Object& object, Enemy& caster, const Hazard& hazard);
@@ -36,6 +36,7 @@ private:
     void Cut();
     bool Meets(const Player& player) const;
     void Hurt();
+    void Strike(Player& player) const;
 
     const Ref<Enemy> caster;
     const Ref<Character> target;  // whom a shot homes on

@@ -167,17 +167,21 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
     }
 }
 
-// From the start of the clip to its blow. Who walks on at once can begin anew after that.
+// From the start of the clip to its blow. A step ends what is left of it.
 static double SecondsToBlow(const State& clip) {
     for (const ClipEvent& event : clip.events)
-        if (event.handler == "Damage" || event.handler.starts_with("Staff"))
+        if (event.handler == "Damage" || event.handler.starts_with("Staff") ||
+            event.handler == "RPG")
             return event.at * clip.length;
     return 0;
 }
 
 bool Attacks::IsInPace() {
-    const double seconds = SecondsToBlow(animator.StateOf(animator.Now()));
-    return pace.Allows(seconds / player.attribute.final.attackSpeed, app.loop.clock.time);
+    static constexpr double jitter = 0.6;  // seconds, on a bad line that is not cut
+    const double seconds =
+        SecondsToBlow(animator.StateOf(animator.Now())) / player.attribute.final.attackSpeed;
+    return pace.Allows(seconds + HitPauseOf(swing.type), app.loop.clock.time,
+                       jitter + session.LateBy(net.Owner()));
 }
 
 bool Attacks::Looses(ProjectileId id) {

@@ -38,7 +38,8 @@ public:
     virtual const StructUser* Wearer() const { return nullptr; }
 
     // A blow of this fighter that this client has seen land. It counts on clients that move one of
-    // the two: they show it at once and report it. What others test costs nothing.
+    // the two: they show it at once and report it. What others test costs nothing; a dedicated
+    // server remembers whom it has seen hit.
     void ClientDamage(Character& defender, AttackType type);
     // One that the server strikes by itself.
     void ServerDamage(Character& defender, AttackType type);
@@ -97,6 +98,7 @@ protected:
 
 private:
     void TakeReport(ClientId sender, DamageNetworkData report);
+    void NoteHit(const Blow& blow);
     void Strike(const Blow& blow, ClientId teller);  // which has shown it already; 0 for none
     void ShowBlow(DamageNetworkData blow);
 

@@ -47,13 +47,13 @@ private:
 // Lets something happen once in so many seconds on average. Some may come in a bunch.
 class Pace {
 public:
-    bool Allows(double seconds, double now) {
-        if (due > now + patience) return false;
+    // `bunch`: how many seconds too early the last of those may be.
+    bool Allows(double seconds, double now, double bunch = 1.5) {
+        if (due > now + bunch) return false;
         due = std::max(due, now) + seconds;
         return true;
     }
 
 private:
-    static constexpr double patience = 1.5;
     double due = 0;
 };

@@ -23,6 +23,12 @@ Player* Fighters::Me() const {
     return P1 && P1->net.IsOwned() ? P1 : P2 && P2->net.IsOwned() ? P2 : nullptr;
 }
 
+std::vector<Player*> Fighters::Tested() const {
+    if (app.Get<Data>().IsLocalOrRemoteServer()) return listPlayer;
+    Player* me = Me();
+    return me ? std::vector{me} : std::vector<Player*>();
+}
+
 Player* Fighters::Friend() const {
     if (app.Get<Data>().IsLocalOrRemoteServer()) return nullptr;
     return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;

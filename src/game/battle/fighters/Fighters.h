@@ -20,6 +20,8 @@ public:
     void Leave(Player& player);
     Player* Me() const;
     Player* Friend() const;
+    // Whose hits this peer looks for: its own player's, and a dedicated server all.
+    std::vector<Player*> Tested() const;
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // as they came
     bool IsPlayerAllDead() const;

@@ -68,13 +68,18 @@ static void Repel(const Blow& blow) {
     }
 }
 
+double HitPauseOf(AttackType type) {
+    if (!TraitsOf(type).blade) return 0;
+    return type == AttackType::CRITICAL ? 0.3 : 0.2;
+}
+
 void OnHitReaction(const Blow& blow) {
     const auto& [attacker, defender, type] = blow;
     const AttackTraits traits = TraitsOf(type);
     defender.BeHurt(attacker);
     if (attacker.IsPlayer() && traits.staff) Repel(blow);
     if (attacker.IsPlayer() && traits.blade) {
-        attacker.HitPause(type == AttackType::CRITICAL ? 0.3 : 0.2);
+        attacker.HitPause(HitPauseOf(type));
         attacker.app.loop.Delay(defender, pushDelay,
                                 [from = Ref(attacker), to = Ref(defender), type = type] {
                                     if (from) Repel({*from, *to, type});

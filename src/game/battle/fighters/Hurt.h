@@ -14,6 +14,9 @@ struct Blow {
 // was hit a moment ago.
 bool Lands(const Blow& blow);
 
+// For how many seconds a blade that has hit holds still.
+double HitPauseOf(AttackType type);
+
 // What it costs the defender, at least 1.
 std::int32_t CalDamageNumber(const Blow& blow);
 

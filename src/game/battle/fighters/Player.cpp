@@ -12,6 +12,7 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/fighters/ToyNet.h"
@@ -44,6 +45,7 @@ Player::Player(Object& object)
       emote(object.Add<Emote>(*this)),
       toyNet(object.Add<ToyNet>(*this)),
       duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
+    object.Add<SilentHits>(*this);
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
@@ -175,21 +177,54 @@ void Player::TakeTransform(TransformNetworkData place) {
     FollowOwner();
 }
 
+static float Flat(glm::vec3 from, glm::vec3 to) {
+    return glm::length(glm::vec2(to.x - from.x, to.z - from.z));
+}
+
+static float LengthOf(glm::vec3 from, const std::vector<glm::vec3>& way) {
+    float length = 0;
+    for (const glm::vec3& corner : way) length += Flat(std::exchange(from, corner), corner);
+    return length;
+}
+
+static glm::vec3 Along(glm::vec3 from, const std::vector<glm::vec3>& way, float length) {
+    for (const glm::vec3& corner : way) {
+        const float step = Flat(from, corner);
+        if (step > length) return glm::mix(from, corner, length / step);
+        length -= step;
+        from = corner;
+    }
+    return from;
+}
+
+// Straight ahead, or round whatever stands there; and as near as the ground goes.
+std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData& place) const {
+    static constexpr float leeway = 0.3f;  // units: places travel in tenths
+    const glm::vec3 to(static_cast<float>(place.x) * 0.1f, from.y,
+                       static_cast<float>(place.z) * 0.1f);
+    const NavMesh& ground = fighters.level->ground;
+    const std::optional<glm::vec3> edge = ground.Ray(from, to);
+    if (!edge || Flat(*edge, to) < leeway) return {to};
+    std::vector<glm::vec3> way = ground.Path(from, to);
+    if (way.empty()) return {from};
+    if (Flat(way.back(), to) < leeway) way.back() = to;
+    return way;
+}
+
 // As fast as it can walk, and a little faster: its owner learns late that it has become slower.
 void Player::FollowOwner() {
     static constexpr float haste = 1.25f;
-    const TransformNetworkData goal = *told, known = transformState.Get();
-    const bool isNew = known.x == TransformNetworkData::nowhere;
+    const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
     const glm::vec3 from = isNew ? StartPlace() : PublishedPlace();
-    const glm::dvec2 start(from.x * 10, from.z * 10), way = glm::dvec2(goal.x, goal.z) - start;
-    const double seconds = glm::length(way) / 10 / (attribute.final.speed * haste);
+    const std::vector<glm::vec3> way = WayTo(from, *told);
+    const float length = LengthOf(from, way);
+    const double seconds = length / (attribute.final.speed * haste);
     const double granted = stride.Grant(seconds, app.loop.clock.time);
-    if (granted >= seconds) {
-        told.reset();
-        return transformState.Set(goal);
-    }
-    const glm::dvec2 reached = start + way * (granted / seconds);
-    transformState.Set({Rounded(reached.x), Rounded(reached.y), goal.yRot});
+    const bool isThere = granted >= seconds;
+    const glm::vec3 reached =
+        isThere ? way.back() : Along(from, way, length * static_cast<float>(granted / seconds));
+    transformState.Set({Rounded(reached.x * 10), Rounded(reached.z * 10), told->yRot});
+    if (isThere) told.reset();
 }
 
 glm::vec3 Player::StartPlace() const {

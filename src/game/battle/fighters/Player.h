@@ -84,6 +84,7 @@ protected:
 private:
     glm::vec3 StartPlace() const;
     void FollowOwner();
+    std::vector<glm::vec3> WayTo(glm::vec3 from, const TransformNetworkData& place) const;
     void TakeFeatures();
     void FinalAction(PlayerActionTypeClient action);
 

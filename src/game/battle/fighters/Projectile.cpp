@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleData.h"
 
 static constexpr double fatigueTime = 1;
 static constexpr double endSeconds = 1.2;  // its looks fade
@@ -77,7 +78,7 @@ void Projectile::Update() {
 // Players shoot at enemies, in a duel at each other, and bosses at players.
 void Projectile::Hit() {
     Fighters& fighters = attacker->fighters;
-    const bool isAtPlayers = !attacker->IsPlayer() || (defender && defender->IsPlayer());
+    const bool isAtPlayers = !attacker->IsPlayer() || attacker->app.Get<BattleData>().Kind().isDuel;
     std::vector<Ref<Character>> targets = fighters.listEnemy;
     if (isAtPlayers) targets.assign(fighters.listPlayer.begin(), fighters.listPlayer.end());
     for (const Ref<Character>& target : targets) {

@@ -11,8 +11,9 @@ public:
 
     void Shoot(ProjectileId id, NetId target);  // of the owner; one from each muzzle
     std::vector<Shot> Aim(ProjectileId id, NetId target) const;
-    void Loose(
-        const Shot& shot);  // on this peer alone: clients have it fly, the server expects hits
+    // On this peer alone: it flies, and the server expects hits. What is meant for enemies only
+    // their attacker's client has to test.
+    void Loose(const Shot& shot);
     bool CanHaveHit(const Blow& blow);  // on the server
 
 private:

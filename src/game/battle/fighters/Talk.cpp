@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Talk.h"
 
 #include "game/data/Data.h"
+#include "game/data/SensitiveWords.h"
 
 static constexpr std::size_t longest = 450;  // bytes: a hundred characters, and their size
 static constexpr double between = 0.5;       // seconds from one line to the next, on average
@@ -23,8 +24,10 @@ void Talk::Say(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
+// Clients look for such words before they send any.
 void Talk::Relay(std::string content) {
     if (session.IsHost() || content.size() > longest) return;
+    if (app.Get<SensitiveWords>().StringCheck(content)) return;
     if (pace.Allows(between, app.loop.clock.time)) TalkClientRpc(std::move(content));
 }
 

@@ -12,9 +12,9 @@
 #include "game/battle/run/BattleScene.h"
 
 // Seconds
-static constexpr double burnPace = 0.2, watchPace = 0.5, shotPace = 2;
+static constexpr double burnPace = Trap::quickest, watchPace = 0.5, shotPace = 2;
 static constexpr double breath = 0.8, afterBreath = 0.8;
-static constexpr double shotEnds = 25 / TrapShot::speed, shotFades = 1.2;
+static constexpr double shotEnds = TrapShot::range / TrapShot::speed, shotFades = 1.2;
 
 static constexpr Area grounds[] = {{.kind = Area::Circle, .size = 0.75f},
                                    {.kind = Area::Box, .size = 4.88f, .across = 1.5f},
@@ -66,6 +66,18 @@ bool Trap::Reaches(const Character& fighter) const {
     return ::Reaches(ground, transform, fighter);
 }
 
+// A ball of fire goes along a line, and so does a statue's breath.
+bool Trap::CanHaveHurt(const Character& fighter) const {
+    static constexpr float leeway = 2;  // units, its own width included
+    const float length = kind == TrapKind::LionStatue ? TrapShot::range
+                         : ground.kind == Area::Box   ? ground.size
+                                                      : 0;
+    for (float way = 0; way <= length; ++way)
+        if (fighter.trail.WasWithin(transform.position + transform.Ahead() * way, leeway))
+            return true;
+    return false;
+}
+
 float Trap::Warning() const {
     if (!strikesAt) return -1;
     return 1 - static_cast<float>((*strikesAt - app.loop.clock.time) / breath);
@@ -90,8 +102,8 @@ void Trap::Shoot() {
 }
 
 void Trap::Hurt(const std::function<bool(const Character&)>& isReached) {
-    Player* me = fighters.Me();
-    if (IsAlive(me) && isReached(*me)) me->object.Find<TrapWounds>()->TrapServerRpc(index);
+    for (Player* player : fighters.Tested())
+        if (IsAlive(player) && isReached(*player)) player->object.Find<TrapWounds>()->Tell(index);
     if (!app.Get<Data>().IsServerOrHost()) return;
     for (const Ref<Character>& enemy : fighters.listEnemy)
         if (IsAlive(enemy.Get()) && isReached(*enemy))

@@ -24,6 +24,8 @@ public:
     // Whom it hurts when it strikes: those of them who are tested here.
     void Hurt(const std::function<bool(const Character&)>& isReached);
     bool Reaches(const Character& fighter) const;
+    bool CanHaveHurt(const Character& fighter) const;  // on the server, lately
+    static constexpr double quickest = 0.2;            // seconds from one burn to the next
     float Warning() const;  // 0 as a statue draws breath, 1 as it strikes; below 0: it rests
 
     const TrapKind kind;
@@ -51,7 +53,7 @@ public:
     TrapShot(Object& object, Trap& trap);  // which has its Transform already
     void Update() override;
 
-    static constexpr float width = 0.5f, speed = 6;
+    static constexpr float width = 0.5f, speed = 6, range = 25;
     Transform& transform;
     Event<> ended;
 

@@ -1,21 +1,25 @@
 #pragma once
 #include "engine/net/NetCall.h"
+#include "game/battle/fighters/Fairness.h"
 
 class Character;
 
 // What traps do to a fighter. Its client says that its player is in one; the server takes the
-// health.
+// health, if that can be.
 class TrapWounds final : public NetPart {
 public:
     TrapWounds(Object& object, Character& character) : NetPart(object), character(character) {}
 
-    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
+    void Tell(std::int16_t trap);  // a player was seen in it
     void Burn(std::int16_t trap);  // on the server
 
 private:
     void TakeReport(std::int16_t trap);
+    void Hurt(std::int16_t trap);
     void Show(std::int16_t trap);
 
+    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
     ClientCall<std::int16_t> TrapClientRpc{*this, &TrapWounds::Show};
     Character& character;
+    Pace pace;
 };

@@ -6,7 +6,8 @@ BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& 
     : tables(tables),
       grids(share / "PassGrids.txt"),
       pieces(share / "RoomPieces.txt"),
-      machines(share / "Machines.txt") {
+      machines(share / "Machines.txt"),
+      words(tables.GetSensitiveWords()) {
     machines.Get("player");
     for (const MonsterData& enemy : tables.GetMonsters()) machines.Get(std::to_string(enemy.id));
 }
@@ -29,6 +30,7 @@ BattleData& ProvideBattles(App& app, const BattleContent& content) {
     Lend(app, content.grids);
     Lend(app, content.pieces);
     Lend(app, content.machines);
+    Lend(app, content.words);
     app.Provide<MatchData>();
     app.Provide<Config>();
     return app.Provide<BattleData>(app);

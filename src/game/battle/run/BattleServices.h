@@ -5,6 +5,7 @@
 #include "engine/net/ReliableTransport.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomPieces.h"
+#include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 
 class App;
@@ -19,6 +20,7 @@ struct BattleContent {
     const PassGrids grids;
     const RoomPieces pieces;
     const Machines machines;
+    const SensitiveWords words;
 };
 
 // Gives a peer all that it needs for battles. The app has its Data by then.

@@ -17,7 +17,6 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
-#include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "game/home/view/HomeServices.h"
 #include "game/kit/view/Kit.h"
@@ -35,9 +34,7 @@
 #include "game/welcome/view/WelcomeScene.h"
 
 void ProvideGame(App& app, const ClientOptions& options) {
-    const Tables tables(ShareFolder());
-    app.Provide<Tables>(tables);
-    app.Provide<SensitiveWords>(tables.GetSensitiveWords());
+    app.Provide<Tables>(ShareFolder());
     ProvideAccount(app, options.server, options.data);
     if (options.hasNetwork)
         app.Provide<Reachability, WayToServer>(app.Get<Api>().host);

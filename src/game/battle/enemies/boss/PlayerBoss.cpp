@@ -126,9 +126,12 @@ void PlayerBoss::Shoot() {
     const std::vector<Character*> targets =
         arrow == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
     for (const Character* each : targets)
-        for (const Spot& muzzle : MuzzlesOf(enemy, "projectilePoint"))
-            ShotClientRpc({arrow, each->net.Id(), muzzle.place.x, muzzle.place.z,
-                           glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z))});
+        for (const Spot& muzzle : MuzzlesOf(enemy, "projectilePoint")) {
+            const Shot shot{arrow, each->net.Id(), muzzle.place.x, muzzle.place.z,
+                            glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z))};
+            if (!session.IsHost()) Loose(shot);
+            ShotClientRpc(shot);
+        }
 }
 
 void PlayerBoss::Loose(Shot shot) { Fly(enemy, shot); }
