@@ -131,7 +131,9 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
         "ArrowMeteor ArrowLeaf ArrowNinja ArrowDream ArrowDragonDevil ArrowWater ArrowRainbow "
         "ArrowFourKings ArrowProphet ArrowLinnea ArrowLinneaApb ArrowThunder ArrowDevil "
         "ArrowAtropos ArrowDragon ArrowDragonPlayerBoss ArrowTornadoZero "
-        "ArrowTornadoZeroPlayerBoss ArrowSnowBall ArrowSnowBallBig ArrowRPG ArrowTornado");
+        "ArrowTornadoZeroPlayerBoss ArrowSnowBall ArrowSnowBallBig ArrowRPG ArrowTornado "
+        "BossBreath BossFalls MeadowAnswer GlacierAnswer PalaceAnswer ArenaAnswer CaveAnswer "
+        "LakeAnswer FestivalAnswer Moonbeam Sleeper");
     for (std::string name; asked >> name;)
         if (!effects.Find(name)) check.faults += "no effect " + name + "\n";
     std::set<std::string> models;
