@@ -130,7 +130,8 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
         "Devil1 Devil2 Devil3 DragonHeadCircleDevil FireAttack FireHorizontal ShadowScorpio "
         "ShadowSphere ShadowSlashes VFXThunderPlayerBoss ArrowScorpio ArrowSlash ArrowMagic "
         "ArrowMeteor ArrowLeaf ArrowNinja ArrowDream ArrowDragonDevil ArrowWater ArrowRainbow "
-        "ArrowFourKings ArrowLinneaApb");
+        "ArrowFourKings ArrowLinneaApb BossBreath BossFalls MeadowAnswer GlacierAnswer PalaceAnswer "
+        "ArenaAnswer CaveAnswer LakeAnswer FestivalAnswer Moonbeam Sleeper");
     const auto want = [&](const std::string& name) {
         if (!effects.Find(name)) check.faults += "no effect " + name + "\n";
     };

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "bench/battle/EmptyBattle.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/view/DeathLook.h"
@@ -7,7 +8,6 @@
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
-#include "bench/battle/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {
@@ -66,6 +66,17 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
     CHECK(fighter.figure.gone < 0);
     CHECK(fighter.figure.GetShape() == costume);
     CHECK(!fighter.object.Child("CombineMerge"));
+}
+
+TEST_CASE("who dissolves slowly is seen until the end") {
+    Fighter fighter;
+    fighter.object.Add<DeathLook>().Dissolve(2);
+    fighter.theatre.Play(1);
+    const Shape* shape = fighter.figure.GetShape().get();
+    REQUIRE(shape);
+    CHECK(fighter.figure.gone < shape->middle.y + shape->half.y);
+    fighter.theatre.Play(1.1);
+    CHECK(!fighter.figure.GetShape());
 }
 
 TEST_CASE("a head looks at somebody while the body stays as it is") {

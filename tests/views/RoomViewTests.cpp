@@ -27,3 +27,30 @@ TEST_CASE("every room has all its pieces to be seen") {
     CHECK(rooms > 200);
     CHECK(theatre.log == "");
 }
+
+TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one is not touched") {
+    Theatre theatre;
+    const PassGrids grids(SHARE "/PassGrids.txt");
+    Object& scene = theatre.app.root.AddChild("scene");
+    auto& stage = scene.Add<Stage>();
+    const auto& [id, grid] = *grids.Maps().at(3).begin();
+    const auto open = [&]() -> RoomView& {
+        const RoomSite site{3, id, TerrainType::BOSS, id, grid};
+        return scene.AddChild("level").AddChild("room").Add<RoomView>(site);
+    };
+    RoomView& hall = open();
+    const glm::vec3 usual = stage.mood.light;
+    hall.Answer({}, 1);
+    theatre.Play(0.9);
+    CHECK(stage.mood.light.x < 0.6f * usual.x);
+    theatre.Play(3);
+    CHECK(stage.mood.light == usual);
+
+    hall.Answer({}, 1);
+    theatre.Play(0.5);
+    hall.object.parent->Destroy();
+    open();
+    theatre.Play(2);
+    CHECK(stage.mood.light == usual);
+    CHECK(theatre.log == "");
+}

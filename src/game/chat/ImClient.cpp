@@ -16,10 +16,10 @@ ImClient::ImClient(App& app)
     app.loop.Run(*this, Follow());
 }
 
-// What was asked for one player is not heard by the next.
+// What was asked for one player is not heard by the next. Who is banned has no letters.
 Task<> ImClient::Follow() {
     while (true) {
-        co_await Until(app.loop, [&] { return data.me != nullptr; });
+        co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
         const std::int32_t player = Player();
         {
             const Task<> staying = StaySignedIn();

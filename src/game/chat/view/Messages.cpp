@@ -111,13 +111,12 @@ Messages::Messages(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
       conversations(app),
-      frame(rectScroll.content.AddChild("frame").Add<Image>()),
+      frame(ui.Card(rectScroll.content.AddChild("frame"))),
       guildHolder(rectScroll.content.AddChild("groupConversationsHolder")
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
       guildRow(guildHolder.AddChild("row").Add<ConversationRow>()),
       emptyHolder(rectScroll.content.AddChild("emptyHolder")) {
     ui.Card(guildHolder);
-    ui.Card(frame.rect);
     guildRow.rect.Place(43, rowHeight, 0, 0);
     rectScroll.content.AddChild("interactHolder")
         .Place(43, tilesHeight, 0, tilesTop)
@@ -153,7 +152,8 @@ void Messages::Refresh() {
     UpdateContents();
     emptyHolder.Show(conversations.IsKnown() && groups.empty() && tableData.empty());
     frame.rect.Show(!tableData.empty());
-    const float rows = rectScroll.content.size.y - padding.x - padding.y;
+    const float below = ui.Dp(lastRowHeight - rowHeight);  // the last row
+    const float rows = rectScroll.content.size.y - padding.x - padding.y - below;
     frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
 }
 

@@ -43,7 +43,8 @@ void HomeTeam::AddInvite() {
     inviteOS.Add<Image>("inviteOS");
     inviteOS.AddChild("inviteOSText")
         .Place(7, 4, 0, 0)
-        .Add<Label>("<sprite name=\"moon\">", ui.Font(13, UiKit::black, Align::Centre));
+        .Add<Label>("<size=170%><sprite name=\"moon\"></size>",
+                    ui.Font(13, UiKit::black, Align::Centre));
 }
 
 void HomeTeam::AddQuit() {

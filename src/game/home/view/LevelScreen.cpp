@@ -1,10 +1,13 @@
 #include "game/home/view/LevelScreen.h"
 
+#include <numbers>
+
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/treasures/view/TreasureMe.h"
+#include "game/data/PlayerLevel.h"
 #include "game/equipment/Changes.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/home/Progress.h"
@@ -22,15 +25,18 @@ constexpr float rowHeight = 11;  // units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    explicit LevelRow(Object& object);
+    LevelRow(Object& object, const int& lastOpen);  // the id of the last row that stands open
     void UpdateContent(const MedalData& data) override;
+    void Spring();  // open
 
 private:
+    void ThrowLight();
     void Highlight(bool on);
     void Explain();
     void AskForStory();
 
     const UiKit& ui;
+    const int& lastOpen;
     Rect &bubble, &body, &quality, &picture, &button, &more;
     Label &level, &title, &note;
     Image& face;
@@ -46,9 +52,10 @@ static Label& AddNote(Rect& body) {
     return note.Add<Label>("", ui.Font(13, UiKit::faded, Align::Centre));
 }
 
-LevelRow::LevelRow(Object& object)
+LevelRow::LevelRow(Object& object, const int& lastOpen)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
+      lastOpen(lastOpen),
       bubble(rect.AddChild("level").Place(3, 3, 0, 3.5f)),
       body(rect.AddChild("body").Place(38, 10, 5, 0)),
       quality(body.AddChild("imageQuality").Place(6, 6, 2, 2)),
@@ -85,15 +92,52 @@ void LevelRow::UpdateContent(const MedalData& data) {
     picture.object.Find<Image>()->picture = unlock.picture;
     picture.Show(!unlock.picture.empty());
 
-    const int mine = GetMyLevel(app);
-    const bool hasUnlock = mine >= row.level;
+    const bool hasUnlock = row.id <= lastOpen;
     button.Show(hasUnlock);
     more.Show(!hasUnlock);
     // Paler, but nothing shines through.
     picture.alpha = hasUnlock ? 1 : 0.5f;
     title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
     bubble.object.Find<Image>()->color = hasUnlock ? UiKit::blue : UiKit::faded;
-    Highlight(mine == row.level);
+    Highlight(hasUnlock && GetMyLevel(app) == row.level);
+}
+
+void LevelRow::Spring() {
+    UpdateContent(row);
+    bubble.scale = glm::vec2(1);
+    Change<float>(
+        app.loop, *this, 0.82f, 1, 0.4,
+        [this](float now) { body.scale = bubble.scale = glm::vec2(now); }, {}, EaseBack);
+    Change<float>(app.loop, *this, 1.8f, 1, 0.5,
+                  [this](float now) { picture.scale = glm::vec2(now); });
+    ThrowLight();
+}
+
+// It runs over the card, and stars leave the picture.
+void LevelRow::ThrowLight() {
+    static constexpr int stars = 10;
+    Rect& light = body.AddChild("light").Place(38, 10, 0, 0);
+    light.takesTouch = false;
+    Image& shine = light.Add<Image>("", UiKit::yellowDeep);
+    shine.radius = ui.Dp(1);
+    Change<float>(
+        app.loop, light, 0.6f, 0, 0.7, [&light](float now) { light.alpha = now; },
+        [&light] { light.object.Destroy(); });
+    for (int i = 0; i < stars; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * (float(i) + 0.3f) / stars;
+        const glm::vec2 way =
+            ui.Dp(5 + 2.5f * float(i % 3)) * glm::vec2(1.5f * std::cos(angle), std::sin(angle));
+        Rect& star = body.AddChild("star").Place(2, 2, 4, 4);
+        star.takesTouch = false;
+        star.Add<Image>("star");
+        const glm::vec2 from = star.position;
+        app.loop.Tween(star, 0.7, [=, &star](double share) {
+            star.position = from + way * float(EaseOut(share));
+            star.rotation = 160 * float(share);
+            star.scale = glm::vec2(1.2f * float(1 - share * share));
+            if (share == 1) star.object.Destroy();
+        });
+    }
 }
 
 void LevelRow::Highlight(bool on) {
@@ -136,17 +180,46 @@ void LevelRow::AskForStory() {
     };
 }
 
+// What the player has reached since the last look springs open, row by row.
 class LevelList : public TableView<MedalData> {
 public:
-    using TableView::TableView;
+    LevelList(Object& object, int seenLevel)
+        : TableView(object), lastOpen(LastRow(std::min(seenLevel, GetMyLevel(app)))) {}
     void Start() override;
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(); }
+    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastOpen); }
+    int LastRow(int level) const;
+    Task<> OpenNew(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void AddLine();
     void Locate();
+
+    int lastOpen;
 };
+
+int LevelList::LastRow(int level) const {
+    int last = 0;
+    for (const MedalData& row : app.Get<Tables>().GetAllMedals())
+        if (row.level <= level) last = std::max(last, int(row.id));
+    return last;
+}
+
+Task<> LevelList::OpenNew(int last) {
+    static constexpr double slidesIn = 0.45, between = 0.22;
+    static constexpr const char* sounds[] = {"piece1", "piece2", "piece3", "piece4"};
+    co_await Seconds(app.loop, slidesIn);
+    for (std::size_t opened = 0; lastOpen < last;) {
+        ++lastOpen;
+        const auto cell = std::ranges::find_if(cells, [this](const TableViewCellBase* one) {
+            return one->object.IsSelfActive() && tableData[one->dataIndex].id == lastOpen;
+        });
+        if (cell == cells.end()) continue;
+        static_cast<LevelRow*>(*cell)->Spring();
+        PlaySFX(app, sounds[std::min(opened++, std::size(sounds) - 1)]);
+        co_await Seconds(app.loop, between);
+    }
+}
 
 void LevelList::Start() {
     const UiKit& ui = app.Get<UiKit>();
@@ -157,6 +230,8 @@ void LevelList::Start() {
     AddLine();
     UpdateContents();
     Locate();
+    if (const int last = LastRow(GetMyLevel(app)); lastOpen < last)
+        app.loop.Run(*this, OpenNew(last));
 }
 
 // It joins the levels, behind their bubbles.
@@ -184,10 +259,11 @@ public:
     void Start() override {
         Screen::Start();
         const StructUser& me = *app.Get<Data>().me;
+        const int seen = GetLevel(app.Get<Tables>(), me.medalLast).level;
         if (me.medal.Get() != me.medalLast) (void)app.Get<Account>().Do<SetMedalRequest>();
         holder.AddChild("MedalTVC")
-            .setTransform(ui.Dp(43), holder.size.y, ui.Dp(2), 0)
-            .Add<LevelList>();
+            .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // with the cards' shadows
+            .Add<LevelList>(seen);
     }
 };
 

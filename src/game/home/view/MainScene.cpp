@@ -141,17 +141,34 @@ Task<> MainScene::Arrive() {
     co_await MainSceneToVC();
 }
 
-// An offer waits until the player has seen what the battle has brought.
+// An offer never covers what the last battle has brought, nor an achievement, nor whatever the
+// player does meanwhile: all that ends first, and a breath is taken.
+static Task<> MakeOffer(App& app, const Object& canvas, PopupType offer) {
+    static constexpr double breath = 1.2, usual = 0.3;
+    const auto isCalm = [&app, &canvas] {
+        return !canvas.Child("RewardVFX") && !canvas.Child("Notification") &&
+               app.Get<Touch>().GetCurrIndex() == 0;
+    };
+    do {
+        if (!isCalm()) {
+            co_await Until(app.loop, isCalm);
+            co_await Seconds(app.loop, breath);
+        }
+        co_await Seconds(app.loop, usual);
+    } while (!isCalm());
+    AlertOffer(app, offer, false);
+}
+
 void MainScene::FirstMain() {
     const auto* battle = app.Find<BattleData>();
     const bool isFirst = std::exchange(data.isFirstLaunchMainScene, false);
     LastBattle last;
     const bool isInTeam = app.Get<InviteService>().HasPaired();  // and has other plans
     if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
-    const double rewarding = Reward();
+    Reward();
     const std::int64_t now = app.Get<WorldTime>().Now();
     if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
-        app.loop.Delay(*this, rewarding + 0.3, [this, offer] { AlertOffer(app, *offer, false); });
+        app.loop.Run(*this, MakeOffer(app, canvas.object, *offer));
     if (!isFirst) return;
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
@@ -172,16 +189,12 @@ void MainScene::FollowTeam() {
     });
 }
 
-// What the last battle brought, if the player left it by its own doors. It counts once. Returns how
-// many seconds it is shown.
-double MainScene::Reward() {
+// What the last battle brought, if the player left it by its own doors. It counts once.
+void MainScene::Reward() {
     const auto* battle = app.Find<BattleData>();
-    if (!battle || !std::exchange(data.safeQuitFlag, false)) return 0;
-    if (!battle->Kind().brings) return 0;
+    if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
     const RunResult reward = GainedSince(battle->info.accountBefore, data.account.Get());
-    if (reward == RunResult{}) return 0;
-    ShowReward(reward);
-    return RewardVFX::seconds;
+    if (reward != RunResult{}) ShowReward(reward);
 }
 
 void MainScene::ShowReward(const RunResult& reward) {
@@ -421,9 +434,11 @@ Task<> MainScene::NewAchievement(int id) {
     const Outcome<> earned = co_await asked;
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
-    // A chest that is being opened has the player's whole attention; so has each achievement.
+    // A chest that is being opened has the player's whole attention; so have an offer and each
+    // achievement.
     co_await Until(app.loop, [this] {
-        return !canvas.object.Child("Gacha") && !canvas.object.Child("Notification");
+        return !canvas.object.Child("Gacha") && !canvas.object.Child("Notification") &&
+               !canvas.object.Child("Alert");
     });
     for (const AchievementItem& item : data.me->achievementItems.Get())
         if (item.id == id) ShowAchievementNotification(app, item);

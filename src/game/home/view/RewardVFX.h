@@ -9,8 +9,6 @@ class MainScene;
 // already.
 class RewardVFX : public Component {
 public:
-    static constexpr double seconds = 3;  // at most
-
     RewardVFX(Object& object, MainScene& scene, const RunResult& reward);
     void Start() override;
 

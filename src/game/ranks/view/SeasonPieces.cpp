@@ -49,7 +49,8 @@ SeasonBoards AddSeasonBoards(Rect& holder, float top) {
     mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
     mine.AddChild("line")
         .setTransform(width, ui.lineHeight, 0, 0)
-        .Add<Image>("", UiKit::blackLight);
+        .Add<Image>("", UiKit::blackLight)
+        .beyond = wholeWidth;
     tabs.currentTab.Watch(tabs, [&grouped, &all](int tab) {
         grouped.Show(tab == 0);
         all.Show(tab == 1);

@@ -199,7 +199,7 @@ void Gacha::ShowOverview() {
     panel.AddChild("title")
         .Place(43, 3, 0, 4)
         .Add<Label>("获得了", ui.Font(18, UiKit::title, Align::Centre, true));
-    AddItems(panel.AddChild("items").Place(39, list, 2, 9));
+    AddItems(panel.AddChild("items").Place(41, list + 1, 1, 8.5f));
     if (!refund.empty())
         panel.AddChild("content")
             .Place(43, 3, 0, 11 + list)
@@ -220,8 +220,10 @@ void Gacha::AddItems(Rect& list) {
     for (const LookItem& item : result.listDelta) AddItem(content, item);
     auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
     const int missing = columns - std::min(int(result.listDelta.size()), columns);
-    grid.padding.x = ui.Dp(4 * float(missing));  // a short row stands in the middle
-    content.size = {ui.Dp(39), grid.Arrange()};
+    // A short row stands in the middle. All have room for their edges, which the list would cut
+    // off.
+    grid.padding = {ui.Dp(1 + 4 * float(missing)), ui.Dp(0.5f)};
+    content.size = {ui.Dp(41), grid.Arrange()};
 }
 
 void Gacha::AddItem(Rect& content, const LookItem& item) {

@@ -85,8 +85,8 @@ void GachaCard::AddBar() {
 }
 
 void GachaCard::ShowProgress(const Level& shown) {
-    progress->text = std::to_string(shown.count);
-    if (shown.most > 0) progress->text += " / " + std::to_string(shown.most);
+    progress->text =
+        shown.most == 0 ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.most);
     fill->amount = shown.Share();
 }
 

@@ -1,7 +1,9 @@
 #include "game/battle/fighters/view/DeathLook.h"
 
 #include "engine/core/Easing.h"
+#include "game/battle/enemies/view/BossFall.h"
 #include "game/battle/fighters/Character.h"
+#include "game/data/EnemyKinds.h"
 
 static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
 static constexpr glm::vec4 golden(1, 0.86f, 0.45f, 0.8f);
@@ -17,9 +19,25 @@ void DeathLook::Fall(bool isAnimated) {
     const Character& fighter = *object.Find<Character>();
     app.loop.Stop(falling);
     if (!isAnimated) return Vanish();
+    if (IsBoss(fighter.Kind())) {
+        object.Add<BossFall>(*this);
+        return;
+    }
     falling = Change<float>(
         app.loop, *this, 0, fighter.Height() + grain, fighter.FallSeconds(),
         [this](float now) { figure.gone = now; }, [this] { Vanish(); });
+}
+
+void DeathLook::Dissolve(double seconds) {
+    if (!figure.GetShape()) return;
+    const Shape& shape = *figure.GetShape();
+    const Transform& transform = *object.Find<Transform>();
+    const float middle = transform.WorldPosition().y + shape.middle.y * transform.scale.y;
+    const float half = shape.half.y * transform.scale.y;
+    falling = Change<float>(
+        app.loop, *this, std::max(middle - half, 0.0f), middle + half + grain, seconds,
+        [this](float now) { figure.gone = now; }, [this] { Vanish(); },
+        [](double share) { return share * share; });  // its head looks on for long
 }
 
 // Its shadow too.

@@ -9,7 +9,8 @@ public:
     explicit DeathLook(Object& object);  // which has its Figure already
 
     void Fall(bool isAnimated);
-    void Wake();  // the statue shines; soon it rises
+    void Dissolve(double seconds);  // all of it, from the feet up
+    void Wake();                    // the statue shines; soon it rises
     void Rise();
     void Dress();  // its figure wears something else now: so does the statue
 

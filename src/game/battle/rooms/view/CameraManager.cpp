@@ -82,6 +82,17 @@ void CameraManager::Shake(ShakeType type) {
         });
 }
 
+void CameraManager::Quake() {
+    static constexpr double seconds = 0.9, swings = 9;
+    static constexpr glm::vec3 strength(0.45f, 0.3f, 0.5f);  // degrees
+    app.loop.Stop(shaking);
+    shaking = app.loop.Tween(*this, seconds, [this](double share) {
+        const double angle = 2 * std::numbers::pi * swings * share, left = 1 - EaseOut(share);
+        const glm::vec3 swing(std::sin(angle), std::cos(0.7 * angle), std::sin(1.3 * angle));
+        stage.camera.turn = RestingTurn() + float(left) * strength * swing;
+    });
+}
+
 Loop::TweenId CameraManager::Ease(glm::vec3 target, double duration) {
     return Change<glm::vec3>(app.loop, *this, offset, target, duration,
                              [this](glm::vec3 next) { offset = next; });

@@ -20,6 +20,7 @@ public:
 
     enum class ShakeType { Weak, Strong, VeryStrong };
     void Shake(ShakeType type);
+    void Quake();  // the ground itself, to and fro
 
     // Where it stands, seen from who is followed: as the room likes it, or eased to another height.
     void SetOffset();

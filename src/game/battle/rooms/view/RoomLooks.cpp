@@ -48,6 +48,8 @@ static void ReadLook(Words& line, const Palette& palette, RoomLook& look) {
         look.tones.clear();
     } else if (word == "air") {
         look.air = line.Next();
+    } else if (word == "answer") {
+        look.answer = line.Next();
     } else {
         throw ContentError("unknown word " + word);
     }

@@ -31,6 +31,7 @@ struct RoomLook {
     float hollow = 0;    // how much darker it is beside the edge and what stands there
     float seam = 0.07f;  // how dark the lines between tiles are
     std::string air;     // an endless effect around the players
+    std::string answer;  // what the hall does when its last boss falls
 };
 
 class RoomLooks {

@@ -1,5 +1,6 @@
 #include "game/battle/rooms/view/RoomView.h"
 
+#include "engine/core/Easing.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/rooms/view/RoomMesh.h"
@@ -67,6 +68,29 @@ void RoomView::AddEffects(const StandingPiece& standing) {
         PlayEffect(object, effect.name, place, standing.yaw + effect.yaw,
                    effect.scale * (isEven ? standing.scale.x : 1));
     }
+}
+
+void RoomView::Answer(glm::vec3 place, double seconds) {
+    static constexpr float dark = 0.42f, bright = 1.25f;
+    static constexpr double sinks = 0.15, calms = 1.4;
+    Change<float>(app.loop, *this, 1, dark, sinks, [this](float now) { Light(now); });
+    app.loop.Delay(*this, seconds, [this, place] {
+        PlayEffect(object, look.answer, place);
+        Change<float>(
+            app.loop, *this, dark, bright, sinks, [this](float now) { Light(now); },
+            [this] {
+                Change<float>(app.loop, *this, bright, 1, calms, [this](float now) { Light(now); });
+            });
+    });
+}
+
+void RoomView::Light(float strength) {
+    if (object.parent->IsDestroyed()) return;  // the next room has given the stage its own
+    Mood& mood = stage.mood;
+    mood.light = look.mood.light * strength;
+    mood.shade = look.mood.shade * strength;
+    mood.skyLow = look.mood.skyLow * strength;
+    mood.skyHigh = look.mood.skyHigh * strength;
 }
 
 void RoomView::Show(StageFrame& frame) {

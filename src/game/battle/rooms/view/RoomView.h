@@ -13,6 +13,9 @@ public:
 
     void Show(StageFrame& frame) override;
 
+    // To its last boss's fall: for so many seconds it is dark, then the light comes back.
+    void Answer(glm::vec3 place, double seconds);
+
     const RoomLook& look;
 
 private:
@@ -23,6 +26,7 @@ private:
     void AddMoving(const StandingPiece& standing, std::shared_ptr<const Shape> shape);
     void AddEffects(const StandingPiece& standing);
     void AddAir(const RoomSite& site);
+    void Light(float strength);
 
     std::vector<std::unique_ptr<const Block>> blocks;
 };

@@ -113,8 +113,10 @@ void BattleStatus::Update() {
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
-// From the settings leftward: coins, then treasures.
+// From the settings leftward: coins, then treasures. Whoever dreams for the first time has only to
+// look.
 void BattleStatus::UpdateNumber(const Numbers& now) {
+    if (scene.data.Kind().isLesson) return;
     float right = ui.screenWidth - ui.Dp(4 + 5);
     coinDream.icon.Show(now.hasCoins);
     coinDream.number.Show(now.hasCoins);

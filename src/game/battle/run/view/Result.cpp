@@ -1,5 +1,7 @@
 #include "game/battle/run/view/Result.h"
 
+#include <numbers>
+
 #include "engine/core/Easing.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Canvas.h"
@@ -81,6 +83,10 @@ void Result::AddEmoji() {
     const bool isGood = IsGoodDream(battle.info.resultClient);
     Rect& emoji = holder.AddChild("emoji").Place(21, 15, 11, 4);
     emoji.Add<Image>(isGood ? "win" : "lose");
+    if (isGood) {
+        moon = &emoji.AddChild("moon").Place(12, 12, 4.3f, 1.2f);
+        moon->Add<Image>("winMoon");
+    }
     Rect& title = holder.AddChild("title").Place(43, 4, 0, 20);
     title.Add<Label>(isGood ? "好梦！" : "坏梦……", ui.Font(20, UiKit::title, Align::Centre, true))
         .middle = 0.2f;
@@ -106,6 +112,9 @@ void Result::AddRewards() {
 }
 
 void Result::Update() {
+    static constexpr double rocks = 3.4;  // seconds, to and fro
+    if (moon)
+        moon->rotation = 8 * float(std::sin(2 * std::numbers::pi * app.loop.clock.time / rocks));
     if (medal && battle.Kind().isDuel) SetStarAndMedal();
 }
 
@@ -237,8 +246,19 @@ void Result::Transfer() {
     app.Get<BattleNetClient>().ForceQuit();
 }
 
+// The card comes with the first of them.
 void Result::ShowAll() {
     double after = 0.3;
+    holder.alpha = 0;
+    app.loop.Delay(holder, after, [this] {
+        Change<float>(
+            app.loop, holder, 0, 1, 0.3,
+            [this](float now) {
+                holder.alpha = std::min(now, 1.0f);
+                holder.scale = glm::vec2(0.9f + 0.1f * now);
+            },
+            {}, EaseBack);
+    });
     for (Rect* element : shown) {
         element->alpha = 0;
         app.loop.Delay(*element, after, [this, element] {

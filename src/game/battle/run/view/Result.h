@@ -33,6 +33,7 @@ private:
     const RunStory& story;
     Rect& holder;
     Label *starDust = nullptr, *medal = nullptr;
+    Rect* moon = nullptr;  // of a good dream
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
     float buttonTop = 0;
     std::vector<Rect*> shown;  // in this order

@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
@@ -13,15 +13,62 @@
 static constexpr float depth = -12, ahead = -12, aheadAtEnd = -25.32f, endsAt = 40;
 static constexpr float apart = 8.4f, first = -2;
 static constexpr float swing = 0.3f;
+static constexpr float sight = 13;      // to each side of the player
+static constexpr float lastPlace = 45;  // beyond it somebody comes for the player
 
 static float PlaceZ(float x) { return x >= endsAt ? aheadAtEnd : ahead; }
 
-PlaneReality::PlaneReality(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
+PlaneReality::PlaneReality(Object& object)
+    : Component(object),
+      fighters(app.Get<Fighters>()),
+      moonbeam(object.AddChild("Moonbeam").Add<Transform>()) {
     for (std::size_t i = 0; i < pods.size(); ++i) {
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
         pods[i] = &pod.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Pods"));
-        pods[i]->kind = Body::Prop;
+        pods[i]->kind = Body::Backdrop;  // below the quilt, so without shadows on it
+        PlayEffect(pod, "Sleeper", {-1.6f, 1, -2.4f});
+        PlayEffect(pod, "Sleeper", {2.4f, 0, -3.6f});
+    }
+    PlayEffect(moonbeam.object, "Moonbeam", {});
+    AddDrifting();
+}
+
+void PlaneReality::AddDrifting() {
+    static constexpr struct {
+        Models::Group group;
+        const char* model;
+        glm::vec3 place;
+        float yaw, size, pace, turn;
+    } all[] = {
+        {Models::Environment, "DreamWhale", {7, -7, -3.5f}, 78, 1.5f, 0.35f, 0},
+        {Models::Effect, "CountedSheep", {-1, -5, -7}, 60, 1.7f, 0.22f, 9},
+        {Models::Effect, "CountedSheep", {12, -9, 2}, 200, 1.5f, 0.16f, -7},
+        {Models::Environment, "DreamPillow", {2.5f, -8, 3}, 20, 1.2f, 0.12f, 5},
+        {Models::Environment, "DreamPillow", {10, -4.5f, -8.5f}, 70, 0.9f, 0.2f, -8},
+        {Models::Environment, "DreamClock", {15, -6, -6}, 190, 1.1f, 0.14f, 6},
+    };
+    for (const auto& one : all) {
+        Object& thing = object.AddChild(one.model);
+        auto& transform = thing.Add<Transform>(one.place);
+        transform.SetYaw(one.yaw);
+        transform.scale = glm::vec3(one.size);
+        thing.Add<Figure>(app.Get<Models>().Get(one.group, one.model)).kind = Body::Backdrop;
+        drifting.push_back({transform, one.place.y, one.pace, one.turn});
+    }
+}
+
+// Who is left behind comes round again, ahead of the player.
+void PlaneReality::Drift(float playerX) {
+    const double time = app.loop.clock.time;
+    const auto passed = float(app.loop.clock.Delta());
+    for (std::size_t i = 0; i < drifting.size(); ++i) {
+        const auto& [transform, height, pace, turn] = drifting[i];
+        glm::vec3& place = transform.position;
+        place.x += pace * passed;
+        place.y = height + swing * float(std::sin(0.5 * time + 1.7 * double(i)));
+        if (place.x < playerX - sight && place.x + 2 * sight < lastPlace) place.x += 2 * sight;
+        transform.SetYaw(transform.Yaw() + turn * passed);
     }
 }
 
@@ -40,7 +87,13 @@ void PlaneReality::Update() {
 
     const Player* me = fighters.Me();
     if (!me) return;
-    const int now = int(std::floor((me->transform.WorldPosition().x + 5.5f) / 8 - 1));
+    moonbeam.position = me->transform.WorldPosition();
+    Drift(moonbeam.position.x);
+    MovePods(moonbeam.position.x);
+}
+
+void PlaneReality::MovePods(float playerX) {
+    const int now = int(std::floor((playerX + 5.5f) / 8 - 1));
     if (now == area) return;
     Transform& pod = Outermost(now > area);
     pod.position.x += (now > area ? 1 : -1) * apart * float(pods.size());
@@ -52,6 +105,6 @@ void PlaneReality::HaveNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
     app.loop.Tween(*this, 6, [pod = pods[0]](double share) {  // it comes and goes three times
         const double strength = std::pow(std::sin(share * 3 * std::numbers::pi), 2);
-        pod->flash = glm::vec4(1, 0.16f, 0.1f, 0.85f * float(strength));
+        pod->flash = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
     });
 }
