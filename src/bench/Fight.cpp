@@ -59,6 +59,7 @@ private:
         else
             fighter.object.Add<Figure>(app.Get<Models>().Get(Models::Character, kind));
         fighter.object.Add<Shine>();
+        fighter.object.Find<Figure>()->showsThrough = isPlayer;
         fighter.attribute.final.hpMax = 100;
         (isPlayer ? labels->players : labels->enemies)
             .AddChild("StatusBar")

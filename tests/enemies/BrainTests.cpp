@@ -85,6 +85,24 @@ TEST_CASE("a boss that gets no nearer strikes from where it is") {
     CHECK(giant.brain.Attacks() > 0);
 }
 
+TEST_CASE("a boss opens the fight where its target can see it, unless it is struck before") {
+    for (const bool isStruck : {false, true}) {
+        Ring ring(1, 32);
+        ring.Bring(118, {6, 0, 0});  // its beam reaches through the whole room
+        auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
+        const auto play = [&] {
+            for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
+        };
+        ring.Me().transform.position = {6, 0, -24};
+        if (isStruck) ring.Me().ServerDamage(giant, AttackType::NORMAL);
+        play();
+        CHECK((giant.brain.Attacks() > 0) == isStruck);
+        ring.Me().transform.position = {6, 0, -15};
+        play();
+        CHECK(giant.brain.Attacks() > 0);
+    }
+}
+
 TEST_CASE("a shot ends on the first player in its way") {
     Arena arena;
     Player &behind = *arena.battle.clients[0].Me(), &before = *arena.battle.clients[1].Me();

@@ -74,5 +74,5 @@ struct Solid {  // a model that an effect shows
 };
 
 void DrawEffect(const Effect& effect, const EffectMoment& moment, std::vector<Spark>& sparks,
-                std::vector<Solid>& solids);
+                std::vector<LaidZone>& zones, std::vector<Solid>& solids);
 bool IsOver(const Effect& effect, const EffectMoment& moment);

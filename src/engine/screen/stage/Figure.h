@@ -25,8 +25,8 @@ public:
     float headYaw = 0;          // degrees by which it looks aside, whatever its clip does
     glm::vec4 flash{0};         // colour and strength, such as after a hit
     float gone = -1;            // from 0 on: dissolved up to this height
-    bool showsThrough = false;  // its shape can be made out behind props
-    bool isLarge = false;       // and behind this one
+    bool showsThrough = false;  // it can be seen through props
+    bool isLarge = false;       // and through this one
 
 private:
     void Pose();

@@ -2,7 +2,7 @@
 #include "engine/screen/Surface.h"
 #include "engine/screen/stage/Camera.h"
 #include "engine/screen/stage/Shape.h"
-#include "engine/screen/stage/Spark.h"
+#include "engine/screen/stage/Zone.h"
 
 struct Body {  // one thing of a frame
     // Only actors get outlines, only they and props cast shadows, and the ground takes them.
@@ -14,13 +14,14 @@ struct Body {  // one thing of a frame
     Kind kind = Actor;
     glm::vec4 flash{0};         // colour and strength
     float gone = -1;            // from 0 on: dissolved up to this height
-    bool showsThrough = false;  // an actor whose shape can be made out behind props
-    bool isLarge = false;       // one that hides others as props do
+    bool showsThrough = false;  // an actor that can be seen through props
+    bool isLarge = false;       // and through this one
 };
 
 struct StageFrame {
     std::vector<Body> bodies;
     std::vector<Spark> sparks;
+    std::vector<LaidZone> zones;
 };
 
 // Draws frames: shadows, the world, figures with outlines, particles. It keeps what all stages of
@@ -47,14 +48,14 @@ private:
     enum class Sections { All, Plain, Textured, Coarse, Outlined };
 
     void DrawShadows(const View& view);
-    void DrawSolids(const View& view, Body::Kind kind, bool areLarge = false);
+    void DrawSolids(const View& view, const std::vector<const Body*>& bodies);
     void DrawHidden(const View& view);
-    void DrawOutlines(const View& view);
+    void DrawOutlines(const View& view, const std::vector<const Body*>& actors);
     void DrawGround(const View& view);
     void DrawMirrored(const View& view);
     void DrawSky(const View& view);
     void DrawWater(const View& view);
-    void DrawSparks(const View& view, const std::vector<Spark>& some);
+    void DrawSparks(const View& view, const std::vector<Spark>& some, const glm::mat4& toScreen);
     void DrawFloorPicture(const View& view, glm::ivec2 size);
     void LayFloorPicture(const View& view, glm::ivec2 size);
     void DrawBody(const Body& body, const GlProgram& program, Sections sections);
@@ -64,10 +65,11 @@ private:
     GlTexture sparkPictures;
     GlVertexArray sparkArray;
     GlBuffer sparkBuffer;
-    // Figures pressed along the light onto the floor, seen from above; coarse and therefore soft.
+    // Figures pressed along the light onto the floor, seen from above.
     GlFramebuffer plate;
     GlTexture plateTexture;
-    // Wide effects on the floor, where there are many: with half as many pixels each way.
+    // The ground that hurts, and wide effects where there are many: with half as many pixels each
+    // way.
     GlFramebuffer floorPicture;
     GlTexture floorTexture;
     glm::ivec2 floorSize{0};

@@ -26,7 +26,7 @@ void RunningEffect::Show(StageFrame& frame) {
     moment.place = transform.WorldPosition();
     moment.yaw = std::atan2(ahead.x, ahead.z);
     solids.clear();
-    DrawEffect(effect, moment, frame.sparks, solids);
+    DrawEffect(effect, moment, frame.sparks, frame.zones, solids);
     for (const Solid& solid : solids) {
         auto known = shapes.find(*solid.model);
         if (known == shapes.end())

@@ -37,6 +37,7 @@ void Stage::DrawFrame(glm::ivec2 size) {
     std::erase_if(things, [](const Ref<OnStage>& thing) { return !thing; });
     frame.bodies.clear();
     frame.sparks.clear();
+    frame.zones.clear();
     for (const Ref<OnStage>& thing : things)
         if (isOn && thing->object.IsActive()) thing->Show(frame);
     renderer.Draw(camera, mood, frame, size);

@@ -88,7 +88,9 @@ void Brain::Decide() {
     if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
     if (!planned.empty()) choice.Take(std::exchange(planned, {}));
     if (choice.current == SkillChoice::rest) return Rest();
-    if (!IsNearFor(skills[choice.current]) && !IsStuck()) return Follow(Target());
+    const bool isStuck = IsStuck();
+    const bool isFar = !isStuck && !IsNearFor(skills[choice.current]);
+    if (isFar || IsUnseen(isStuck)) return Follow(Target());
     if (!enemy.anim.IsInterruptedTransition()) Attack();
 }
 
@@ -117,6 +119,19 @@ bool Brain::IsStuck() {
         steppedAt = now;
     }
     return enemy.isBoss && now >= steppedAt + patience;
+}
+
+// A boss comes well into the picture that its target has before it opens the fight. One that gets
+// no nearer can be seen from farther off, and whoever strikes it first has seen it.
+bool Brain::IsUnseen(bool isStuck) const {
+    static constexpr float aside = 4.5f, below = 8, ahead = 9.5f, aheadOfLarge = 13;
+    const Character* target = Target();
+    const bool isStruck = enemy.hpState.Get().hp < enemy.attribute.final.hpMax;
+    if (!enemy.isBoss || attacks > 0 || isStruck || !target) return false;
+    const glm::vec3 way = enemy.transform.WorldPosition() - target->transform.WorldPosition();
+    const float body = enemy.BodyRadius();
+    return std::abs(way.x) > aside + body || way.z < -below - body ||
+           way.z > (isStuck ? aheadOfLarge : ahead) + body;
 }
 
 void Brain::Follow(const Character* target) {

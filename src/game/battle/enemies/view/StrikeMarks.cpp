@@ -10,8 +10,9 @@ static void Draw(const std::vector<Threat>& threats, StageFrame& frame) {
                         .across = area.across,
                         .at = {area.x, 0, area.z},
                         .turn = area.turn};
-        DrawZone(zone, threat.from.place, std::atan2(threat.from.ahead.x, threat.from.ahead.z), 1,
-                 threat.share, frame.sparks);
+        const glm::vec3 ahead = threat.from.ahead;
+        frame.zones.push_back(
+            {zone, threat.from.place, std::atan2(ahead.x, ahead.z), 1, threat.share});
     }
 }
 

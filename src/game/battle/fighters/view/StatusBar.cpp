@@ -35,6 +35,8 @@ StatusBar::StatusBar(Object& object, Character& character)
     if (enemyID != 0) parts[HPCurrent]->picture += "Enemy";
     isBoss ? LayOutBoss() : LayOutFloating();
     if (enemyID == 0) AddTreasure();
+    if (enemyID == 0 && !character.net.IsOwned())
+        AddTint(app.Get<BattleData>().Kind().isDuel ? "HPTintOpponent" : "HPTintCompanion");
 
     character.hpState.changed.Listen(*this,
                                      [this](const HPNetworkData& before, const HPNetworkData&) {
@@ -79,6 +81,14 @@ void StatusBar::LayOutBoss() {
     for (int part = MPBack; part <= MPCurrent; ++part)
         parts[part]->rect.Show(enemyID == playerBoss);
     if (place.index == 1) AddName();
+}
+
+void StatusBar::AddTint(const char* picture) {
+    Rect& health = parts[HPCurrent]->rect;
+    tint = &health.AddChild("Tint")
+                .setTransform(health.size.x, health.size.y, 0, 0)
+                .Add<Image>(picture);
+    tint->filled = Image::Filled::FromLeft;
 }
 
 // Beside the score of a player's equipment, and what tells the time of a ranked fight.
@@ -143,7 +153,7 @@ float StatusBar::Health() const {
 void StatusBar::UpdateHPClient() {
     app.loop.Stop(tween);
     const float health = Health();
-    parts[HPCurrent]->amount = health;
+    SetHealth(health);
     tween = app.loop.Delay(*this, catchUpAfter, [this, health] {
         Image& trailing = *parts[HPDelta];
         tween = Change<float>(app.loop, *this, trailing.amount, health, catchUpSeconds,
@@ -154,7 +164,13 @@ void StatusBar::UpdateHPClient() {
 void StatusBar::RefreshHPWithoutAnim() {
     app.loop.Stop(tween);
     hpMax = character->attribute.final.hpMax;
-    parts[HPCurrent]->amount = parts[HPDelta]->amount = Health();
+    parts[HPDelta]->amount = Health();
+    SetHealth(Health());
+}
+
+void StatusBar::SetHealth(float health) {
+    parts[HPCurrent]->amount = health;
+    if (tint) tint->amount = health;
 }
 
 void StatusBar::ScaleTo(Rect& scaled, float from, float to, double seconds) {

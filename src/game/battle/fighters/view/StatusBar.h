@@ -28,10 +28,12 @@ private:
     void LayOutBoss();
     void AddName();
     void PlaceRow(Part first, Part last, float width, float height, float y);
+    void AddTint(const char* picture);
     void AddTreasure();
     void Follow(bool glides);
     void UpdateHPClient();
     void RefreshHPWithoutAnim();
+    void SetHealth(float health);
     float Health() const;
     void ScaleTo(Rect& scaled, float from, float to, double seconds);
 
@@ -42,6 +44,7 @@ private:
     const bool isBoss;
     Rect& rect;
     Image* parts[partCount];
+    Image* tint = nullptr;   // over the health of whoever is not this phone's player
     std::int32_t hpMax = 0;  // as shown
     Rect* treasureHolder = nullptr;
     Loop::TweenId tween = 0, tweenTreasure = 0;

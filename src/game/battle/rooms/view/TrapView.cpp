@@ -24,8 +24,11 @@ void TrapView::Start() {
 void TrapView::Show(StageFrame& frame) {
     const float warning = trap.Warning();
     if (warning < 0) return;
-    DrawZone({.kind = Zone::Box, .size = trap.ground.size, .across = trap.ground.across},
-             trap.transform.position, glm::radians(trap.transform.Yaw()), 1, warning, frame.sparks);
+    frame.zones.push_back(
+        {.zone = {.kind = Zone::Box, .size = trap.ground.size, .across = trap.ground.across},
+         .place = trap.transform.position,
+         .yaw = glm::radians(trap.transform.Yaw()),
+         .share = warning});
 }
 
 void TrapView::Breathe() {

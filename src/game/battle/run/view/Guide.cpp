@@ -1,5 +1,7 @@
 #include "game/battle/run/view/Guide.h"
 
+#include <numbers>
+
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/fighters/Character.h"
@@ -27,8 +29,13 @@ bool HasBossBar(const BattleData& battle) {
 }
 
 Guide::Guide(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), fighters(app.Get<Fighters>()), rect(RectOf(object)) {
-    rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0).Add<Image>("hudGuide");
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      fighters(app.Get<Fighters>()),
+      rect(RectOf(object)),
+      arrow(rect.AddChild("arrow").Add<Image>("hudGuide")) {
+    rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
+    arrow.rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
     rect.takesTouch = false;
     rect.alpha = 0;
 }
@@ -68,6 +75,16 @@ void Guide::PointAt(glm::vec2 target) {
     rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
     const glm::vec2 way = target - rect.OnScreen().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
+    arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
+    Nudge();
+}
+
+// Twice towards its aim, and a rest.
+void Guide::Nudge() {
+    static constexpr double every = 1.5, seconds = 0.7;
+    const double passed = std::fmod(app.loop.clock.time, every) / seconds;
+    const double ahead = passed < 1 ? std::abs(std::sin(2 * std::numbers::pi * passed)) : 0;
+    arrow.rect.position.y = ui.Dp(0.6f) * static_cast<float>(ahead) - arrow.rect.size.y / 2;
 }
 
 void Guide::Fade(bool willShow) {

@@ -21,11 +21,13 @@ public:
 
 private:
     void PointAt(glm::vec2 target);
+    void Nudge();
     void Fade(bool willShow);
 
     UiKit& ui;
     const Fighters& fighters;
     Rect& rect;
+    Image& arrow;  // nudges within its place
     bool isGuideShow = false;
     Loop::TweenId tweenGuide = 0;
 };
