@@ -107,6 +107,7 @@ public:
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
 
+    bool HasChanges() const { return !changed.empty() || !removed.empty(); }
     void Save();    // writes into the transaction
     void Settle();  // once that is committed
     void Undo();    // once it is not
