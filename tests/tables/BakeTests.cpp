@@ -40,7 +40,7 @@ static std::string FaultOf(const Slip& slip, const std::string& kind,
 TEST_CASE("a slip in a table is named by file, line and column") {
     const Slip slips[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:4, column hp: \"x"},
-        {"Monster.txt", "114 |", "214 |", "column ID: the game looks for row 114"},
+        {"Monster.txt", "104 |", "204 |", "column ID: the game looks for row 104"},
         {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:4, column 2: Chinese has a comma"},
         {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:6, column 3: \"critcal\""},
         {"Look.txt", "| SHOW  ", "| SHOWX ", "Look.txt:6, column headType: \"SHOWX\" does not fit"},

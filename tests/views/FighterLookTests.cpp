@@ -1,13 +1,13 @@
 #include <doctest/doctest.h>
 
+#include "bench/battle/EmptyBattle.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/view/DeathLook.h"
-#include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
-#include "bench/battle/EmptyBattle.h"
 #include "tests/views/Theatre.h"
 
 namespace {

@@ -67,14 +67,22 @@ struct GemMeta {
     RECORD(GemMeta, id, name, type, quality, story, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
+// What a kind of enemy is in the rooms. The first two are drawn for their random places.
+ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
+
 struct MonsterData {
     std::int32_t id = 0;
     std::string chinese;
     std::int32_t hp = 0, attack = 0;
     float speed = 0;
-    std::int32_t melee = 0;  // 1: melee, 0: ranged; others are never drawn at random
-    std::int32_t map = 0;    // where it is drawn
+    MonsterRole melee{};
+    std::int32_t map = 0;  // where it is drawn
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
+
+    bool IsBoss() const {
+        using enum MonsterRole;
+        return melee == BOSS || melee == FLOATINGBOSS || melee == PLAYERBOSS;
+    }
 };
 
 ENUM(TreasureTag, TYRFING = 1, FIRE, THUNDER, DEVIL, CLOUD, DRAGON, DEATH, BANANA, FISHMAN,

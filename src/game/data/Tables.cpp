@@ -174,6 +174,7 @@ const GemMeta& Tables::GetGem(int id) const { return all->gems.Get(id); }
 const GemMeta* Tables::FindGem(int id) const { return all->gems.Find(id); }
 
 const MonsterData& Tables::GetMonster(int id) const { return all->monsters.Get(id); }
+const MonsterData* Tables::FindMonster(int id) const { return all->monsters.Find(id); }
 
 const std::vector<MonsterData>& Tables::GetMonsters() const { return all->monsters.rows; }
 

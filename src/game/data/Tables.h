@@ -40,6 +40,7 @@ public:
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;
+    const MonsterData* FindMonster(int id) const;
     const std::vector<MonsterData>& GetMonsters() const;
     std::vector<const MonsterData*> GetMonstersByMap(int map) const;
 

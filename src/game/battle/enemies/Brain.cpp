@@ -116,7 +116,7 @@ bool Brain::IsStuck() {
         steppedTo = place;
         steppedAt = now;
     }
-    return enemy.isBoss && now >= steppedAt + patience;
+    return enemy.IsBoss() && now >= steppedAt + patience;
 }
 
 void Brain::Follow(const Character* target) {

@@ -1,10 +1,9 @@
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/EnemyKinds.h"
 
 static void Sharpen(Treasures& holder, Occasion& fallen) {
-    if (fallen.other->Kind() == miniFox) return;  // there are ever more
+    if (fallen.other->IsBrood()) return;  // there are ever more
     const float held = holder.fighter.bonuses.Of({Source::Treasure, 99}).weapon;
     holder.Give(99, {.weapon = held + 0.04f});
 }

@@ -1,12 +1,10 @@
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/EnemyKinds.h"
 
 static void Reap(Treasures& holder, Occasion& hit) {
     static constexpr double arrivesAfter = 0.2;  // seconds
-    const bool isMiniFox = hit.other->Kind() == miniFox;
-    if (hit.type != AttackType::PETSICKLE || isMiniFox) return;
+    if (hit.type != AttackType::PETSICKLE || hit.other->IsBrood()) return;
     const std::int32_t won = std::max(ShareOf(hit.damage, holder.Has(125) ? 0.2f : 0.15f), 1);
     holder.app.loop.Delay(holder, arrivesAfter, [&fighter = holder.fighter, won] {
         fighter.Heal(won, fighter.net.Id());

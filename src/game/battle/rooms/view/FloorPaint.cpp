@@ -16,7 +16,7 @@ FloorPaint::FloorPaint(const RoomSite& site, const RoomLook& look) : site(site),
 
 static bool IsFree(int code) {
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
-           code == Cell::Door || (Cell::IsEnemy(code) && !IsOpen(code));
+           code == Cell::Door || (Cell::IsEnemy(code) && !site.IsOpen(code));
 }
 
 // The shortest one, from the first player's start.
@@ -77,7 +77,7 @@ float FloorPaint::Hollow(vec2 place) const {
             const ivec2 at = cell + ivec2(dx, dy);
             const int code = site.grid.At(at.x, at.y);
             const vec2 away = abs(place - MiddleOf(at));
-            if (IsOpen(code))
+            if (site.IsOpen(code))
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
             if (code == obstacle)
