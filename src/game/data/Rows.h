@@ -85,22 +85,24 @@ struct MonsterData {
     }
 };
 
-ENUM(TreasureTag, TYRFING = 1, FIRE, THUNDER, DEVIL, CLOUD, DRAGON, DEATH, BANANA, FISHMAN,
-     ACHILLES, HATI, FJALAR, NOTHUNG, NPC, SICKLE, HANNYA, BLACKHOLE, UNICORN, FIREBIRD)
-
 // What a treasure shows on who carries it.
 ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEND, MOUNT,
      WEAPONRIGHT, SURROUNDING)
 
+// When players are offered a family. Who fights alone has no use for some, and people give others.
+ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
+
 struct TreasureMeta {
     std::int32_t id = 0;
     std::string title, content, description;
-    TreasureTag tag1{};     // its family
+    std::int32_t tag1 = 0;  // its family
     std::int32_t tag2 = 0;  // its tier in the family, 1 to 4, which is its quality too
     std::string icon;
     TreasureCategory category{};
     std::int32_t pvpMode = 0;  // 1: bosses can carry it
-    RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode)
+    TreasureOffer offer{};
+    RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
+           offer)
 
     bool operator==(const TreasureMeta& other) const {
         return id == other.id && tag1 == other.tag1 && tag2 == other.tag2;

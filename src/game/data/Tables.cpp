@@ -188,9 +188,13 @@ std::vector<const MonsterData*> Tables::GetMonstersByMap(int map) const {
 const TreasureMeta& Tables::GetTreasure(int id) const { return all->treasures.Get(id); }
 const TreasureMeta* Tables::FindTreasure(int id) const { return all->treasures.Find(id); }
 
-const TreasureMeta* Tables::GetTreasureByTag(TreasureTag tag1, int tag2) const {
+const TreasureMeta* Tables::GetTreasureByTag(int tag1, int tag2) const {
     return First(all->treasures.rows,
                  [=](const TreasureMeta& row) { return row.tag1 == tag1 && row.tag2 == tag2; });
+}
+
+int Tables::CountFamilies() const {
+    return std::ranges::max(all->treasures.rows, {}, &TreasureMeta::tag1).tag1;
 }
 
 std::vector<std::vector<TreasureMeta>> Tables::GetCanEnhanceTreasures() const {

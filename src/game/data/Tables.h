@@ -46,7 +46,8 @@ public:
 
     const TreasureMeta& GetTreasure(int id) const;
     const TreasureMeta* FindTreasure(int id) const;
-    const TreasureMeta* GetTreasureByTag(TreasureTag tag1, int tag2) const;
+    const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;
+    int CountFamilies() const;  // of treasures; their tags go from 1 to this
     // Those that bosses can carry: a list a family, its tiers in rising order.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 

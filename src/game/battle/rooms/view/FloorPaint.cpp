@@ -14,7 +14,8 @@ FloorPaint::FloorPaint(const RoomSite& site, const RoomLook& look) : site(site),
     if (look.way.strength > 0) FindWay();
 }
 
-static bool IsFree(int code) {
+static bool IsFree(const RoomSite& site, ivec2 cell) {
+    const int code = site.grid.At(cell.x, cell.y);
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
            code == Cell::Door || (Cell::IsEnemy(code) && !site.IsOpen(code));
 }
@@ -41,7 +42,7 @@ void FloorPaint::FindWay() {
         }
         for (const ivec2 step : steps) {
             const ivec2 next = at + step;
-            if (!IsFree(grid.At(next.x, next.y))) continue;
+            if (!IsFree(site, next)) continue;
             int& from = before[next.y * width + next.x];
             if (from >= 0) continue;
             from = at.y * width + at.x;
