@@ -5,8 +5,8 @@
 #include "engine/screen/canvas/Touch.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/view/DressedFigure.h"
-#include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/TerrainMain.h"
@@ -99,8 +99,7 @@ public:
         const PassGrids grids(ShareFolder() / "PassGrids.txt");
         const auto grid = grids.SetArea(room.at(0), room.at(1));
         if (!grid) throw std::runtime_error("no such map");
-        const auto type = GetTerrainData(app.Get<Tables>(), room[0], room[1]).type;
-        const RoomSite site{room[0], room[1], type, 1, *grid};
+        const RoomSite site(app.Get<Tables>(), room[0], room[1], *grid);
         stage.object.AddChild("room").Add<RoomView>(site);
         const glm::vec3 start = AddPeople(site);
         const float height = words.size() > 2 ? std::stof(words[2]) : 40;

@@ -14,10 +14,11 @@ namespace {
 void BenchBakes(Bars& bars) {
     const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
     const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const Tables tables(ShareFolder());
     std::vector<double> bakes;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomSite site{.map = map, .id = id, .seed = 1, .grid = grid};
+            const RoomSite site(tables, map, id, grid);
             const std::vector<StandingPiece> plan = PlanRoom(site);
             bakes.push_back(BestTime([&] {
                 NavMesh mesh(BoxOf(site));

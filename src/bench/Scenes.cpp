@@ -29,7 +29,7 @@ public:
         Stage& stage = scene.Add<Stage>();
         Object& room = scene.AddChild("room");
         room.Add<Transform>();
-        room.Add<RoomView>(RoomSite{.map = map, .id = 5, .grid = grids.Maps().at(map).at(5)});
+        room.Add<RoomView>(RoomSite(tables, map, 5, grids.Maps().at(map).at(5)));
         Watch(scene, [&] { stage.Draw(phone.window.size.Get()); });
     }
 
@@ -45,6 +45,7 @@ private:
 
     Phone phone;
     const PassGrids grids{ShareFolder() / "PassGrids.txt"};
+    const Tables tables{ShareFolder()};
 };
 
 }  // namespace

@@ -18,7 +18,7 @@ namespace {
 
 glm::vec3 AddRoom(Stage& stage) {
     const PassGrids grids(ShareFolder() / "PassGrids.txt");
-    const RoomSite site{.map = 1, .id = 5, .seed = 1, .grid = grids.Maps().at(1).at(5)};
+    const RoomSite site(Tables(ShareFolder()), 1, 5, grids.Maps().at(1).at(5));
     Object& room = stage.object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(site);
@@ -88,7 +88,7 @@ void BenchRooms(Bars& bars) {
     double worst = 0;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomSite site{map, id, GetTerrainData(tables, map, id).type, 1, grid};
+            const RoomSite site(tables, map, id, grid);
             double best = NewRoomTime(phone, stage, site);
             for (int run = 0; run < 4 && best > worst; ++run)
                 best = std::min(best, NewRoomTime(phone, stage, site));

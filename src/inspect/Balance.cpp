@@ -15,7 +15,6 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/LeastTime.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
-#include "game/battle/treasures/TreasureSeasonRank.h"
 #include "game/data/UserData.h"
 #include "inspect/Newcomers.h"
 
@@ -235,7 +234,8 @@ struct DuelFigures {
 std::vector<TreasureItem> Recorded(const Tables& tables, std::uint32_t seed) {
     static constexpr std::size_t most = 7;
     std::vector<TreasureItem> chosen;
-    for (const TreasureTag family : TreasureSeasonRank(static_cast<std::int32_t>(seed)))
+    for (const std::int32_t family :
+         ShuffledFamilies(tables, static_cast<std::int32_t>(seed), false))
         for (int tier = 1; tier <= 4 && chosen.size() < most; ++tier)
             if (const TreasureMeta* row = tables.GetTreasureByTag(family, tier);
                 row && row->pvpMode == 1)

@@ -89,7 +89,7 @@ private:
     }
 
     std::string Strength(int id) const {
-        if (level == 0 || id == playerBoss) return {};
+        if (level == 0 || tables.GetMonster(id).melee == MonsterRole::PLAYERBOSS) return {};
         auto strength = StrengthOf(tables.GetMonster(id), tables.GetGrowth(level), Party::Two);
         return ": health " + std::to_string(strength.hpMax) + ", attack " +
                std::to_string(strength.attack);

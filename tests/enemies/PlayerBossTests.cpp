@@ -40,7 +40,7 @@ struct Den {
         for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
-        AddEnemy(scene.fighters, {playerBoss, Me().transform.position + glm::vec3(0, 0, 2), 180});
+        AddEnemy(scene.fighters, {141, Me().transform.position + glm::vec3(0, 0, 2), 180});
         Run(0.1);
     }
 

@@ -27,7 +27,7 @@ TEST_CASE("in every room the starts, enemies on foot, people and the door are jo
                 CAPTURE(map);
                 CAPTURE(id);
                 CAPTURE(seed);
-                const RoomSite site{map, id, GetTerrainData(tables, map, id).type, seed, grid};
+                const RoomSite site(tables, map, id, grid, seed);
                 const std::vector<StandingPiece> plan = PlanRoom(site);
                 NavMesh mesh(BoxOf(site));
                 AddGround(mesh, site, plan, Pieces());
@@ -39,7 +39,7 @@ TEST_CASE("in every room the starts, enemies on foot, people and the door are jo
                 for (StartsFor players : {StartsFor::Alone, StartsFor::Duel})
                     bodies.push_back(FindStarts(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
-                    if (!IsFloating(enemy.id)) bodies.push_back(enemy.place);
+                    if (!site.IsFloating(enemy.id)) bodies.push_back(enemy.place);
                 for (int y = 0; y < grid.Height(); ++y)
                     for (int x = 0; x < grid.Width(); ++x)
                         if (grid.At(x, y) == Cell::Melee || grid.At(x, y) == Cell::Ranged)

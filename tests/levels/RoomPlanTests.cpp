@@ -5,7 +5,7 @@
 TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
-    for (const StandingPiece& piece : PlanRoom({.map = 3, .id = 1, .grid = grid})) {
+    for (const StandingPiece& piece : PlanRoom({Tables(SHARE), 3, 1, grid})) {
         if (!piece.name.starts_with("Level")) continue;
         walls += std::to_string(piece.x) + "," + std::to_string(piece.y) + ":" +
                  std::to_string(int(piece.yaw)) + " " + piece.name + "\n";

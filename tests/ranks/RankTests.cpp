@@ -7,18 +7,19 @@
 
 TEST_CASE("a boss's treasures come in order of their tiers, seven at most") {
     PvpTreasures treasures;
-    const auto of = [](TreasureTag family, int tier) {
-        return TreasureMeta{.id = 10 * int(family) + tier, .tag1 = family, .tag2 = tier};
+    constexpr std::int32_t fire = 2, cloud = 5;
+    const auto of = [](std::int32_t family, int tier) {
+        return TreasureMeta{.id = 10 * family + tier, .tag1 = family, .tag2 = tier};
     };
-    treasures.Select(of(TreasureTag::FIRE, 2));
+    treasures.Select(of(fire, 2));
     CHECK(treasures.selected.Get().empty());
-    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(TreasureTag::FIRE, tier));
-    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(TreasureTag::CLOUD, tier));
+    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(fire, tier));
+    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(cloud, tier));
     CHECK(treasures.selected.Get().size() == 7);
-    CHECK(!treasures.IsSelected(of(TreasureTag::CLOUD, 4)));
+    CHECK(!treasures.IsSelected(of(cloud, 4)));
 
-    treasures.Unselect(of(TreasureTag::FIRE, 2));
-    CHECK(treasures.IsSelected(of(TreasureTag::FIRE, 1)));
+    treasures.Unselect(of(fire, 2));
+    CHECK(treasures.IsSelected(of(fire, 1)));
     CHECK(treasures.selected.Get().size() == 4);
 }
 

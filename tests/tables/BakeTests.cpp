@@ -39,13 +39,14 @@ static std::string FaultOf(const Slip& slip, const std::string& kind,
 
 TEST_CASE("a slip in a table is named by file, line and column") {
     const Slip slips[] = {
-        {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:4, column hp: \"x"},
-        {"Monster.txt", "114 |", "214 |", "column ID: the game looks for row 114"},
-        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:4, column 2: Chinese has a comma"},
+        {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:5, column hp: \"x"},
+        {"Monster.txt", "104 |", "204 |", "column ID: the game looks for row 104"},
+        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:5, column 2: Chinese has a comma"},
         {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:6, column 3: \"critcal\""},
         {"Look.txt", "| SHOW  ", "| SHOWX ", "Look.txt:6, column headType: \"SHOWX\" does not fit"},
         {"Gem.txt", "attack 3", "attack x", "Gem.txt:4, column 5: \"x\" is no number"},
-        {"Treasure.txt", "TYRFING | 62", "TYRFING | 63", "Treasure.txt:13, column Tag1"},
+        {"Treasure.txt", "family 19", "family 29", "column Tag1: families go from 1"},
+        {"Medal.txt", "TREASURE 82", "TREASURE 83", "Medal.txt:5, column Content: no family"},
         {"Medal.txt", "\n3 |", "\n0 |", "Medal.txt:6, column Medal"},
         {"Story.txt", "39+40", "39+99", "Story.txt:4, column Pass: the map has no room \"99\""},
         {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:4, column 3: Count is missing"},

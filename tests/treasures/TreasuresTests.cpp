@@ -4,7 +4,6 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/treasures/TreasureSeasonRank.h"
 #include "game/battle/treasures/Treasures.h"
 
 using Ids = std::vector<std::int32_t>;
@@ -91,9 +90,10 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
 }
 
 TEST_CASE("chests of ranked fights offer every family once, and none that needs others") {
-    const std::vector<TreasureTag> order = TreasureSeasonRank(7);
+    const Tables& tables = BattleTables();
+    const std::vector<std::int32_t> order = ShuffledFamilies(tables, 7, false);
     CHECK(std::set(order.begin(), order.end()).size() == 17);
-    CHECK(!std::ranges::count(order, TreasureTag::FISHMAN));
-    CHECK(!std::ranges::count(order, TreasureTag::NPC));
-    CHECK(order != TreasureSeasonRank(8));
+    for (const std::int32_t family : {9, 14})  // a friend's, and what people give
+        CHECK(!std::ranges::count(order, family));
+    CHECK(order != ShuffledFamilies(tables, 8, false));
 }

@@ -13,9 +13,8 @@ TEST_CASE("every room has all its pieces to be seen") {
     int rooms = 0;
     for (const auto& [map, passes] : grids.Maps())
         for (const auto& [id, grid] : passes) {
-            const auto type = id % 5 == 0 ? TerrainType::MERCHANT : TerrainType::NORMAL;
             Object& room = scene.AddChild("room");
-            room.Add<RoomView>(RoomSite{map, id, type, id, grid});
+            room.Add<RoomView>(RoomSite(theatre.app.Get<Tables>(), map, id, grid, id));
             if (rooms++ % 10 == 0) {
                 stage.camera.eye = {6, 40, -52};
                 stage.Draw(theatre.window.size.Get());

@@ -76,13 +76,13 @@ struct Hazard {
     float distance = 0, seconds = 0;        // it runs ahead so far in that time
     float back = 0;                         // when it starts to come back, if it does
     std::vector<HazardSound> sounds;
-    std::string looks, leaves;              // effects; it looks like its name, if not otherwise
-    bool isShot = false;                    // ends on whom or what it meets
-    float homing = 0;                       // of a shot: turns after the target
-    int range = 0, count = 1;               // cells around the target, and how many of them
-    std::string gives;                      // a buff besides, to whom it hurts
-    float share = 0;                        // of the caster's attack: how much of it
-    bool isHarmless = false;                // does nothing else
+    std::string looks, leaves;  // effects; it looks like its name, if not otherwise
+    bool isShot = false;        // ends on whom or what it meets
+    float homing = 0;           // of a shot: turns after the target
+    int range = 0, count = 1;   // cells around the target, and how many of them
+    std::string gives;          // a buff besides, to whom it hurts
+    float share = 0;            // of the caster's attack: how much of it
+    bool isHarmless = false;    // does nothing else
 };
 
 // One way to attack: a wind-up and a strike, whose clips share its name.
@@ -118,6 +118,7 @@ struct Machine {  // shared by all actors of a kind
     float restTime = 0;                  // seconds between two attacks
     bool flinches = false;               // a blow breaks its attack off
     bool keepsHeading = false;           // does not turn to whom it attacks
+    bool guards = false;                 // starts behind its shield
     float radius = 0.5f, height = 1.6f;  // of the actor's body
     float size = 1;                      // scales both, the figure and the reach of its blows
 

@@ -39,6 +39,8 @@ public:
             machine->flinches = true;
         else if (word == "keepsHeading")
             machine->keepsHeading = true;
+        else if (word == "guards")
+            machine->guards = true;
         else
             throw ContentError("unknown word " + word);
         if (!line.Done()) throw ContentError("too many words after " + line.Next());

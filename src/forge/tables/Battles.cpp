@@ -6,15 +6,16 @@
 
 static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
     Sheet& sheet = sheets.emplace_back(
-        "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode");
-    std::string family, tier;
+        "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode Offer");
+    std::string family, offer, tier;
     int first = 0, id = 0, pvp = 0;
     for (const SourceLine& line : ReadSource(folder / "Treasure.txt")) {
         if (line[0].starts_with("family ")) {
-            family = line.Words(0, 2)[1];
+            family = line.Words(0, 3)[1];
             id = first = line.ToWhole(1, line[1]);
-            pvp = line[2] == "yes";
-            tier = line[3];
+            offer = line[2];
+            pvp = line[3] == "yes";
+            tier = line[4];
             continue;
         }
         // A family whose tiers count up shares a picture; the people in a dream each have their
@@ -22,7 +23,7 @@ static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
         const bool up = tier == "up";
         sheet.Add(line, {id, line[0], line[2], line[3], family,
                          up ? std::to_string(id - first + 1) : tier,
-                         "treasure" + std::to_string(up ? first : id), line[1], pvp});
+                         "treasure" + std::to_string(up ? first : id), line[1], pvp, offer});
         ++id;
     }
 }

@@ -3,11 +3,11 @@
 
 #include "forge/tables/CheckedTable.h"
 #include "game/battle/rooms/PassGrids.h"
-#include "game/data/EnemyKinds.h"
 
 namespace {
 
 constexpr std::int32_t merchant = 501, chest = 502;
+using Monsters = std::vector<MonsterData>;
 
 std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
     std::ptrdiff_t count = 0;
@@ -24,38 +24,41 @@ std::set<std::int32_t> Named(const PassGrid& room) {
     return named;
 }
 
-void CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
+bool HasBoss(const PassGrid& room, const Monsters& monsters, bool isPlayer) {
+    return std::ranges::any_of(monsters, [&](const MonsterData& row) {
+        return row.IsBoss() && (row.melee == MonsterRole::PLAYERBOSS) == isPlayer &&
+               Count(room, row.id) > 0;
+    });
+}
+
+Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
     CheckedTable<MonsterData> monsters(share, "Monster", faults);
     monsters.WantEachOnce();
-    monsters.WantIds(Range(100, playerBoss));
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [number, room] : rooms) monsters.WantIds(Named(room));
 
-    for (const MonsterData& row : monsters.rows) {
+    for (const MonsterData& row : monsters.rows)
         monsters.Want(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
-        const bool isDrawn = !IsBoss(row.id) && row.id != miniFox;
-        monsters.Want((row.melee == 0 || row.melee == 1) == isDrawn, row, "Melee",
-                      "0 or 1 for those that fill random places, else 2");
-    }
     for (int map = 1; map <= 5; ++map)
-        for (int melee : {0, 1})
+        for (const MonsterRole role : {MonsterRole::RANGED, MonsterRole::MELEE})
             monsters.Want(
                 std::ranges::any_of(
                     monsters.rows,
-                    [&](const MonsterData& row) { return row.map == map && row.melee == melee; }),
+                    [&](const MonsterData& row) { return row.map == map && row.melee == role; }),
                 "Melee",
-                "map " + std::to_string(map) + " needs some with " + std::to_string(melee));
+                "map " + std::to_string(map) + " needs some " + std::string(records::NameOf(role)));
+    return monsters.rows;
 }
 
-bool Fits(TerrainType type, const PassGrid& room) {
+bool Fits(TerrainType type, const PassGrid& room, const Monsters& monsters) {
     if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
     return (type == TerrainType::CHEST) == (Count(room, chest) == 1) &&
            (type == TerrainType::MERCHANT) == (Count(room, merchant) > 0) &&
-           (type == TerrainType::PLAYERBOSS) == (Count(room, playerBoss) > 0);
+           (type == TerrainType::PLAYERBOSS) == HasBoss(room, monsters, true);
 }
 
 void CheckRooms(const std::filesystem::path& share, int map, const std::map<int, PassGrid>& rooms,
-                Faults& faults) {
+                const Monsters& monsters, Faults& faults) {
     CheckedTable<TerrainData> terrain(share, "Terrain" + std::to_string(map), faults);
     terrain.WantEachOnce();
     for (const auto& [number, room] : rooms) terrain.WantIds({number});
@@ -66,10 +69,9 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         auto room = rooms.find(row.id);
         terrain.Want(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
-        terrain.Want(Fits(row.type, room->second), row, "Type",
+        terrain.Want(Fits(row.type, room->second, monsters), row, "Type",
                      "does not fit what stands in the room");
-        const std::set<std::int32_t> enemies = Named(room->second);
-        terrain.Want(row.type != TerrainType::BOSS || std::ranges::any_of(enemies, IsBoss), row,
+        terrain.Want(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                      "Type", "a room without a boss is no BOSS");
     }
     if (map == 6) return;  // the duel between friends has one room
@@ -80,7 +82,8 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         terrain.Want(counts[type] >= count, "Type", "too few rooms of a kind for a run");
 }
 
-void CheckStories(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
+void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
+                  const Monsters& monsters, Faults& faults) {
     CheckedTable<StoryData> stories(share, "Story", faults);
     stories.WantEachOnce();
     stories.WantIds(Range(1, 6));
@@ -97,7 +100,7 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids, Fa
             }
             const PassGrid& grid = map->second.at(room);
             stories.Want(
-                row.id == 1 || (isFirst ? Count(grid, chest) == 2 : Count(grid, playerBoss) > 0),
+                row.id == 1 || (isFirst ? Count(grid, chest) == 2 : HasBoss(grid, monsters, true)),
                 row, "Pass", "a room with two chests, then recorded players");
         }
         stories.Want(!isFirst, row, "Pass", "has no rooms");
@@ -116,8 +119,8 @@ void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
 }  // namespace
 
 void CheckBattles(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
-    CheckMonsters(share, grids, faults);
-    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(share, map, rooms, faults);
-    CheckStories(share, grids, faults);
+    const Monsters monsters = CheckMonsters(share, grids, faults);
+    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(share, map, rooms, monsters, faults);
+    CheckStories(share, grids, monsters, faults);
     CheckBuffs(share, faults);
 }

@@ -2,7 +2,6 @@
 #include <map>
 
 #include "forge/tables/CheckedTable.h"
-#include "forge/tables/Families.h"
 
 static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<GrowthData> growth(share, "Growth", faults);
@@ -44,9 +43,6 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
         medals.Want(found != opened.end() && found->second == level, "Content",
                     content + " opens at level " + std::to_string(level));
     };
-    for (const TreasureFamily& family : treasureFamilies)
-        if (family.openedAt > 0)
-            want(MedalType::TREASURE, std::to_string(family.first), family.openedAt);
     want(MedalType::MAP, "1+梦呓之森", 1);
     want(MedalType::MAP, "2+苍白冰川", 2);
     want(MedalType::MAP, "3+龙眠神殿", 4);
@@ -57,8 +53,16 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
         want(MedalType::MECHANISM, std::to_string(i + 1) + "%", sharesOfEpics[i]);
 
     CheckedTable<LookMeta> jewelry(share, "Jewelry", faults), rings(share, "Ring", faults);
+    const CheckedTable<TreasureMeta> treasures(share, "Treasure", faults);
+    const auto isFirst = [&row = treasures.rows](const std::string& id) {
+        return std::ranges::any_of(row, [&](const TreasureMeta& treasure) {
+            return std::to_string(treasure.id) == id && treasure.tag2 == 1;
+        });
+    };
     std::set<std::int32_t> modes;
     for (const MedalData& row : medals.rows) {
+        medals.Want(row.type != MedalType::TREASURE || isFirst(row.content), row, "Content",
+                    "no family starts with it");
         if (row.type == MedalType::MODE) modes.insert(row.level);
         if (row.type != MedalType::EQUIP) continue;
         const CheckedTable<LookMeta>& looks = row.content.starts_with("4+") ? jewelry : rings;

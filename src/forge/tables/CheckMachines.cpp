@@ -55,6 +55,7 @@ private:
         if (std::ranges::find(clipNames, handler) == std::end(clipNames))
             throw ContentError("clips cannot call " + handler);
         if (handler == "VFX") WantEffect(line.Next());
+        if (handler == "SpawnMini") machines.Get(line.Next());
         if (handler == "Cast" && line.Done()) WantCasts();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.Done()))
             machines.GetHazard(line.Next());

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/data/TreasureNames.h"
+
 using enum Person::LookAtPlayerType;
 
 static constexpr std::int32_t merchant = 501, chest = 502;
@@ -15,16 +17,16 @@ static constexpr Person people[] = {
      .dialogInHostStory = true},
     {merchant, HEAD, 1.51f, 16, "Merchant", 41, 1},
     {chest, NONE, 1, 16},
-    {503, NONE, 2.5f, 16, "Telescope", 13, 0, 119},
+    {503, NONE, 2.5f, 16, "Telescope", 13, 0, Found::PieceOfSky},
     {504, BODY, 1.07f, 12},
-    {505, HEADNOLIMIT, 1.7f, 20, "", 1, 0, 115},
-    {508, NONE, 0, 8, "WaterfallSecret", 1, 0, 116},
-    {509, HEAD, 1.5f, 24, "Isil", 26, 1, 117},
-    {510, HEAD, 0.7f, 12, "Prophet", 32, 2, 118},
-    {511, HEAD, 0.7f, 18, "DarkKnight", 36, 1, 120},
+    {505, HEADNOLIMIT, 1.7f, 20, "", 1, 0, Found::SoftPaws},
+    {508, NONE, 0, 8, "WaterfallSecret", 1, 0, Found::FishmanMask},
+    {509, HEAD, 1.5f, 24, "Isil", 26, 1, Found::MoonSpoon},
+    {510, HEAD, 0.7f, 12, "Prophet", 32, 2, Found::GreatLuck},
+    {511, HEAD, 0.7f, 18, "DarkKnight", 36, 1, Found::Cocoa},
     {512, NONE, 0, 16, "AltarLine", 1, 0, 0, true},
     {513, BODY, 0.7f, 18, "UniverseKnight", 31, 1},
-    {514, HEAD, 0.7f, 12, "Vahaya", 26, 1, 114},
+    {514, HEAD, 0.7f, 12, "Vahaya", 26, 1, Found::Shawl},
 };
 
 std::span<const Person> AllPeople() { return people; }

@@ -67,32 +67,42 @@ struct GemMeta {
     RECORD(GemMeta, id, name, type, quality, story, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
+// What a kind of enemy is in the rooms. The first two are drawn for their random places.
+ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
+
 struct MonsterData {
     std::int32_t id = 0;
     std::string chinese;
     std::int32_t hp = 0, attack = 0;
     float speed = 0;
-    std::int32_t melee = 0;  // 1: melee, 0: ranged; others are never drawn at random
-    std::int32_t map = 0;    // where it is drawn
+    MonsterRole melee{};
+    std::int32_t map = 0;  // where it is drawn
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
-};
 
-ENUM(TreasureTag, TYRFING = 1, FIRE, THUNDER, DEVIL, CLOUD, DRAGON, DEATH, BANANA, FISHMAN,
-     ACHILLES, HATI, FJALAR, NOTHUNG, NPC, SICKLE, HANNYA, BLACKHOLE, UNICORN, FIREBIRD)
+    bool IsBoss() const {
+        using enum MonsterRole;
+        return melee == BOSS || melee == FLOATINGBOSS || melee == PLAYERBOSS;
+    }
+};
 
 // What a treasure shows on who carries it.
 ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEND, MOUNT,
      WEAPONRIGHT, SURROUNDING)
 
+// When players are offered a family. Who fights alone has no use for some, and people give others.
+ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
+
 struct TreasureMeta {
     std::int32_t id = 0;
     std::string title, content, description;
-    TreasureTag tag1{};     // its family
+    std::int32_t tag1 = 0;  // its family
     std::int32_t tag2 = 0;  // its tier in the family, 1 to 4, which is its quality too
     std::string icon;
     TreasureCategory category{};
     std::int32_t pvpMode = 0;  // 1: bosses can carry it
-    RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode)
+    TreasureOffer offer{};
+    RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
+           offer)
 
     bool operator==(const TreasureMeta& other) const {
         return id == other.id && tag1 == other.tag1 && tag2 == other.tag2;

@@ -174,6 +174,7 @@ const GemMeta& Tables::GetGem(int id) const { return all->gems.Get(id); }
 const GemMeta* Tables::FindGem(int id) const { return all->gems.Find(id); }
 
 const MonsterData& Tables::GetMonster(int id) const { return all->monsters.Get(id); }
+const MonsterData* Tables::FindMonster(int id) const { return all->monsters.Find(id); }
 
 const std::vector<MonsterData>& Tables::GetMonsters() const { return all->monsters.rows; }
 
@@ -187,9 +188,13 @@ std::vector<const MonsterData*> Tables::GetMonstersByMap(int map) const {
 const TreasureMeta& Tables::GetTreasure(int id) const { return all->treasures.Get(id); }
 const TreasureMeta* Tables::FindTreasure(int id) const { return all->treasures.Find(id); }
 
-const TreasureMeta* Tables::GetTreasureByTag(TreasureTag tag1, int tag2) const {
+const TreasureMeta* Tables::GetTreasureByTag(int tag1, int tag2) const {
     return First(all->treasures.rows,
                  [=](const TreasureMeta& row) { return row.tag1 == tag1 && row.tag2 == tag2; });
+}
+
+int Tables::CountFamilies() const {
+    return std::ranges::max(all->treasures.rows, {}, &TreasureMeta::tag1).tag1;
 }
 
 std::vector<std::vector<TreasureMeta>> Tables::GetCanEnhanceTreasures() const {

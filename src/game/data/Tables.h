@@ -40,12 +40,14 @@ public:
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;
+    const MonsterData* FindMonster(int id) const;
     const std::vector<MonsterData>& GetMonsters() const;
     std::vector<const MonsterData*> GetMonstersByMap(int map) const;
 
     const TreasureMeta& GetTreasure(int id) const;
     const TreasureMeta* FindTreasure(int id) const;
-    const TreasureMeta* GetTreasureByTag(TreasureTag tag1, int tag2) const;
+    const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;
+    int CountFamilies() const;  // of treasures; their tags go from 1 to this
     // Those that bosses can carry: a list a family, its tiers in rising order.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 

@@ -23,7 +23,6 @@
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Data.h"
-#include "game/data/EnemyKinds.h"
 #include "game/data/Looks.h"
 
 bool HasBegun(const BattlePeers& peers, int room) {
@@ -97,10 +96,9 @@ static CommandAnswer AddOneEnemy(Order& order) {
     const std::string skill = order.AtEnd() ? "" : order.Word("the name of a skill");
     order.End();
     App& server = order.Server();
-    const auto& rows = server.Get<Tables>().GetMonsters();
-    if (std::ranges::find(rows, kind, &MonsterData::id) == rows.end())
-        throw std::runtime_error("there is no enemy " + std::to_string(kind));
-    if (kind == playerBoss && !server.Get<BattleData>().GetPlayerBoss())
+    const MonsterData* row = server.Get<Tables>().FindMonster(kind);
+    if (!row) throw std::runtime_error("there is no enemy " + std::to_string(kind));
+    if (row->melee == MonsterRole::PLAYERBOSS && !server.Get<BattleData>().GetPlayerBoss())
         throw std::runtime_error("nobody's equipment was given to the player boss");
     auto& scene = server.Get<BattleScene>();
     AddEnemy(scene.fighters, {kind, place, 180});

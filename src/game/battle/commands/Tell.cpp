@@ -103,7 +103,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
         told.pets = NamesOf(player->pets);
     } else {
         const auto& enemy = static_cast<const Enemy&>(fighter);
-        told.id = fighter.Kind();
+        told.id = fighter.kind->id;
         told.shield = enemy.isGuarding;
         if (!told.dead) told.skill = enemy.brain.Doing();
         if (enemy.boss) {

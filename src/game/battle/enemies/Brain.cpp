@@ -118,7 +118,7 @@ bool Brain::IsStuck() {
         steppedTo = place;
         steppedAt = now;
     }
-    return enemy.isBoss && now >= steppedAt + patience;
+    return enemy.IsBoss() && now >= steppedAt + patience;
 }
 
 // A boss comes well into the picture that its target has before it opens the fight. One that gets

@@ -17,15 +17,13 @@
 
 Enemy::Enemy(Object& object)
     : Character(object),
-      enemyID(Kind()),
-      isBoss(IsBoss(enemyID)),
       brain(object.Add<Brain>(*this)),
       casts(object.Add<Casts>(*this)),
-      boss(enemyID == playerBoss ? &object.Add<PlayerBoss>(*this) : nullptr) {
-    agent.pushable = !isBoss;
-    isGuarding = enemyID == shieldBear;
-    object.Find<Animator>()->called.Listen(
-        *this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
+      boss(FightsAsPlayer() ? &object.Add<PlayerBoss>(*this) : nullptr) {
+    auto& animator = *object.Find<Animator>();
+    agent.pushable = !IsBoss();
+    isGuarding = animator.machine.guards;
+    animator.called.Listen(*this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
 }
 
 void Enemy::OnSpawn() {
@@ -49,7 +47,7 @@ void Enemy::Fall() {
     if (auto* player =
             session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
         player->treasures.Act(On::EnemyFallen, {this});
-    if (!session.IsServer() || isBoss || enemyID == miniFox) return;
+    if (!session.IsServer() || IsBoss() || IsBrood()) return;
     const std::int32_t coins = scene.netRandom.GetValueWorld() % 2 + 2;
     if (!session.IsHost()) Drop(coins);
     DropClientRpc(coins);
@@ -60,7 +58,7 @@ AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NO
 
 // Who is hit says so itself, and gains nothing but rage.
 bool Enemy::CanHaveStruck(const Blow& blow) {
-    const bool isItsKind = enemyID == playerBoss || !TraitsOf(blow.type).piercing;
+    const bool isItsKind = boss || !TraitsOf(blow.type).piercing;
     return blow.defender.IsPlayer() && isItsKind &&
            blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
 }
@@ -70,7 +68,7 @@ void Enemy::Drop(std::int32_t coins) { DropCoins(fighters, transform.WorldPositi
 // Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
 bool Enemy::IsPushable() const {
     const SkillStates state = brain.State();
-    if (isBoss) return false;
+    if (IsBoss()) return false;
     if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) return true;
     const std::string& skill = brain.Current()->name;
     if (skill == "Leap" || skill == "Shadow") return false;
@@ -89,21 +87,20 @@ void Enemy::InitAttribute() {
     const BattleData& battle = scene.data;
     const Party made = battle.Kind().party;
     const bool hasQuitFriend = fighters.hasQuitFriend.Get();
-    if (enemyID == playerBoss) {
+    if (boss) {
         const BossAgainst players = made != Party::Two ? BossAgainst::One
                                     : hasQuitFriend    ? BossAgainst::Left
                                                        : BossAgainst::Two;
         attribute.original = GetPlayerBossAttributes(tables, boss->User(), players);
     } else {
-        const MonsterData& row = tables.GetMonster(enemyID);
         const Party party = made == Party::Two && hasQuitFriend ? Party::One : made;
         const EnemyStrength strength =
-            StrengthOf(row, tables.GetGrowth(battle.info.levelMap), party);
+            StrengthOf(*kind, tables.GetGrowth(battle.info.levelMap), party);
         attribute.original = {.hpMax = strength.hpMax,
                               .attack = strength.attack,
                               .weapon = 100,
                               .defense = 100,
                               .attackSpeed = 1,
-                              .speed = row.speed};
+                              .speed = kind->speed};
     }
 }

@@ -20,11 +20,9 @@ public:
     bool IsPushable() const override;
     bool Blocks(const Blow& blow) const override;
 
-    const int enemyID;
-    const bool isBoss;
     Brain& brain;
     Casts& casts;
-    PlayerBoss* const boss;  // of kind 141 alone
+    PlayerBoss* const boss;  // of that kind alone
 
     AttackType Stroke() const;  // what kind of blows it deals now
 

@@ -3,7 +3,7 @@
 #include "engine/core/Rounding.h"
 
 EnemyStrength StrengthOf(const MonsterData& enemy, const GrowthData& growth, Party party) {
-    const bool isBoss = IsBoss(enemy.id);
+    const bool isBoss = enemy.IsBoss();
     auto health = static_cast<float>(enemy.hp), attack = static_cast<float>(enemy.attack);
     if (party == Party::Story && isBoss) health *= 0.3f;
     if (party == Party::Two) {

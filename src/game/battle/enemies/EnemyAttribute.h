@@ -1,5 +1,4 @@
 #pragma once
-#include "game/data/EnemyKinds.h"
 #include "game/data/Rows.h"
 
 // Who fights the enemies: they are stronger against two, and the bosses of stories weaker.

@@ -8,7 +8,6 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
-#include "game/data/EnemyKinds.h"
 
 static constexpr float stepSeconds = 0.5f;
 static constexpr double fuseSeconds = 0.4;
@@ -45,13 +44,12 @@ void SpawnMini(const Moment& now) {
     Fighters& fighters = now.enemy.fighters;
     const auto count = [&](auto test) { return std::ranges::count_if(fighters.listEnemy, test); };
     const auto isAlive = [](const auto& enemy) { return enemy && !enemy->IsDead(); };
-    const auto isCub = [](const auto& enemy) {
-        return enemy && enemy->object.name == std::to_string(miniFox);
-    };
+    const int cub = static_cast<int>(now.words.Number());
+    const auto isCub = [cub](const auto& enemy) { return enemy && enemy->kind->id == cub; };
     if (count(isAlive) < 2 || count(isCub) >= mostCubs) return;
     const glm::vec3 place = now.enemy.transform.WorldPosition();
     AddEnemy(fighters,
-             {miniFox, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
+             {cub, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
 }
 
 // What breaks its look off ends this too.

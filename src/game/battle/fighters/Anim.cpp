@@ -55,8 +55,8 @@ void Anim::AttackType(::AttackType type) {
 }
 
 void Anim::Shape(int style) {
-    constexpr int achilles = 98, fishman = 116;
-    Set("shape", style == achilles || style == fishman ? static_cast<float>(style) : 0);
+    const bool hasOwn = style == Found::HerosHeel || style == Found::FishmanMask;
+    Set("shape", hasOwn ? static_cast<float>(style) : 0);
 }
 
 static std::string ParameterOf(std::string_view phase, std::string_view skill, int indexAnim) {

@@ -112,7 +112,7 @@ static float ReachOf(const Player& player, AttackType type) {
     static constexpr float nothung = 12;
     const float range = player.attribute.final.attackRange;
     if (type != AttackType::CRITICAL) return range * player.transform.scale.x;
-    return player.treasures.Has(110) ? nothung : range;
+    return player.treasures.Has(Found::Nothung) ? nothung : range;
 }
 
 static bool IsHit(const Player& player, const Character& enemy, AttackType type) {
@@ -147,7 +147,7 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
     const bool isLinnea = weapon && weapon->id == linnea;
     switch (type) {
         case AttackType::RANGECRITICAL:
-            if (player.treasures.Has(110)) return ProjectileId::ArrowAtropos;
+            if (player.treasures.Has(Found::Nothung)) return ProjectileId::ArrowAtropos;
             return isLinnea ? ProjectileId::ArrowLinneaCritical
                             : ProjectileId::ArrowProphetCritical;
         case AttackType::RANGETHUNDER:

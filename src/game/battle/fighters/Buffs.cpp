@@ -34,7 +34,8 @@ static Bonus BonusOf(BuffNameType id, std::int32_t count) {
 // Moonlight holds for longer.
 static double StoneSeconds(const Character& caster) {
     const auto* treasures = caster.object.Find<Treasures>();
-    return treasures && treasures->Has(200) ? treasures->setBonusInfo.value1 : stoneLasts;
+    return treasures && treasures->Has(Found::SuitOfMoon) ? treasures->setBonusInfo.value1
+                                                          : stoneLasts;
 }
 
 Buffs::Buffs(Object& object, Character& character) : NetPart(object), character(character) {}

@@ -10,7 +10,7 @@
 #include "game/battle/rooms/TrapWounds.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/EnemyKinds.h"
+#include "game/data/Tables.h"
 
 // The speed at which a player's steps look right; other fighters have one of their own.
 static constexpr float playerStepSpeed = 5.5f, playerBossStepSpeed = 4;
@@ -21,6 +21,7 @@ Character::Character(Object& object)
     : BaseNetwork(object),
       scene(app.Get<BattleScene>()),
       fighters(scene.fighters),
+      kind(IsPlayer() ? nullptr : app.Get<Tables>().FindMonster(std::atoi(object.name.c_str()))),
       agent(object.Add<NavAgent>()),
       anim(*this),
       rage(object.Add<Rage>(*this)),
@@ -68,9 +69,12 @@ void Character::Update() {
 
 float Character::BodyRadius() const { return attribute.final.bodyRadius * transform.scale.x; }
 
-int Character::Kind() const { return IsPlayer() ? 0 : std::atoi(object.name.c_str()); }
+bool Character::IsBoss() const { return kind && kind->IsBoss(); }
+bool Character::IsBrood() const { return kind && kind->melee == MonsterRole::BROOD; }
 
-bool Character::FightsAsPlayer() const { return IsPlayer() || Kind() == playerBoss; }
+bool Character::FightsAsPlayer() const {
+    return IsPlayer() || (kind && kind->melee == MonsterRole::PLAYERBOSS);
+}
 
 void Character::ClientDamage(Character& defender, AttackType type) {
     const Character& witness = defender.IsPlayer() ? defender : *this;
@@ -158,9 +162,9 @@ void Character::RefreshAttribute() {
 void Character::ApplyAttribute() {
     const float speed = attribute.final.speed, own = attribute.original.speed;
     agent.speed = speed;
-    const float stepSpeed = IsPlayer()             ? playerStepSpeed
-                            : Kind() == playerBoss ? playerBossStepSpeed
-                                                   : own;
+    const float stepSpeed = IsPlayer()         ? playerStepSpeed
+                            : FightsAsPlayer() ? playerBossStepSpeed
+                                               : own;
     if (own != 0) anim.SpeedMultiplier(speed / stepSpeed);
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }

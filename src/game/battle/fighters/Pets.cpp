@@ -19,24 +19,34 @@ using enum ProjectileId;
 
 // How each of them attacks. Those without a pace do so when they are told.
 struct PetRow {
-    const char* model;      // and its machine
-    float pace = 0;         // seconds between attacks, at a pet attack speed of 1
-    float quickest = 1.1f;  // however fast it gets
-    float sees = 0;         // how near its target must be; 0: it needs none
-    bool turnsTo = true;    // its target
-    float timeAction = 1;   // seconds of an attack
-    float hurries = 0;      // so much sooner for the player boss
+    const char* model;          // and its machine
+    std::int32_t treasure = 0;  // that brings it
+    float pace = 0;             // seconds between attacks, at a pet attack speed of 1
+    float quickest = 1.1f;      // however fast it gets
+    float sees = 0;             // how near its target must be; 0: it needs none
+    bool turnsTo = true;        // its target
+    float timeAction = 1;       // seconds of an attack
+    float hurries = 0;          // so much sooner for the player boss
 };
 
 static constexpr PetRow rows[] = {
-    {.model = "CloudPet"},
-    {.model = "DragonPet", .pace = 1.6f, .sees = 10},
-    {.model = "DeathPet", .pace = 1.3f, .turnsTo = false, .hurries = 0.5f},
-    {.model = "BananaPet"},
+    {.model = "CloudPet", .treasure = Found::BubbleCloud},
+    {.model = "DragonPet", .treasure = Found::SmallDragon, .pace = 1.6f, .sees = 10},
+    {.model = "DeathPet",
+     .treasure = Found::YoungDeath,
+     .pace = 1.3f,
+     .turnsTo = false,
+     .hurries = 0.5f},
+    {.model = "BananaPet", .treasure = Found::BananaFriend},
     {.model = "MoonPet"},
     {.model = "ZeroPet", .pace = 3, .sees = 10},
-    {.model = "SicklePet", .pace = 2.5f, .sees = 10, .turnsTo = false, .hurries = 0.5f},
-    {.model = "UnicornPet", .pace = 2},
+    {.model = "SicklePet",
+     .treasure = Found::SmallSickle,
+     .pace = 2.5f,
+     .sees = 10,
+     .turnsTo = false,
+     .hurries = 0.5f},
+    {.model = "UnicornPet", .treasure = Found::RainbowPony, .pace = 2},
     {.model = "LinneaPet", .pace = 4, .quickest = 3.3f, .sees = 100, .timeAction = 3.2f},
 };
 
@@ -126,9 +136,9 @@ void Pet::Call(const ClipEvent& event) {
     };
     if (event.handler == "AnimShoot" && type == PetType::ZERO)
         shot(ArrowZero, ArrowZeroBoss);
-    else if (event.handler == "AnimShoot" && has(84))
+    else if (event.handler == "AnimShoot" && has(Found::BigFire))
         shot(ArrowDragonPet84, ArrowDragonPet84Boss);
-    else if (event.handler == "AnimShoot" && has(83))
+    else if (event.handler == "AnimShoot" && has(Found::TurningFire))
         shot(ArrowDragonPet83, ArrowDragonPet83Boss);
     else if (event.handler == "AnimShoot")
         shot(ArrowDragonPet82, ArrowDragonPet82Boss);
@@ -159,7 +169,7 @@ void Pets::OnSpawn() {
             if (feature.key == 102) worn.push_back(PetType::MOON);
             if (feature.key == 105) worn.push_back(PetType::ZERO);
         }
-        if (treasures.Has(203)) worn.push_back(PetType::LINNEA);
+        if (treasures.Has(Found::SuitOfSong)) worn.push_back(PetType::LINNEA);
     }
     Gather();
     treasures.changed.Listen(*this, [this] { Gather(); });
@@ -172,32 +182,12 @@ void Pets::OnDespawn() {
     listPets.clear();
 }
 
-static std::optional<PetType> TryGetPetType(const TreasureMeta& treasure) {
-    if (treasure.category != TreasureCategory::PET) return {};
-    switch (treasure.tag1) {
-        case TreasureTag::CLOUD:
-            return PetType::CLOUD;
-        case TreasureTag::DRAGON:
-            return PetType::DRAGON;
-        case TreasureTag::DEATH:
-            return PetType::DEATH;
-        case TreasureTag::BANANA:
-            return PetType::BANANA;
-        case TreasureTag::SICKLE:
-            return PetType::SICKLE;
-        case TreasureTag::UNICORN:
-            return PetType::UNICORN;
-        default:
-            return {};
-    }
-}
-
 // Those that are missing come; nobody ever leaves.
 void Pets::Gather() {
     std::vector<PetType> wanted = worn;
     for (const std::int32_t id : treasures.state.treasureList)
-        if (const auto type = TryGetPetType(app.Get<Tables>().GetTreasure(id)))
-            wanted.push_back(*type);
+        if (const auto* row = std::ranges::find(rows, id, &PetRow::treasure); row != std::end(rows))
+            wanted.push_back(static_cast<PetType>(row - rows));
     for (std::size_t place = listPets.size(); place < wanted.size(); ++place) Add(wanted[place]);
 }
 

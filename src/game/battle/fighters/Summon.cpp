@@ -3,7 +3,6 @@
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/SummonScripts.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/treasures/Treasures.h"
@@ -16,7 +15,7 @@ Summon::Summon(Object& object, Character& owner, NetId target)
       startedAt(app.loop.clock.time) {}
 
 void Summon::Start() {
-    if (owner) script = ScriptOf(object.name)(*this);  // who may have left at once
+    if (owner) script = FindScript(object.name)(*this);  // who may have left at once
 }
 
 void Summon::Update() {
@@ -95,7 +94,7 @@ void Summons::Call(const std::string& name, glm::vec3 place, const Character* ta
 
 void Summons::Take(Summoning summoning) {
     const auto& [name, target, x, z, yaw] = summoning;
-    if (HasScript(name)) Make(name, {glm::vec3(x, 0, z), yaw}, target);
+    if (FindScript(name)) Make(name, {glm::vec3(x, 0, z), yaw}, target);
 }
 
 Summon& Summons::Make(const std::string& name, const Spot& spot, NetId target) {

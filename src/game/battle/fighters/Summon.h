@@ -15,6 +15,13 @@ struct Summoning {
     RECORD(Summoning, name, target, x, z, yaw)
 };
 
+class Summon;
+using SummonScript = Task<> (*)(Summon&);
+
+// By the name that its looks have too; null where nothing bears it. Families of treasures have
+// them.
+SummonScript FindScript(std::string_view name);
+
 // An egg, a wave, a giant sword: what treasures, pets and suits call up for a fighter. Each peer
 // has its own, which plays the script of its name; what it does to others counts once. Whoever
 // shows it adds children to its object, which ends once it is over and they are gone.

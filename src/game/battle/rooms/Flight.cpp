@@ -15,5 +15,5 @@ bool IsBlocked(const Level& level, glm::vec3 place) {
                });
     const int x = static_cast<int>(std::lround(place.x / 3));
     const int y = static_cast<int>(std::lround(-place.z / 3));
-    return level.site.IsSquareMap() || !IsOpen(level.site.grid.At(x, y));
+    return level.site.IsSquareMap() || !level.site.IsOpen(level.site.grid.At(x, y));
 }

@@ -5,7 +5,6 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
-#include "game/data/EnemyKinds.h"
 
 void AddEnemy(Fighters& fighters) {
     auto& session = fighters.app.Get<NetSession>();
@@ -14,7 +13,8 @@ void AddEnemy(Fighters& fighters) {
     fighters.listEnemy.clear();
 
     for (const RoomActor& actor : FindEnemies(fighters.level->site.grid)) {
-        if (actor.id == playerBoss && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
+        const MonsterRole role = fighters.app.Get<Tables>().GetMonster(actor.id).melee;
+        if (role == MonsterRole::PLAYERBOSS && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
             fighters.app.log.LogWarning("a room waits for a player's boss, and there is none");
             continue;
         }

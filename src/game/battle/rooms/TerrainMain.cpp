@@ -22,8 +22,8 @@ const TerrainData& GetTerrainData(const Tables& tables, int map, int id) {
 TerrainMain::TerrainMain(const PassGrids& grids, const Tables& tables, int map, std::int32_t seed)
     : grids(grids), tables(tables), map(map), rows(::GetTerrain(tables, map)), seed(seed) {
     for (const MonsterData* monster : tables.GetMonstersByMap(map)) {
-        if (monster->melee == 1) enemyMelee.push_back(monster->id);
-        if (monster->melee == 0) enemyRanged.push_back(monster->id);
+        if (monster->melee == MonsterRole::MELEE) enemyMelee.push_back(monster->id);
+        if (monster->melee == MonsterRole::RANGED) enemyRanged.push_back(monster->id);
     }
 }
 

@@ -108,13 +108,10 @@ TerrainType BattleData::GetCurrentPassType() const {
 }
 
 RoomSite BattleData::SiteOf(int pass) const {
-    const std::int32_t id = info.listPassID.at(pass);
-    return {info.map,
-            id,
-            GetTerrainData(tables, info.map, id).type,
-            match.info.seed,
-            info.listTerrain.at(pass),
-            Kind().hasAuroras};
+    RoomSite site(tables, info.map, info.listPassID.at(pass), info.listTerrain.at(pass),
+                  match.info.seed);
+    site.hasAuroras = Kind().hasAuroras;
+    return site;
 }
 
 const StructUser* BattleData::GetPlayerBoss() const {

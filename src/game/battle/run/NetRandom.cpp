@@ -4,43 +4,27 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/run/SeededRandom.h"
-#include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 
 static constexpr int draws = 100;
-static constexpr int families = 19;
 static constexpr std::size_t firstTreasures = 6;
-static constexpr std::int32_t alwaysSold = 121;
 
-// The level from which a player meets a family.
-static int OpenFrom(TreasureTag family) {
-    switch (family) {
-        case TreasureTag::DRAGON:
-            return 2;
-        case TreasureTag::NOTHUNG:
-            return 3;
-        case TreasureTag::DEVIL:
-            return 4;
-        case TreasureTag::DEATH:
-            return 5;
-        case TreasureTag::ACHILLES:
-            return 6;
-        case TreasureTag::HATI:
-            return 7;
-        case TreasureTag::TYRFING:
-            return 8;
-        case TreasureTag::SICKLE:
-            return 9;
-        case TreasureTag::HANNYA:
-            return 10;
-        case TreasureTag::BLACKHOLE:
-            return 11;
-        case TreasureTag::UNICORN:
-            return 12;
-        case TreasureTag::FIREBIRD:
-            return 13;
-        default:
-            return 1;
-    }
+// The level from which a player meets the family that starts with it.
+static int OpenFrom(const Tables& tables, std::int32_t first) {
+    for (const MedalData& row : tables.GetAllMedals())
+        if (row.type == MedalType::TREASURE && row.content == std::to_string(first))
+            return row.level;
+    return 1;
+}
+
+std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t seed,
+                                           bool hasFriend) {
+    std::vector<std::int32_t> families = GenerateRandomSequence(seed, tables.CountFamilies());
+    std::erase_if(families, [&](std::int32_t family) {
+        const TreasureOffer offer = tables.GetTreasureByTag(family, 1)->offer;
+        return offer != TreasureOffer::ALWAYS && (offer == TreasureOffer::NEVER || !hasFriend);
+    });
+    return families;
 }
 
 // Seeds wrap around.
@@ -58,12 +42,10 @@ NetRandom::NetRandom(std::int32_t seed, Players levels, const Tables& tables, bo
 
 NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level) const {
     OfPlayer player{GenerateRandomSequence(seed, draws), {{}, seed}};
-    for (std::int32_t number : GenerateRandomSequence(seed, families)) {
-        const auto family = static_cast<TreasureTag>(number);
-        if (family == TreasureTag::NPC || level < OpenFrom(family)) continue;
-        if (player.pool.treasures.size() == firstTreasures) break;
-        if (const TreasureMeta* treasure = tables.GetTreasureByTag(family, 1))
-            player.pool.treasures.push_back(treasure->id);
+    for (const std::int32_t family : ShuffledFamilies(tables, seed)) {
+        const std::int32_t first = tables.GetTreasureByTag(family, 1)->id;
+        if (level >= OpenFrom(tables, first) && player.pool.treasures.size() < firstTreasures)
+            player.pool.treasures.push_back(first);
     }
     return player;
 }
@@ -91,7 +73,7 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
     std::vector<std::int32_t> goods = GetValueTreasureID(slot, 3);
     std::ranges::stable_sort(goods, {},
                              [&](std::int32_t id) { return tables.GetTreasure(id).tag2; });
-    goods.insert(goods.begin(), alwaysSold);
+    goods.insert(goods.begin(), Found::HotMilk);  // always sold
     return goods;
 }
 

@@ -56,3 +56,8 @@ private:
     const std::vector<std::int32_t> randomWorld;
     std::array<OfPlayer, 2> players;
 };
+
+// The families that players are offered, by their tags, in the order of a seed. Who fights alone
+// has no use for those that strengthen a friend.
+std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t seed,
+                                           bool hasFriend = true);

@@ -11,11 +11,11 @@ Hannyas::Hannyas(Object& object, Character& owner)
     : NetPart(object), owner(owner), treasures(*object.Find<Treasures>()) {}
 
 std::size_t Hannyas::Count() const {
-    return !treasures.Has(126) ? 0 : treasures.Has(127) ? most : 2;
+    return !treasures.Has(Found::AngryMasks) ? 0 : treasures.Has(Found::FourMasks) ? most : 2;
 }
 
 float Hannyas::Size() const {
-    return treasures.Has(129) ? treasures.Of(1, 1.2f) : treasures.Of(0.7f, 0.9f);
+    return treasures.Has(Found::BigMasks) ? treasures.Of(1, 1.2f) : treasures.Of(0.7f, 0.9f);
 }
 
 float Hannyas::YawOf(std::size_t mask) const {

@@ -1,56 +1,14 @@
 #include "game/battle/treasures/Moments.h"
 
 #include <algorithm>
-#include <stdexcept>
-
-#include "game/battle/treasures/Treasures.h"
-
-// At each moment one treasure after the other, whatever their families.
-struct Turns {
-    On on;
-    std::vector<std::int32_t> ids;
-};
-static const Turns turns[] = {
-    {On::RoomBegins, {75, 87, 92, 71}},
-    {On::Luck, {112}},
-    {On::AttackChosen, {111, 74, 70}},
-    {On::Hit, {68, 100, 101, 66, 70, 76, 69, 108, 201, 202}},
-    {On::OtherHit, {62, 72, 84, 124, 128}},
-    {On::Drawn, {201, 202}},
-    {On::Swing, {70}},
-    {On::CriticalHit, {62}},
-    {On::Harmed, {122}},
-    {On::HealthChanged, {135}},
-    {On::HealthLost, {81, 137}},
-    {On::RageBegins, {205, 58, 134, 136, 104, 105, 91, 113}},
-    {On::RageTicks, {205, 59}},
-    {On::RageEnds, {134, 136, 104, 105, 91, 113}},
-    {On::CompanionRages, {103}},
-    {On::Walking, {102, 69, 107, 108}},
-    {On::FifthFrame, {108, 200, 204}},
-    {On::EachSecond, {94, 95, 96, 97}},
-    {On::EnemyFallen, {99}},
-};
-
-static const Family* const families[] = {&achilles, &banana, &blackHole, &cloud,    &death,
-                                         &devil,    &dragon, &fire,      &firebird, &fishman,
-                                         &fjalar,   &hannya, &hati,      &npc,      &nothung,
-                                         &sickle,   &suits,  &thunder,   &tyrfing,  &unicorn};
 
 static std::vector<const Treasure*> RowsOf(On on) {
     std::vector<const Treasure*> rows;
     for (const Family* family : families)
-        for (const Treasure& row : *family)
+        for (const Treasure& row : family->rows)
             if (row.on == on) rows.push_back(&row);
-    if (on == On::Gained || rows.empty()) return rows;
-    const auto* order = std::ranges::find(turns, on, &Turns::on);
-    const auto placeOf = [&](const Treasure* row) {
-        const auto place = std::ranges::find(order->ids, row->id);
-        if (place == order->ids.end())
-            throw std::logic_error("when does treasure " + std::to_string(row->id) + " act?");
-        return place;
-    };
-    std::ranges::sort(rows, {}, placeOf);
+    std::ranges::stable_sort(rows, {},
+                             [](const Treasure* row) { return std::pair(row->turn, row->id); });
     return rows;
 }
 
@@ -62,6 +20,13 @@ static const std::vector<const Treasure*>& RowsAt(On on) {
         return all;
     }();
     return all[static_cast<std::size_t>(on)];
+}
+
+SummonScript FindScript(std::string_view name) {
+    for (const Family* family : families)
+        for (const NamedScript& summon : family->summons)
+            if (summon.name == name) return summon.script;
+    return nullptr;
 }
 
 static bool IsFor(const Treasure& row, const Treasures& holder) {
@@ -104,13 +69,13 @@ float Treasures::Multiplier(AttackType type) const {
     type = OfPlayers(type);
     switch (type) {
         case AttackType::TYRFING:
-            return Has(65) ? 1.5f : 0.8f;
+            return Has(ThroneSword) ? 1.5f : 0.8f;
         case AttackType::THUNDER:
-            return Has(73) ? 2.7f : 0.8f;
+            return Has(ClearSkyBolt) ? 2.7f : 0.8f;
         case AttackType::MOUNTEGG:
             return 1.15f;
         case AttackType::HANNYA:
-            return Has(129) ? 0.65f : Has(127) ? 0.4f : 0.3f;
+            return Has(BigMasks) ? 0.65f : Has(FourMasks) ? 0.4f : 0.3f;
         case AttackType::DARKKNIGHTSLASH:
             return setBonusInfo.value1 / 100;
         case AttackType::TRUESUNLIGHT:
@@ -120,7 +85,7 @@ float Treasures::Multiplier(AttackType type) const {
     }
     const int step = DevilStep(type);
     if (step == 0) return player ? TraitsOf(type).multiplier : 1;
-    return !Has(77) ? 1.4f : step == 3 ? 2.15f : 1.7f;
+    return !Has(DevilKing) ? 1.4f : step == 3 ? 2.15f : 1.7f;
 }
 
 void Treasures::NoteAttack(AttackType type) {

@@ -2,25 +2,37 @@
 #include <span>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
-// What a treasure does at a moment, or gives for good as it is gained. A family is a file, and its
-// rows are a table:
+using enum Found::Id;  // by these, families speak of treasures
+
+// What a treasure does at a moment, or gives for good as it is gained. A family is a file in the
+// folder of that name, and its rows are a table:
 //
-//     static constexpr Treasure rows[] = {{66, On::Hit, Burn}, {120, {.attackSpeed = 0.3f}}};
-//     constinit const Family fire = rows;
+//     static constexpr Treasure rows[] = {{HandWarmer, On::Hit, Burn}, {HerosHeel, {.speed = 1}}};
+//     extern constinit const Family FireFamily = {rows};
 //
 // The player boss has numbers of its own: a second bonus, or holder.Of(players, bosses) where it
 // acts. A few rows are for one side only.
 enum class Whose { All, Players, Boss };
 
+// At each moment one treasure after the other, whatever their families; of the same turn, the lower
+// number first.
+enum class Turn { First, Usual, Late, Last };
+
 struct Treasure {
     using Act = void (*)(Treasures& holder, Occasion& moment);
-    constexpr Treasure(std::int32_t id, On on, Act act, Whose whose = Whose::All)
-        : id(id), on(on), act(act), whose(whose) {}
+    constexpr Treasure(std::int32_t id, On on, Act act, Whose whose = Whose::All,
+                       Turn turn = Turn::Usual)
+        : id(id), on(on), act(act), whose(whose), turn(turn) {}
+    constexpr Treasure(std::int32_t id, On on, Act act, Turn turn)
+        : Treasure(id, on, act, Whose::All, turn) {}
     constexpr Treasure(std::int32_t id, const Bonus& bonus) : Treasure(id, bonus, bonus) {}
     constexpr Treasure(std::int32_t id, const Bonus& bonus, const Bonus& bosses)
         : id(id), bonus(bonus), bosses(bosses) {}
@@ -29,21 +41,27 @@ struct Treasure {
     On on = On::Gained;
     Act act = nullptr;
     Whose whose = Whose::All;
+    Turn turn = Turn::Usual;
     Bonus bonus{}, bosses{};
 };
-using Family = std::span<const Treasure>;
 
-extern const Family achilles, banana, blackHole, cloud, death, devil, dragon, fire, firebird,
-    fishman, fjalar, hannya, hati, nothung, npc, sickle, suits, thunder, tyrfing, unicorn;
+// What a treasure, a pet or a suit calls up plays the script of its name.
+struct NamedScript {
+    std::string_view name;
+    SummonScript script;
+};
+
+struct Family {
+    std::span<const Treasure> rows;
+    std::span<const NamedScript> summons = {};
+};
+extern const std::span<const Family* const> families;  // all that lie in the folder
 
 // What families share
 template <class Action>
 void EachFoe(const Treasures& holder, Action action) {
     for (Character* foe : FoesOf(holder.fighter)) action(*foe);
 }
-
-// Calls that up where the nearest foe within some distance is, if there is one.
-bool StrikeNearest(Treasures& holder, const char* summon, float distance);
 
 inline std::int32_t ShareOf(std::int32_t whole, float share) {
     return Rounded(share * static_cast<float>(whole));
@@ -57,6 +75,9 @@ inline int DevilStep(AttackType type) {
     }
     return 0;
 }
+
+// So long a pet of the player boss shows where it will strike, in seconds.
+inline constexpr float bossPetAims = 0.8f;
 
 inline float HealthOf(const Character& fighter) {  // as a share
     return static_cast<float>(fighter.hpState.Get().hp) /

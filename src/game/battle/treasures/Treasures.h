@@ -4,6 +4,7 @@
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/data/Suits.h"
+#include "game/data/TreasureNames.h"
 
 class Player;
 class Summons;

@@ -82,7 +82,7 @@ void PlayerBoss::Reach() {
     static constexpr float arms = 2, nothung = 24;
     const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
     for (Skill& skill : enemy.brain.skills) {
-        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(110);
+        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(Found::Nothung);
         const float reach = std::max(weapon, isFar ? nothung : arms);
         skill.skillRange = reach;
         for (Area& area : skill.areas) area.size = reach;
@@ -111,7 +111,7 @@ ProjectileId PlayerBoss::Arrow() const {
     static constexpr int linnea = 19;
     const auto& weapon = user->equipLook[static_cast<int>(ItemType::WEAPON)];
     const AttackType type = Stroke();
-    if (type == ENEMYRANGECRITICAL && treasures.Has(110)) return ArrowAtroposBoss;
+    if (type == ENEMYRANGECRITICAL && treasures.Has(Found::Nothung)) return ArrowAtroposBoss;
     if (weapon && weapon->id == linnea && type == ENEMYRANGE) return ArrowLinneaBoss;
     if (weapon && weapon->id == linnea && type == ENEMYRANGECRITICAL)
         return ArrowLinneaCriticalBoss;

@@ -6,9 +6,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
-#include "game/data/EnemyKinds.h"
 
-static constexpr int foxCub = 114;  // a part of its mother
 static constexpr float drift = 2, height = 1.36f;
 static constexpr double seconds = 0.4;
 
@@ -22,9 +20,9 @@ static glm::vec3 WayOf(const Character& enemy, const Character& attacker) {
 
 void LeaveConstellation(const Character& enemy) {
     const auto* attacker = enemy.session.Find<Character>(enemy.hpState.Get().indexAttacker);
-    if (!attacker || IsBoss(enemy.Kind()) || enemy.Kind() == foxCub) return;
+    if (!attacker || enemy.IsBoss() || enemy.IsBrood()) return;
     App& app = enemy.app;
-    const std::string name = "Constellation" + std::to_string(enemy.Kind());
+    const std::string name = "Constellation" + enemy.object.name;
     if (!app.Get<Models>().Read(Models::Character, name)) return;
 
     const glm::vec3 place = enemy.transform.WorldPosition();

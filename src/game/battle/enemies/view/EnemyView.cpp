@@ -2,10 +2,10 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/enemies/view/OddLooks.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/ShotView.h"
 #include "game/battle/rooms/Level.h"
@@ -16,7 +16,10 @@ static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 static constexpr float largestHit = 1.8f;  // or the fight could not be seen behind it
 
 EnemyView::EnemyView(Object& object)
-    : Component(object), enemy(*object.Find<Enemy>()), slashColour(SlashColourOf(object)) {
+    : Component(object),
+      enemy(*object.Find<Enemy>()),
+      look(app.Get<EnemyLooks>().Of(object)),
+      slashColour(SlashColourOf(object)) {
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
     enemy.casts.cast.Listen(*this, [this](RunningHazard& hazard) { ShowHazard(hazard); });
     enemy.brain.sent.Listen(*this, [this](const Course& course) { SendAhead(course); });
@@ -25,7 +28,7 @@ EnemyView::EnemyView(Object& object)
             app.Get<Audio>().PlayShort("normal9", group);
     });
     object.AddChild("marks").Add<StrikeMarks>(enemy);
-    AddOddLooks(enemy);
+    AddOddLook(enemy, look.odd);
 }
 
 void EnemyView::Update() {
@@ -91,10 +94,8 @@ void EnemyView::PlayTogether(const std::string& sound) {
     app.Get<Audio>().PlayShort(sound, group);
 }
 
-// The four kings differ by colour: theirs are numbered.
 std::string EnemyView::NameOf(const std::string& effect) const {
-    const std::string own = effect + std::to_string(enemy.enemyID - 134);
-    return app.Get<Effects>().Find(effect) ? effect : own;
+    return app.Get<Effects>().Find(effect) ? effect : effect + look.effects;
 }
 
 void EnemyView::ShowEffect(Words& words) {

@@ -4,6 +4,7 @@
 #include "engine/core/Words.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/view/Slash.h"
 
 // What is seen and heard of an enemy's attacks: what its clips call for, and what it casts.
@@ -24,6 +25,7 @@ private:
     std::string NameOf(const std::string& effect) const;
 
     Enemy& enemy;
+    const EnemyLook& look;
     std::vector<Ref<RunningEffect>> held;  // they end with the attack, as its long sound does
     Ref<RunningEffect> ahead;              // is where it will stand next
     bool sounds = false, isBarShown = true;

@@ -82,8 +82,13 @@ private:
 
 }  // namespace
 
-void AddOddLooks(Enemy& enemy) {
-    if (enemy.enemyID == 118) enemy.object.Add<HeadOfGiant>(enemy);
-    if (enemy.enemyID == 129) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
-    if (enemy.enemyID == 100) enemy.object.Add<FaceOfDragon>(enemy);
+void AddOddLook(Enemy& enemy, const std::string& look) {
+    if (look == "HeadOfGiant")
+        enemy.object.Add<HeadOfGiant>(enemy);
+    else if (look == "StarOfBull")
+        enemy.object.AddChild("star").Add<StarOfBull>(enemy);
+    else if (look == "FaceOfDragon")
+        enemy.object.Add<FaceOfDragon>(enemy);
+    else if (!look.empty())
+        throw ContentError("no enemy looks like " + look);
 }

@@ -2,7 +2,6 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/Buffs.h"
-#include "game/data/EnemyKinds.h"
 #include "game/kit/view/DarkRim.h"
 
 using enum BuffNameType;
@@ -59,7 +58,7 @@ void BuffView::Refresh() {
     if (tvc) tvc->object.Destroy();
     if (!health.statusBar || buffs.List().empty()) return;
     const auto& ui = app.Get<UiKit>();
-    const bool isBoss = IsBoss(character.Kind());
+    const bool isBoss = character.IsBoss();
     tvc = RectOf(health.statusBar->object).AddChild("BuffTVC");
     tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(isBoss ? 10 : 1.5f));
     // Side by side below a boss's bar, as another's may come next; else one below the other.

@@ -4,6 +4,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/duel/view/DuelistView.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/enemies/view/EnemyView.h"
 #include "game/battle/enemies/view/TargetRing.h"
 #include "game/battle/fighters/Fighters.h"
@@ -12,7 +13,6 @@
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/fighters/view/BuffView.h"
 #include "game/battle/fighters/view/DressedFigure.h"
-#include "game/battle/fighters/view/DressedPeople.h"
 #include "game/battle/fighters/view/Dust.h"
 #include "game/battle/fighters/view/EmoteView.h"
 #include "game/battle/fighters/view/FootStep.h"
@@ -23,7 +23,6 @@
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureLooks.h"
-#include "game/data/EnemyKinds.h"
 #include "game/match/Report.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
@@ -58,11 +57,11 @@ void FighterView::ShowEnemy() {
     else if (!DressByName(object))
         object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
-    object.Find<Figure>()->isLarge = enemy.isBoss;
-    if (enemy.enemyID == miniFox) Scale(0, 1, 0.5);  // its fox has just brought it
-    if (!enemy.isBoss || !PlaceOf(enemy.enemyID).leads) return;
-    const float height = enemy.enemyID == 135 ? 60 : enemy.enemyID == playerBoss ? 55 : 50;
-    app.Get<CameraManager>().SetOffsetAnimated(height, 0.5);
+    object.Find<Figure>()->isLarge = enemy.IsBoss();
+    if (enemy.IsBrood()) Scale(0, 1, 0.5);  // it has just been called
+    if (enemy.IsBoss())
+        app.Get<CameraManager>().SetOffsetAnimated(app.Get<EnemyLooks>().Of(object).cameraHeight,
+                                                   0.5);
 }
 
 void FighterView::ShowBoss() {

@@ -13,7 +13,6 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/EnemyKinds.h"
 
 static constexpr double fallSeconds = 1;
 static constexpr double barStays = 0.3;     // over a fallen enemy
@@ -105,8 +104,8 @@ void HealthView::Fall(bool isAnimated) {
     }
     if (isAnimated) LeaveConstellation(character);
     app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
-    const bool isBoss = IsBoss(character.Kind());
-    if (isBoss && !character.fighters.HasLiveEnemy() && !character.scene.data.HasLaterBoss())
+    if (character.IsBoss() && !character.fighters.HasLiveEnemy() &&
+        !character.scene.data.HasLaterBoss())
         SFXVictory(app);
 }
 

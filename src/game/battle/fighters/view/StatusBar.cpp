@@ -2,29 +2,20 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Music.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/run/BattleData.h"
-#include "game/data/EnemyKinds.h"
 #include "game/data/Tables.h"
 #include "game/kit/view/DarkRim.h"
 
 static constexpr double catchUpAfter = 0.3, catchUpSeconds = 0.3;
 static constexpr float aboveHead = 2.4f;  // units
 
-BossPlace PlaceOf(int enemyID) {
-    static constexpr BossPlace places[] = {
-        {136, 1, 4}, {137, 2, 4}, {135, 3, 4, true}, {138, 4, 4}, {139, 2, 2}};
-    const auto* place = std::ranges::find(places, enemyID, &BossPlace::enemyID);
-    return place == std::end(places) ? BossPlace{enemyID, 1, 1, true} : *place;
-}
-
 StatusBar::StatusBar(Object& object, Character& character)
     : Component(object),
       labels(app.Get<FighterLabels>()),
       ui(app.Get<UiKit>()),
       character(character),
-      enemyID(character.Kind()),
-      isBoss(IsBoss(enemyID)),
       rect(RectOf(object)) {
     static constexpr const char* names[] = {"HPBack", "HPDelta", "HPCurrent", "MPBack",
                                             "MPCurrent"};
@@ -32,10 +23,12 @@ StatusBar::StatusBar(Object& object, Character& character)
         parts[part] = &rect.AddChild(names[part]).Add<Image>(names[part]);
         parts[part]->filled = Image::Filled::FromLeft;
     }
-    if (enemyID != 0) parts[HPCurrent]->picture += "Enemy";
-    isBoss ? LayOutBoss() : LayOutFloating();
-    if (enemyID == 0) AddTreasure();
-    if (enemyID == 0 && !character.net.IsOwned())
+    for (int part = MPBack; part <= MPCurrent; ++part)
+        parts[part]->rect.Show(character.FightsAsPlayer());
+    if (!character.IsPlayer()) parts[HPCurrent]->picture += "Enemy";
+    character.IsBoss() ? LayOutBoss() : LayOutFloating();
+    if (character.IsPlayer()) AddTreasure();
+    if (character.IsPlayer() && !character.net.IsOwned())
         AddTint(app.Get<BattleData>().Kind().isDuel ? "HPTintOpponent" : "HPTintCompanion");
 
     character.hpState.changed.Listen(*this,
@@ -60,27 +53,24 @@ void StatusBar::LayOutFloating() {
     rect.setTransform(ui.Dp(8), ui.Dp(4), 0, 0);
     PlaceRow(HPBack, HPCurrent, 8, 1.5f, 1.75f);
     PlaceRow(MPBack, MPCurrent, 8, 0.5f, 3.5f);
-    for (int part = MPBack; part <= MPCurrent; ++part) parts[part]->rect.Show(enemyID == 0);
     Follow(false);
 }
 
 void StatusBar::LayOutBoss() {
-    const BossPlace place = PlaceOf(enemyID);
-    if (place.index == 1) app.Get<Music>().Play(Music::Track::BOSS1);
-    const float width = place.all == 4 ? 21 : 43;
-    const bool isOnRight = place.all == 4 && place.index % 2 == 0;
-    const bool isBelow = place.all == 4 ? place.index > 2 : place.index == 2;
+    const EnemyLook& look = app.Get<EnemyLooks>().Of(character->object);
+    if (look.bar == 1) app.Get<Music>().Play(Music::Track::BOSS1);
+    const float width = look.bars == 4 ? 21 : 43;
+    const bool isOnRight = look.bars == 4 && look.bar % 2 == 0;
+    const bool isBelow = look.bars == 4 ? look.bar > 2 : look.bar == 2;
     rect.setTransform(ui.Dp(width), ui.Dp(6), ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
                       ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
 
     for (Image* part : parts) part->picture += "Boss";
-    if (place.all == 4)
+    if (look.bars == 4)
         for (int part = HPBack; part <= HPCurrent; ++part) parts[part]->picture += "4";
     PlaceRow(HPBack, HPCurrent, width, 2, 6);
     PlaceRow(MPBack, MPCurrent, width, 1, 8.5f);
-    for (int part = MPBack; part <= MPCurrent; ++part)
-        parts[part]->rect.Show(enemyID == playerBoss);
-    if (place.index == 1) AddName();
+    if (look.bar == 1) AddName();
 }
 
 void StatusBar::AddTint(const char* picture) {
@@ -95,12 +85,11 @@ void StatusBar::AddTint(const char* picture) {
 void StatusBar::AddName() {
     const auto& battle = app.Get<BattleData>();
     const bool isTimed = battle.Kind().clock == BattleKind::Clock::Fight;
-    const float aside = enemyID != playerBoss ? 0 : isTimed ? 17 : 9;
-    const StructUser* recorded = enemyID == playerBoss ? battle.GetPlayerBoss() : nullptr;
+    const StructUser* recorded = character->Wearer();
+    const float aside = !recorded ? 0 : isTimed ? 17 : 9;
     Label& name = rect.AddChild("Name")
                       .setTransform(ui.Dp(32 - aside), ui.Dp(4), ui.Dp(aside) - ui.xPad(), ui.Dp(1))
-                      .Add<Label>(recorded ? recorded->profile.name
-                                           : app.Get<Tables>().GetMonster(enemyID).chinese,
+                      .Add<Label>(recorded ? recorded->profile.name : character->kind->chinese,
                                   ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkRim(name);
     name.shrinks = true;
@@ -137,7 +126,7 @@ void StatusBar::ShowTreasure(int treasureId, bool isHongbao) {
 
 void StatusBar::LateUpdate() {
     if (!character) return object.Destroy();
-    if (!isBoss) Follow(true);
+    if (!character->IsBoss()) Follow(true);
 }
 
 void StatusBar::Follow(bool glides) {
@@ -186,7 +175,7 @@ void StatusBar::Hide(bool isAnimated) {
 }
 
 void StatusBar::Show(bool isAnimated) {
-    if (isBoss) {
+    if (character->IsBoss()) {
         ScaleTo(rect, 1, 1, 0);
         if (isAnimated)
             for (Image* part : parts) ScaleTo(part->rect, 0, 1, 0.5);

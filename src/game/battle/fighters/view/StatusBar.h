@@ -2,13 +2,6 @@
 #include "engine/core/Loop.h"
 #include "game/battle/fighters/view/FighterLabels.h"
 
-// Some bosses come together, and share the top of the screen. One of them leads.
-struct BossPlace {
-    int enemyID, index, all;
-    bool leads = false;
-};
-BossPlace PlaceOf(int enemyID);
-
 // What is left of a fighter's health, and how much rage it has. It floats over the fighter; those
 // of bosses stay at the top of the screen, with their name.
 class StatusBar final : public Component {
@@ -40,8 +33,6 @@ private:
     const FighterLabels& labels;
     const UiKit& ui;
     const Ref<Character> character;
-    const int enemyID;  // 0 for players
-    const bool isBoss;
     Rect& rect;
     Image* parts[partCount];
     Image* tint = nullptr;   // over the health of whoever is not this phone's player

@@ -1,5 +1,5 @@
 #pragma once
-#include <cstdint>
+#include "game/data/TreasureNames.h"
 
 class Character;
 
@@ -7,10 +7,10 @@ class Character;
 enum class StyleType : std::int32_t {
     PATIENT = -1,
     DEFAULT = 0,  // no costume, but no clothes either
-    FISHMANFRIEND = 94,
-    ACHILLES = 98,
-    FISHMAN = 116,
-    TURKEY = 134
+    FISHMANFRIEND = Found::FishmanFriend,
+    ACHILLES = Found::HerosHeel,
+    FISHMAN = Found::FishmanMask,
+    TURKEY = Found::AngryTurkey
 };
 
 // Dresses a player so in place of its own clothes, until it is dressed again. It stays as it is, be

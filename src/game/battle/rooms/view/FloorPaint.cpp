@@ -14,9 +14,10 @@ FloorPaint::FloorPaint(const RoomSite& site, const RoomLook& look) : site(site),
     if (look.way.strength > 0) FindWay();
 }
 
-static bool IsFree(int code) {
+static bool IsFree(const RoomSite& site, ivec2 cell) {
+    const int code = site.grid.At(cell.x, cell.y);
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
-           code == Cell::Door || (Cell::IsEnemy(code) && !IsOpen(code));
+           code == Cell::Door || (Cell::IsEnemy(code) && !site.IsOpen(code));
 }
 
 // The shortest one, from the first player's start.
@@ -41,7 +42,7 @@ void FloorPaint::FindWay() {
         }
         for (const ivec2 step : steps) {
             const ivec2 next = at + step;
-            if (!IsFree(grid.At(next.x, next.y))) continue;
+            if (!IsFree(site, next)) continue;
             int& from = before[next.y * width + next.x];
             if (from >= 0) continue;
             from = at.y * width + at.x;
@@ -77,7 +78,7 @@ float FloorPaint::Hollow(vec2 place) const {
             const ivec2 at = cell + ivec2(dx, dy);
             const int code = site.grid.At(at.x, at.y);
             const vec2 away = abs(place - MiddleOf(at));
-            if (IsOpen(code))
+            if (site.IsOpen(code))
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
             if (code == obstacle)

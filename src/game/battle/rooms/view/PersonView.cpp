@@ -1,7 +1,7 @@
 #include "game/battle/rooms/view/PersonView.h"
 
 #include "engine/screen/stage/Models.h"
-#include "game/battle/fighters/view/DressedPeople.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/view/Gaze.h"
 
 static const char* MachineOf(const std::string& id) {

@@ -161,7 +161,7 @@ void RoomMesh::AddFringe(const StandingPiece& tile) {
     static constexpr glm::ivec2 sides[] = {{0, -1}, {1, 0}, {-1, 0}};
     if (site.grid.At(tile.x, tile.y) == Cell::Door) return;
     for (const glm::ivec2 side : sides) {
-        if (!IsOpen(site.grid.At(tile.x + side.x, tile.y + side.y))) continue;
+        if (!site.IsOpen(site.grid.At(tile.x + side.x, tile.y + side.y))) continue;
         for (const RoomLook::Scattered& thing : look.fringe) {
             const float draw = Chance(), along = 2.4f * Chance() - 1.2f, yaw = 360 * Chance();
             if (draw >= thing.chance) continue;

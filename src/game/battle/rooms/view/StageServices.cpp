@@ -6,6 +6,7 @@
 #include "engine/screen/stage/Effect.h"
 #include "engine/screen/stage/Models.h"
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomLooks.h"
 
@@ -14,6 +15,7 @@ void ProvideStage(App& app) {
     const Palette palette(share / "Palette.txt");
     app.Provide<Models>(app.Get<AssetGroups>());
     app.Provide<Effects>(share / "Effects.txt", palette);
+    app.Provide<EnemyLooks>(share / "EnemyLooks.txt");
     app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
     if (!app.Find<RoomPieces>()) app.Provide<RoomPieces>(share / "RoomPieces.txt");
 

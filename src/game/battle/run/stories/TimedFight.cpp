@@ -8,7 +8,6 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/treasures/TreasureSeasonRank.h"
 #include "game/battle/treasures/Treasures.h"
 
 static constexpr int offered = 3, tiers = 4;
@@ -19,7 +18,7 @@ TimedFight::TimedFight(Object& object, int seconds, int red)
       seconds(seconds),
       red(red),
       startedAt(app.loop.clock.time),
-      listTreasure(TreasureSeasonRank(app.Get<MatchData>().info.seed)) {
+      listTreasure(ShuffledFamilies(app.Get<Tables>(), app.Get<MatchData>().info.seed, false)) {
     scene.fighters.struck.Listen(
         *this, [this](const Blow& blow) { hitTime += !blow.defender.IsPlayer(); });
 }
@@ -51,21 +50,22 @@ void TimedFight::ShowTime(int left) {
     scene.toast.Set({text, left < red});
 }
 
-std::vector<TreasureTag> TimedFight::OfferOf(int chest) const {
+std::vector<std::int32_t> TimedFight::OfferOf(int chest) const {
     const std::size_t first = static_cast<std::size_t>(chest) * offered;
-    const bool isEmpty = std::ranges::count(chosen, chest, &std::pair<int, TreasureTag>::first) > 0;
+    const bool isEmpty =
+        std::ranges::count(chosen, chest, &std::pair<int, std::int32_t>::first) > 0;
     if (chest < 0 || isEmpty || first + offered > listTreasure.size()) return {};
     return {listTreasure.begin() + first, listTreasure.begin() + first + offered};
 }
 
-void TimedFight::Choose(int chest, TreasureTag family) {
+void TimedFight::Choose(int chest, std::int32_t family) {
     if (std::ranges::count(OfferOf(chest), family) == 0) return;
     chosen.emplace_back(chest, family);
     app.loop.Run(*this, Grant(family));
 }
 
 // One a frame, from the lowest, as each counts on the one before.
-Task<> TimedFight::Grant(TreasureTag family) {
+Task<> TimedFight::Grant(std::int32_t family) {
     for (int tier = 1; tier <= tiers; ++tier) {
         const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);
         if (Player* me = scene.fighters.Me(); me && treasure) me->treasures.Grant(treasure->id);

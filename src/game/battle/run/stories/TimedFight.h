@@ -22,8 +22,8 @@ public:
     void StopBuffs();  // nobody burns on while the result is on its way
 
     // Each chest offers three families. The player chooses one, and gets all of its treasures.
-    std::vector<TreasureTag> OfferOf(int chest) const;  // none once it is empty
-    void Choose(int chest, TreasureTag family);
+    std::vector<std::int32_t> OfferOf(int chest) const;  // none once it is empty
+    void Choose(int chest, std::int32_t family);
 
     // What the game server is told at the end.
     int SecondsPlayed() const;
@@ -33,12 +33,12 @@ public:
 
 private:
     void ShowTime(int left);
-    Task<> Grant(TreasureTag family);
+    Task<> Grant(std::int32_t family);
 
     BattleScene& scene;
     const int seconds, red;
     const double startedAt;
     bool isStopped = false;
-    const std::vector<TreasureTag> listTreasure;
-    std::vector<std::pair<int, TreasureTag>> chosen;  // from which chest
+    const std::vector<std::int32_t> listTreasure;
+    std::vector<std::pair<int, std::int32_t>> chosen;  // from which chest
 };

@@ -73,7 +73,7 @@ void BattleStatus::AddTalk() {
 
 // Bosses have their names and health where it is otherwise.
 void BattleStatus::PlaceTalk() {
-    const bool hasBar = HasBossBar(scene.data);
+    const bool hasBar = HasBossBar(scene);
     if (std::exchange(isBelowBar, hasBar) == hasBar) return;
     const bool isStory = app.Get<Data>().IsHostStory();
     talk.Show(!hasBar || scene.data.Kind().clock != BattleKind::Clock::Fight);
@@ -156,8 +156,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastText.text = toast.text;
     toastText.wraps = false;
     const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
-    const bool isByName =
-        HasBossBar(scene.data) && scene.data.Kind().clock != BattleKind::Clock::Fight;
+    const bool isByName = HasBossBar(scene) && scene.data.Kind().clock != BattleKind::Clock::Fight;
     toastBattle.setTransform(width, ui.Dp(3), isByName ? (rect.size.x - width) / 2 : 0,
                              ui.Dp(isByName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);

@@ -11,7 +11,6 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/data/EnemyKinds.h"
 
 bool IsInBossRoom(const BattleData& battle) {
     const TerrainType type = battle.GetCurrentPassType();
@@ -21,11 +20,12 @@ bool IsInBossRoom(const BattleData& battle) {
 bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
 
 // The first story has a boss in a room like any other.
-bool HasBossBar(const BattleData& battle) {
-    const PassGrid& grid = battle.info.listTerrain.at(battle.indexPass.Get());
-    return IsInBossRoom(battle) || std::ranges::any_of(grid.rows, [](const auto& row) {
-               return std::ranges::any_of(row, IsBoss);
-           });
+bool HasBossBar(const BattleScene& scene) {
+    const auto isBoss = [&tables = scene.app.Get<Tables>()](const RoomActor& enemy) {
+        return tables.GetMonster(enemy.id).IsBoss();
+    };
+    const PassGrid& grid = scene.data.info.listTerrain.at(scene.data.indexPass.Get());
+    return IsInBossRoom(scene.data) || std::ranges::any_of(FindEnemies(grid), isBoss);
 }
 
 Guide::Guide(Object& object)

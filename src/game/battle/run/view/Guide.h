@@ -2,10 +2,11 @@
 #include "game/kit/view/UiKit.h"
 
 class BattleData;
+class BattleScene;
 class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);
-bool HasBossBar(const BattleData& battle);  // a boss's name and health lie below the counters
+bool HasBossBar(const BattleScene& scene);  // a boss's name and health lie below the counters
 
 // Where the player goes next: to the nearest enemy, once all are beaten to a companion who has
 // fallen, and then to the door. Nowhere while the nearest enemy is not known.

@@ -7,7 +7,6 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/data/EnemyKinds.h"
 
 RunStory::RunStory(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
@@ -25,8 +24,8 @@ void RunStory::Update() {
     const Player* me = scene.fighters.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
     if (!enemy || enemy->IsPlayer()) return;
-    const StructUser* boss = enemy->Kind() == playerBoss ? scene.data.GetPlayerBoss() : nullptr;
-    culprit = boss ? boss->profile.name : app.Get<Tables>().GetMonster(enemy->Kind()).chinese;
+    const StructUser* recorded = enemy->Wearer();
+    culprit = recorded ? recorded->profile.name : enemy->kind->chinese;
 }
 
 std::string RunStory::Tell() const {

@@ -16,8 +16,8 @@ public:
     bool IsAllSoldOut() const;
 
     // In a timed fight
-    std::vector<TreasureTag> Offer() const { return fight->OfferOf(index); }
-    void Choose(TreasureTag family) { fight->Choose(index, family); }
+    std::vector<std::int32_t> Offer() const { return fight->OfferOf(index); }
+    void Choose(std::int32_t family) { fight->Choose(index, family); }
 
 private:
     TimedFight* const fight;

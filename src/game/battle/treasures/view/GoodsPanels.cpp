@@ -131,7 +131,7 @@ ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
     : Component(object),
       panel(object.Add<TreasurePanel>("选择一组强化", int(chest.Offer().size()))),
       chest(chest) {
-    for (const TreasureTag family : chest.Offer()) AddFamily(family);
+    for (const std::int32_t family : chest.Offer()) AddFamily(family);
     panel.LetClose();
     Browse(app, true);
 }
@@ -146,7 +146,7 @@ void ChestPanelSeasonRank::Update() {
 }
 
 // A tap on one of its treasures tells about that, any other chooses them all.
-void ChestPanelSeasonRank::AddFamily(TreasureTag family) {
+void ChestPanelSeasonRank::AddFamily(std::int32_t family) {
     const auto fill = [this, family](Rect& card) {
         panel.ui.Card(card);
         const TreasureMeta& first = *app.Get<Tables>().GetTreasureByTag(family, 1);
@@ -174,7 +174,7 @@ void ChestPanelSeasonRank::AddFamily(TreasureTag family) {
     panel.Add(fill, [this, family](Rect& card) { Choose(family, card); });
 }
 
-void ChestPanelSeasonRank::Choose(TreasureTag family, const Rect& card) {
+void ChestPanelSeasonRank::Choose(std::int32_t family, const Rect& card) {
     if (!chest) return;
     PlaySFX(app, "confirm");
     FlyToPlayer(app, *card.object.Child("Image1")->Find<Rect>(),

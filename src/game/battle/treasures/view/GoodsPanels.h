@@ -47,8 +47,8 @@ public:
     void OnDestroy() override;
 
 private:
-    void AddFamily(TreasureTag family);
-    void Choose(TreasureTag family, const Rect& card);
+    void AddFamily(std::int32_t family);
+    void Choose(std::int32_t family, const Rect& card);
 
     TreasurePanel& panel;
     Ref<ChestView> chest;

@@ -43,16 +43,21 @@ void TreasureLooks::Update() {
 
 TreasureLooks::Looks TreasureLooks::Wanted() const {
     const Treasures& own = treasures;
-    Looks now{.burns = own.Has(66),
-              .hasThunder = own.Has(70),
-              .hasNothung = own.Has(110),
-              .hasMasks = own.Has(126),
-              .hasHalo = own.Has(204),
-              .hasWings = own.Has(201),
-              .ripeness = own.Has(93)   ? 4
-                          : own.Has(92) ? 3
-                          : own.Has(91) ? 2
-                                        : 1};
+    const auto shows = [&](TreasureCategory category) {
+        return std::ranges::any_of(own.state.treasureList, [&](std::int32_t id) {
+            return app.Get<Tables>().GetTreasure(id).category == category;
+        });
+    };
+    Looks now{.burns = shows(TreasureCategory::ENCHANT),
+              .hasThunder = shows(TreasureCategory::WEAPONLEFT),
+              .hasNothung = shows(TreasureCategory::WEAPONRIGHT),
+              .hasMasks = shows(TreasureCategory::SURROUNDING),
+              .hasHalo = own.Has(Found::SuitOfHalo),
+              .hasWings = own.Has(Found::SuitOfWings),
+              .ripeness = own.Has(Found::GoldenBanana) ? 4
+                          : own.Has(Found::BananaPeel) ? 3
+                          : own.Has(Found::RipeBanana) ? 2
+                                                       : 1};
     const Player* companion = treasures.Companion();
     now.hasCircle = companion && companion->treasures.Has(fishman);
     if (now.hasCircle) now.costume = fishman;
@@ -65,7 +70,7 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
     const auto* player = object.Find<Player>();
     if (player && player->toyNet.isTurkey.Get()) now.costume = turkey;
     const Treasures* doctor = companion ? &companion->treasures : &treasures;
-    now.isDoctor = now.costume == fishman && doctor->Has(97);
+    now.isDoctor = now.costume == fishman && doctor->Has(Found::FishmanDoctor);
     return now;
 }
 

@@ -1,11 +1,9 @@
-#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 static void BreakArmour(Treasures& holder, Occasion& hit) {
     if (hit.type == AttackType::HANNYA)
         hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
 }
 
-static constexpr Treasure rows[] = {{128, On::OtherHit, BreakArmour}};
-constinit const Family hannya = rows;
+static constexpr Treasure rows[] = {{Glare, On::OtherHit, BreakArmour}};
+extern constinit const Family HannyaFamily = {rows};

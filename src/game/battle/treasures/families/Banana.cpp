@@ -1,11 +1,9 @@
-#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 static void Hurry(Treasures& holder, Occasion&) {
-    holder.Give(91, {.attackSpeed = holder.Of(0.4f, 0.12f)});
+    holder.Give(RipeBanana, {.attackSpeed = holder.Of(0.4f, 0.12f)});
 }
-static void Rest(Treasures& holder, Occasion&) { holder.TakeBack(91); }
+static void Rest(Treasures& holder, Occasion&) { holder.TakeBack(RipeBanana); }
 
 static void SlowAll(Treasures& holder, Occasion&) {
     EachFoe(holder,
@@ -19,8 +17,8 @@ void Treasures::CountHoard() {
     if (Has(hoard)) Give(hoard, {.attackSpeed = Of(0.04f * held, 0.07f)});
 }
 
-static constexpr Treasure rows[] = {{90, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
-                                    {91, On::RageBegins, Hurry},
-                                    {91, On::RageEnds, Rest},
-                                    {92, On::RoomBegins, SlowAll}};
-constinit const Family banana = rows;
+static constexpr Treasure rows[] = {{BananaFriend, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
+                                    {RipeBanana, On::RageBegins, Hurry, Turn::Last},
+                                    {RipeBanana, On::RageEnds, Rest, Turn::Last},
+                                    {BananaPeel, On::RoomBegins, SlowAll}};
+extern constinit const Family BananaFamily = {rows};

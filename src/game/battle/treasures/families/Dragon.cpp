@@ -1,6 +1,4 @@
-#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 static void BreatheFire(Treasures& holder, Occasion& hit) {
     if (hit.type != AttackType::PETDRAGON) return;
@@ -8,8 +6,8 @@ static void BreatheFire(Treasures& holder, Occasion& hit) {
                          holder.fighter);
 }
 
-static constexpr Treasure rows[] = {{84, On::OtherHit, BreatheFire},
-                                    {85,
+static constexpr Treasure rows[] = {{BigFire, On::OtherHit, BreatheFire},
+                                    {Graduation,
                                      {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.12f},
                                      {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.03f}}};
-constinit const Family dragon = rows;
+extern constinit const Family DragonFamily = {rows};

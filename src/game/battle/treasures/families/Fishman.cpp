@@ -1,6 +1,5 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 // Two friends: each of these strengthens the companion for good, and the holder while they stand
 // together. The player boss has no friend: it is strong by itself.
@@ -9,11 +8,11 @@ static constexpr float together = 7.5f;
 
 static Bonus BonusOf(std::int32_t id) {
     switch (id) {
-        case 94:
+        case FishmanFriend:
             return {.defense = 0.15f};
-        case 95:
+        case FishmanBath:
             return {.attackSpeed = 0.15f};
-        case 96:
+        case FishmanRun:
             return {.speed = 0.15f};
         default:
             return {.attack = 0.15f};
@@ -32,7 +31,7 @@ template <std::int32_t id>
 static void StandTogether(Treasures& holder, Occasion& moment) {
     Share<id>(holder, moment);
     const Player* companion = holder.Companion();
-    if (!companion || !holder.Has(94)) return;
+    if (!companion || !holder.Has(FishmanFriend)) return;
     const glm::vec3 way = companion->PublishedPlace() - holder.fighter.PublishedPlace();
     if (InDistance(way, together))
         holder.Give(id, BonusOf(id));
@@ -41,16 +40,17 @@ static void StandTogether(Treasures& holder, Occasion& moment) {
 }
 
 using enum Whose;
-static constexpr Treasure rows[] = {{94, On::Gained, Share<94>, Players},
-                                    {94, On::EachSecond, StandTogether<94>, Players},
-                                    {95, On::Gained, Share<95>, Players},
-                                    {95, On::EachSecond, StandTogether<95>, Players},
-                                    {96, On::Gained, Share<96>, Players},
-                                    {96, On::EachSecond, StandTogether<96>, Players},
-                                    {97, On::Gained, Share<97>, Players},
-                                    {97, On::EachSecond, StandTogether<97>, Players},
-                                    {94, {}, {.defense = 0.1f}},
-                                    {95, {}, {.attackSpeed = 0.06f}},
-                                    {96, {}, {.speed = 0.3f}},
-                                    {97, {}, {.attack = 0.4f}}};
-constinit const Family fishman = rows;
+static constexpr Treasure rows[] = {
+    {FishmanFriend, On::Gained, Share<FishmanFriend>, Players},
+    {FishmanFriend, On::EachSecond, StandTogether<FishmanFriend>, Players},
+    {FishmanBath, On::Gained, Share<FishmanBath>, Players},
+    {FishmanBath, On::EachSecond, StandTogether<FishmanBath>, Players},
+    {FishmanRun, On::Gained, Share<FishmanRun>, Players},
+    {FishmanRun, On::EachSecond, StandTogether<FishmanRun>, Players},
+    {FishmanDoctor, On::Gained, Share<FishmanDoctor>, Players},
+    {FishmanDoctor, On::EachSecond, StandTogether<FishmanDoctor>, Players},
+    {FishmanFriend, {}, {.defense = 0.1f}},
+    {FishmanBath, {}, {.attackSpeed = 0.06f}},
+    {FishmanRun, {}, {.speed = 0.3f}},
+    {FishmanDoctor, {}, {.attack = 0.4f}}};
+extern constinit const Family FishmanFamily = {rows};

@@ -1,12 +1,9 @@
-#include "game/battle/fighters/Buffs.h"
-#include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 // In rage, plain attacks become the steps of a combo.
 static void Combine(Treasures& holder, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || !attack.sight.isRaging) return;
-    const int step = holder.state.countAttackDevil % (holder.Has(76) ? 3 : 2);
+    const int step = holder.state.countAttackDevil % (holder.Has(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
     attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
@@ -18,6 +15,7 @@ static void BreakArmour(Treasures& holder, Occasion& hit) {
 
 static void Enrage(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
 
-static constexpr Treasure rows[] = {
-    {74, On::AttackChosen, Combine}, {75, On::RoomBegins, Enrage}, {76, On::Hit, BreakArmour}};
-constinit const Family devil = rows;
+static constexpr Treasure rows[] = {{DevilDance, On::AttackChosen, Combine},
+                                    {BadMorning, On::RoomBegins, Enrage},
+                                    {ThirdHorn, On::Hit, BreakArmour}};
+extern constinit const Family DevilFamily = {rows};

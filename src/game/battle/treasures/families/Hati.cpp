@@ -1,6 +1,4 @@
-#include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 static void StartWalk(Treasures& holder, Occasion&) {
     holder.state.walkDistance102 = holder.state.walkDistance;
@@ -17,11 +15,11 @@ static void Join(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); 
 
 static void RageOn(Treasures& holder, Occasion&) {
     holder.fighter.rage.Prolong(holder.Of(5, 10));
-    holder.Give(104, {.attackSpeed = holder.Of(0.2f, 0.05f)});
+    holder.Give(LateMoon, {.attackSpeed = holder.Of(0.2f, 0.05f)});
 }
 
 static void RageHarder(Treasures& holder, Occasion&) {
-    holder.Give(105, {.attack = 0.8f, .defense = -0.3f});
+    holder.Give(FullMoon, {.attack = 0.8f, .defense = -0.3f});
 }
 
 template <std::int32_t id>
@@ -29,9 +27,11 @@ static void Calm(Treasures& holder, Occasion&) {
     holder.TakeBack(id);
 }
 
-static constexpr Treasure rows[] = {
-    {102, On::Gained, StartWalk},    {102, On::Walking, Roam},
-    {103, On::CompanionRages, Join}, {104, On::RageBegins, RageOn},
-    {104, On::RageEnds, Calm<104>},  {105, On::RageBegins, RageHarder},
-    {105, On::RageEnds, Calm<105>}};
-constinit const Family hati = rows;
+static constexpr Treasure rows[] = {{MoonWolf, On::Gained, StartWalk},
+                                    {MoonWolf, On::Walking, Roam, Turn::First},
+                                    {SharedHowl, On::CompanionRages, Join},
+                                    {LateMoon, On::RageBegins, RageOn, Turn::Late},
+                                    {LateMoon, On::RageEnds, Calm<LateMoon>, Turn::Late},
+                                    {FullMoon, On::RageBegins, RageHarder, Turn::Late},
+                                    {FullMoon, On::RageEnds, Calm<FullMoon>, Turn::Late}};
+extern constinit const Family HatiFamily = {rows};

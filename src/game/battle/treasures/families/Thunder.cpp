@@ -1,7 +1,4 @@
-#include "game/battle/fighters/Buffs.h"
-#include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 static constexpr int everyThird = 3;
 
@@ -52,9 +49,28 @@ static void Numb(Treasures& holder, Occasion& hit) {
         hit.other->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
 }
 
-static constexpr Treasure rows[] = {{70, On::AttackChosen, Charge},
-                                    {70, On::Hit, Discharge, Whose::Players},
-                                    {70, On::Swing, StrikeOther, Whose::Boss},
-                                    {71, On::RoomBegins, StrikeAll},
-                                    {72, On::OtherHit, Numb}};
-constinit const Family thunder = rows;
+// The player boss's, one of three.
+static Task<> VFXThunderPlayerBoss(Summon& bolt) {
+    bolt.size = 1.5f;
+    bolt.sounds.Emit("wind3");
+    co_await bolt.Aim({Area::Circle, bolt.size}, 0.6f);
+    bolt.sounds.Emit("Impact");
+    bolt.Strike(bolt.size, AttackType::THUNDER);
+}
+
+static Task<> ThunderVFX(Summon& bolt) {
+    if (bolt.Has(ClearSkyBolt)) bolt.size = 1.6f;
+    bolt.sounds.Emit("Impact");
+    co_await bolt.Wait(0.2);
+    if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
+}
+
+static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", VFXThunderPlayerBoss},
+                                          {"ThunderVFX", ThunderVFX}};
+
+static constexpr Treasure rows[] = {{ThunderBlade, On::AttackChosen, Charge, Turn::Late},
+                                    {ThunderBlade, On::Hit, Discharge, Whose::Players},
+                                    {ThunderBlade, On::Swing, StrikeOther, Whose::Boss},
+                                    {DoorThunder, On::RoomBegins, StrikeAll, Turn::Late},
+                                    {Numbness, On::OtherHit, Numb}};
+extern constinit const Family ThunderFamily = {rows, summons};

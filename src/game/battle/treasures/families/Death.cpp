@@ -1,6 +1,4 @@
-#include "game/battle/fighters/Buffs.h"
 #include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
 
 // These cost health, and never the last of it.
 static void Pay(Treasures& holder, Occasion&) {
@@ -16,8 +14,16 @@ static void WeakenAll(Treasures& holder, Occasion&) {
     for (Character* foe : foes) foe->buffs.Add(BuffNameType::DEFENSEDOWN, 1, fighter);
 }
 
+static Task<> DeathWave(Summon& wave) {
+    wave.sounds.Emit("water5");
+    co_await wave.Aim({Area::Circle, 8}, wave.Of(0.2f, bossPetAims));
+    wave.Strike(8, AttackType::PETDEATH);
+}
+
+static constexpr NamedScript summons[] = {{"DeathWave", DeathWave}};
+
 static constexpr Treasure rows[] = {
-    {86, On::Gained, Pay}, {87, On::RoomBegins, WeakenAll},
-    {88, On::Gained, Pay}, {88, {.petAttackSpeed = 0.25f}, {.petAttackSpeed = 0.06f}},
-    {89, On::Gained, Pay}, {89, {.attack = 0.15f, .petAttackMultiplier = 0.5f}}};
-constinit const Family death = rows;
+    {YoungDeath, On::Gained, Pay}, {Countdown, On::RoomBegins, WeakenAll},
+    {Overtime, On::Gained, Pay},   {Overtime, {.petAttackSpeed = 0.25f}, {.petAttackSpeed = 0.06f}},
+    {YearsEnd, On::Gained, Pay},   {YearsEnd, {.attack = 0.15f, .petAttackMultiplier = 0.5f}}};
+extern constinit const Family DeathFamily = {rows, summons};

@@ -1,0 +1,33 @@
+#include "game/battle/treasures/Moments.h"
+
+// An egg is laid where it walks, and bursts a little later.
+static void Lay(Treasures& holder, Occasion&) {
+    TreasureState& state = holder.state;
+    if (state.walkDistance <= state.walkDistance107 + (holder.Has(DoubleYolk) ? 7.15f : 14.3f))
+        return;
+    state.walkDistance107 = state.walkDistance;
+    holder.summons.Call("Egg", holder.fighter.PublishedPlace());
+}
+
+// Walking protects until the next blow, the player boss until it stands.
+static void Shelter(Treasures& holder, Occasion&) { holder.Give(FastLegs, {.defense = 0.5f}); }
+static void Expose(Treasures& holder, Occasion&) { holder.TakeBack(FastLegs); }
+static void Stand(Treasures& holder, Occasion&) {
+    if (!holder.Walks()) holder.TakeBack(FastLegs);
+}
+
+static Task<> Egg(Summon& egg) {
+    egg.size = egg.Has(DoubleYolk) ? egg.Of(2, 4) : egg.Of(1.5f, 3);
+    co_await egg.Aim({Area::Circle, 1.5f * egg.size}, 1);
+    egg.sounds.Emit("fire17");
+    egg.Strike(1.5f * egg.size, AttackType::MOUNTEGG);
+}
+
+static constexpr NamedScript summons[] = {{"Egg", Egg}};
+
+static constexpr Treasure rows[] = {{HenRide, {.speed = 0.2f}},
+                                    {WalkingEggs, On::Walking, Lay},
+                                    {FastLegs, On::Walking, Shelter},
+                                    {FastLegs, On::Hit, Expose, Whose::Players, Turn::Late},
+                                    {FastLegs, On::FifthFrame, Stand, Whose::Boss}};
+extern constinit const Family FjalarFamily = {rows, summons};

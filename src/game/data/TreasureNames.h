@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+
+// Treasures as the code calls them, a family a line; content/tables/Treasure.txt has their numbers
+// and words. Last come the skills of whole suits, which act like treasures.
+struct Found {
+    // clang-format off
+    enum Id : std::int32_t {
+        PocketHole = 58, HoleSeries, SecondCollapse, EventHorizon,
+        FallingSword, GlowingSword, TripleSword, ThroneSword,
+        HandWarmer, Bonfire, HotIron, Wildfire,
+        ThunderBlade, DoorThunder, Numbness, ClearSkyBolt,
+        DevilDance, BadMorning, ThirdHorn, DevilKing,
+        BubbleCloud, NextBubble, CloudWalk, LastBubble,
+        SmallDragon, TurningFire, BigFire, Graduation,
+        YoungDeath, Countdown, Overtime, YearsEnd,
+        BananaFriend, RipeBanana, BananaPeel, GoldenBanana,
+        FishmanFriend, FishmanBath, FishmanRun, FishmanDoctor,
+        HerosHeel, Merits, WeakMoment, LastPush,
+        MoonWolf, SharedHowl, LateMoon, FullMoon,
+        HenRide, WalkingEggs, FastLegs, DoubleYolk,
+        Nothung, FirstWord, BackAttack, SwordDance,
+        Shawl, SoftPaws, FishmanMask, MoonSpoon, GreatLuck, PieceOfSky, Cocoa, HotMilk,
+        SmallSickle, GoodMeal, RightCut, Harvest,
+        AngryMasks, FourMasks, Glare, BigMasks,
+        RainbowPony, RoseScent, LightStomach, WideRainbow,
+        AngryTurkey, Stubbornness, ThickSkin, FailedPhoenix,
+        SuitOfMoon = 200, SuitOfWings, SuitOfKnight, SuitOfSong, SuitOfHalo, SuitOfSun,
+    };
+    // clang-format on
+};
