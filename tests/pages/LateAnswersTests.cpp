@@ -3,6 +3,7 @@
 #include "engine/core/Storage.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/Account.h"
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/kit/view/ActionSheet.h"
@@ -65,7 +66,7 @@ struct SlowPhone {
         WaitFor("BattleScene");
         for (int frame = 0; frame < 12 * 60; ++frame) {
             Frame();
-            if (ShowsPage()) return FAIL("a page lies over the battle");
+            REQUIRE_MESSAGE(!ShowsPage(), "a page lies over the battle");
         }
     }
 

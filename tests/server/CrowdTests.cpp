@@ -4,7 +4,9 @@
 #include <chrono>
 #include <deque>
 
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/NoticeRequests.h"
+#include "game/account/requests/SignInRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "tests/Mutate.h"
 #include "tests/server/ServerProcess.h"

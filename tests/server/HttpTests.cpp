@@ -1,7 +1,9 @@
 #include <deque>
 
 #include "engine/net/UdpPort.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/NoticeRequests.h"
+#include "game/account/requests/SignInRequests.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/ServerProcess.h"
 

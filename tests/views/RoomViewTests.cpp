@@ -34,7 +34,8 @@ TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one
     auto& stage = scene.Add<Stage>();
     const auto& [id, grid] = *grids.Maps().at(3).begin();
     const auto open = [&]() -> RoomView& {
-        const RoomSite site{3, id, TerrainType::BOSS, id, grid};
+        RoomSite site(theatre.app.Get<Tables>(), 3, id, grid, id);
+        site.type = TerrainType::BOSS;
         return scene.AddChild("level").AddChild("room").Add<RoomView>(site);
     };
     RoomView& hall = open();

@@ -127,7 +127,7 @@ bool Brain::IsUnseen(bool isStuck) const {
     static constexpr float aside = 4.5f, below = 8, ahead = 9.5f, aheadOfLarge = 13;
     const Character* target = Target();
     const bool isStruck = enemy.hpState.Get().hp < enemy.attribute.final.hpMax;
-    if (!enemy.isBoss || attacks > 0 || isStruck || !target) return false;
+    if (!enemy.IsBoss() || attacks > 0 || isStruck || !target) return false;
     const glm::vec3 way = enemy.transform.WorldPosition() - target->transform.WorldPosition();
     const float body = enemy.BodyRadius();
     return std::abs(way.x) > aside + body || way.z < -below - body ||

@@ -3,7 +3,6 @@
 #include "engine/core/Easing.h"
 #include "game/battle/enemies/view/BossFall.h"
 #include "game/battle/fighters/Character.h"
-#include "game/data/EnemyKinds.h"
 
 static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
 static constexpr glm::vec4 golden(1, 0.86f, 0.45f, 0.8f);
@@ -19,7 +18,7 @@ void DeathLook::Fall(bool isAnimated) {
     const Character& fighter = *object.Find<Character>();
     app.loop.Stop(falling);
     if (!isAnimated) return Vanish();
-    if (IsBoss(fighter.Kind())) {
+    if (fighter.IsBoss()) {
         object.Add<BossFall>(*this);
         return;
     }
