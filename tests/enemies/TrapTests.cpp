@@ -52,22 +52,28 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
 }
 
 TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
-    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    Battle battle({.delay = 0.05}, 1, {.map = 2, .bots = false, .truce = false});
     for (const int userId : {1, 2}) battle.Join(userId);
-    battle.Run(1);
-    const auto findTrap = [&] {
-        return !battle.server.app.Get<Fighters>().level->listTrap.empty();
-    };
-    for (int room = 1; room < 9 && !findTrap(); ++room) {
+    const auto& fighters = battle.server.app.Get<Fighters>();
+    for (int room = 1; room < 9 && fighters.level->listTrap.empty(); ++room) {
         battle.server.app.Get<BattleNetManager>().MoveOn(room);
         battle.Run(4);
     }
-    REQUIRE(findTrap());
+    REQUIRE(!fighters.level->listTrap.empty());
+    const Trap& trap = *fighters.level->listTrap[0];
     Player& me = *battle.clients[0].Me();
-    const Player& seen = *battle.server.app.Get<Fighters>().P1;
-    for (int i = 0; i < 5; ++i) {
-        me.object.Find<TrapWounds>()->Tell(0);
-        battle.Run(0.3);
-    }
-    CHECK(seen.rage.mpState.Get().mp == 0);
+    const auto tell = [&] {
+        fighters.P1->Heal(1000000, 0);
+        const int before = fighters.P1->hpState.Get().hp;
+        me.object.Find<TrapWounds>()->Tell(trap.index);
+        battle.Run(0.5);
+        return before - fighters.P1->hpState.Get().hp;
+    };
+    battle.server.app.Get<Config>().willEnemyAttack = false;
+    battle.Run(3);
+    CHECK(glm::distance(me.transform.position, trap.transform.position) > 4);
+    CHECK(tell() == 0);
+    me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
+    battle.Run(3);
+    CHECK(tell() > 0);
 }

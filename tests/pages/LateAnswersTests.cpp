@@ -14,6 +14,7 @@
 #include "game/start/SignIn.h"
 #include "game/start/view/ClientServices.h"
 #include "server/NoticeBoard.h"
+#include "server/Photos.h"
 #include "server/SeedAccounts.h"
 #include "tests/server/World.h"
 
@@ -123,6 +124,8 @@ struct SlowPhone {
     void Carry(const HttpRequest& request, const HttpPort::Respond& respond) {
         if (request.path == AwaitNoticesRequest::path)
             return HoldForNotices(world.server, request, respond);
+        if (request.path.starts_with("/profile/"))
+            return ServePhoto(world.server, request, respond);
         const std::int64_t due = app.loop.clock.frame + Random(0, 9 * 60);
         late.push_back({due, respond, world.server.Answer(request).text});
     }

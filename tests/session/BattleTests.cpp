@@ -378,16 +378,19 @@ TEST_CASE("players are where they can have walked, and a silent line takes nothi
     battle.Join(2);
     battle.Run(1);
     Player &me = *client.Me(), &seen = *battle.server.app.Get<Fighters>().P1;
+    const NavMesh& ground = client.app.Get<Fighters>().level->ground;
     const glm::vec3 start = me.transform.position;
     const float speed = me.attribute.final.speed;
     const auto gap = [&] { return glm::distance(seen.PublishedPlace(), me.transform.position); };
 
     battle.Cut(client, true);
     for (int frame = 0; frame < 240; ++frame) {
-        me.transform.position = start + glm::vec3(0, 0, speed * frame / 60);
+        const glm::vec3 before = me.transform.position;
+        me.transform.position = ground.Walk(before, before + glm::vec3(0, 0, speed / 60));
         battle.Run(Clock::step);
     }
-    CHECK(gap() > 3 * speed);
+    const glm::vec3 end = me.transform.position;
+    CHECK(gap() > 2 * speed);
     battle.Cut(client, false);
     battle.Run(1);
     CHECK(gap() < 0.1f);
@@ -396,7 +399,7 @@ TEST_CASE("players are where they can have walked, and a silent line takes nothi
     float walked = 0;
     for (int frame = 0; frame < 600; ++frame) {
         const glm::vec3 before = seen.PublishedPlace();
-        me.transform.position = start + glm::vec3(0, 0, frame / 6 % 2 * 20);
+        me.transform.position = frame / 6 % 2 ? end : start;
         battle.Run(Clock::step);
         walked += glm::distance(seen.PublishedPlace(), before);
     }

@@ -70,6 +70,7 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
 
 TEST_CASE("who dissolves slowly is seen until the end") {
     Fighter fighter;
+    fighter.figure.SetShape(fighter.theatre.app.Get<Models>().Get(Models::Look, "Top11"));
     fighter.object.Add<DeathLook>().Dissolve(2);
     fighter.theatre.Play(1);
     const Shape* shape = fighter.figure.GetShape().get();

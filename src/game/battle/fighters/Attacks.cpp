@@ -180,8 +180,8 @@ bool Attacks::IsInPace() {
     static constexpr double jitter = 0.6;  // seconds, on a bad line that is not cut
     const double seconds =
         SecondsToBlow(animator.StateOf(animator.Now())) / player.attribute.final.attackSpeed;
-    return pace.Allows(seconds + HitPauseOf(swing.type), app.loop.clock.time,
-                       jitter + session.LateBy(net.Owner()));
+    return pace.Allows(seconds + HitPauseOf(swing.type), app.loop.clock.time, jitter,
+                       session.LateBy(net.Owner()));
 }
 
 bool Attacks::Looses(ProjectileId id) {

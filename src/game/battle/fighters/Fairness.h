@@ -47,10 +47,12 @@ private:
 // Lets something happen once in so many seconds on average. Some may come in a bunch.
 class Pace {
 public:
-    // `bunch`: how many seconds too early the last of those may be.
-    bool Allows(double seconds, double now, double bunch = 1.5) {
-        if (due > now + bunch) return false;
-        due = std::max(due, now) + seconds;
+    // `bunch`: how many seconds too early the last of those may be; `late`: how long ago the first
+    // can have happened.
+    bool Allows(double seconds, double now, double bunch = 1.5, double late = 0) {
+        const double from = std::max(due, now - late);
+        if (from > now + bunch) return false;
+        due = from + seconds;
         return true;
     }
 
