@@ -73,11 +73,10 @@ static bool IsSigned(GameServer& server, const std::string& name, std::string_vi
 }
 
 std::int32_t OwnerOfUpload(GameServer& server, std::string_view method, std::string_view address) {
-    if (method != "PUT" || !address.starts_with(folder)) return 0;
-    address.remove_prefix(folder.size());
-    const std::size_t end = std::min(address.find('?'), address.size() - 1);
-    const std::string file(address.substr(0, end));
-    return IsSigned(server, file, address.substr(end + 1)) ? OwnerOf(file) : 0;
+    const std::size_t query = address.find('?');
+    if (method != "PUT" || !address.starts_with(folder) || query == address.npos) return 0;
+    const std::string file(address.substr(folder.size(), query - folder.size()));
+    return IsSigned(server, file, address.substr(query + 1)) ? OwnerOf(file) : 0;
 }
 
 struct PhotoSizes {

@@ -15,6 +15,7 @@ struct Buyer : Player {
         platform.host = [this](const PlatformMessage& message) {
             if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
                 return reports.push_back(message.stringParam1);
+            if (!canPay) return;
             const int answer = message.messageId + 1;
             this->app.loop.Delay(this->app, 0.1, [=, this] {
                 platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +
@@ -33,6 +34,7 @@ struct Buyer : Player {
 
     Platform& platform = this->app.template Provide<Platform>(this->app);
     PayService& pay = this->app.template Provide<PayService>(this->app);
+    bool canPay = true;  // else the app for it is missing
     int collected = 0;
     std::vector<std::string> reports;
 };

@@ -76,7 +76,7 @@ TEST_CASE("an order whose confirmation got lost is asked for until the game serv
 TEST_CASE("who pays by an app that is missing, or comes back without an answer, can go on") {
     CannedServer server({order, unpaid, paid, paid, account});
     Buying buyer(server);
-    buyer.platform.host = [](const PlatformMessage&) {};
+    buyer.canPay = false;
     const auto play = [&](int seconds) {
         for (int frame = 0; frame < 60 * seconds; ++frame) buyer.Frame();
     };
