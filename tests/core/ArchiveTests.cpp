@@ -31,7 +31,42 @@ TEST_CASE("an archive gives back what was packed, and a broken one says what is 
         folder.Write("cut", whole.substr(0, length));
         CHECK_THROWS_AS(Archive(folder.path / "cut"), ContentError);
     }
+    for (std::size_t place = 0; place < whole.size(); ++place) {
+        CAPTURE(place);
+        std::string damaged = whole;
+        damaged[place] ^= 1;
+        folder.Write("damaged", damaged);
+        CHECK_THROWS_AS(Archive(folder.path / "damaged").Find("sound/tap"), ContentError);
+    }
     CHECK_THROWS_WITH(Archive("nowhere"), "nowhere: cannot be read");
+}
+
+TEST_CASE("a damaged asset is missing until its file is mended") {
+    const TestFolder folder;
+    WriteEmptyArchives(folder.path);
+    WriteArchive(folder.path / "sfx", {{"sound/tap", folder.Write("tap", "tap!")}});
+    const std::string whole = GetFileContent(folder.path / "sfx");
+    folder.Write("sfx", whole.substr(0, whole.size() - 1) + "?");
+
+    Logger log;
+    log.enable = false;
+    AssetGroups assets(folder.path, false, log);
+    assets.InitDependence();
+    std::vector<std::string> faults;
+    const struct Listener : Tracked {
+    } listener;
+    assets.damaged.Listen(listener, [&](const std::string& fault) { faults.push_back(fault); });
+    const auto tap = [&] { return Text(assets.LoadSFXPrefab("tap", AssetGroups::UIType::ALL)); };
+    CHECK(tap() == "none");
+    CHECK(tap() == "none");
+    REQUIRE(faults.size() == 1);
+    CHECK(faults[0].ends_with("sfx: sound/tap is damaged"));
+    assets.Renew();
+    CHECK(tap() == "none");
+    CHECK(faults.size() == 2);
+    WriteArchive(folder.path / "sfx", {{"sound/tap", folder.path / "tap"}});
+    assets.Renew();
+    CHECK(tap() == "tap!");
 }
 
 TEST_CASE("groups open by scene, and a server opens only what its rules need") {

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Archive.h"
+#include "engine/core/Files.h"
 #include "game/data/Tables.h"
 #include "tests/TestFolder.h"
 
@@ -45,6 +46,11 @@ TEST_CASE("a broken table stops the start and is named") {
         share.Write("CSV/Buff-Main.csv", text);
         CHECK_THROWS_WITH(Tables(share.path, true), fault);
     }
+    fs::copy(fs::path(SHARE) / "CSV/Buff-Main.csv", share.path / "CSV",
+             fs::copy_options::overwrite_existing);
+    const std::string words = GetFileContent(share.path / "CSV/Sensi-Main.csv");
+    share.Write("CSV/Sensi-Main.csv", words.substr(0, words.rfind('\n', words.size() / 2)));
+    CHECK_THROWS_WITH(Tables(share.path, true), doctest::Contains("Sensi-Main.csv: has "));
     fs::remove(share.path / "CSV/Buff-Main.csv");
     CHECK_THROWS_AS(Tables(share.path, true), ContentError);
 }

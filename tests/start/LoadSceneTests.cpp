@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "engine/core/AssetGroups.h"
 #include "engine/core/Storage.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
@@ -191,6 +192,19 @@ TEST_CASE("an archive that a battle lacks is named, and asked for again when the
     Rect& again = *Find(app, "重试");
     again.onClick({again, {}, {}, 0});
     CHECK(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
+}
+
+TEST_CASE("a damaged file is named, and read again when the player says so") {
+    const TestFolder folder;
+    App app;
+    app.log.enable = false;
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    app.Get<AssetGroups>().damaged.Emit("/share/sfx: sound/tap is damaged");
+    REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
+    CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
+    Rect& again = *Find(app, "重试");
+    again.onClick({again, {}, {}, 0});
+    CHECK(Becomes(app, [&] { return !Find(app, "重试"); }));
 }
 
 TEST_CASE("phones of all zones change the day with the game server") {

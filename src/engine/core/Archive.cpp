@@ -9,14 +9,35 @@
 #include <cstring>
 #include <fstream>
 
-// The file: the mark, the number of assets, a Place and a name for each, then all bytes.
-static constexpr std::string_view mark = "ASSETS01";
+#include "engine/core/Files.h"
+
+// The file: the mark, the list's length and sum, a Place and a name for each asset, then all bytes.
+static constexpr std::string_view mark = "ASSETS02";
 
 namespace {
 
-struct Place {
-    std::uint64_t start, size, nameLength;
+struct Head {
+    std::uint64_t length, sum;
 };
+
+struct Place {
+    std::uint64_t start, size, sum, nameLength;
+};
+
+// Any changed bit changes it. Eight bytes at a time, as players wait for it.
+std::uint64_t SumOf(ByteView bytes) {
+    constexpr std::uint64_t prime = 0x9e3779b97f4a7c15;
+    std::uint64_t sum = bytes.size();
+    for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), sizeof sum))) {
+        std::uint64_t word = 0;
+        std::memcpy(&word, bytes.data(), std::min(bytes.size(), sizeof word));
+        sum = (sum ^ word) * prime;
+        sum ^= sum >> 32;
+    }
+    return sum;
+}
+
+ByteView BytesOf(std::string_view text) { return std::as_bytes(std::span(text)); }
 
 ByteView Map(const std::filesystem::path& file) {
     int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
@@ -44,6 +65,8 @@ public:
         return text;
     }
 
+    bool IsAtEnd() const { return rest.empty(); }
+
     template <class T>
     T Take() {
         T value;
@@ -60,20 +83,23 @@ std::vector<Archive::Entry> ReadEntries(ByteView mapped, const std::filesystem::
     Reader reader(mapped, file);
     if (mapped.size() < mark.size() || reader.Text(mark.size()) != mark)
         throw ContentError(file.string() + ": is no archive of this version");
+    const auto head = reader.Take<Head>();
+    const ByteView list = BytesOf(reader.Text(head.length));
+    if (SumOf(list) != head.sum) throw ContentError(file.string() + ": its list is damaged");
     std::vector<Archive::Entry> entries;
-    for (auto left = reader.Take<std::uint64_t>(); left > 0; --left) {
-        auto place = reader.Take<Place>();
-        std::string_view name = reader.Text(place.nameLength);
+    for (Reader places(list, file); !places.IsAtEnd();) {
+        const auto place = places.Take<Place>();
+        std::string_view name = places.Text(place.nameLength);
         if (place.start > mapped.size() || place.size > mapped.size() - place.start)
             throw ContentError(file.string() + ": ends before " + std::string(name));
-        entries.push_back({name, mapped.subspan(place.start, place.size)});
+        entries.push_back({name, mapped.subspan(place.start, place.size), place.sum});
     }
     return entries;
 }
 
 }  // namespace
 
-Archive::Archive(const std::filesystem::path& file) : mapped(Map(file)) {
+Archive::Archive(const std::filesystem::path& file) : file(file), mapped(Map(file)) {
     try {
         entries = ReadEntries(mapped, file);
     } catch (...) {
@@ -87,29 +113,30 @@ Archive::~Archive() { munmap(const_cast<std::byte*>(mapped.data()), mapped.size(
 std::optional<ByteView> Archive::Find(std::string_view asset) const {
     auto found = std::ranges::lower_bound(entries, asset, {}, &Entry::name);
     if (found == entries.end() || found->name != asset) return std::nullopt;
+    found->isWhole = found->isWhole || SumOf(found->bytes) == found->sum;
+    if (!found->isWhole)
+        throw ContentError(file.string() + ": " + std::string(asset) + " is damaged");
     return found->bytes;
 }
 
 void WriteArchive(const std::filesystem::path& archive, const std::vector<PackedFile>& files) {
-    std::uint64_t start = mark.size() + sizeof(std::uint64_t);
+    std::uint64_t start = mark.size() + sizeof(Head);
     for (const PackedFile& packed : files) start += sizeof(Place) + packed.asset.size();
 
-    std::filesystem::path aside = archive.string() + ".new";
-    std::ofstream out(aside, std::ios::binary);
-    auto put = [&](const auto& value) {
-        out.write(reinterpret_cast<const char*>(&value), sizeof value);
+    const auto textOf = [](const auto& value) {
+        return std::string(reinterpret_cast<const char*>(&value), sizeof value);
     };
-    out << mark;
-    put(std::uint64_t{files.size()});
+    std::string list;
     for (const PackedFile& packed : files) {
-        std::uint64_t size = std::filesystem::file_size(packed.file);
-        put(Place{start, size, packed.asset.size()});
-        out << packed.asset;
-        start += size;
+        const std::string bytes = GetFileContent(packed.file);
+        list += textOf(Place{start, bytes.size(), SumOf(BytesOf(bytes)), packed.asset.size()});
+        list += packed.asset;
+        start += bytes.size();
     }
-    for (const PackedFile& packed : files)
-        if (std::filesystem::file_size(packed.file) > 0)
-            out << std::ifstream(packed.file, std::ios::binary).rdbuf();
+    const std::filesystem::path aside = archive.string() + ".new";
+    std::ofstream out(aside, std::ios::binary);
+    out << mark << textOf(Head{list.size(), SumOf(BytesOf(list))}) << list;
+    for (const PackedFile& packed : files) out << GetFileContent(packed.file);
     out.close();
     if (!out) throw ContentError(archive.string() + ": cannot be written");
     std::filesystem::rename(aside, archive);

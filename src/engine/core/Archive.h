@@ -15,7 +15,8 @@ struct ContentError : std::runtime_error {
 };
 
 // The assets of one group in one file. They are read where they lie, and their bytes stay valid
-// until the archive ends.
+// until the archive ends. What has been damaged on its way or on the disk is noticed as it is read:
+// the list at once, an asset when it is first found.
 class Archive {
 public:
     explicit Archive(const std::filesystem::path& file);  // throws ContentError
@@ -23,15 +24,19 @@ public:
     Archive(const Archive&) = delete;
 
     // An asset is named by its kind and name, without the ending of its file: "picture/tap".
+    // Throws ContentError when it is damaged.
     std::optional<ByteView> Find(std::string_view asset) const;
 
     struct Entry {
         std::string_view name;
         ByteView bytes;
+        std::uint64_t sum = 0;
+        mutable bool isWhole = false;  // once it has been looked at
     };
     const std::vector<Entry>& Entries() const { return entries; }  // by name
 
 private:
+    const std::filesystem::path file;
     ByteView mapped;
     std::vector<Entry> entries;
 };

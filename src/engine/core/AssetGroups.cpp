@@ -49,11 +49,34 @@ void AssetGroups::UnloadAB(std::string_view name) {
     if (auto found = loadedABs.find(name); found != loadedABs.end()) loadedABs.erase(found);
 }
 
+void AssetGroups::Renew() {
+    while (!damagedABs.empty()) {
+        const std::string name = *damagedABs.begin();
+        Archive(folder / name);  // else the old one stays
+        if (auto old = loadedABs.extract(name)) renewed.push_back(std::move(old));
+        damagedABs.erase(name);
+        LoadAB(name);
+    }
+}
+
+AssetGroups::Found AssetGroups::Read(std::string_view group, const std::string& asset) const {
+    const auto open = loadedABs.find(group);
+    if (open == loadedABs.end()) return std::nullopt;
+    try {
+        return open->second.Find(asset);
+    } catch (const ContentError& fault) {
+        log.LogError(fault.what());
+        const bool isFirst = damagedABs.empty();
+        damagedABs.emplace(group);
+        if (isFirst) damaged.Emit(fault.what());
+        return std::nullopt;
+    }
+}
+
 AssetGroups::Found AssetGroups::Load(std::string_view group, std::string_view kind,
                                      std::string_view name) const {
-    auto open = loadedABs.find(group);
-    if (open == loadedABs.end()) return std::nullopt;
-    Found found = open->second.Find(std::string(kind) + "/" + std::string(name));
+    if (!loadedABs.contains(group)) return std::nullopt;
+    Found found = Read(group, std::string(kind) + "/" + std::string(name));
     if (!found) log.LogError("未获取到：" + std::string(name));
     return found;
 }
@@ -62,8 +85,7 @@ static constexpr std::string_view pictureGroups[] = {"texture_all", "texture_mai
 
 AssetGroups::Found AssetGroups::FindSprite(std::string_view name) const {
     for (std::string_view group : pictureGroups)
-        if (const auto open = loadedABs.find(group); open != loadedABs.end())
-            if (Found found = open->second.Find("picture/" + std::string(name))) return found;
+        if (Found found = Read(group, "picture/" + std::string(name))) return found;
     return std::nullopt;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -31,6 +32,12 @@ public:
     // Raised for each archive that was not open yet, and moves the load bar.
     Event<> opened;
 
+    // Raised with the fault as a damaged asset is found, which is missing then. Renew opens such
+    // archives again, as their files may have been mended, and throws as above. Until then there is
+    // no second fault.
+    mutable Event<const std::string&> damaged;
+    void Renew();
+
     // Nothing when the group is closed; when it is open but has no such asset, the log says so too.
     using Found = std::optional<ByteView>;
     Found FindSprite(std::string_view name) const;  // a picture of whichever is open; silent
@@ -54,10 +61,13 @@ private:
     void LoadAB(std::string_view name);
     void UnloadAB(std::string_view name);
     Found Load(std::string_view group, std::string_view kind, std::string_view name) const;
+    Found Read(std::string_view group, const std::string& asset) const;
 
     const std::filesystem::path folder;
     const bool isServer;
     const Logger& log;
     std::map<std::string, Archive, std::less<>> loadedABs;
+    mutable std::set<std::string, std::less<>> damagedABs;
+    std::vector<decltype(loadedABs)::node_type> renewed;  // fonts still read their bytes
     std::string musicOfMap;
 };

@@ -42,8 +42,7 @@ static std::string Cities(const fs::path& folder) {
 static std::string Sizes(const Sheets& sheets) {
     std::string text = "Table,Rows";
     for (const Sheet& sheet : sheets)
-        if (sheet.name != "Sensi")
-            text += "\n" + sheet.name + "," + std::to_string(sheet.CountRows());
+        text += "\n" + sheet.name + "," + std::to_string(sheet.CountRows());
     return text;
 }
 

@@ -30,6 +30,7 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/start/view/LoginScene.h"
+#include "game/start/view/Retry.h"
 #include "game/start/view/SceneFade.h"
 #include "game/welcome/view/PhotoGallery.h"
 #include "game/welcome/view/WelcomeScene.h"
@@ -88,6 +89,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
     ProvideKit(app);
+    AskToRenewAssets(app);
     app.Provide<PhotoGallery, PicturesFolder>(app, options.pictures);
     RegisterScenes(app, options);
 }

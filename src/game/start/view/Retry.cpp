@@ -1,5 +1,6 @@
 #include "game/start/view/Retry.h"
 
+#include "engine/core/AssetGroups.h"
 #include "game/kit/view/Alert.h"
 
 Task<> AskToRetry(App& app, std::string content) {
@@ -18,6 +19,20 @@ static std::string FileOf(std::string_view fault) {
     return "\n" + std::string(path.substr(path.rfind('/') + 1));
 }
 
+static const std::string fileFault = "游戏文件没有加载好，再试一次吧。";
+
+static Task<> Renew(App& app, std::string fault) {
+    Task<> asking = AskToRetry(app, fileFault + FileOf(fault));
+    co_await asking;
+    Task<> renewing = Insist(app, [&app] { app.Get<AssetGroups>().Renew(); });
+    co_await renewing;
+}
+
+void AskToRenewAssets(App& app) {
+    app.Get<AssetGroups>().damaged.Listen(
+        app.root, [&app](const std::string& fault) { app.loop.Run(app.root, Renew(app, fault)); });
+}
+
 Task<> InsistAsync(App& app, std::function<Task<>()> work) {
     for (;;) {
         std::string file;
@@ -29,7 +44,7 @@ Task<> InsistAsync(App& app, std::function<Task<>()> work) {
             app.log.LogError(failure);
             file = FileOf(failure.what());
         }
-        co_await AskToRetry(app, "游戏文件没有加载好，再试一次吧。" + file);
+        co_await AskToRetry(app, fileFault + file);
     }
 }
 

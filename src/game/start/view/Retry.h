@@ -8,3 +8,6 @@ Task<> AskToRetry(App& app, std::string content);
 // which file is to blame.
 Task<> Insist(App& app, std::function<void()> work);
 Task<> InsistAsync(App& app, std::function<Task<>()> work);
+
+// From now on the player is asked to try again once a damaged file is found, too.
+void AskToRenewAssets(App& app);
