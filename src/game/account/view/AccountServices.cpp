@@ -13,10 +13,8 @@
 #include "game/store/PayService.h"
 #include "game/store/view/Purchases.h"
 
-// One program stands in for game server and photo storage, wherever it is asked.
 static std::string ImageHost(const Settings& settings, const std::string& server) {
-    const std::string host = settings.Address("MiniCDN");
-    return host == settings.Address("HostMain") ? server : host;
+    return settings.Has("MiniCDN") ? settings.Address("MiniCDN") : server;
 }
 
 void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder) {
