@@ -13,8 +13,10 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/RunEnding.h"
+#include "game/battle/run/stories/LeastTime.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/treasures/TreasureSeasonRank.h"
+#include "game/data/UserData.h"
 #include "inspect/Newcomers.h"
 
 namespace {
@@ -217,6 +219,7 @@ constexpr float duelistOverlooks = 0.05f, duelistDawdles = 0.1f;
 struct Duel {
     bool isWon = false, isLate = false;
     double seconds = 0, bossHealth = 0;  // as a share, at the end
+    double least = 0;                    // seconds that the game server demands for a win
 };
 
 struct DuelFigures {
@@ -224,7 +227,8 @@ struct DuelFigures {
     bool treasures = false;  // both have some
     double won = 0, late = 0;
     Spread seconds, bossHealth;  // of those won, and of all others
-    RECORD(DuelFigures, level, duels, treasures, won, late, seconds, bossHealth)
+    double nearest = 0;          // the quickest win, in least times
+    RECORD(DuelFigures, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 
 // Seven, as people choose them: family by family, from the lowest.
@@ -246,6 +250,11 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     setup.guests = {{PlayerOfLevel(tables, 1, level, seed)}};
     setup.boss = Setup::Guest{PlayerOfLevel(tables, 2, level, seed)};
     if (hasTreasures) setup.boss->user.pvpEnhanceTreasures = Recorded(tables, seed * 31 + 7);
+    const auto dressed = [&](const Setup::Guest& guest) {
+        return UserDataNormalize(tables, guest.user, guest.loadout, 0);
+    };
+    const double least =
+        LeastSecondsToBeat(tables, *dressed(*setup.boss), *dressed(setup.guests[0]));
     Peer host(ModeType::HOSTSTORY, 1, setup);
     host.Enter({});
     Hand& hand = Hand::Of(host.app);
@@ -265,7 +274,7 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     host.app.Get<BattleNetManager>().MoveOn(1);
     hand.plays = true;
 
-    Duel duel;
+    Duel duel{.least = least};
     const auto& scene = host.app.Get<BattleScene>();
     const auto& story = *scene.object.Find<StorySeasonRank>();
     bool isOver = false;
@@ -286,7 +295,9 @@ DuelFigures FiguresOf(int level, bool treasures, const std::vector<Duel>& duels)
     const auto count = static_cast<double>(duels.size());
     DuelFigures figures{level, static_cast<std::int32_t>(duels.size()), treasures};
     std::vector<double> seconds, health;
+    figures.nearest = std::numeric_limits<double>::infinity();
     for (const Duel& duel : duels) {
+        if (duel.isWon) figures.nearest = std::min(figures.nearest, duel.seconds / duel.least);
         figures.won += duel.isWon / count;
         figures.late += duel.isLate / count;
         duel.isWon ? seconds.push_back(duel.seconds) : health.push_back(duel.bossHealth * 100);
@@ -308,12 +319,14 @@ std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson)
         if (arguments.size() > 2) break;
     }
     if (asJson) return records::ToJson(figures) + "\n";
-    std::string text = "level treasures  won  late  seconds (of 8 in 10)   boss's health left, %\n";
+    std::string text =
+        "level treasures  won  late  seconds (of 8 in 10)   quickest, in least times   boss's "
+        "health left, %\n";
     for (const DuelFigures& of : figures) {
         char line[200];
-        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %3.0f%%  %-22s %s\n", of.level,
+        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %3.0f%%  %-22s %-26.1f %s\n", of.level,
                       of.treasures ? "yes" : "no", of.won * 100, of.late * 100,
-                      Text(of.seconds).c_str(), Text(of.bossHealth).c_str());
+                      Text(of.seconds).c_str(), of.nearest, Text(of.bossHealth).c_str());
         text += line;
     }
     return text;

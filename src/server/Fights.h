@@ -2,6 +2,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "game/data/ItemScheme.h"
+
 class GameServer;
 struct PlayerRecord;
 
@@ -23,8 +25,9 @@ void EndFight(GameServer& server, std::int32_t player, SoloFight kind);
 bool IsFighting(GameServer& server, std::int32_t player, SoloFight kind);
 void ForfeitSilentFights(GameServer& server);
 
-// Nobody gets through the rooms and beats a boss sooner.
-constexpr int secondsToWin = 5;
+// In which nobody beats this player's boss.
+double LeastSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType worn,
+                          const PlayerRecord& challenger);
 
 // What losing means. Nothing when the result is known.
 void LoseDuel(GameServer& server, PlayerRecord& player);

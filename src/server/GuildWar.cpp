@@ -324,13 +324,19 @@ static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& me,
     return isReported || !meeting || IsClosed(server, me, *meeting) ? "AlreadyHasResult" : "";
 }
 
-// The defenders that an attack may have beaten must have taken their time.
-static bool IsTooFast(GameServer& server, const GuildAttack& attack, int points) {
-    constexpr int secondsToNext = 3;
-    const int beaten =
-        (attack.attackScore + points) / defenderPoints - attack.attackScore / defenderPoints;
-    return beaten > 0 &&
-           server.clock.Now() < attack.startedAt + secondsToWin + (beaten - 1) * secondsToNext;
+// Each defender costs time, by how much of them the attack has beaten.
+static bool IsTooFast(GameServer& server, const PlayerRecord& me,
+                      const std::vector<std::int32_t>& defenders, int points) {
+    const int before = me.attack.attackScore, after = before + points;
+    double least = 0;
+    for (int place = 0; place < std::ssize(defenders); ++place) {
+        const int won = PointsOf(after, place) - PointsOf(before, place);
+        const PlayerRecord* defender = won > 0 ? FindDefender(server, defenders[place]) : nullptr;
+        if (defender)
+            least += LeastSecondsToBeat(server, *defender, ItemSchemeType::GuildWar, me) * won /
+                     defenderPoints;
+    }
+    return static_cast<double>(server.clock.Now() - me.attack.startedAt) < least;
 }
 
 // What a defender carries on is a burden and no sentence.
@@ -360,7 +366,8 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
         ask.defenseScore <= defenderPoints && details &&
         std::accumulate(details->begin(), details->end(), 0) == ask.defenseScore;
     if (!isPossible) return Refusal{"NoValidScore"};
-    if (IsTooFast(server, me.attack, ask.attackScore)) return Refusal{"NoValidTime"};
+    if (IsTooFast(server, me, meeting->Against(me.guild.guildId).defenders, ask.attackScore))
+        return Refusal{"NoValidTime"};
     if (me.attack.isForfeit) TakeBackForfeit(server, me, *meeting);
     EndAttack(server, me, *meeting,
               {ask.attackScore, ask.defenseScore, WithoutExcess(ask.buff), *details});

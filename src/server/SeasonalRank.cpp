@@ -212,7 +212,9 @@ static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord&
     if (!enemy) return Refusal{"NoValidEnemy"};
 
     const bool hasWon = ask.result == 1;
-    if (hasWon && server.clock.Now() < duel.startedAt + secondsToWin) return Refusal{"NoValidTime"};
+    const auto seconds = static_cast<double>(server.clock.Now() - duel.startedAt);
+    if (hasWon && seconds < LeastSecondsToBeat(server, *enemy, ItemSchemeType::SeasonRank, me))
+        return Refusal{"NoValidTime"};
     const int change = EndDuel(server, me, *enemy, hasWon);
     return SeasonalRankResultRsp{hasWon, me.me.profile.medal, change};
 }

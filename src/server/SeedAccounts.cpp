@@ -230,12 +230,13 @@ void Seeding::Duel(const Person& challenger, std::int32_t enemy, bool hasWon) {
     const auto battle = Ask(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, 0});
     if (!battle) return;
     const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
+    constexpr int fight = 60;
     const int result = hasWon;
-    server.clock.ahead += secondsToWin;
+    server.clock.ahead += fight;
     const std::string sign = BattleSign(battle->token, state, server.settings.Text("BattleSalt"),
                                         challenger.id, {result});
     Ask(challenger, ResultSeasonalRankBattleRequest{enemy, result, battle->token, state, sign});
-    server.clock.ahead -= secondsToWin;
+    server.clock.ahead -= fight;
 }
 
 void Seeding::Duels() {

@@ -47,6 +47,9 @@ TEST_CASE("a guild is founded, joined, led and left") {
     CHECK(bob.Me().guild->members == 3);
 
     CHECK(bob.Refusal(GuildUpdateRequest{guild, "我的", "", "", 1}) == "NotGuildLeader");
+    const std::string photo = std::to_string(bob.id) + "_1";
+    REQUIRE(KeepPhoto(world.server.file, bob.id, photo, Jpeg(32, 32)));
+    CHECK(ann.Refusal(GuildUpdateRequest{guild, "", "", photo, 4}) == "NoSuchPhoto");
     CHECK(ann.Get(GuildUpdateRequest{guild, "", "早安", "", 2}).guild.announce == "早安");
     CHECK(ann.Refusal(GuildKickMemberRequest{guild, cleo.id}) == "");
     CHECK(!cleo.Me().guild);
@@ -105,7 +108,7 @@ struct WarGuild {
         // It has just begun.
         if (points >= 1000 && points <= 5000)
             CHECK(Report(member, *battle.data, points, 0, "0") == "NoValidTime");
-        player.world.server.MoveClock(60);
+        player.world.server.MoveClock(90);
         const std::string refusal = Report(member, *battle.data, points, defended, details);
         if (refusal.empty())
             CHECK(Report(member, *battle.data, points, defended, details) == "AlreadyHasResult");
@@ -301,7 +304,7 @@ TEST_CASE("a day at war ends with its last attack") {
     SUBCASE("at midnight") {
         world.server.MoveClock(12 * hour - 30);
         last = moon.members[4]->Get(GuildPkBattleStartRequest{});
-        world.server.MoveClock(60);
+        world.server.MoveClock(90);
     }
     CHECK(moon.Today().result == GuildSeasonResult::NONE);
     CHECK(moon.Report(4, last, 5000, 100, "100+0+0+0+0") == "");
