@@ -134,6 +134,14 @@ void ForgetChats(GameServer& server, std::int32_t player) {
     file.Do("DELETE FROM reader WHERE player = ?", player);
 }
 
+// To one player or to one guild, and by whoever sends it.
+static bool IsAddressed(const ChatMessage& message, std::int32_t sender) {
+    const bool isToOne =
+        message.groupID.empty() && message.recvID == std::to_string(NumberOf(message.recvID));
+    const bool isToGuild = !message.groupID.empty() && message.recvID.empty();
+    return (isToOne || isToGuild) && message.sendID == std::to_string(sender);
+}
+
 static bool IsWellFormed(const ChatMessage& message) {
     constexpr std::size_t longest = 200;
     if (message.clientMsgID.empty() || message.clientMsgID.size() > longest) return false;
@@ -149,7 +157,8 @@ static bool IsWellFormed(const ChatMessage& message) {
 static Reply<ChatMessage> Send(GameServer& server, const PlayerRecord& me,
                                const SendChatMessageRequest& ask) {
     ChatMessage message = ask.message;
-    if (!IsWellFormed(message)) return Refusal{"NoValidContent"};
+    if (message.sendID.empty()) message.sendID = std::to_string(me.Id());
+    if (!IsWellFormed(message) || !IsAddressed(message, me.Id())) return Refusal{"NoValidContent"};
     const std::string text = message.textElem.value_or(TextElem{}).content;
     const std::string_view why =
         WhyUnsendable(server, me, NumberOf(message.recvID), message.groupID, text);
@@ -159,7 +168,10 @@ static Reply<ChatMessage> Send(GameServer& server, const PlayerRecord& me,
         "SELECT record FROM message WHERE sender = ? AND clientId = ?", me.Id(),
         message.clientMsgID);
     if (kept) return records::FromJson<ChatMessage>(*kept);
-    message.sendID = std::to_string(me.Id());
+    // Else phones could take it for the other's.
+    if (server.file.Find<int>("SELECT 1 FROM message WHERE conversation = ? AND clientId = ?",
+                              ConversationOf(message), message.clientMsgID))
+        return Refusal{"NoValidContent"};
     message.senderNickname = me.me.profile.name;
     message.senderFaceUrl = me.me.profile.image1;
     if (message.groupID.empty())

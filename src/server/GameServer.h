@@ -6,6 +6,7 @@
 #include "engine/core/Settings.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
+#include "server/Allowance.h"
 #include "server/Draws.h"
 #include "server/HttpPort.h"
 #include "server/Matches.h"
@@ -43,9 +44,12 @@ public:
     // While the disk takes nothing, it waits.
     void Afterwards(std::function<void()> work) { afterwards.push_back(std::move(work)); }
 
+    // Does slow work that needs nothing of this server while it serves others, and then what that
+    // returns, as above.
+    void DoAside(std::function<std::function<void()>()> work);
+
     void MoveClock(std::int64_t seconds);  // ahead; it stays so after a restart
 
-    bool HasPhoto(std::string_view name);
     bool IsOnline(std::int32_t player) const;  // has asked for anything lately
     std::optional<std::int32_t> Caller(const HttpRequest& request);  // whose token it brings
 
@@ -63,6 +67,7 @@ public:
     const ChestPieces chestPieces{tables};
     PlayerRecords players{file, clock, chestPieces, log};
     Chance chance;
+    Allowance allowance;
     Matches matches{*this};
     NoticeBoard notices{*this};
 

@@ -9,6 +9,7 @@
 #include "server/Fights.h"
 #include "server/GuildWar.h"
 #include "server/Likes.h"
+#include "server/Photos.h"
 #include "server/Texts.h"
 
 static constexpr int page = 10;
@@ -133,7 +134,7 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
     if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
     if (!IsAllowed(server, ask.guildName, guildName) || !IsAllowed(server, announce, announcement))
         return Refusal{"ContentRisk"};
-    if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
+    if (!HasPhoto(server.file, me.Id(), ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
     if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
     if (me.me.profile.moon < guildPriceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
 
@@ -196,7 +197,7 @@ static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
         NoteInGuild(server, ask.guildId, ContentType::groupAnnouncementSet, me);
     }
     if (ask.flag & Avatar) {
-        if (!server.HasPhoto(ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
+        if (!HasPhoto(server.file, me.Id(), ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
         file.Do("UPDATE guild SET avatar = ? WHERE id = ?", ask.guildAvatar, ask.guildId);
         NoteInGuild(server, ask.guildId, ContentType::groupInfoSet, me);
     }

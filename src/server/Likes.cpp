@@ -27,27 +27,30 @@ bool IsStarred(SaveFile& file, std::int32_t viewer, std::int32_t other) {
         .has_value();
 }
 
-static bool AddLike(GameServer& server, std::int32_t from, std::int32_t to) {
-    return server.file.Do(
-               "INSERT OR IGNORE INTO likes (fromPlayer, toPlayer, time) VALUES (?, ?, ?)", from,
-               to, server.clock.Now()) > 0;
+static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to) {
+    const bool isNew =
+        server.file.Do("INSERT OR IGNORE INTO likes (fromPlayer, toPlayer, time) VALUES (?, ?, ?)",
+                       me.Id(), to, server.clock.Now()) > 0;
+    if (isNew) server.notices.Tell(to, {.key = "likeMe", .data = me.me.profile.name});
+    return isNew;
 }
 
 static Reply<> Like(GameServer& server, const PlayerRecord& me, const LikeRequest& ask) {
     if (ask.toUserId == me.Id() || !server.players.Find(ask.toUserId))
         return Refusal{"NoUserExisted"};
-    if (!AddLike(server, me.Id(), ask.toUserId)) return Refusal{"Existed"};
-    server.notices.Tell(ask.toUserId, {.key = "likeMe", .data = me.me.profile.name});
+    if (!AddLike(server, me, ask.toUserId)) return Refusal{"Existed"};
     return Done{};
 }
 
-// A player becomes a friend at once by a link that carries the other's code.
+// By a link that carries the other's code. Anybody can work that out, so it speaks for the caller
+// alone: they are friends once both have liked.
 static Reply<> BeFriend(GameServer& server, const PlayerRecord& me, const BeFriendRequest& ask) {
     const bool isKnown = ask.toUserId != me.Id() && server.players.Find(ask.toUserId) &&
                          IdDecode(ask.encodedUid) == ask.toUserId;
     if (!isKnown) return Refusal{"NoUserExisted"};
-    const bool isNew = AddLike(server, me.Id(), ask.toUserId);
-    if (!AddLike(server, ask.toUserId, me.Id()) && !isNew) return Refusal{"Existed"};
+    if (RelationshipOf(server.file, me.Id(), ask.toUserId) == RelationshipType::FRIEND)
+        return Refusal{"Existed"};
+    AddLike(server, me, ask.toUserId);
     return Done{};
 }
 

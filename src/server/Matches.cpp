@@ -43,24 +43,39 @@ MatchTicket Matches::Wait(Waiting comer) {
         same->lastAsked = server.clock.Now();
         return Show(*same);
     }
-    for (const std::int32_t player : comer.players) {  // who comes back has left an earlier wait
-        const auto earlier = std::ranges::find_if(
-            waiting, [=](const Waiting& other) { return Holds(other.players, player); });
-        if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
-    }
     comer.id = RandomText();
     comer.since = comer.lastAsked = server.clock.Now();
-    waiting.push_back(std::move(comer));
+    const std::vector<std::int32_t> here = std::exchange(comer.here, {});
+    waiting.push_back(comer);
+    for (const std::int32_t player : here) Come(comer.id, player);
     Pair();
     return Show(waiting.back());
 }
 
+// Whoever asks for a match has left an earlier wait. A friend in the same team cannot say so for
+// them.
+void Matches::Come(const std::string& id, std::int32_t player) {
+    const auto earlier = std::ranges::find_if(
+        waiting, [&](const Waiting& other) { return other.id != id && Holds(other.here, player); });
+    if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
+    Find(id, player)->here.push_back(player);
+}
+
+bool Matches::IsFor(const std::string& id, std::int32_t player) {
+    return Find(id, player) != waiting.end();
+}
+
 std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t player) {
     Refresh();
-    const auto found = Find(id, player);
+    auto found = Find(id, player);
     if (found == waiting.end()) return {};
     found->lastAsked = server.clock.Now();
     found->isKnown = true;
+    if (!Holds(found->here, player)) {
+        Come(id, player);
+        Pair();
+        found = Find(id, player);
+    }
     MatchTicket ticket = Show(*found);
     found->isOnItsWay = ticket.assignment.has_value();
     return ticket;
@@ -200,12 +215,19 @@ const Matches::Room* Matches::OpenLocal(std::int32_t player, std::uint16_t port)
     return &rooms[Open({player}, 1, port)];
 }
 
+bool Matches::IsPlaying(std::int32_t player) const {
+    return std::ranges::any_of(rooms,
+                               [=](const auto& room) { return Awaits(room.second, player); });
+}
+
 // Battles cost a machine much: a client that asks for one after another gets them no faster than
-// anybody could play.
+// anybody could play. And nobody is drawn out of a battle by a friend.
 bool Matches::MayOpen(const Waiting& ticket) const {
     return ticket.matchRoomId.empty() && server.clock.Now() <= ticket.lastAsked + doubt &&
-           std::ranges::none_of(ticket.players,
-                                [&](std::int32_t player) { return openedAt.contains(player); });
+           std::ranges::none_of(ticket.players, [&](std::int32_t player) {
+               return openedAt.contains(player) ||
+                      (!Holds(ticket.here, player) && IsPlaying(player));
+           });
 }
 
 // The nearest in level. At first only somebody near will do, after a few seconds anybody: a battle

@@ -19,6 +19,7 @@ public:
     struct Waiting {
         std::string id;                     // of the ticket
         std::vector<std::int32_t> players;  // one, or a team of two
+        std::vector<std::int32_t> here;     // those of them who have asked about it themselves
         std::int32_t version = 0, mode = 0;
         std::int32_t level = 0;  // of one who comes alone
         std::int64_t since = 0, lastAsked = 0;
@@ -35,6 +36,7 @@ public:
     };
 
     MatchTicket Wait(Waiting comer);
+    bool IsFor(const std::string& id, std::int32_t player);
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     void Refresh();  // hears the reports, and forgets who is gone
@@ -72,7 +74,9 @@ private:
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
     void Owe(const BattleOrder& order);
+    void Come(const std::string& id, std::int32_t player);
     void Pair();
+    bool IsPlaying(std::int32_t player) const;
     bool MayOpen(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
     void Release(const std::string& matchRoomId);

@@ -23,6 +23,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
                                               AreTeam(server, comer.players[0], comer.players[1])
                                         : false;
     if (!isAllowed) return Refusal{"NoValidPlayers"};
+    comer.here = {me.Id()};
     comer.version = ask.players[0].version;
     comer.level = GetLevel(server.tables, me.me.profile.medal).level;
     comer.mode = count == 2 && ask.players[0].mode == 2 ? 2 : 1;
@@ -115,7 +116,7 @@ static Reply<JoinData> StartTeam(GameServer& server, const PlayerRecord& me,
                                  const TeamStartRequest& ask) {
     const auto partner = FriendOf(server, me, ask.idInvite, ask.isP1);
     if (!partner) return Refusal{"NoValidInvite"};
-    if (!server.matches.Ask(ask.ticketId, *partner)) return Refusal{"NoSuchTicket"};
+    if (!server.matches.IsFor(ask.ticketId, *partner)) return Refusal{"NoSuchTicket"};
     const bool isSnowball = ask.playMode == 2;
     server.notices.Tell(*partner,
                         {.key = isSnowball ? "inviteStartSnowBallBattle" : "inviteStartBattle",

@@ -108,6 +108,7 @@ public:
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
 
+    bool HasChanges() const { return !changed.empty() || !removed.empty(); }
     void Save();  // writes into the transaction
     // Whose own account is no longer what their phone knows.
     std::vector<std::int32_t> ChangedByOthers(std::int32_t caller) const;

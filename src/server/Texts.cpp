@@ -9,6 +9,7 @@ bool IsAllowed(const GameServer& server, std::string_view text, TextRule rule) {
         const bool isLineEnd = c == U'\n' && !rule.isName;
         if (!isLineEnd && (IsHiddenMark(c) || !IsShown(c))) return false;
     }
-    if (rule.isName && (text.empty() || text.find_first_of(" <>/@\\") != text.npos)) return false;
+    if (rule.isName && (text.find_first_of(" <>/@\\") != text.npos || IsMisleadingName(text)))
+        return false;
     return !server.sensitiveWords.StringCheck(text);
 }

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <turbojpeg.h>
 
 #include "engine/photos/Jpeg.h"
 
@@ -47,4 +48,24 @@ TEST_CASE("photos are read smaller where that is enough, and broken ones not at 
     CHECK(!ReadJpeg("no photo"));
     for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
         ReadJpeg(std::string_view(file).substr(0, length));
+}
+
+TEST_CASE("photos that become finer as they load are read, but not thousands of times") {
+    const Pixels scene = Scene();
+    const tjhandle writer = tjInitCompress();
+    unsigned char* made = nullptr;
+    unsigned long size = 0;
+    tjCompress2(writer, scene.rgb.data(), scene.width, 0, scene.height, TJPF_RGB, &made, &size,
+                TJSAMP_420, 90, TJFLAG_PROGRESSIVE);
+    const std::string photo(reinterpret_cast<char*>(made), size);
+    tjFree(made);
+    tjDestroy(writer);
+    CHECK(ReadJpeg(photo));
+
+    const std::size_t last = photo.rfind("\xff\xda"), end = photo.size() - 2;
+    std::string slow = photo.substr(0, end);
+    for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
+    CHECK(!ReadJpeg(slow + photo.substr(end)));
+    // Only scans count, not what merely looks like one behind the picture.
+    CHECK(ReadJpeg(photo + slow));
 }

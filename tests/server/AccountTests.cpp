@@ -127,10 +127,29 @@ TEST_CASE("names are of letters that phones can show, and hide nothing") {
     TestPlayer ann(world, "ann");
     ann.Edit([](PlayerRecord& record) { record.me.profile.welcome = 1; });
     const std::pair<const char*, bool> names[] = {
-        {"䶮㛃", true},      {"별이", true},      {"小👨‍👩‍👧", true},
-        {"ดาว", false},      {"نجمة", false},     {"安\n系统", false},
-        {"\u202e安", false}, {"安\u200b", false}, {"安\u2028星", false},
-        {"\xff", false},     {"安\x01", false},
+        {"䶮㛃", true},
+        {"별이", true},
+        {"小👨‍👩‍👧", true},
+        {"ดาว", false},
+        {"نجمة", false},
+        {"安\n系统", false},
+        {"\u202e安", false},
+        {"安\u200b", false},
+        {"安\u2028星", false},
+        {"\xff", false},
+        {"安\x01", false},
+        // What shows nothing, and what could pass for the makers
+        {"　", false},
+        {"\u3164", false},
+        {"\u2800\u2800", false},
+        {"官方", false},
+        {"官·方君", false},
+        {"客服小助手", false},
+        {"系统通知", false},
+        {"官⽅", false},
+        {"生态系统爱好者", true},
+        {"小助手安安", true},
+        {"安\u3000安", true},
     };
     for (const auto& [name, isAllowed] : names) {
         CAPTURE(name);

@@ -30,8 +30,13 @@ TEST_CASE("who like each other are friends") {
     CHECK(ann.Refusal(StarFriendRequest{bob.id, true}) == "NoFriend");
     CHECK(!ann.Get(InfoRequest{bob.id}).starred);  // so it takes no friend's place
 
+    // A link speaks for whoever follows it, not for whoever sent it.
+    ann.Get(DislikeRequest{bob.id});
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(bob.id)}) == "NoUserExisted");
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "");
+    CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "");
+    CHECK(bob.Get(InfoRequest{ann.id}).relationship == RelationshipType::MELIKE);
+    CHECK(ann.Refusal(BeFriendRequest{bob.id, IdEncode(bob.id)}) == "");
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
 }
 
@@ -153,6 +158,7 @@ struct Storage {
 
     int Send(std::string_view method, std::string_view address, std::string_view bytes = "") {
         const std::size_t query = std::min(address.find('?'), address.size());
+        status = 0;
         ServePhoto(world.server,
                    {method, address.substr(0, query),
                     address.substr(std::min(query + 1, address.size())), "", bytes},
@@ -160,6 +166,7 @@ struct Storage {
                        this->status = status;
                        this->body = body;
                    });
+        while (status == 0) world.server.Poll();  // photos are read aside
         return status;
     }
 };

@@ -129,7 +129,7 @@ TEST_CASE("after any purchases and changes, the account is as the client reckons
     MakeRich(ann);
     Reckoning reckoned{ann.Me()};
     Chance chance(1);
-    for (int step = 0; step < 500; ++step) {
+    for (int step = 0; step < 500; ++step, world.server.MoveClock(10)) {
         BuyAnything(ann, reckoned, chance);
         ChangeEquipment(ann, reckoned, chance);
     }
@@ -154,7 +154,7 @@ TEST_CASE("moon chests keep what players are told of them") {
     const Suit& wish = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
     StructDream told{.wishSuitId = 3};  // as the store counts on
-    for (int i = 0; i < moonChestsEachDay; ++i) {
+    for (int i = 0; i < moonChestsEachDay; ++i, world.server.MoveClock(1)) {
         const int toLegend = ChestsToLegend(told), toWish = ChestsToWish(told);
         const StoreDex draw = ann.Get(GachaMoonChestRequest{});
         const ItemRaw& piece = draw.item.at(0);

@@ -54,9 +54,10 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
     for (const char* group :
          {"sfx", "sfx_battle", "music1", "music2", "music3", "music4", "music5"}) {
         const Archive archive(std::filesystem::path(SHARE) / "AssetBundles" / group);
-        for (const auto& [name, bytes] : archive.Entries()) {
+        for (const Archive::Entry& entry : archive.Entries()) {
+            const std::string_view name = entry.name;
             CAPTURE(name);
-            OggFile file(CopyOf(bytes));
+            OggFile file(CopyOf(entry.bytes));
             const Wave wave = Decode(file);
             const auto [low, high] = std::ranges::minmax(wave[0]);
             CHECK(std::max(-low, high) < 0.99f);

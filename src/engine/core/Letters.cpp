@@ -53,6 +53,15 @@ static bool IsIn(std::span<const Letters> ranges, char32_t character) {
 std::span<const Letters> ShownLetters() { return shown; }
 bool IsShown(char32_t character) { return IsIn(shown, character); }
 
+bool IsBlank(char32_t character) {
+    static constexpr Letters blank[] = {
+        {0x0009, 0x000d}, {0x0020, 0x0020}, {0x00a0, 0x00a0}, {0x2000, 0x200f}, {0x202f, 0x202f},
+        {0x205f, 0x205f}, {0x20d0, 0x20ff}, {0x2800, 0x2800}, {0x3000, 0x3000}, {0x302a, 0x302f},
+        {0x3099, 0x309a}, {0x3164, 0x3164}, {0xfe00, 0xfe0f}, {0xfe20, 0xfe2f}, {0xffa0, 0xffa0},
+    };
+    return IsIn(blank, character);
+}
+
 bool IsHiddenMark(char32_t character) {
     static constexpr Letters hidden[] = {
         {0x0000, 0x001f}, {0x007f, 0x009f}, {0x00ad, 0x00ad}, {0x061c, 0x061c}, {0x200b, 0x200c},

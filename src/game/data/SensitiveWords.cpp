@@ -1,6 +1,9 @@
 #include "game/data/SensitiveWords.h"
 
 #include <algorithm>
+#include <iterator>
+
+#include "engine/core/Letters.h"
 
 SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
     std::erase(words, "");
@@ -29,10 +32,27 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
     return false;
 }
 
+// Single strokes of characters and other parts look like whole ones.
+static bool IsPart(char32_t c) { return 0x2e80 <= c && c <= 0x2fdf; }
+static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
+
+bool IsMisleadingName(std::string_view name) {
+    const std::u32string characters = ToCharacters(name);
+    if (std::ranges::all_of(characters, IsBlank) || std::ranges::any_of(characters, IsPart))
+        return true;
+    std::u32string chinese;  // whatever stands between
+    std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
+    constexpr std::u32string_view makers[] = {U"官方", U"客服", U"管理员", U"工作人员"};
+    constexpr std::u32string_view first[] = {U"系统", U"系統"};  // an ecosystem may have friends
+    return std::ranges::any_of(makers,
+                               [&](auto word) { return chinese.find(word) != chinese.npos; }) ||
+           std::ranges::any_of(first, [&](auto word) { return chinese.starts_with(word); });
+}
+
 std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words) {
     const std::string its(kind);
     if (name.find(' ') != name.npos) return its + "里有空格……";
     if (name.find_first_of("<>/@\\") != name.npos) return its + "不能包含特殊字符……";
     if (name.empty()) return its + "不能是空的……";
-    return words.StringCheck(name) ? "内容提交失败，请重试。" : "";
+    return words.StringCheck(name) || IsMisleadingName(name) ? "内容提交失败，请重试。" : "";
 }

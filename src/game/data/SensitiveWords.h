@@ -16,5 +16,8 @@ private:
     std::vector<std::string> words;  // in order
 };
 
+// It shows nothing, or could pass for the makers of this game.
+bool IsMisleadingName(std::string_view name);
+
 // What is wrong with a name that a player has chosen, or nothing. `kind` begins the sentence.
 std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words);

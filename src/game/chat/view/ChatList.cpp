@@ -7,6 +7,11 @@
 
 static constexpr int pageSize = 20;
 
+// Ids are given by whoever writes: two players may have the same.
+static bool IsSame(const ChatMessage& one, const ChatMessage& other) {
+    return one.clientMsgID == other.clientMsgID && one.sendID == other.sendID;
+}
+
 ChatList::ChatList(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
@@ -67,7 +72,7 @@ void ChatList::TakeNewest(const HistoryPage& page) {
     for (const ChatMessage& message : page.messageList) tableData.push_back(Measure(message));
     for (const ChatRow& row : later)
         if (std::ranges::none_of(page.messageList, [&](const ChatMessage& message) {
-                return message.clientMsgID == row.message.clientMsgID;
+                return IsSame(message, row.message);
             }))
             tableData.push_back(row);
     UpdateContents();
@@ -105,7 +110,7 @@ void ChatList::Add(const ChatMessage& message) {
     if (!message.clientMsgID.empty() && Has(message)) {
         if (message.status != MessageStatus::Sending) return Update(message);
         std::erase_if(tableData, [&](const ChatRow& row) {  // sent once more: it comes last
-            return row.message.clientMsgID == message.clientMsgID;
+            return IsSame(row.message, message);
         });
     }
     const float toEnd = rectScroll.Range() - rectScroll.Offset();
@@ -115,15 +120,13 @@ void ChatList::Add(const ChatMessage& message) {
 }
 
 bool ChatList::Has(const ChatMessage& message) const {
-    return std::ranges::any_of(tableData, [&](const ChatRow& row) {
-        return row.message.clientMsgID == message.clientMsgID;
-    });
+    return std::ranges::any_of(tableData,
+                               [&](const ChatRow& row) { return IsSame(row.message, message); });
 }
 
 void ChatList::Update(const ChatMessage& message) {
-    const auto row = std::ranges::find_if(tableData, [&](const ChatRow& row) {
-        return row.message.clientMsgID == message.clientMsgID;
-    });
+    const auto row = std::ranges::find_if(
+        tableData, [&](const ChatRow& row) { return IsSame(row.message, message); });
     if (row == tableData.end()) return;
     *row = Measure(message);
     UpdateOneCell(int(row - tableData.begin()));

@@ -1,0 +1,118 @@
+#include <poll.h>
+
+#include <algorithm>
+#include <chrono>
+#include <deque>
+
+#include "game/account/requests/NoticeRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "tests/Mutate.h"
+#include "tests/server/ServerProcess.h"
+
+using Time = std::chrono::steady_clock;
+using std::chrono::seconds;
+
+namespace {
+
+// A thousand phones that listen for news all the time, as far as their lines allow.
+class Crowd {
+public:
+    explicit Crowd(std::uint16_t port) : port(port) {
+        for (int i = 0; i < 1'000; ++i) {
+            const std::string name = "phone" + std::to_string(i);
+            const LoginRequest login{name, PlatformToken("qq", name, "sesame"), "qq"};
+            phones.push_back({DataOf<LoginData>(Connection(port).Post(login)).token});
+        }
+    }
+
+    void Listen() {
+        Phone& phone = phones[chance() % phones.size()];
+        const auto now = Time::now();
+        if (phone.line && IsAnswered(*phone.line)) {  // or cut off
+            phone.line.reset();
+            phone.listensFrom = now + seconds(chance() % 4);
+        }
+        if (phone.line && chance() % 40 == 0) Lose(std::move(phone.line));
+        if (!phone.line && now >= phone.listensFrom) {
+            phone.line = std::make_unique<Connection>(port);
+            phone.line->Say(Connection::TextOf(AwaitNoticesRequest{}, phone.token));
+        }
+        while (!lost.empty() && now > lost.front().second) lost.pop_front();
+    }
+
+    // A stranger brings a large body, and one player changes likes as fast as the line allows.
+    void Flood() {
+        auto stranger = std::make_unique<Connection>(port);
+        stranger->Say("POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 4900000\r\n\r\n" +
+                      std::string(200'000, 'a'));
+        Lose(std::move(stranger));
+        Connection flooder(port);
+        for (int i = 0; i < 20; ++i) {
+            flooder.Post(LikeRequest{2}, phones[0].token);
+            flooder.Post(DislikeRequest{2}, phones[0].token);
+        }
+    }
+
+    // Whether a phone that asks for something gets it, after two more tries at most.
+    bool IsServed() {
+        const std::string& token = phones[chance() % phones.size()].token;
+        const auto start = Time::now();
+        std::string answer;
+        for (int tries = 0; tries < 3 && answer.empty(); ++tries)
+            answer = Connection(port).Post(InfoMeRequest{}, token);
+        longest = std::max(longest, std::chrono::duration<double>(Time::now() - start).count());
+        return !answer.empty();
+    }
+
+    std::mt19937 chance{1};
+    double longest = 0;  // seconds, for an answer
+
+private:
+    struct Phone {
+        std::string token;
+        std::unique_ptr<Connection> line{};
+        Time::time_point listensFrom{};
+    };
+
+    static bool IsAnswered(const Connection& line) {
+        pollfd news{line.socket, POLLIN, 0};
+        return poll(&news, 1, 0) > 0;
+    }
+    // Nobody is there any more, and the server cannot know.
+    void Lose(std::unique_ptr<Connection> line) {
+        lost.emplace_back(std::move(line), Time::now() + seconds(30));
+    }
+
+    const std::uint16_t port;
+    std::vector<Phone> phones;
+    std::deque<std::pair<std::unique_ptr<Connection>, Time::time_point>> lost;
+};
+
+}  // namespace
+
+// FUZZ=60 plays ten minutes.
+TEST_CASE("a thousand phones come and go amid floods, and each is served") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    auto few = std::make_unique<FewFiles>(1024);
+    ServerProcess server(folder.path, settings);
+    few.reset();
+    const FewFiles enough(8'000);
+
+    Crowd crowd(server.port);
+    int asked = 0, unserved = 0;
+    for (const auto end = Time::now() + seconds(Rounds(10)); Time::now() < end;) {
+        crowd.Listen();
+        if (crowd.chance() % 500 == 0) crowd.Flood();
+        if (crowd.chance() % 5 > 0) continue;
+        ++asked;
+        unserved += !crowd.IsServed();
+    }
+    MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
+            " files open, ", server.Megabytes(), " MB");
+    CHECK(asked > 1'000);
+    CHECK(unserved == 0);
+    CHECK(crowd.longest < 3);
+    CHECK(server.Megabytes() < 150);
+    CHECK(server.End() == 0);
+}
