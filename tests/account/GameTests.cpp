@@ -272,7 +272,8 @@ TEST_CASE(
         line.isBad = true;
         Monkey monkey(player, seed), other(second, seed + 100);
         const std::function<void()> events[] = {
-            [] {}, [&] { world.server.MoveClock(24 * 3600); },
+            [&] { world.server.MoveClock(40); },  // nobody is quicker
+            [&] { world.server.MoveClock(24 * 3600); },
             [&] { world.server.MoveClock(31 * 24 * 3600); },
             [&] {
                 REQUIRE(second.Await(second.account.InfoMe()));

@@ -199,6 +199,7 @@ TEST_CASE("a damaged file is named, and read again when the player says so") {
     App app;
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    REQUIRE(Becomes(app, [&] { return app.Get<Scenes>().IsIn("LoginScene"); }));
     app.Get<AssetGroups>().damaged.Emit("/share/sfx: sound/tap is damaged");
     REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
     CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
