@@ -1,56 +1,74 @@
+#include "server/Boards.h"
+
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
+#include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
 
 static constexpr int rankRows = 20, searchRows = 10, lastSearchPage = 50;
 
-// The column by which players are ranked, as each board has its own commands. Of equals the one who
-// came first to the game leads, in the list as in the player's own place.
+// Each board has its own commands. Of equals the one who came first to the game leads, in the list
+// as in the player's own place.
 struct Board {
-    std::string_view rows, rowsOfProvince, better, betterInProvince;
-    std::int32_t StructProfile::*value;
+    std::string_view rows, rowsOfProvince, mine, better, betterInProvince;
+    std::int32_t pantheonData::*value;
 };
 
 static constexpr Board byMedal{
-    "SELECT id FROM player WHERE isListed ORDER BY medal DESC, id LIMIT ? OFFSET ?",
-    "SELECT id FROM player WHERE isListed AND province = ? ORDER BY medal DESC, id LIMIT ? OFFSET "
-    "?",
-    "SELECT count(*) FROM player WHERE isListed AND (medal > ?1 OR medal = ?1 AND id < ?2)",
-    "SELECT count(*) FROM player WHERE isListed AND (medal > ?1 OR medal = ?1 AND id < ?2) AND "
-    "province = ?3",
-    &StructProfile::medal};
+    "SELECT id, medal FROM standing ORDER BY medal DESC, id LIMIT ? OFFSET ?",
+    "SELECT id, medal FROM standing WHERE province = ? ORDER BY medal DESC, id LIMIT ? OFFSET ?",
+    "SELECT medal FROM standing WHERE id = ?",
+    "SELECT count(*) FROM standing WHERE (medal > ?1 OR medal = ?1 AND id < ?2)",
+    "SELECT count(*) FROM standing WHERE (medal > ?1 OR medal = ?1 AND id < ?2) AND province = ?3",
+    &pantheonData::medal};
 static constexpr Board byEquipScore{
-    "SELECT id FROM player WHERE isListed ORDER BY equipScore DESC, id LIMIT ? OFFSET ?",
-    "SELECT id FROM player WHERE isListed AND province = ? "
-    "ORDER BY equipScore DESC, id LIMIT ? OFFSET ?",
-    "SELECT count(*) FROM player WHERE isListed AND (equipScore > ?1 OR equipScore = ?1 AND id < "
-    "?2)",
-    "SELECT count(*) FROM player WHERE isListed AND (equipScore > ?1 OR equipScore = ?1 AND id < "
-    "?2) AND province = ?3",
-    &StructProfile::score};
+    "SELECT id, score FROM standing ORDER BY score DESC, id LIMIT ? OFFSET ?",
+    "SELECT id, score FROM standing WHERE province = ? ORDER BY score DESC, id LIMIT ? OFFSET ?",
+    "SELECT score FROM standing WHERE id = ?",
+    "SELECT count(*) FROM standing WHERE (score > ?1 OR score = ?1 AND id < ?2)",
+    "SELECT count(*) FROM standing WHERE (score > ?1 OR score = ?1 AND id < ?2) AND province = ?3",
+    &pantheonData::score};
+
+static void Settle(GameServer& server) {
+    server.file.Do("UPDATE player SET settledMedal = medal, settledScore = equipScore");
+    server.file.Do("INSERT OR REPLACE INTO setting VALUES ('boards', ?)",
+                   TimeStampToStartOfDay(server.clock.Now()));
+}
+
+static std::optional<std::int64_t> SettledAt(SaveFile& file) {
+    return file.Find<std::int64_t>("SELECT value FROM setting WHERE name = 'boards'");
+}
+
+void SettleBoards(GameServer& server) {
+    const auto last = SettledAt(server.file);
+    if (last && *last != TimeStampToStartOfDay(server.clock.Now())) Settle(server);
+}
 
 static int PlaceOf(SaveFile& file, const PlayerRecord& me, const Board& board,
                    std::optional<std::int32_t> province) {
-    const StructProfile& profile = me.me.profile;
-    const std::int32_t value = profile.*board.value;
-    if (!me.IsListed() || (province && profile.city / 100 != province)) return 0;
-    return 1 + (province ? *file.Find<int>(board.betterInProvince, value, me.Id(), *province)
-                         : *file.Find<int>(board.better, value, me.Id()));
+    const auto value = file.Find<std::int32_t>(board.mine, me.Id());
+    if (!value || (province && me.me.profile.city / 100 != province)) return 0;
+    return 1 + (province ? *file.Find<int>(board.betterInProvince, *value, me.Id(), *province)
+                         : *file.Find<int>(board.better, *value, me.Id()));
 }
 
+// Order and places are the morning's, names, pictures and hearts those of now.
 static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, const Board& board,
                                    int page, std::optional<std::int32_t> province) {
     SaveFile& file = server.file;
     if (page < 0) return Refusal{"NoValidPage"};
+    if (!SettledAt(file)) Settle(server);  // the game's first
     const std::int64_t offset = std::int64_t(page) * rankRows;
-    const auto players =
-        province ? server.players.Select(board.rowsOfProvince, *province, rankRows, offset)
-                 : server.players.Select(board.rows, rankRows, offset);
+    using std::int32_t;
+    const auto rows =
+        province ? file.Rows<int32_t, int32_t>(board.rowsOfProvince, *province, rankRows, offset)
+                 : file.Rows<int32_t, int32_t>(board.rows, rankRows, offset);
     pantheonsData answer;
-    for (const PlayerRecord* player : players) {
+    for (const auto& [id, value] : rows) {
+        const PlayerRecord* player = server.players.Find(id);
+        if (!player) continue;
         const StructMe& other = player->me;
-        const std::int32_t id = player->Id();
         const RelationshipType relation = RelationshipOf(file, me.Id(), id);
         const bool isLiked =
             relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
@@ -61,13 +79,13 @@ static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, c
                                    .liked = isLiked,
                                    .image = other.profile.image1,
                                    .card = other.dream.card,
-                                   .score = other.profile.*board.value});
+                                   .score = other.profile.score});
+        answer.pantheon.back().*board.value = value;
     }
     answer.me = PlaceOf(file, me, board, province);
     answer.totalUsers =
-        province ? *file.Find<int>("SELECT count(*) FROM player WHERE isListed AND province = ?",
-                                   *province)
-                 : *file.Find<int>("SELECT count(*) FROM player WHERE isListed");
+        province ? *file.Find<int>("SELECT count(*) FROM standing WHERE province = ?", *province)
+                 : *file.Find<int>("SELECT count(*) FROM standing");
     return answer;
 }
 

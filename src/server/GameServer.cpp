@@ -4,6 +4,7 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
 #include "server/Areas.h"
+#include "server/Boards.h"
 #include "server/Documents.h"
 #include "server/Fights.h"
 #include "server/Photos.h"
@@ -107,7 +108,10 @@ void GameServer::Serve(const HttpRequest& request, const HttpPort::Respond& resp
 }
 
 void GameServer::Refresh() {
-    if (!isDiskFailing) Afterwards([this] { GiveSeasonPrizes(*this); });
+    if (!isDiskFailing) Afterwards([this] {
+            GiveSeasonPrizes(*this);
+            SettleBoards(*this);
+        });
     matches.Refresh();
     if (!isDiskFailing) Afterwards([this] { ForfeitSilentFights(*this); });
     Settle();

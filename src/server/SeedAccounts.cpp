@@ -321,6 +321,8 @@ void Seeding::Finish() {
         Ask(people[one], LikeRequest{people[other].id});
     for (const auto& [one, other] : {std::pair(Level5, Level15), std::pair(Level15, Level5)})
         Ask(people[one], StarFriendRequest{people[other].id, true});
+    Ask(people[Level30], LikeRequest{people[Strong1].id});  // who has not liked back yet
+    Ask(people[Strong1], DislikeRequest{people[Level30].id});
     for (const AchievementMeta& row : server.tables.GetAllAchievements())
         for (const int story : {Level5, Level15, Level30, Leader, Strong1, Strong2})
             Ask(people[story], VerifyAchievementRequest{row.id});

@@ -12,7 +12,11 @@ TEST_CASE("a stored game takes the steps that it lacks, and keeps what it has") 
         SaveFile file(path);
         latest = version(file);
         // As it was before tables had versions.
-        file.Do("DROP INDEX messagesById");
+        for (const char* undo :
+             {"DROP VIEW standing", "DROP INDEX bySettledMedal", "DROP INDEX bySettledScore",
+              "ALTER TABLE player DROP COLUMN settledMedal",
+              "ALTER TABLE player DROP COLUMN settledScore", "DROP INDEX messagesById"})
+            file.Do(undo);
         file.Do("INSERT INTO setting VALUES ('clock', 7)");
         file.Do("PRAGMA user_version = 0");
         file.Commit();

@@ -124,6 +124,7 @@ void ChestPanel::Update() {
     if (!goods || !chest) return panel.Close();
     if (treasure)
         ShowThere(*treasure, std::ranges::count(goods->state.left, id) > 0 && !goods->Asked());
+    Browse(app, !chest->IsAllSoldOut());  // an empty one holds nobody back
     panel.ShowNote(chest->IsAllSoldOut() ? "宝箱空啦" : "");
 }
 
