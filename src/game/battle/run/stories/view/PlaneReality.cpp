@@ -27,8 +27,8 @@ PlaneReality::PlaneReality(Object& object)
         pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
         pods[i] = &pod.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Pods"));
         pods[i]->kind = Body::Backdrop;  // below the quilt, so without shadows on it
-        PlayEffect(pod, "Sleeper", {-1.6f, 1, -2.4f});
-        PlayEffect(pod, "Sleeper", {2.4f, 0, -3.6f});
+        PlayEffect(pod, "Sleeper", {-1.6f, 1, -4.2f});
+        PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
     }
     PlayEffect(moonbeam.object, "Moonbeam", {});
     AddDrifting();
