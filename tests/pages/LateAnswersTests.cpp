@@ -1,4 +1,5 @@
 #include <random>
+#include <set>
 
 #include "engine/core/Storage.h"
 #include "engine/screen/canvas/Canvas.h"
@@ -40,15 +41,17 @@ struct SlowPhone {
             now.respond(200, "application/json", now.text);
         }
     }
+    void WaitUntil(const std::function<bool()>& isSo) {
+        for (int frame = 0; frame < 100'000 && !isSo(); ++frame) Frame();
+        REQUIRE(isSo());
+    }
     void WaitFor(std::string_view scene) {
-        const auto isThere = [&] { return scenes.IsIn(scene) && !scenes.isLoading; };
-        for (int frame = 0; frame < 100'000 && !isThere(); ++frame) Frame();
-        REQUIRE(isThere());
+        WaitUntil([&] { return scenes.IsIn(scene) && !scenes.isLoading; });
     }
 
     // From wherever the last taps have led.
     void GoHome() {
-        while (scenes.isLoading) Frame();
+        WaitUntil([this] { return !scenes.isLoading; });
         if (scenes.IsIn("LoginScene")) {
             const TestPlayer player(world, name, KeepName{});
             GetTokenAndLoad(app, player.token, std::to_string(player.id));
@@ -67,7 +70,7 @@ struct SlowPhone {
         WaitFor("BattleScene");
         for (int frame = 0; frame < 12 * 60; ++frame) {
             Frame();
-            REQUIRE_MESSAGE(!ShowsPage(), "a page lies over the battle");
+            REQUIRE(Pages() == "");
         }
     }
 
@@ -95,16 +98,18 @@ struct SlowPhone {
     void PressAbout(int times) {
         while (times-- > 0 && scenes.IsIn("MainScene")) {
             Press();
+            opened.insert(Pages());
             for (int rest = Random(1, 40); rest > 0; --rest) Frame();
         }
     }
 
-    bool ShowsPage() {
-        const auto isPage = [](const auto& object) {
-            return object->template Find<Screen>() || object->template Find<Dialog>() ||
-                   object->template Find<ActionSheet>();
-        };
-        return std::ranges::any_of(app.Get<UiKit>().GetCanvas()->object.Children(), isPage);
+    // The names of those that lie over the scene now.
+    std::string Pages() {
+        std::string names;
+        for (const auto& object : app.Get<UiKit>().GetCanvas()->object.Children())
+            if (object->Find<Screen>() || object->Find<Dialog>() || object->Find<ActionSheet>())
+                names += object->name + " ";
+        return names;
     }
 
     Scenes& Start() {
@@ -135,6 +140,7 @@ struct SlowPhone {
     std::vector<Late> late;
     App app;
     std::string errors;
+    std::set<std::string> opened;  // each way in which pages have lain over each other
     HttpPort line{"127.0.0.1", 0,
                   [this](const auto& request, const auto& respond) { Carry(request, respond); }};
     Scenes& scenes = Start();
@@ -146,18 +152,19 @@ struct SlowPhone {
 TEST_CASE("whatever is on its way may come late, into another scene, or for nobody") {
     SlowPhone phone(1);
     phone.WaitFor("LoginScene");
-    for (int visit = 0; visit < 12; ++visit) {
+    for (int visit = 0; visit < 20; ++visit) {
         CAPTURE(visit);
         phone.GoHome();
         phone.PressAbout(60);
         if (!phone.scenes.IsIn("MainScene")) continue;
         visit % 2 == 0 ? phone.BeginBattle() : phone.SignInElsewhere();
     }
+    MESSAGE("pages have lain over each other in ", phone.opened.size(), " ways");
     CHECK(phone.errors == "");
 
     // Whatever was bought or claimed on the way, phone and game server have the same.
     phone.GoHome();
-    while (!phone.app.Get<Account>().IsSettled()) phone.Frame();
+    phone.WaitUntil([&] { return phone.app.Get<Account>().IsSettled(); });
     const StructMe shown = phone.app.Get<Data>().account.Get();
     const StructMe kept = TestPlayer(phone.world, phone.name, KeepName{}).Me();
     CHECK(shown.profile.star == kept.profile.star);

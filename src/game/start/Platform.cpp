@@ -1,5 +1,6 @@
 #include "game/start/Platform.h"
 
+#include <limits>
 #include <nlohmann/json.hpp>
 
 #include "engine/core/Numbers.h"

@@ -16,6 +16,10 @@
 #include "game/start/Sdks.h"
 #include "game/store/OpenOrders.h"
 
+PayService::PayService(App& app) : app(app) {
+    app.Get<Api>().loggedOut.Listen(*this, [this] { found.clear(); });
+}
+
 void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guildId) {
     app.loop.Run(*this, Sell(product, channel, guildId));
 }

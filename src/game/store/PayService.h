@@ -15,7 +15,7 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 // of the app.
 class PayService : public Tracked {
 public:
-    explicit PayService(App& app) : app(app) {}
+    explicit PayService(App& app);
 
     // A container collects in its own way; elsewhere the player chooses.
     std::optional<PaymentChannel> ContainerChannel() const;

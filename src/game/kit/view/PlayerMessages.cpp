@@ -4,6 +4,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/start/Scenes.h"
 
 static Task<> ComeAndGo(Rect& toast) {
     Loop& loop = toast.app.loop;
@@ -42,6 +43,8 @@ void PlayerMessages::Toast(std::string_view content) {
 
 void PlayerMessages::Alert(std::string_view text) {
     if (!app.Get<UiKit>().GetCanvas()) return;
+    const auto* scenes = app.Find<Scenes>();
+    if (scenes && scenes->IsIn("BattleScene")) return Toast(text);  // nothing covers a fight
     ShowAlert(app, std::string(text));
 }
 

@@ -71,7 +71,7 @@ void RoomView::AddEffects(const StandingPiece& standing) {
 }
 
 void RoomView::Answer(glm::vec3 place, double seconds) {
-    static constexpr float dark = 0.42f, bright = 1.25f;
+    static constexpr float dark = 0.42f, bright = 1.1f;  // snow would be lost in more
     static constexpr double sinks = 0.15, calms = 1.4;
     Change<float>(app.loop, *this, 1, dark, sinks, [this](float now) { Light(now); });
     app.loop.Delay(*this, seconds, [this, place] {
