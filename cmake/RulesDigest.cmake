@@ -1,7 +1,11 @@
-# Writes a number that follows from the text of the sources, so that only equal builds play together.
+# Writes a number that follows from what the sources say, so that only equal builds play together.
+# Comments and layout say nothing to a compiler.
 string(REPLACE "|" ";" sources "${SOURCES}")
 foreach(source ${sources})
-    file(SHA256 ${source} digest)
+    file(READ ${source} text)
+    string(REGEX REPLACE "//[^\n]*" "" text "${text}")
+    string(REGEX REPLACE "[ \t\n]+" " " text "${text}")
+    string(SHA256 digest "${text}")
     string(APPEND digests ${digest})
 endforeach()
 string(SHA256 digest "${digests}")

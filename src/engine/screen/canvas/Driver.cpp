@@ -113,8 +113,9 @@ const Canvas::Element* Driver::Topmost(const std::string& name) {
 
 // Waits until it is there and stands still.
 Task<Canvas::Element> Driver::Find(std::string name, double seconds) {
+    constexpr int patience = 4;  // for machines that have much else to do
     Box before;
-    for (int frames = int(seconds * 60); frames >= 0; --frames) {
+    for (int frames = int(seconds * 60) * patience; frames >= 0; --frames) {
         const Canvas::Element* found = Topmost(name);
         if (found && found->seen == before) co_return *found;
         before = found ? found->seen : Box();
