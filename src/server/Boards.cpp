@@ -6,7 +6,7 @@
 #include "server/Areas.h"
 #include "server/Likes.h"
 
-static constexpr int rankRows = 20, searchRows = 10, lastSearchPage = 50;
+static constexpr int lastSearchPage = 50;
 
 // Each board has its own commands. Of equals the one who came first to the game leads, in the list
 // as in the player's own place.
@@ -59,11 +59,11 @@ static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, c
     SaveFile& file = server.file;
     if (page < 0) return Refusal{"NoValidPage"};
     if (!SettledAt(file)) Settle(server);  // the game's first
-    const std::int64_t offset = std::int64_t(page) * rankRows;
+    const std::int64_t offset = std::int64_t(page) * boardRows;
     using std::int32_t;
     const auto rows =
-        province ? file.Rows<int32_t, int32_t>(board.rowsOfProvince, *province, rankRows, offset)
-                 : file.Rows<int32_t, int32_t>(board.rows, rankRows, offset);
+        province ? file.Rows<int32_t, int32_t>(board.rowsOfProvince, *province, boardRows, offset)
+                 : file.Rows<int32_t, int32_t>(board.rows, boardRows, offset);
     pantheonsData answer;
     for (const auto& [id, value] : rows) {
         const PlayerRecord* player = server.players.Find(id);
@@ -108,7 +108,7 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
     for (const PlayerRecord* player :
          server.players.Select("SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "
                                "ORDER BY id LIMIT ? OFFSET ?",
-                               ask.keyword, number - 10'000, searchRows, ask.page * searchRows)) {
+                               ask.keyword, number - 10'000, pageRows, ask.page * pageRows)) {
         const StructProfile& profile = player->me.profile;
         found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }

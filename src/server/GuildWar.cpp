@@ -15,7 +15,6 @@
 #include "server/Tokens.h"
 #include "server/Users.h"
 
-static constexpr int page = 10;
 static constexpr Refusal noGuild{"HasNotJoinedGuild"};
 
 int WarRankOf(GameServer& server, std::int32_t guild) {
@@ -30,7 +29,7 @@ int WarRankOf(GameServer& server, std::int32_t guild) {
 static std::vector<Guild4Pk> RowsAfter(GameServer& server, int place) {
     std::vector<Guild4Pk> rows;
     for (const auto& [id, score] : server.file.Rows<std::int32_t, std::int32_t>(
-             "SELECT id, warScore FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", page,
+             "SELECT id, warScore FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", pageRows,
              place)) {
         const Guild guild = *FindGuild(server.file, id);
         rows.push_back({id, score, ++place, guild.avatar, guild.name,

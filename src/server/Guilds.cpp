@@ -12,7 +12,6 @@
 #include "server/Photos.h"
 #include "server/Texts.h"
 
-static constexpr int page = 10;
 static constexpr int firstNiceId = 1000;
 static constexpr TextRule guildName{32, true}, announcement{100};
 
@@ -237,8 +236,8 @@ static Reply<GuildsResponse> List(GameServer& server, const PlayerRecord& me,
                                   const GuildsListGetRequest& ask) {
     GuildsResponse list;
     for (const auto& [id] : server.file.Rows<std::int32_t>(
-             "SELECT id FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", page,
-             std::int64_t(page) * ask.page)) {
+             "SELECT id FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?", pageRows,
+             std::int64_t(pageRows) * ask.page)) {
         Guild guild = *FindGuild(server.file, id);
         guild.applyStatus = ApplicationTo(server.file, id, me.Id());
         list.guilds.push_back(guild);
@@ -301,7 +300,7 @@ static Reply<GuildAppliesResponse> Applications(GameServer& server, const Player
     for (const auto& [id] : server.file.Rows<std::int32_t>(
              "SELECT id FROM guildApply WHERE guild = ? AND (id < ? OR ? < 1) "
              "ORDER BY id DESC LIMIT ?",
-             ask.guildId, ask.lastApplyId, ask.lastApplyId, page)) {
+             ask.guildId, ask.lastApplyId, ask.lastApplyId, pageRows)) {
         const GuildApply application = *FindApplication(server.file, id);
         if (const PlayerRecord* player = server.players.Find(application.user))
             list.guildApplyList.push_back({application, DescribeMember(server, *player, me.Id())});

@@ -6,7 +6,6 @@
 #include "server/Chat.h"
 
 static constexpr int mostStarred = 5;
-static constexpr int page = 10;  // a shorter one is the last
 
 static bool Likes(SaveFile& file, std::int32_t from, std::int32_t to) {
     return file.Find<int>("SELECT 1 FROM likes WHERE fromPlayer = ? AND toPlayer = ?", from, to)
@@ -108,7 +107,7 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me
              "AND mine.toPlayer NOT IN (SELECT player FROM leaving) "
              "ORDER BY mine.starred DESC, max(mine.time, theirs.time) DESC, mine.toPlayer "
              "LIMIT ? OFFSET ?",
-             me.Id(), page, ask.offset)) {
+             me.Id(), pageRows, ask.offset)) {
         FriendData row = RowOf(server, id);
         row.toUser = id;
         row.isFriend = 1;
@@ -125,7 +124,7 @@ static Reply<FriendsListData> LikeMe(GameServer& server, const PlayerRecord& me,
          server.file.Rows<std::int32_t>("SELECT fromPlayer FROM likes WHERE toPlayer = ? "
                                         "AND fromPlayer NOT IN (SELECT player FROM leaving) "
                                         "ORDER BY time DESC, fromPlayer LIMIT ? OFFSET ?",
-                                        me.Id(), page, ask.offset)) {
+                                        me.Id(), pageRows, ask.offset)) {
         FriendData row = RowOf(server, id);
         row.fromUser = id;
         row.isFriend = Likes(server.file, me.Id(), id);
@@ -141,7 +140,7 @@ static Reply<FriendsListData> MeLike(GameServer& server, const PlayerRecord& me,
          server.file.Rows<std::int32_t>("SELECT toPlayer FROM likes WHERE fromPlayer = ? "
                                         "AND toPlayer NOT IN (SELECT player FROM leaving) "
                                         "ORDER BY time DESC, toPlayer LIMIT ? OFFSET ?",
-                                        me.Id(), page, ask.offset)) {
+                                        me.Id(), pageRows, ask.offset)) {
         FriendData row = RowOf(server, id);
         row.toUser = id;
         row.isFriend = Likes(server.file, id, me.Id());

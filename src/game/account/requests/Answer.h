@@ -22,6 +22,9 @@ struct ResponseClass {
     RECORD(ResponseClass, code, message, data)
 };
 
+// How many rows a page of a list has, and one of a board. A shorter page is the last.
+inline constexpr std::size_t pageRows = 10, boardRows = 20;
+
 // The data of answers that have none.
 using Nothing = bool;
 

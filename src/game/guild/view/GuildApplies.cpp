@@ -130,7 +130,6 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
 }
 
 Task<Pager::Page> GuildAppliesTVC::Load(int page) {
-    constexpr std::size_t pageSize = 10;
     std::optional<PlayerWaits> waits;
     if (tableData.empty()) waits.emplace(app);
     Task<Outcome<GuildAppliesResponse>> asked = app.Get<Api>().Ask<GuildApplyListRequest>(
@@ -146,7 +145,7 @@ Task<Pager::Page> GuildAppliesTVC::Load(int page) {
     tableData.insert(tableData.end(), more.begin(), more.end());
     empty.Show(tableData.empty());
     UpdateContents();
-    co_return more.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+    co_return more.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
 }
 
 class VCGuildApplyList : public Screen {

@@ -92,7 +92,6 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
 
 // A guild that has moved to a later page meanwhile is not shown twice.
 Task<Pager::Page> GuildsListView::Load(int page) {
-    constexpr std::size_t pageSize = 10;
     std::optional<PlayerWaits> waits;
     if (page == 0) waits.emplace(app);
     Task<Outcome<GuildsResponse>> asked = app.Get<Api>().Ask<GuildsListGetRequest>(page);
@@ -103,5 +102,5 @@ Task<Pager::Page> GuildsListView::Load(int page) {
             tableData.push_back(guild);
     hint.Show(tableData.empty());
     UpdateContents();
-    co_return found.data.guilds.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+    co_return found.data.guilds.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
 }

@@ -23,7 +23,6 @@
 #include "game/profile/view/HomeScreen.h"
 #include "game/profile/view/ProfileSheets.h"
 
-static constexpr int page = 10;
 static constexpr float rowHeight = 6.5f, most = 68;  // units
 
 // The own guild may stand among the players, below 0.
@@ -223,7 +222,7 @@ void AlertFriendsVsInvite::AddList(float height, float header) {
         list->tableData.push_back(
             {.nickname = guild->name, .head = guild->avatar, .guildId = guild->id});
     Append(users);
-    isLoadFinish = users.size() < page;
+    isLoadFinish = users.size() < pageRows;
     list->rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
 }
 
@@ -290,7 +289,7 @@ Task<> AlertFriendsVsInvite::LoadMore() {
     const Outcome<FriendsListData> more = co_await asked;
     isLoading = false;
     if (!more) co_return;
-    isLoadFinish = more.data.users.size() < page;
+    isLoadFinish = more.data.users.size() < pageRows;
     Append(more.data.users);
 }
 

@@ -30,7 +30,6 @@ private:
 };
 
 constexpr float cardHeight = 68, headerHeight = 9;  // units
-constexpr std::size_t pageSize = 10;
 
 InfoSimpleList& AddList(Rect& holder) {
     Rect& view = holder.AddChild("userListView");
@@ -85,7 +84,7 @@ Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
     list.UserDataList.Change(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
     Say("没有找到这位玩家");
-    co_return users.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+    co_return users.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
 }
 
 }  // namespace

@@ -44,7 +44,6 @@ RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
 }
 
 Task<Pager::Page> RankList::Load(int page) {
-    constexpr std::size_t pageSize = 20;
     constexpr int lastPage = 25;
     auto& api = app.Get<Api>();
     Task<Outcome<pantheonsData>> asked =
@@ -58,7 +57,7 @@ Task<Pager::Page> RankList::Load(int page) {
     for (std::size_t i = tableData.size(); i < players.size(); ++i)
         tableData.push_back(EntryOf(players[i], places[i]));
     UpdateContents();
-    co_return more.size() < pageSize || page >= lastPage ? Pager::Page::Last : Pager::Page::More;
+    co_return more.size() < boardRows || page >= lastPage ? Pager::Page::Last : Pager::Page::More;
 }
 
 // What the board ranks by.

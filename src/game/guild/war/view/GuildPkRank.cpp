@@ -43,7 +43,6 @@ void GuildPkRankList::Start() {
 }
 
 Task<Pager::Page> GuildPkRankList::Load() {
-    constexpr std::size_t pageSize = 10;
     const int last = tableData.empty() ? 0 : tableData.back().rank;
     if (last >= lastPlace) co_return Pager::Page::Last;
     Task<Outcome<Guilds4PkResponse>> asking = app.Get<Api>().Ask<Guilds4PkListGetRequest>(last);
@@ -52,7 +51,7 @@ Task<Pager::Page> GuildPkRankList::Load() {
     const std::vector<Guild4Pk>& more = page.data.rankInfos;
     tableData.insert(tableData.end(), more.begin(), more.end());
     UpdateContents();
-    co_return more.size() < pageSize ? Pager::Page::Last : Pager::Page::More;
+    co_return more.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
 }
 
 GuildPkRankList::Cell& GuildPkRankList::MakeCell(Object& object) {
