@@ -1,9 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/EmptyBattle.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/StatusBar.h"
 #include "game/battle/rooms/view/StageServices.h"
+#include "game/battle/run/view/BehindHud.h"
 #include "tests/kit/GamePhone.h"
 
 namespace {
@@ -61,4 +63,27 @@ TEST_CASE("of many blows the latest numbers can all be read") {
             shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
         CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);
     }
+}
+
+TEST_CASE("a counter knows an enemy or its bar behind it") {
+    Watched watched;
+    App& app = watched.phone.app;
+    Fighters& fighters = app.Get<BattleScene>().fighters;
+    fighters.listEnemy = {watched.fighter};
+    app.Get<Stage>().camera.eye = {0, 40, -40};
+    watched.Wait(0.1);
+    const Box bar = RectOf(watched.bar->object).OnScreen();
+    Rect& counter = watched.phone.root.AddChild("counter");
+    counter.AddChild("icon").setTransform(8, 8, 0, 0).Add<Image>();
+    const auto isOver = [&](glm::vec2 place) {
+        const float height = app.Get<UiKit>().screenHeight;
+        counter.setTransform(8, 8, place.x - 4, height - place.y - 4);
+        return HasEnemyBehind(fighters, counter);
+    };
+    CHECK(isOver(bar.Middle()));
+    CHECK(isOver({bar.Middle().x, bar.min.y}));  // its head
+    CHECK(!isOver({bar.Middle().x, bar.max.y + 8}));
+    CHECK(!isOver({bar.max.x + 8, bar.Middle().y}));
+    watched.fighter.hpState.Set({0});
+    CHECK(!isOver(bar.Middle()));
 }

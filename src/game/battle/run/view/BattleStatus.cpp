@@ -120,9 +120,8 @@ void BattleStatus::Update() {
 // They keep their places, but nobody strikes unseen from behind them.
 void BattleStatus::PaleOverEnemies(std::initializer_list<Rect*> together) {
     static constexpr float pale = 0.3f, fadesIn = 0.2f;
-    const bool isOver = std::ranges::any_of(together, [this](const Rect* part) {
-        return part->object.IsActive() && HasEnemyBehind(scene.fighters, part->OnScreen());
-    });
+    const bool isOver = std::ranges::any_of(
+        together, [this](const Rect* part) { return HasEnemyBehind(scene.fighters, *part); });
     const float step = static_cast<float>(app.loop.clock.Delta()) / fadesIn;
     for (Rect* part : together)
         part->alpha = std::clamp(part->alpha + (isOver ? -step : step), pale, 1.0f);

@@ -8,7 +8,7 @@
 #include "game/kit/view/UiKit.h"
 
 static Box OnScreen(const Character& enemy) {
-    constexpr float bar = 4;  // units that it reaches aside, and up from the head
+    constexpr float aside = 4, above = 2.7f;  // units that its bar reaches from its head
     const auto& ui = enemy.app.Get<UiKit>();
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     const auto& camera = enemy.app.Get<Stage>().camera;
@@ -17,12 +17,19 @@ static Box OnScreen(const Character& enemy) {
     };
     const glm::vec2 foot = at({}), head = at({0, enemy.Height(), 0});
     const float body = std::abs(at({enemy.BodyRadius(), 0, 0}).x - foot.x);
-    const float half = std::max(body, ui.Dp(bar));
-    return {{head.x - half, foot.y - body / 2}, {head.x + half, head.y + ui.Dp(bar)}};
+    const float half = std::max(body, ui.Dp(aside));
+    return {{head.x - half, foot.y - body / 2}, {head.x + half, head.y + ui.Dp(above)}};
 }
 
-bool HasEnemyBehind(const Fighters& fighters, const Box& part) {
-    return std::ranges::any_of(fighters.listEnemy, [&](const Ref<Character>& enemy) {
-        return enemy && !enemy->IsDead() && !OnScreen(*enemy).Common(part).Empty();
+bool HasEnemyBehind(const Fighters& fighters, const Rect& part) {
+    if (!part.object.IsActive() || part.alpha == 0) return false;
+    const Box box = part.OnScreen();
+    const auto isBehind = [&](const Ref<Character>& enemy) {
+        return enemy && !enemy->IsDead() && !OnScreen(*enemy).Common(box).Empty();
+    };
+    if (!part.Graphics().empty()) return std::ranges::any_of(fighters.listEnemy, isBehind);
+    return std::ranges::any_of(part.object.Children(), [&](const auto& child) {
+        const Rect* rect = child->template Find<Rect>();
+        return rect && HasEnemyBehind(fighters, *rect);
     });
 }

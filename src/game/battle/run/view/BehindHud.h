@@ -1,7 +1,8 @@
 #pragma once
-#include "engine/screen/canvas/Geometry.h"
 
 class Fighters;
+class Rect;
 
-// Whether an enemy, or the bar above it, is seen in that part of the screen.
-bool HasEnemyBehind(const Fighters& fighters, const Box& part);
+// Whether an enemy, or the bar above it, is seen behind something that this part of the screen
+// shows.
+bool HasEnemyBehind(const Fighters& fighters, const Rect& part);
