@@ -69,7 +69,7 @@ static void HostFor(BattleOutpost::Place place, const Settings& settings, const 
     if (place.server.empty()) place.server = settings.Address("HostMain");
     place.key = settings.Text("BattleHostKey");
     App app;
-    app.Provide<Data>(ModeType::REMOTESERVER);
+    app.Provide<Data>();
     app.Provide<WorldTime>();
     app.Provide<Web>(app);
     app.log.logLevel = LogLevel::Warning;

@@ -130,7 +130,6 @@ private:
         if (ids.size() > 4) user.avatar.hair = ids[4];
         if (ids.size() > 5) user.avatar.eye = ids[5];
         const LookOptions options{.inPortraitMode = bones != "Player"};
-        if (options.inPortraitMode) object.tag = "Player";  // who carries the weapon on the back
         if (!object.Add<DressedFigure>(Models::Look, std::move(bones)).Dress(user, options))
             throw std::runtime_error("no such pieces: " + suit);
     }
@@ -148,7 +147,6 @@ private:
         const RoomStarts starts = FindStarts(site.grid, StartsFor::Two);
         for (const glm::vec3& start : {starts.positionP1, starts.positionP2}) {
             Object& player = AddActor("player", "player", start, 20);
-            player.tag = "Player";
             const bool isFirst = start == starts.positionP1;
             StructUser user;
             for (ItemType type : {ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})

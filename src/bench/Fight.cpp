@@ -53,7 +53,8 @@ public:
 private:
     void AddFighter(bool isPlayer, glm::vec3 place) {
         const char* kind = isPlayer ? "player" : "101";
-        Character& fighter = battle->Add(isPlayer ? "Player" : "Enemy", place, &machines.Get(kind));
+        Character& fighter = battle->Add(isPlayer ? EmptyBattle::player : EmptyBattle::enemy, place,
+                                         &machines.Get(kind));
         if (isPlayer)
             fighter.object.Add<DressedFigure>().Dress({}, nullptr);
         else

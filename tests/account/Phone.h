@@ -57,7 +57,7 @@ struct Phone {
     TestFolder folder;
     App app;
     Screen& screen = static_cast<Screen&>(app.Provide<PlayerScreen, Screen>());
-    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Data& data = app.Provide<Data>();
     Storage& storage = app.Provide<Storage>(folder.path, app.log);
     GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     WorldTime& time = app.Provide<WorldTime>();

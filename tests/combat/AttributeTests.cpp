@@ -5,7 +5,7 @@
 TEST_CASE("health keeps its share when its maximum changes, and one bonus leaves the others") {
     App app;
     EmptyBattle battle(app);
-    Character& fighter = battle.Add("Player");
+    Character& fighter = battle.Add(EmptyBattle::player);
     fighter.attribute.original = {.hpMax = 1000, .attack = 100};
     fighter.hpState.Set({-1});
     fighter.OnSpawn();

@@ -6,15 +6,15 @@
 namespace {
 
 struct Duel {
-    Character& Add(std::string tag) {
-        Character& character = battle.Add(tag);
+    Character& Add(int kind) {
+        Character& character = battle.Add(kind);
         character.attribute.final.bodyRadius = 0.5f;
         return character;
     }
 
     App app;
     EmptyBattle battle{app};
-    Character &player = Add("Player"), &enemy = Add("Enemy");
+    Character &player = Add(EmptyBattle::player), &enemy = Add(EmptyBattle::enemy);
     glm::vec3& target = enemy.transform.position;
 };
 

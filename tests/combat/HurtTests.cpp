@@ -16,7 +16,7 @@ TEST_CASE("what a blow costs") {
     };
     App app;
     EmptyBattle battle(app);
-    Character &player = battle.Add("Player"), &enemy = battle.Add("Enemy");
+    Character &player = battle.Add(EmptyBattle::player), &enemy = battle.Add(EmptyBattle::enemy);
     player.attribute.final = {.attack = 190,
                               .weapon = 100,
                               .defense = 100,

@@ -38,7 +38,7 @@ TEST_CASE("each player finds what this phone remembers of them") {
     TestFolder folder;
     const Logger log;
     Storage storage(folder.path, log);
-    Data data(ModeType::REMOTECLIENT);
+    Data data;
     const GPlayerPrefs prefs(storage, data);
     const auto signIn = [&](int userId) {
         data.me = std::make_shared<StructUser>();

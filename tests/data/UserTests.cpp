@@ -45,7 +45,7 @@ TEST_CASE("an account shows, and who watches hears of what has changed") {
     const Tables tables(SHARE);
     const struct : Tracked {
     } watcher;
-    Data data(ModeType::REMOTECLIENT);
+    Data data;
     int pieces = 0, dreams = 0, worn = 0;
     data.account.Watch(watcher, &StructMe::item, [&](const auto&) { ++pieces; });
     data.account.Watch(watcher, &StructMe::dream, [&](const auto&) { ++dreams; });

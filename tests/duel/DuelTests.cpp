@@ -3,6 +3,8 @@
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/SilentHits.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Projectile.h"
 #include "game/battle/run/SeededRandom.h"
 #include "inspect/BattleScript.h"
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/battle/fighters/Player.h"
 #include "bench/battle/Battle.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Fighters.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "tests/enemies/Arena.h"
 #include "tests/enemies/Ring.h"
 

@@ -3,6 +3,7 @@
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "tests/enemies/Ring.h"
 
 namespace {

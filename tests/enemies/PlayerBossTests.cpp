@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "tests/enemies/Arena.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/battle/fighters/Player.h"
 #include "bench/battle/Battle.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Fighters.h"
@@ -13,7 +14,7 @@ struct Ring {
         config.willMock = true;
         config.levelMock = map;
         config.listMock = {room, 12};
-        host.app.Get<BattleData>().Init({host.app.Get<Data>().me});
+        host.app.Get<BattleData>().Init({host.app.Get<Data>().me}, {ModeType::HOST});
         host.Enter({});
         host.app.Frame();
     }

@@ -2,6 +2,7 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/rooms/TrapWounds.h"
 #include "tests/enemies/Ring.h"

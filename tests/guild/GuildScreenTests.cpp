@@ -47,7 +47,7 @@ struct Hall : GamePhone {
     }
 
     TestFolder folder;
-    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Data& data = app.Provide<Data>();
     Storage& storage = app.Provide<Storage>(folder.path, app.log);
     const Tables& tables = app.Provide<Tables>(ShippedTables());
     WorldTime& time = app.Provide<WorldTime>();

@@ -241,7 +241,7 @@ TEST_CASE("everything stands where it should, on a small, a tall and a wide scre
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {1080, 2400}, {1536, 2048}})
         for (const Layout& layout : Layouts()) {
             GamePhone phone(size);
-            phone.app.Provide<Data>(ModeType::REMOTECLIENT);
+            phone.app.Provide<Data>();
             phone.app.Provide<GSubjects>();
             phone.app.Provide<WorldTime>();
             phone.app.Provide<Tables>(tables);

@@ -113,7 +113,6 @@ TEST_CASE("a fight alone that is ready late gives way to the battle that a frien
     Visitor ann(world, "ann");
     ann.service->OnInviteFriendStartBattle("ticket");
     CHECK(!ann.Await(LaunchStory(ann.app, {.storyId = 2})));
-    CHECK(ann.data.IsRemoteClient());
     CHECK(ann.scenes.IsIn("MainScene"));
 }
 
@@ -208,7 +207,7 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     App app;
-    app.Provide<Data>(ModeType::REMOTESERVER);
+    app.Provide<Data>();
     app.Provide<WorldTime>();
     app.Provide<Web>(app);
     const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
@@ -235,10 +234,9 @@ TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
     World world;
     for (const ModeType mode : {ModeType::HOST, ModeType::HOSTSTORY}) {
         Visitor ann(world, "ann");
-        ann.data.mode = mode;
         ann.app.Get<MatchData>().infoStory.storyId = mode == ModeType::HOSTSTORY ? 1 : 0;
-        CHECK(ann.Await(Launch(ann.app)));
-        CHECK(ann.Await(Launch(ann.app)));
+        CHECK(ann.Await(Launch(ann.app, {mode})));
+        CHECK(ann.Await(Launch(ann.app, {mode})));
         REQUIRE(PlayUntil({&ann}, [&] { return ann.Battle() && ann.Battle()->fighters.Me(); }));
         CHECK(!ann.Battle()->fighters.Friend());
     }

@@ -16,7 +16,8 @@ const BattleContent& Content() {
 // A peer of a battle between players of these levels; 0 for nobody.
 struct Peer {
     explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
-        : data(app.Provide<Data>(mode)),
+        : role{mode},
+          data(app.Provide<Data>()),
           battle(ProvideBattles(app, Content())),
           match(app.Get<MatchData>()),
           config(app.Get<Config>()) {
@@ -24,7 +25,7 @@ struct Peer {
     }
 
     const BattleDataStruct& Init(int levelP1, int levelP2 = 0, int story = 0) {
-        battle.Init({User(7, levelP1), User(8, levelP2)}, story);
+        battle.Init({User(7, levelP1), User(8, levelP2)}, role, story);
         return battle.info;
     }
 
@@ -36,6 +37,7 @@ struct Peer {
         return user;
     }
 
+    const Role role;
     App app;
     Data& data;
     BattleData& battle;
@@ -116,14 +118,14 @@ TEST_CASE("what a developer has changed counts where one plays alone") {
     Config config;
     Config::SetLevel(storage, true, 3, "3,x,7,");
     storage.SetInt("ConsoleWillEnemyAttack", 0);
-    config.DebugMode(storage, Data(ModeType::HOST));
+    config.DebugMode(storage, {ModeType::HOST});
     CHECK(config.willMock);
     CHECK(config.levelMock == 3);
     CHECK(config.listMock == std::vector<std::int32_t>{3, 7});
-    config.DebugMode(storage, Data(ModeType::HOSTSTORY));
+    config.DebugMode(storage, {ModeType::HOSTSTORY});
     CHECK(!config.willMock);
     CHECK(!config.willEnemyAttack);
-    config.DebugMode(storage, Data(ModeType::REMOTECLIENT));
+    config.DebugMode(storage, {ModeType::REMOTECLIENT});
     CHECK(config.willEnemyAttack);
 }
 

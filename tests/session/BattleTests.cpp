@@ -4,7 +4,9 @@
 #include <thread>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleHost.h"

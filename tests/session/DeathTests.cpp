@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Revival.h"
 #include "inspect/BattleScript.h"

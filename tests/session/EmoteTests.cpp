@@ -3,6 +3,7 @@
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ToyNet.h"
 
 using enum EmoteType;

@@ -22,7 +22,7 @@ struct Alone {
         user->equipLook.Set(static_cast<int>(ItemType::MOUNT),
                             WithQuality(host.app.Get<Tables>(),
                                         {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
-        host.app.Get<BattleData>().Init({user});
+        host.app.Get<BattleData>().Init({user}, {ModeType::HOST});
         host.Enter({});
         host.app.Frame();
     }

@@ -2,7 +2,9 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/data/UserData.h"

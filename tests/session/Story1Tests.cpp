@@ -2,7 +2,9 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/RunEnding.h"

@@ -4,7 +4,7 @@
 
 TEST_CASE("a scene takes the old one's place within a frame, and changes wait for each other") {
     App app;
-    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Data& data = app.Provide<Data>();
     Scenes& scenes = app.Provide<Scenes>(app);
     int transits = 0;
     scenes.Register("LoadScene", [&](Object&) { ++transits; });

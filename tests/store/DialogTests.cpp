@@ -83,7 +83,7 @@ struct Shop : GamePhone {
 
     World world;
     TestPlayer ann{world, "ann"};
-    Data& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    Data& data = app.Provide<Data>();
     Storage& storage = app.Provide<Storage>(world.folder.path / "phone", app.log);
     GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     const Tables& tables = app.Provide<Tables>(ShippedTables());

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/battle/rooms/LevelCharacter.h"

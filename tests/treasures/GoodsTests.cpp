@@ -2,6 +2,7 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/TransferNet.h"

@@ -3,7 +3,9 @@
 #include <sstream>
 
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/treasures/Treasures.h"
 #include "inspect/BattleScript.h"

@@ -4,6 +4,7 @@
 
 #include "bench/battle/Battle.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
 
 using Ids = std::vector<std::int32_t>;

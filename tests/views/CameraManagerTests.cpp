@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/battle/rooms/view/CameraManager.h"
 #include "bench/battle/EmptyBattle.h"
+#include "game/battle/rooms/view/CameraManager.h"
 #include "tests/views/Theatre.h"
 
 namespace {
@@ -23,7 +23,7 @@ TEST_CASE("how high the camera stands") {
     for (const auto& [map, pass, height] : cases) {
         Battle battle(map, {pass});
         auto& camera = battle.scene.Add<CameraManager>();
-        camera.me = battle.Add("Player", {6, 0, -9});
+        camera.me = battle.Add(EmptyBattle::player, {6, 0, -9});
         camera.LookAtPlayer();
         battle.Play(0.05);
         CHECK(distance(battle.Eye(), glm::vec3(6, height, -9 - height)) < 0.01f);
@@ -33,7 +33,8 @@ TEST_CASE("how high the camera stands") {
 TEST_CASE("the camera glides to the companion when the player dies, and follows at once then") {
     Battle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
-    Character &me = battle.Add("Player", {0, 0, 0}), &companion = battle.Add("Player", {12, 0, 0});
+    Character &me = battle.Add(EmptyBattle::player, {0, 0, 0}),
+              &companion = battle.Add(EmptyBattle::player, {12, 0, 0});
     camera.me = me;
     camera.companion = companion;
     camera.LookAtPlayer();

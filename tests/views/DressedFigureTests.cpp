@@ -118,8 +118,8 @@ TEST_CASE("which weapons an attack shows") {
     };
     for (const auto& c : cases) {
         Object& object = theatre.app.root.AddChild("fighter");
-        object.tag = c.isPlayer ? "Player" : "Enemy";
-        auto& figure = object.Add<DressedFigure>();
+        auto& figure = c.isPlayer ? object.Add<DressedFigure>()
+                                  : object.Add<DressedFigure>(Models::Character, "141");
         REQUIRE(figure.Dress({.weapon = 25, .weaponType = c.type}, nullptr));
         WeaponCharacter& weapons = figure.weapons;
         if (c.hasMore) {

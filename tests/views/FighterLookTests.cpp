@@ -20,7 +20,7 @@ struct Fighter {
     EmptyBattle battle{theatre.app};
     Machines& machines = theatre.app.Get<Machines>();
     Stage& stage = battle.scene.Add<Stage>();
-    Character& character = battle.Add("Player", {}, &machines.Get("player"));
+    Character& character = battle.Add(EmptyBattle::player, {}, &machines.Get("player"));
     Object& object = character.object;
     Figure& figure = object.Add<Figure>();
 };

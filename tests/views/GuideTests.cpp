@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "bench/battle/Battle.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/view/Guide.h"

@@ -25,7 +25,7 @@ struct Watched {
 
     GamePhone phone;
     EmptyBattle battle{phone.app};
-    Character& fighter = battle.Add("Enemy");
+    Character& fighter = battle.Add(EmptyBattle::enemy);
     StatusBar* bar;
 };
 

@@ -18,7 +18,7 @@ TEST_CASE("a look that was not saved is not worn, however its editor ends") {
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
     phone.app.Provide<Tables>(SHARE);
     ProvideStage(phone.app);
-    auto& data = phone.app.Provide<Data>(ModeType::REMOTECLIENT);
+    auto& data = phone.app.Provide<Data>();
     data.me = std::make_shared<StructUser>();
     const StructAvatar before = data.me->avatar;
 

@@ -3,6 +3,7 @@
 #include "engine/core/Share.h"
 #include "engine/net/UdpPort.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/BattleServices.h"
 #include "game/data/UserData.h"
@@ -36,7 +37,7 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     const auto made = [&](const Setup::Guest& guest) {
         return UserDataNormalize(tables, guest.user, guest.loadout, 0);
     };
-    auto& me = app.Provide<Data>(mode).me;
+    auto& me = app.Provide<Data>().me;
     me = std::make_shared<StructUser>();
     me->userId = userId;
     BattleData& battle = ProvideBattles(app, TheContent());
@@ -45,21 +46,24 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     config.willMock = setup.map > 0;
     config.levelMock = setup.map;
 
+    const Role role{mode};
     BattleRoom room{.userDataP1 = made(setup.guests.at(0))};
-    if (setup.guests.size() > 1 && !app.Get<Data>().IsHostOrHostStory())
+    if (setup.guests.size() > 1 && !role.IsHostOrHostStory())
         room.userDataP2 = made(setup.guests[1]);
     if (setup.boss) room.bosses = {made(*setup.boss)};
-    battle.Init(std::move(room), setup.story);
+    battle.Init(std::move(room), role, setup.story);
     if (setup.level > 0) battle.info.levelMap = setup.level;
 }
+
+Player* Peer::Me() const { return app.Get<Fighters>().Me(); }
 
 void Peer::Enter(BattleAccess access) {
     BattleScene& scene = BattleScene::Open(app.root.AddChild("BattleScene"), std::move(access));
     scene.told.Listen(app, [this](const std::string& words) { told += words + "\n"; });
     scene.toast.Watch(app, [this](const BattleToast& toast) { told += toast.text + "\n"; });
-    const auto& data = app.Get<Data>();
-    if (data.IsServerOrHost() && endsFights) scene.object.Add<Truce>();
-    if (plays && !data.IsLocalOrRemoteServer()) Hand::Of(app).plays = true;
+    const Role role = scene.fighters.role;
+    if (role.IsServerOrHost() && endsFights) scene.object.Add<Truce>();
+    if (plays && !role.IsLocalOrRemoteServer()) Hand::Of(app).plays = true;
 }
 
 Battle::Battle(const Conditions& conditions, std::uint64_t seed, Setup wanted)

@@ -8,13 +8,13 @@
 #include "engine/net/NetSession.h"
 #include "engine/sim/SimNetwork.h"
 #include "game/battle/commands/Commands.h"
-#include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
+
+class Player;
 
 // Whole battles in one process, for tests, figures and the commands of `inspect battle`.
 
@@ -40,7 +40,7 @@ struct Peer {
     Peer(ModeType mode, std::int32_t userId, const Setup& setup = {});
     void Enter(BattleAccess access);
 
-    Player* Me() const { return app.Get<Fighters>().Me(); }
+    Player* Me() const;
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
     int Pass() const { return app.Get<BattleData>().indexPass.Get(); }
 

@@ -14,24 +14,25 @@ public:
         : scene(app.root.AddChild("scene")) {
         static const Tables tables(ShareFolder());
         static const BattleContent content(tables, ShareFolder());
-        app.Provide<Data>(ModeType::REMOTECLIENT);
+        app.Provide<Data>();
         BattleData& battle = ProvideBattles(app, content);
         auto& config = app.Get<Config>();
         config.willMock = true;
         config.levelMock = map;
         config.listMock = std::move(rooms);
-        battle.Init({std::make_shared<StructUser>()});
+        battle.Init({std::make_shared<StructUser>()}, {ModeType::REMOTECLIENT});
         app.ProvideIn<NetSession>(scene).StartAs(NetRole::Host);
         app.ProvideIn<BattleScene>(scene, BattleAccess{});
     }
 
-    Character& Add(std::string tag, glm::vec3 place = {}, const Machine* machine = nullptr) {
-        Object& object = scene.AddChild(tag);
-        object.tag = tag;
+    static constexpr int player = 0, enemy = 101;
+    Character& Add(int kind, glm::vec3 place = {}, const Machine* machine = nullptr) {
+        Object& object = scene.AddChild(std::to_string(kind));
         object.Add<NetObject>(*scene.Find<NetSession>());
         object.Add<Transform>(place);
         if (machine) object.Add<Animator>(*machine);
-        Character& character = object.Add<Character>();
+        Character& character =
+            object.Add<Character>(kind ? &scene.app.Get<Tables>().GetMonster(kind) : nullptr);
         character.hpState.Set({100});
         return character;
     }

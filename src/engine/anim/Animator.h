@@ -48,6 +48,7 @@ private:
     void Advance(Track& track, float seconds, std::vector<const ClipEvent*>& due) const;
 
     std::vector<float> values;  // of the machine's parameters
+    bool hasChanged = true;     // they or the state, since a way was looked for
     Track now, before;
     float fade = 0, fadeLeft = 0;  // seconds
 };

@@ -5,33 +5,11 @@
 #include "game/data/StructMe.h"
 #include "game/data/StructUser.h"
 
-// The part that a peer plays.
-enum class ModeType {
-    LOCALSERVER,  // a battle server on this machine, and its client
-    LOCALCLIENT,
-    REMOTESERVER,  // a battle server of its own, and the phones that play on it
-    REMOTECLIENT,
-    HOSTSTORY,  // plays a story alone
-    HOST,       // plays alone, for tests
-};
-
 enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
 
 // The state of one peer. It lasts as long as the app.
 class Data {
 public:
-    explicit Data(ModeType mode) : mode(mode) {}
-
-    ModeType mode;
-    bool IsLocalOrRemoteServer() const { return mode == ModeType::LOCALSERVER || IsRemoteServer(); }
-    bool IsRemoteServer() const { return mode == ModeType::REMOTESERVER; }
-    bool IsClient() const { return mode == ModeType::LOCALCLIENT || IsRemoteClient(); }
-    bool IsRemoteClient() const { return mode == ModeType::REMOTECLIENT; }
-    bool IsHost() const { return mode == ModeType::HOST; }
-    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
-    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
-    bool IsServerOrHost() const { return !IsClient(); }  // who decides in battles
-
     bool isProduction = IsForPlayers();  // without what is for developers and tests
 
     LoadType nextScene = LoadType::MAIN;

@@ -108,13 +108,14 @@ std::unique_ptr<Net::UdpPort> BattleRooms::OpenPort(const Net::Address& at) cons
 
 std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
     const StructInfos& room = order.room;
-    battle.Provide<Data>(place.isLocal ? ModeType::LOCALSERVER : ModeType::REMOTESERVER);
+    battle.Provide<Data>();
     BattleData& data = ProvideBattles(battle, content);
     battle.Get<MatchData>().info = {.roomId = room.room,
                                     .seed = room.seed,
                                     .matchRoomId = order.matchRoomId,
                                     .mode = static_cast<TeamPlayMode>(room.mode)};
-    data.Init(RoomOf(content.tables, room, std::time(nullptr)));
+    data.Init(RoomOf(content.tables, room, std::time(nullptr)),
+              {place.isLocal ? ModeType::LOCALSERVER : ModeType::REMOTESERVER});
 
     std::uint16_t port = 0;
     const auto open = [&](const Net::Address& local) {

@@ -44,7 +44,7 @@ public:
     Property<int> myScore, friendScore;
     void AddScore(bool isMeWin);
 
-    void ComeHome();                  // the main scene is there
+    void ComeHome();  // the main scene is there
 
 private:
     Task<bool> Prepare();

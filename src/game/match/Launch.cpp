@@ -7,23 +7,24 @@
 #include "game/account/requests/MatchRequests.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/Edition.h"
+#include "game/data/StructUser.h"
 #include "game/match/MatchmakingService.h"
 #include "game/start/Scenes.h"
 
 static constexpr const char* thisMachine = "127.0.0.1";
 
-static void Log(const App& app) {
+static void Log(const App& app, Role role) {
     static constexpr const char* modes[] = {"LOCALSERVER",  "LOCALCLIENT", "REMOTESERVER",
                                             "REMOTECLIENT", "HOSTSTORY",   "HOST"};
     const MatchStruct& info = app.Get<MatchData>().info;
     app.log.LogDebug(std::string("[match] 战斗服务器已启动。\n模式: ") +
-                     modes[static_cast<int>(app.Get<Data>().mode)] +
+                     modes[static_cast<int>(role.mode)] +
                      "\n房间 ID: " + std::to_string(info.roomId) + "\n服务器 IP: " + info.ip +
                      "\n服务器端口: " + std::to_string(info.port) +
                      "\n随机种子: " + std::to_string(info.seed) + "\n");
 }
 
-static Task<bool> FetchRoom(App& app) {
+static Task<bool> FetchRoom(App& app, Role role) {
     MatchStruct& info = app.Get<MatchData>().info;
     const GetRoomRequest ask{.ip = info.ip,
                              .port = info.port,
@@ -41,48 +42,49 @@ static Task<bool> FetchRoom(App& app) {
     info.roomId = room.data.room;
     info.mode = static_cast<TeamPlayMode>(room.data.mode);
     info.secret = room.data.secret;
-    Log(app);
+    Log(app, role);
     const std::int64_t now = app.Get<WorldTime>().Now();
-    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data, now));
+    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data, now), role);
     co_return true;
 }
 
 // The seed counts the seconds since a day in March 2024.
-static void HostAlone(App& app) {
+static void HostAlone(App& app, Role role) {
     constexpr std::int64_t firstSeed = 1710259200;
-    const Data& data = app.Get<Data>();
+    const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
     MatchData& match = app.Get<MatchData>();
     match.info = {.ip = thisMachine,
                   .port = localPort,
                   .seed = static_cast<std::int32_t>(app.Get<WorldTime>().Now() - firstSeed),
-                  .userIdP1 = data.me->userId};
-    Log(app);
+                  .userIdP1 = me->userId};
+    Log(app, role);
     BattleRoom room;
-    room.userDataP1 = data.me;
-    if (data.IsHostStory()) room.bosses = match.infoStory.bosses;
-    app.Get<BattleData>().Init(std::move(room), data.IsHostStory() ? match.infoStory.storyId : 0);
+    room.userDataP1 = me;
+    if (role.IsHostStory()) room.bosses = match.infoStory.bosses;
+    app.Get<BattleData>().Init(std::move(room), role,
+                               role.IsHostStory() ? match.infoStory.storyId : 0);
 }
 
-static Task<bool> Prepare(App& app) {
-    app.Get<Config>().DebugMode(app.Get<Storage>(), app.Get<Data>());
-    if (app.Get<Data>().IsHostOrHostStory()) {
-        HostAlone(app);
+static Task<bool> Prepare(App& app, Role role, MatchStruct found) {
+    app.Get<Config>().DebugMode(app.Get<Storage>(), role);
+    if (role.IsHostOrHostStory()) {
+        HostAlone(app, role);
         co_return true;
     }
-    if (!app.Get<Data>().IsRemoteClient())
-        app.Get<MatchData>().info = {.ip = thisMachine, .port = localPort};
-    co_return co_await FetchRoom(app);
+    if (role.mode == ModeType::LOCALCLIENT) found = {.ip = thisMachine, .port = localPort};
+    app.Get<MatchData>().info = std::move(found);
+    co_return co_await FetchRoom(app, role);
 }
 
 // Who signs out before it is ready, or goes elsewhere, does not come to it.
-Task<bool> Launch(App& app) {
+Task<bool> Launch(App& app, Role role, MatchStruct found) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     auto& scenes = app.Get<Scenes>();
     bool& isEntering = app.Get<MatchData>().isInOrEnteringBattleScene;
-    if (data.IsLocalOrRemoteServer() || std::exchange(isEntering, true)) co_return true;
+    if (std::exchange(isEntering, true)) co_return true;
     try {
-        isEntering = co_await Prepare(app);
+        isEntering = co_await Prepare(app, role, std::move(found));
     } catch (const std::exception& fault) {  // the content lacks what the battle needs
         app.log.LogError(std::string("[match] ") + fault.what());
         isEntering = false;
@@ -97,21 +99,17 @@ Task<bool> Launch(App& app) {
 }
 
 Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
-    Data& data = app.Get<Data>();
     MatchData& match = app.Get<MatchData>();
     if (match.isInOrEnteringBattleScene || IsMatchmaking(app)) co_return false;
-    GoStory(data, match, story);
-    Task<bool> launching = Launch(app);
-    const bool isEntering = co_await launching;
-    if (!isEntering) data.mode = ModeType::REMOTECLIENT;
-    co_return isEntering;
+    match.infoStory = std::move(story);
+    Task<bool> launching = Launch(app, {ModeType::HOSTSTORY});
+    co_return co_await launching;
 }
 
 Task<> LaunchAtOnce(App& app, ModeType mode) {
     const std::string whyNot = WhyNot(app, "玩单人挑战");
     if (!whyNot.empty()) co_return ToastPlayer(app, whyNot);
-    app.Get<Data>().mode = mode;
-    Task<bool> launching = Launch(app);
+    Task<bool> launching = Launch(app, {mode});
     if (!co_await launching) ToastPlayer(app, "匹配失败了……");
 }
 

@@ -1,11 +1,6 @@
 #pragma once
-#include "engine/core/App.h"
-#include "game/account/Api.h"
-#include "game/account/requests/MatchRequests.h"
 #include "game/match/InviteService.h"
-
-// How far the search for a battle has come. Match buttons show it.
-enum class MatchLook { Normal, Matching, UnCancel };
+#include "game/match/MatchSearch.h"
 
 // Finds the player a companion and a battle, and leads there. Each visit of the main scene has its
 // own, as a service of that scene.
@@ -13,6 +8,7 @@ class MatchmakingService final : public Component {
 public:
     explicit MatchmakingService(Object& object);
     void Start() override;
+    void Update() override;
 
     void SingleAsync();                                  // looks for anyone
     void TeamAsync(TeamPlayMode mode);                   // with the friend in the player's team
@@ -26,25 +22,15 @@ public:
     bool IsClickable() const { return isClickable; }  // whether a match button takes a tap
 
 private:
-    bool Begin();
-    Task<> AwaitEquipment();
-    Task<> Search();
-    Task<> SearchAsTeam(TeamPlayMode mode);
-    Task<bool> Create(CreateTicketRequest ask);
-    void TakeRefusal(const std::string& message);
-    Task<> WaitForMatch();
-    Task<> MatchAndConnect(Assignment assignment);
-    Task<bool> WaitForRoomReadyToConnect(std::string matchRoomId);
-    void CancelAsError();
-    static Task<> DeleteTicket(Api& api, std::string id);
+    bool MayBegin() const { return !search && isClickable; }
+    MatchSearch& Begin();
+    void End(const MatchSearch::End& end);
+    Task<> Enter(MatchStruct battle);
 
-    Data& data;
     Api& api;
     InviteService& invites;
-    std::string ticketId;  // empty when none is awaited
-    int search = 0;        // which one it is; what an earlier one still awaits is not wanted
+    Ref<MatchSearch> search;
     bool isClickable = true;
-    Loop::TweenId friendCalls = 0;  // gives up on a friend whose search was the first
 };
 
 bool IsMatchmaking(const App& app);  // at home

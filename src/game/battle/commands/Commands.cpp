@@ -10,6 +10,7 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/fighters/SureBlow.h"
@@ -454,7 +455,9 @@ static Task<> AwaitBattle(App& client) {
 Task<std::string> Obey(App& client, std::string line) {
     const BattlePeers anywhere{nullptr, {&client}};
     if (Named(anywhere, line.substr(0, EndOfName(line))).isOfBattles) co_await AwaitBattle(client);
-    const BattlePeers peers{client.Get<Data>().IsServerOrHost() ? &client : nullptr, {&client}};
+    const auto* fighters = client.Find<Fighters>();
+    const bool isServer = fighters && fighters->role.IsServerOrHost();
+    const BattlePeers peers{isServer ? &client : nullptr, {&client}};
     const CommandAnswer answer = Obey(peers, line);
     while (answer.isDone && !answer.isDone()) co_await NextFrame(client.loop);
     co_return answer.text;

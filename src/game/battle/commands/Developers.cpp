@@ -1,7 +1,9 @@
 #include <cmath>
 
 #include "game/battle/commands/Command.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
 

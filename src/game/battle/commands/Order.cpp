@@ -5,7 +5,10 @@
 #include <stdexcept>
 
 #include "engine/core/Numbers.h"
+#include "engine/net/NetSession.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 
 Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {

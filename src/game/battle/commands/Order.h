@@ -2,9 +2,11 @@
 #include <deque>
 #include <vector>
 
+#include "engine/net/NetObject.h"
 #include "game/battle/commands/Commands.h"
-#include "game/battle/fighters/Player.h"
 
+class Player;
+class Character;
 class BattleScene;
 
 // A fighter as commands call it: p1, p2, or e1, e2, ... in the order in which the room's came.
@@ -24,7 +26,7 @@ public:
     std::int32_t Whole(const char* what);
     FighterName Fighter();  // a client need not name its own player
     FighterName Player();
-    bool TakesOff();  // whether it is "off"
+    bool TakesOff();     // whether it is "off"
     std::string Rest();  // all words that are left
     bool AtEnd() const { return words.empty(); }
     void End() const;  // there must be none

@@ -136,7 +136,7 @@ std::optional<RunEnd> ResultOf(const App& peer) {
 bool IsDoorOpen(const App& peer) {
     const auto& fighters = peer.Get<Fighters>();
     const Door* door = fighters.level->door;
-    const bool opensByItself = peer.Get<Data>().IsLocalOrRemoteServer();
+    const bool opensByItself = fighters.role.IsLocalOrRemoteServer();
     return door && (opensByItself ? !fighters.HasLiveEnemy() : door->willTransfer.Get());
 }
 

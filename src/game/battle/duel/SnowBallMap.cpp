@@ -17,7 +17,7 @@ SnowBallMap::SnowBallMap(Object& level)
       dropsAt(app.loop.clock.time + timeSpawnHongbao) {}
 
 void SnowBallMap::Update() {
-    if (app.Get<Data>().IsServerOrHost()) {
+    if (scene.fighters.role.IsServerOrHost()) {
         if (!isCountedDown && app.loop.clock.EveryFifthFrame()) CountDown();
         if (app.loop.clock.time >= dropsAt) DropEnvelopes();
     }

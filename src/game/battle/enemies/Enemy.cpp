@@ -16,7 +16,7 @@
 #include "game/battle/treasures/Treasures.h"
 
 Enemy::Enemy(Object& object)
-    : Character(object),
+    : Character(object, &object.app.Get<Tables>().GetMonster(std::atoi(object.name.c_str()))),
       brain(object.Add<Brain>(*this)),
       casts(object.Add<Casts>(*this)),
       boss(FightsAsPlayer() ? &object.Add<PlayerBoss>(*this) : nullptr) {

@@ -35,6 +35,7 @@ public:
 
 protected:
     void InitAttribute() override;
+    float StepSpeed() const override { return boss ? 4 : Character::StepSpeed(); }
     bool CanHaveStruck(const Blow& blow) override;
 
 private:

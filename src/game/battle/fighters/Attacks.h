@@ -2,9 +2,11 @@
 #include "engine/anim/Animator.h"
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Fairness.h"
-#include "game/battle/fighters/Projectile.h"
+#include "game/battle/fighters/Hurt.h"
 #include "game/battle/treasures/Treasures.h"
 
+enum class ProjectileId : std::int32_t;
+class Character;
 class Player;
 
 Sight SightOf(const Character& fighter, const Character* target);

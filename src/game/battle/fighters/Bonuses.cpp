@@ -19,6 +19,7 @@ Bonus& Bonus::operator+=(const Bonus& other) {
 void Bonuses::Set(const BonusSource& source, const Bonus& bonus, double until) {
     const Bonus before = Of(source);
     all[source] = {bonus, until};
+    firstEnds = std::min(firstEnds, until);
     if (bonus != before) changed.Emit();
 }
 
@@ -27,8 +28,17 @@ void Bonuses::Clear(const BonusSource& source) {
 }
 
 void Bonuses::Expire(double now) {
+    if (now < firstEnds) return;
     const auto isOver = [now](const auto& held) { return held.second.until <= now; };
-    if (std::erase_if(all, isOver) > 0) changed.Emit();
+    const bool hasChanged = std::erase_if(all, isOver) > 0;
+    firstEnds = always;
+    for (const auto& [source, held] : all) firstEnds = std::min(firstEnds, held.until);
+    if (hasChanged) changed.Emit();
+}
+
+void Bonuses::Restore(All held) {
+    all = std::move(held);
+    firstEnds = 0;
 }
 
 Bonus Bonuses::Of(const BonusSource& source) const {

@@ -55,10 +55,11 @@ public:
     };
     using All = std::map<BonusSource, Held>;
     const All& Get() const { return all; }
-    void Restore(All held) { all = std::move(held); }
+    void Restore(All held);
 
     Event<> changed;
 
 private:
     All all;
+    double firstEnds = always;  // no bonus ends before
 };

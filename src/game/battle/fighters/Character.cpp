@@ -12,16 +12,14 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
 
-// The speed at which a player's steps look right; other fighters have one of their own.
-static constexpr float playerStepSpeed = 5.5f, playerBossStepSpeed = 4;
 static constexpr double slowestNews = 1;    // seconds: clients may learn of a death later
 static constexpr double slideIsNews = 0.1;  // seconds, and a round trip
 
-Character::Character(Object& object)
+Character::Character(Object& object, const MonsterData* kind)
     : BaseNetwork(object),
       scene(app.Get<BattleScene>()),
       fighters(scene.fighters),
-      kind(IsPlayer() ? nullptr : app.Get<Tables>().FindMonster(std::atoi(object.name.c_str()))),
+      kind(kind),
       agent(object.Add<NavAgent>()),
       anim(*this),
       rage(object.Add<Rage>(*this)),
@@ -73,7 +71,7 @@ bool Character::IsBoss() const { return kind && kind->IsBoss(); }
 bool Character::IsBrood() const { return kind && kind->melee == MonsterRole::BROOD; }
 
 bool Character::FightsAsPlayer() const {
-    return IsPlayer() || (kind && kind->melee == MonsterRole::PLAYERBOSS);
+    return IsPlayer() || kind->melee == MonsterRole::PLAYERBOSS;
 }
 
 void Character::ClientDamage(Character& defender, AttackType type) {
@@ -160,12 +158,8 @@ void Character::RefreshAttribute() {
 }
 
 void Character::ApplyAttribute() {
-    const float speed = attribute.final.speed, own = attribute.original.speed;
-    agent.speed = speed;
-    const float stepSpeed = IsPlayer()         ? playerStepSpeed
-                            : FightsAsPlayer() ? playerBossStepSpeed
-                                               : own;
-    if (own != 0) anim.SpeedMultiplier(speed / stepSpeed);
+    agent.speed = attribute.final.speed;
+    if (attribute.original.speed != 0) anim.SpeedMultiplier(agent.speed / StepSpeed());
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }
 

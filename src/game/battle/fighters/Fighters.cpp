@@ -5,6 +5,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 
+Fighters::Fighters(Object& object) : Component(object), role(app.Get<BattleData>().info.role) {}
+
 void Fighters::Enter(Player& player) {
     const BattleDataStruct& battle = app.Get<BattleData>().info;
     const bool isFirst = player.userIdCS.Get() == battle.userDataP1->userId;
@@ -19,18 +21,18 @@ void Fighters::Leave(Player& player) {
 }
 
 Player* Fighters::Me() const {
-    if (app.Get<Data>().IsLocalOrRemoteServer()) return nullptr;
+    if (role.IsLocalOrRemoteServer()) return nullptr;
     return P1 && P1->net.IsOwned() ? P1 : P2 && P2->net.IsOwned() ? P2 : nullptr;
 }
 
 std::vector<Player*> Fighters::Tested() const {
-    if (app.Get<Data>().IsLocalOrRemoteServer()) return listPlayer;
+    if (role.IsLocalOrRemoteServer()) return listPlayer;
     Player* me = Me();
     return me ? std::vector{me} : std::vector<Player*>();
 }
 
 Player* Fighters::Friend() const {
-    if (app.Get<Data>().IsLocalOrRemoteServer()) return nullptr;
+    if (role.IsLocalOrRemoteServer()) return nullptr;
     return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/battle/fighters/Projectile.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"

@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/anim/Animator.h"
-#include "game/battle/fighters/Projectile.h"
 #include "game/battle/fighters/Summon.h"
 
+enum class ProjectileId : std::int32_t;
+class Character;
 class Treasures;
 
 ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)

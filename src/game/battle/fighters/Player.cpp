@@ -31,7 +31,7 @@ static constexpr double turnSeconds = 0.2;
 static constexpr float farthestSeen = 100;
 
 Player::Player(Object& object)
-    : Character(object),
+    : Character(object, nullptr),
       transferNet(object.Add<TransferNet>(*this)),
       attacks(object.Add<Attacks>(*this)),
       shots(object.Add<Shots>(*this)),
@@ -87,7 +87,7 @@ void Player::InitAttribute() {
 
 // What equipment brings along.
 void Player::TakeFeatures() {
-    if (app.Get<Data>().IsLocalOrRemoteServer() || !scene.data.Kind().rides) return;
+    if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().rides) return;
     for (const AttrsWrapper::Pair& feature : GetFeatures(app.Get<Tables>(), *userData)) {
         if (feature.key == 100) mount.Set(MountType::CATCLOUD);
         if (feature.key == 101) mount.Set(MountType::HORSE);

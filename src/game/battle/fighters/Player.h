@@ -78,6 +78,7 @@ public:
 
 protected:
     void InitAttribute() override;
+    float StepSpeed() const override { return 5.5f; }
     void TakeTransform(TransformNetworkData place) override;
     bool CanHaveStruck(const Blow& blow) override;
 

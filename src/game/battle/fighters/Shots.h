@@ -1,4 +1,6 @@
 #pragma once
+#include "engine/net/NetCall.h"
+#include "game/battle/fighters/Hurt.h"
 #include "game/battle/fighters/Projectile.h"
 
 class Player;

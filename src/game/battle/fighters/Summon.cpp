@@ -2,6 +2,7 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Level.h"
@@ -25,6 +26,8 @@ void Summon::Update() {
     }
     if (!owner || (isOver && object.Children().empty())) object.Destroy();
 }
+
+float Summon::Of(float players, float bosses) const { return owner->IsPlayer() ? players : bosses; }
 
 bool Summon::Has(std::int32_t treasure) const {
     const auto* treasures = owner->object.Find<Treasures>();

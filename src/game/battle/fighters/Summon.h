@@ -3,9 +3,12 @@
 #include "engine/core/Loop.h"
 #include "engine/core/Task.h"
 #include "engine/net/NetCall.h"
-#include "game/battle/fighters/Character.h"
+#include "engine/records/Record.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/data/BuffNames.h"
+
+class Character;
 
 // What is called up, where, and for whom it is meant.
 struct Summoning {
@@ -37,7 +40,7 @@ public:
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Until it strikes there. Whoever it is meant for can see that ground.
     Loop::Wait Aim(const Area& where, float seconds);
-    float Of(float players, float bosses) const { return owner->IsPlayer() ? players : bosses; }
+    float Of(float players, float bosses) const;  // by who its owner is
     Task<> Grow(float to, double seconds);
     std::vector<Character*> Foes(
         float reach) const;  // whose bodies are that near, if it may strike

@@ -23,7 +23,7 @@ void Door::Start() {
 }
 
 void Door::ActiveDoorInnerClient() {
-    if (app.Get<Data>().IsLocalOrRemoteServer()) return;
+    if (scene.fighters.role.IsLocalOrRemoteServer()) return;
     willTransfer.Set(true);
     scene.data.GetCurrentPassData().willDoorActive = true;
 }

@@ -26,7 +26,7 @@ Level::Level(Object& object, std::unique_ptr<RoomSpace> built)
         door = &made.Add<Door>();
     }
     AddTraps();
-    if (!app.Get<Data>().IsLocalOrRemoteServer()) AddCharacterNPC();
+    if (!app.Get<Fighters>().role.IsLocalOrRemoteServer()) AddCharacterNPC();
 }
 
 // A battle that ends has no room any more while its players leave.
@@ -51,7 +51,6 @@ void Level::AddTraps() {
 void Level::AddCharacterNPC() {
     for (const RoomActor& actor : FindNPCs(site)) {
         Object& person = object.AddChild(std::to_string(actor.id));
-        person.tag = "NPC";
         person.Add<Transform>(actor.place).SetYaw(actor.yaw);
         listNPC.push_back(&person);
     }

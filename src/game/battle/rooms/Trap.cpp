@@ -104,7 +104,7 @@ void Trap::Shoot() {
 void Trap::Hurt(const std::function<bool(const Character&)>& isReached) {
     for (Player* player : fighters.Tested())
         if (IsAlive(player) && isReached(*player)) player->object.Find<TrapWounds>()->Tell(index);
-    if (!app.Get<Data>().IsServerOrHost()) return;
+    if (!fighters.role.IsServerOrHost()) return;
     for (const Ref<Character>& enemy : fighters.listEnemy)
         if (IsAlive(enemy.Get()) && isReached(*enemy))
             enemy->object.Find<TrapWounds>()->Burn(index);

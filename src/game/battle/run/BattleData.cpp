@@ -5,6 +5,7 @@
 
 #include "engine/core/Archive.h"
 #include "engine/core/Rounding.h"
+#include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 
@@ -34,10 +35,11 @@ BattleData::BattleData(App& app)
       grids(app.Get<PassGrids>()),
       log(app.log) {}
 
-void BattleData::Init(BattleRoom room, int story) {
+void BattleData::Init(BattleRoom room, Role role, int story) {
     if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
     info = {std::move(room)};
-    info.kind = &KindOf(data, match, story);
+    info.role = role;
+    info.kind = &KindOf(role, match, story);
     info.story = story;
     indexPass.Set(0);
     info.levelMap = DetermineMapDifficultyLevel();
@@ -132,6 +134,6 @@ bool BattleData::HasLaterBoss() const {
 }
 
 bool BattleData::IsP1() const {
-    return !data.IsLocalOrRemoteServer() && data.me && info.userDataP1 &&
+    return !info.role.IsLocalOrRemoteServer() && data.me && info.userDataP1 &&
            info.userDataP1->userId == data.me->userId;
 }

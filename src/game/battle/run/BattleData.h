@@ -49,6 +49,7 @@ struct BattleDataStruct : BattleRoom {
     std::vector<std::int32_t> listPassID;
     std::vector<PassGrid> listTerrain;  // the room of each pass
 
+    Role role;
     const BattleKind* kind = nullptr;
     int story = 0;  // 0: none
 
@@ -65,7 +66,7 @@ public:
     explicit BattleData(App& app);  // which has its data, match, config, tables and grids already
 
     // Prepares the next battle. Throws when the tables lack what it needs.
-    void Init(BattleRoom room, int story = 0);
+    void Init(BattleRoom room, Role role, int story = 0);
     BattleDataStruct info;
 
     // The pass that is played. The server moves on; the network tells the clients.

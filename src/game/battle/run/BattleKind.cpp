@@ -91,9 +91,9 @@ static const BattleKind stories[] = {
      .addChapter = AddChapter<StoryGuildWar>},
 };
 
-const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story) {
-    if (data.IsHost()) return alone;
-    if (!data.IsHostStory()) return match.info.mode == TeamPlayMode::SNOWBALL ? snowballs : run;
+const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story) {
+    if (role.IsHost()) return alone;
+    if (!role.IsHostStory()) return match.info.mode == TeamPlayMode::SNOWBALL ? snowballs : run;
     const auto kind = std::ranges::find_if(stories, [=](const BattleKind& kind) {
         return story >= kind.firstStory && story <= kind.lastStory;
     });

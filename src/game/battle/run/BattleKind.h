@@ -4,8 +4,8 @@
 
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/rooms/RoomGround.h"
+#include "game/battle/run/Role.h"
 
-class Data;
 class Object;
 struct MatchData;
 
@@ -54,4 +54,4 @@ struct BattleKind {
     void (*addChapter)(Object& scene) = nullptr;
 };
 
-const BattleKind& KindOf(const Data& data, const MatchData& match, std::int32_t story);
+const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story);

@@ -21,7 +21,7 @@ BattleNetClient::BattleNetClient(Object& object)
 
 void BattleNetClient::Begin() {
     scene.fighters.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
-    if (app.Get<Data>().IsHostOrHostStory()) return;
+    if (scene.fighters.role.IsHostOrHostStory()) return;
     session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
     session.disconnected.Listen(*this,
                                 [this](ClientId, const Net::News& news) { OnDisconnected(news); });

@@ -14,11 +14,11 @@ static std::vector<std::int32_t> Numbers(const std::string& list) {
     return numbers;
 }
 
-void Config::DebugMode(const Storage& storage, const Data& data) {
-    willMock = data.IsHost() && storage.GetInt("ConsoleWillMock", 0) == 1;
+void Config::DebugMode(const Storage& storage, Role role) {
+    willMock = role.IsHost() && storage.GetInt("ConsoleWillMock", 0) == 1;
     levelMock = storage.GetInt("ConsoleLevelMock", 0);
     listMock = Numbers(storage.GetString("ConsoleListMock"));
-    willEnemyAttack = !data.IsHostOrHostStory() || storage.GetInt("ConsoleWillEnemyAttack", 1) == 1;
+    willEnemyAttack = !role.IsHostOrHostStory() || storage.GetInt("ConsoleWillEnemyAttack", 1) == 1;
 }
 
 void Config::SetLevel(Storage& storage, bool willMock, int level, std::string_view list) {

@@ -2,13 +2,13 @@
 #include <vector>
 
 #include "engine/core/Storage.h"
-#include "game/data/Data.h"
+#include "game/battle/run/Role.h"
 
 // What a developer has changed for battles on this machine. It counts where one plays alone; the
 // rooms not in stories.
 class Config {
 public:
-    void DebugMode(const Storage& storage, const Data& data);  // takes what was stored
+    void DebugMode(const Storage& storage, Role role);  // takes what was stored
 
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
 

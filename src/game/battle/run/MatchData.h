@@ -5,7 +5,8 @@
 #include <vector>
 
 #include "game/battle/run/stories/GuildWarInfo.h"
-#include "game/data/Data.h"
+
+struct StructUser;
 
 enum class TeamPlayMode { None, PVE, SNOWBALL };
 
@@ -35,9 +36,3 @@ struct MatchData {
     MatchStoryStruct infoStory;
     bool isInOrEnteringBattleScene = false;
 };
-
-// The next battle is this story, and this peer plays it alone.
-inline void GoStory(Data& data, MatchData& match, const MatchStoryStruct& story) {
-    data.mode = ModeType::HOSTSTORY;
-    match.infoStory = story;
-}

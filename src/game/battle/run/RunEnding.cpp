@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
+#include "game/data/Data.h"
 
 RunEnd RunEnding::EndOfRun() const {
     const auto& data = app.Get<BattleData>();

@@ -123,8 +123,7 @@ static bool OffersTreasures(const BattleScene& scene) {
     if (type == TerrainType::CHEST || type == TerrainType::MERCHANT || type == TerrainType::EVENT)
         return false;
     // Clients are told of a room's enemies while they walk in.
-    const bool knowsEnemies =
-        scene.fighters.readyToBattle || scene.app.Get<Data>().IsServerOrHost();
+    const bool knowsEnemies = scene.fighters.readyToBattle || scene.fighters.role.IsServerOrHost();
     return knowsEnemies && scene.builtPass == battle.indexPass.Get() &&
            !scene.fighters.HasLiveEnemy();
 }
@@ -182,7 +181,7 @@ void Treasures::TakeState(TreasureState now) {
 
 // What treasures bring to ride takes the place of what equipment did.
 void Treasures::Mount() {
-    if (app.Get<Data>().IsLocalOrRemoteServer()) return;
+    if (fighter.fighters.role.IsLocalOrRemoteServer()) return;
     for (const std::int32_t id : state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
             fighter.mount.Set(static_cast<MountType>(id));

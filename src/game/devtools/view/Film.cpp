@@ -6,6 +6,7 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/DressedFigure.h"

@@ -40,7 +40,6 @@ Home::Home(Object& object)
 }
 
 void Home::Start() {
-    if (data.IsHostOrHostStory()) data.mode = ModeType::REMOTECLIENT;  // back from playing alone
     app.Get<PlayersGroup>().Ask();
     data.account.Watch(*this, &StructMe::dream,
                        [this, day = std::int64_t(-1)](const StructDream& dream) mutable {

@@ -76,7 +76,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
 void ProvideClient(App& app, const ClientOptions& options) {
     UseTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.data, app.log);
-    auto& data = app.Provide<Data>(ModeType::REMOTECLIENT);
+    auto& data = app.Provide<Data>();
     if (IsVivo(DeviceName())) data.welcomeSteps = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/screen/Window.h"
+#include "game/battle/run/Role.h"
 #include "game/data/Data.h"
 #include "game/start/SimulatedHostApp.h"
 

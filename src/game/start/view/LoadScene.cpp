@@ -112,7 +112,7 @@ Task<> LoadScene::LoadClient() {
     if (IsStopped()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    if (target == LoadType::BATTLE && data.IsClient()) ShowCompanion();
+    if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
     if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<Message>(noticeEnd);
     const double latest = app.loop.clock.real + patience;
     co_await LoadAssets(target);

@@ -2,9 +2,12 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/RunningHazard.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/enemies/view/OddLooks.h"
 #include "game/battle/enemies/view/StrikeMarks.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/ShotView.h"

@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/data/Tables.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
 #include "game/kit/view/DarkRim.h"
 
 using enum BuffNameType;

@@ -5,6 +5,9 @@
 #include "game/battle/fighters/view/Shine.h"
 #include "game/data/BuffNames.h"
 
+class Character;
+struct BuffState;
+
 // What is seen of whatever hinders a fighter: a light on its body, flames, and an icon for each of
 // them beside its bar.
 class BuffView final : public Component {

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "engine/core/Easing.h"
+#include "game/battle/fighters/Character.h"
 #include "game/kit/view/DarkRim.h"
 
 static constexpr float lastSize = 15.0f / 18;  // of the letters

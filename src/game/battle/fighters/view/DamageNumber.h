@@ -1,6 +1,8 @@
 #pragma once
 #include "game/battle/fighters/view/FighterLabels.h"
 
+class Character;
+
 enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: by no blow, such as burns
 
 // A number that rises beside a fighter for a second and goes along with it. The latest stands

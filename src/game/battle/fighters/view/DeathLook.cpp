@@ -11,11 +11,11 @@ static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged
 DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
 
 void DeathLook::Fall(bool isAnimated) {
-    if (object.tag == "Player")
+    const Character& fighter = *object.Find<Character>();
+    if (fighter.IsPlayer())
         AddStatue();
     else
         for (const auto& held : object.Children()) held->SetActive(false);
-    const Character& fighter = *object.Find<Character>();
     app.loop.Stop(falling);
     if (!isAnimated) return Vanish();
     if (fighter.IsBoss()) {

@@ -8,7 +8,7 @@
 DressedFigure::DressedFigure(Object& object, Models::Group group, std::string bones)
     : Component(object),
       figure(object.Add<Figure>()),
-      weapons(object.Add<WeaponCharacter>()),
+      weapons(object.Add<WeaponCharacter>(group == Models::Look)),
       group(group),
       bones(std::move(bones)) {}
 
@@ -29,7 +29,7 @@ bool DressedFigure::Dress(const Worn& nextWorn, const StructAvatar* nextAvatar,
         return false;
     }
     if (worn.weapon < 1) return true;
-    if (object.tag == "Player") weapons.AddWeaponBack(worn);
+    if (group == Models::Look) weapons.AddWeaponBack(worn);
     if (!options.inPortraitMode) weapons.AddWeaponEquip(worn);
     return true;
 }

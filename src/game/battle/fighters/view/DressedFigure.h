@@ -6,6 +6,7 @@
 class DressedFigure final : public Component {
 public:
     // What the bones bring may have parts of its own: wings, a sandwich.
+    // Players have looks of their own; those of characters are enemies and people.
     explicit DressedFigure(Object& object, Models::Group group = Models::Look,
                            std::string bones = "Player");
 

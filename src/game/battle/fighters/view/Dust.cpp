@@ -1,5 +1,6 @@
 #include "game/battle/fighters/view/Dust.h"
 
+#include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
 
 static std::string TrailOf(const App& app, const StructUser& user) {

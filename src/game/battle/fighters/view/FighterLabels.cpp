@@ -1,5 +1,6 @@
 #include "game/battle/fighters/view/FighterLabels.h"
 
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/LabelPlaces.h"
 
 FighterLabels::FighterLabels(Object& object)
@@ -20,9 +21,8 @@ void FighterLabels::Place(Rect& label, const Character& fighter, float height, g
                           bool glides) const {
     const glm::vec2 screen(ui.screenWidth, ui.screenHeight), corner(0, screen.y);
     const glm::vec3 point = fighter.transform.WorldPosition() + glm::vec3(0, height, 0);
-    glm::vec3 place(glm::vec2(stage.camera.PointOnScreen(point, glm::ivec2(screen))) +
-                        ui.unit * offset,
-                    0);
+    glm::vec3 place(
+        glm::vec2(stage.camera.PointOnScreen(point, glm::ivec2(screen))) + ui.unit * offset, 0);
     if (glides && camera.Follows(fighter))
         place = UIGlide(glm::vec3(label.position + corner, 0), place,
                         static_cast<float>(app.loop.clock.Delta()));

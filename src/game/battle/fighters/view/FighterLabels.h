@@ -2,6 +2,8 @@
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/kit/view/UiKit.h"
 
+class Character;
+
 // Where bars and numbers go along with fighters over the screen. All else that lies over a battle
 // covers them.
 class FighterLabels final : public Component {

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/duel/view/DuelistView.h"
+#include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/enemies/view/EnemyView.h"
@@ -73,7 +74,7 @@ void FighterView::ShowBoss() {
 }
 
 DressedFigure& FighterView::DressAs(const StructUser& user) {
-    const bool isPlayer = object.tag == "Player";
+    const bool isPlayer = object.Find<Player>() != nullptr;
     auto& dressed = isPlayer ? object.Add<DressedFigure>()
                              : object.Add<DressedFigure>(Models::Character, object.name);
     if (!dressed.Dress(user)) {  // it wears what this version lacks

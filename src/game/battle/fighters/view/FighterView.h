@@ -1,10 +1,12 @@
 #pragma once
+#include "game/battle/fighters/MountType.h"
 #include "game/battle/fighters/view/AttackView.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Mount.h"
 #include "game/battle/fighters/view/Shine.h"
 #include "game/battle/fighters/view/TalkBubble.h"
 
+class Player;
 class DressedFigure;
 struct StructUser;
 

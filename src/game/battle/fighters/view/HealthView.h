@@ -1,9 +1,13 @@
 #pragma once
 #include <deque>
 
+#include "engine/net/NetObject.h"
 #include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/DeathLook.h"
 #include "game/battle/fighters/view/StatusBar.h"
+
+struct HPNetworkData;
+class Character;
 
 // What is seen and heard of a fighter's health: its bar, what each blow and cure is worth, and how
 // it falls and rises.

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/view/HurtEdge.h"
 
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
 
 static constexpr float seconds = 0.45f;
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/Character.h"
 
 static constexpr glm::vec3 hips(0, 0.34f, 0);  // above the soles; they meet the saddle
 static constexpr double growSeconds = 0.15;

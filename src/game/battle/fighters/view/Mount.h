@@ -1,6 +1,10 @@
 #pragma once
+#include "engine/anim/Animator.h"
+#include "engine/core/Transform.h"
 #include "engine/screen/stage/Figure.h"
-#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/MountType.h"
+
+class Character;
 
 // What a fighter rides. It stands on an object below the fighter's own, walks as its owner does,
 // and carries the owner's figure on its back as long as it is there.

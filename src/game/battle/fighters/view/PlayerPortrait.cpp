@@ -1,10 +1,5 @@
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-static DressedFigure& AddFigure(Object& object) {
-    object.tag = "Player";  // who carries the weapon on the back
-    return object.Add<DressedFigure>(Models::Look, "PortraitPlayer");
-}
-
 static Animator* AddAnimator(Object& object) {
     const auto* machines = object.app.Find<Machines>();
     return machines ? &object.Add<Animator>(machines->Get("portrait")) : nullptr;
@@ -12,7 +7,7 @@ static Animator* AddAnimator(Object& object) {
 
 PlayerPortrait::PlayerPortrait(Object& object)
     : Component(object),
-      figure(AddFigure(object)),
+      figure(object.Add<DressedFigure>(Models::Look, "PortraitPlayer")),
       animator(AddAnimator(object)),
       gestureAt(app.loop.clock.time + 2.5) {}
 

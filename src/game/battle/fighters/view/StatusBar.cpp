@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Music.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/Tables.h"

@@ -2,6 +2,8 @@
 #include "engine/core/Loop.h"
 #include "game/battle/fighters/view/FighterLabels.h"
 
+class Character;
+
 // What is left of a fighter's health, and how much rage it has. It floats over the fighter; those
 // of bosses stay at the top of the screen, with their name.
 class StatusBar final : public Component {

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Stage.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Talk.h"
 
 static constexpr double stays = 3;

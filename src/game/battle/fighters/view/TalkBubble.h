@@ -1,8 +1,8 @@
 #pragma once
-#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/FighterLabels.h"
 #include "game/battle/fighters/view/LabelPlaces.h"
 
+class Character;
 class TalkBubble;
 TalkBubble& ShowTalk(const Character& talker, const std::string& content);
 

@@ -17,8 +17,8 @@ static Object& AddRocket(Object& launcher) {
 
 RPG::RPG(Object& launcher) : Component(launcher), projectile(AddRocket(launcher)) {}
 
-WeaponCharacter::WeaponCharacter(Object& object)
-    : Component(object), figure(*object.Find<Figure>()) {}
+WeaponCharacter::WeaponCharacter(Object& object, bool isPlayer)
+    : Component(object), figure(*object.Find<Figure>()), isPlayer(isPlayer) {}
 
 Object& WeaponCharacter::Add(std::string_view bone, Models::Group group, const std::string& model) {
     Object& weapon = figure.Slot(bone).AddChild(model);
@@ -55,7 +55,7 @@ void WeaponCharacter::AddWeaponEquip(const Worn& worn) {
         if (isLeft && type != WeaponType::DUALSWORD) continue;
         Object& weapon = Add(isLeft ? slotLeft : slotRight, Models::Look, ModelOf(worn, isLeft));
         SetHandWeaponTransform(*weapon.Find<Transform>(), type == WeaponType::STAFF);
-        weapon.SetActive(!IsPlayer());
+        weapon.SetActive(!isPlayer);
         (isLeft ? weaponMainLeft : weaponMainRight) = weapon;
     }
 }
@@ -66,7 +66,7 @@ void WeaponCharacter::AddWeaponLeft() {
     auto& transform = *weapon.Find<Transform>();
     transform.position = {0, 0, -0.29f};
     transform.rotation = FromEuler({270, -90, 90});
-    weapon.SetActive(!IsPlayer() && type != WeaponType::DUALSWORD);
+    weapon.SetActive(!isPlayer && type != WeaponType::DUALSWORD);
     weaponThunder = weapon;
 }
 
@@ -122,11 +122,11 @@ void WeaponCharacter::Show(WeaponShowType shown) {
     set(weaponMainRight, shown == ONLYMAINWEAPON || shown == MAINWEAPONANDTHUNDER ||
                              shown == MAINRIGHTANDBACKLEFT ||
                              (shown == ONLYNOTHUNG && !hasNothung));
-    set(weaponMainLeft, shown == ONLYMAINWEAPON && (IsPlayer() || isDual));
+    set(weaponMainLeft, shown == ONLYMAINWEAPON && (isPlayer || isDual));
     set(weaponBackRight, shown == ONLYBACK);
     set(weaponBackLeft, shown == ONLYBACK || shown == ONLYNOTHUNG || shown == MAINRIGHTANDBACKLEFT);
     set(weaponThunder,
-        shown == MAINWEAPONANDTHUNDER || (shown == ONLYMAINWEAPON && !IsPlayer() && !isDual));
+        shown == MAINWEAPONANDTHUNDER || (shown == ONLYMAINWEAPON && !isPlayer && !isDual));
     if (hasNothung) Grow(*weaponNothung, shown == ONLYNOTHUNG);
     if (!weaponRpg) return;
     weaponRpg->object.Find<Transform>()->scale = glm::vec3(scaleMin);

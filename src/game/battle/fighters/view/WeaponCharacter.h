@@ -30,7 +30,8 @@ private:
 // equipped one is there twice, on the back and in the hand; treasures add more.
 class WeaponCharacter final : public Component {
 public:
-    explicit WeaponCharacter(Object& object);
+    // Players carry the weapon on the back until an attack shows it in the hand.
+    WeaponCharacter(Object& object, bool isPlayer);
 
     void AddWeaponBack(const Worn& worn);
     void AddWeaponEquip(const Worn& worn);
@@ -51,12 +52,11 @@ public:
     Ref<RPG> weaponRpg;
 
 private:
-    // Whoever is a player carries the weapon on the back until an attack shows it in the hand.
-    bool IsPlayer() const { return object.tag == "Player"; }
     Object& Add(std::string_view bone, Models::Group group, const std::string& model);
     void Grow(Object& weapon, bool isShown);
 
     Figure& figure;
+    const bool isPlayer;
     WeaponType type = WeaponType::SWORD;
     bool showsNothung = false;
     std::map<const Object*, Loop::TweenId> growing;

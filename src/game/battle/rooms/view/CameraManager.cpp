@@ -1,6 +1,7 @@
 #include "game/battle/rooms/view/CameraManager.h"
 
 #include "engine/core/Easing.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/run/BattleData.h"
 
 CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {

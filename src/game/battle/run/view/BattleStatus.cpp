@@ -11,6 +11,7 @@
 #include "game/battle/run/view/WakeButton.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/TreasureMe.h"
+#include "game/data/Data.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/DarkRim.h"
@@ -54,7 +55,7 @@ void BattleStatus::AddTalk() {
         return talk.AddChild(name).Place(4, 4, 0, 4 * float(row++));
     };
     const Data& data = app.Get<Data>();
-    const bool canTalk = !data.IsHostStory() && !data.inReview;
+    const bool canTalk = !scene.fighters.role.IsHostStory() && !data.inReview;
     if (canTalk) {
         Rect& emoji = add("Emoji");
         emoji.Add<Image>("hudEmoji");
@@ -75,7 +76,7 @@ void BattleStatus::AddTalk() {
 void BattleStatus::PlaceTalk() {
     const bool hasBar = HasBossBar(scene);
     if (std::exchange(isBelowBar, hasBar) == hasBar) return;
-    const bool isStory = app.Get<Data>().IsHostStory();
+    const bool isStory = scene.fighters.role.IsHostStory();
     talk.Show(!hasBar || scene.data.Kind().clock != BattleKind::Clock::Fight);
     talk.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
                       ui.Dp(!hasBar   ? 6

@@ -32,6 +32,7 @@
 #include "game/battle/run/view/Result.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
+#include "game/data/Data.h"
 #include "game/guild/war/view/AttackReporter.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/Screen.h"

@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Talk.h"
+#include "game/data/Data.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/PlaySFX.h"
 

@@ -14,6 +14,7 @@
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/run/view/Face.h"
 #include "game/battle/run/view/LikeButton.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
@@ -208,8 +209,9 @@ void Result::AddRow(Rect& card, const StructUser& user, const char* role, float 
 
 bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
-    return !IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) && !data.IsHostOrHostStory() &&
-           battle.IsInLastPass() && !data.inReview && !battle.Kind().isDuel;
+    return !IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) &&
+           !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
+           !battle.Kind().isDuel;
 }
 
 void Result::SetButtons(float top) {

@@ -7,6 +7,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/data/Data.h"
 
 RunStory::RunStory(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}

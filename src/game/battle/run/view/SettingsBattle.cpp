@@ -25,7 +25,7 @@ SettingsBattle::SettingsBattle(Object& object)
       ui(app.Get<UiKit>()),
       holder(RectOf(object).AddChild("holder")),
       close(holder.AddChild("close")),
-      isAlone(app.Get<Data>().IsHostOrHostStory()),
+      isAlone(app.Get<Fighters>().role.IsHostOrHostStory()),
       textRTT(AddTile("RTT", "battleNetwork", "0ms", 0, 0)),
       textFPS(AddTile("FPS", "battleFrames", "60fps", 1, 0)),
       textMusic(AddTile("music", "battleMusic", "", 0, 1)),

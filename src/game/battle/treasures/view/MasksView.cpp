@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/treasures/Hannyas.h"
 
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);

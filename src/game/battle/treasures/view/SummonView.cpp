@@ -1,6 +1,7 @@
 #include "game/battle/treasures/view/SummonView.h"
 
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/run/BattleData.h"
 
 // The other side has its own colours, and maps their own light: on snow some effects are darker.

@@ -4,6 +4,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Summon.h"

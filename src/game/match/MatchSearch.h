@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/App.h"
+#include "game/account/Api.h"
+#include "game/account/requests/MatchRequests.h"
+#include "game/battle/run/MatchData.h"
+#include "game/data/Data.h"
+
+class InviteService;
+
+// How far the search for a battle has come. Match buttons show it.
+enum class MatchLook { Normal, Matching, UnCancel };
+
+// One search for a battle. It changes nothing but itself: who has begun it looks each frame how far
+// it is, and destroys its object to be rid of it.
+class MatchSearch final : public Component {
+public:
+    explicit MatchSearch(Object& object);
+
+    // It is begun by one of these.
+    Task<> Single();
+    Task<> Team(TeamPlayMode mode);     // with the friend in the player's team
+    Task<> Follow(std::string ticket);  // that the friend has for both
+
+    std::string ticketId;  // empty until there is one
+    MatchLook look = MatchLook::Matching;
+    bool isClickable = false;  // whether it can be cancelled
+
+    struct End {
+        std::optional<MatchStruct> battle;   // to enter now; none when it has failed:
+        const char* words = "匹配失败了……";  // then these tell the player
+        bool isFriendGone = false;
+    };
+    std::optional<End> end;
+
+private:
+    Task<> AwaitEquipment();
+    Task<bool> Create(CreateTicketRequest ask);
+    Task<> WaitForMatch();
+    Task<> WaitForRoomReadyToConnect(Assignment assignment);
+    Task<> TakeRefusal(std::string key);
+
+    Data& data;
+    Api& api;
+    const InviteService& invites;
+};
+
+Task<> DeleteTicket(Api& api, std::string id);
