@@ -65,8 +65,7 @@ struct SlowPhone {
     }
     // As when a friend starts one: the player has done nothing.
     void BeginBattle() {
-        app.Get<Data>().mode = ModeType::HOST;
-        const Task<bool> launching = Launch(app);
+        const Task<bool> launching = Launch(app, {ModeType::HOST});
         WaitFor("BattleScene");
         for (int frame = 0; frame < 12 * 60; ++frame) {
             Frame();
