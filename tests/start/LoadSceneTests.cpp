@@ -168,6 +168,7 @@ static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Data>().me = std::make_shared<StructUser>();
     app.Get<BattleData>().info.map = map;
+    app.Get<BattleData>().info.role = {ModeType::REMOTECLIENT};
     scenes.GoScene(LoadType::BATTLE);
     return scenes;
 }
