@@ -14,6 +14,12 @@ static StructAvatar ReadAvatar(Words& line) {
     return avatar;
 }
 
+static OddLook ReadOdd(const std::string& name) {
+    for (const records::Enumerator& look : records::enumeratorsOf<OddLook>)
+        if (look.name == name) return static_cast<OddLook>(look.value);
+    throw ContentError("no enemy looks like " + name);
+}
+
 static void ReadTrait(Words& line, EnemyLook& look) {
     const std::string word = line.Next();
     if (word == "wears") {
@@ -31,7 +37,7 @@ static void ReadTrait(Words& line, EnemyLook& look) {
     } else if (word == "effects") {
         look.effects = line.Next();
     } else if (word == "odd") {
-        look.odd = line.Next();
+        look.odd = ReadOdd(line.Next());
     } else {
         throw ContentError("unknown word " + word);
     }

@@ -5,9 +5,14 @@
 #include <optional>
 #include <string>
 
+#include "engine/records/Enum.h"
 #include "game/data/StructUser.h"
 
 class Object;
+
+// What a few kinds show and no other does: the giant's head goes after whom he is after, the bull's
+// star hovers at its side until it is thrown, the little dragon frowns as it spits.
+ENUM(OddLook, NONE, HeadOfGiant, StarOfBull, FaceOfDragon)
 
 // What is only seen of a kind of enemy, or of a person. content/looks/enemies.txt explains it.
 struct EnemyLook {
@@ -16,7 +21,8 @@ struct EnemyLook {
     std::optional<StructAvatar> avatar;  // none: the face is covered
     int bar = 1, bars = 1;
     float cameraHeight = 50;
-    std::string effects, odd;
+    std::string effects;
+    OddLook odd{};
 };
 
 class EnemyLooks {

@@ -82,13 +82,8 @@ private:
 
 }  // namespace
 
-void AddOddLook(Enemy& enemy, const std::string& look) {
-    if (look == "HeadOfGiant")
-        enemy.object.Add<HeadOfGiant>(enemy);
-    else if (look == "StarOfBull")
-        enemy.object.AddChild("star").Add<StarOfBull>(enemy);
-    else if (look == "FaceOfDragon")
-        enemy.object.Add<FaceOfDragon>(enemy);
-    else if (!look.empty())
-        throw ContentError("no enemy looks like " + look);
+void AddOddLook(Enemy& enemy, OddLook look) {
+    if (look == OddLook::HeadOfGiant) enemy.object.Add<HeadOfGiant>(enemy);
+    if (look == OddLook::StarOfBull) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
+    if (look == OddLook::FaceOfDragon) enemy.object.Add<FaceOfDragon>(enemy);
 }
