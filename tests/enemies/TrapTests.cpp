@@ -66,7 +66,7 @@ TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
     const auto tell = [&] {
         fighters.P1->Heal(1000000, 0);
         const int before = fighters.P1->hpState.Get().hp;
-        me.object.Find<TrapWounds>()->Tell(trap.index);
+        me.object.Find<TrapWounds>()->TrapServerRpc(trap.index);
         battle.Run(0.5);
         return before - fighters.P1->hpState.Get().hp;
     };

@@ -10,6 +10,7 @@
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Talk.h"
+#include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/treasures/Treasures.h"
 
 namespace {
@@ -123,56 +124,80 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     }
 }
 
-TEST_CASE("who steps aside after each blow loses none, though the line is cut for a while" * doctest::may_fail()) {
+TEST_CASE("who steps aside after each blow loses none, though the line is cut for a while") {
     Fight fight(1, false);
     for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLoss::Command, true);
     Tally tally(fight);
-    int blows = 0, steps = 0;
     Player& me = *fight.clients[0].Me();
+    int blows = 0;
+    bool steps = false;
     Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
-        if (&blow.attacker != &me) return;
-        ++blows;
-        steps = 1;
+        steps = &blow.attacker == &me;
+        blows += steps;
     });
-    for (int frame = 0; frame < 60 * 30; ++frame) {
+    for (int frame = 0; frame < 60 * 60; ++frame) {
         if (frame == 600 || frame == 780) fight.Cut(fight.clients[0], frame == 600);
-        if (steps-- > 0)
+        if (std::exchange(steps, false))
             me.SkillMoveOrAttack({frame % 2 - 0.5f, 0, 0});
         else
             Fight::Play(me, 50);
         fight.Run(Clock::step);
     }
     fight.Run(3);
-    CHECK(blows > 50);
+    CHECK(blows > 100);
     CHECK(tally.shown == tally.counted);
 }
 
-static int Taken(const Battle& battle) {
-    int taken = 0;
-    for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
-        taken += player->object.Find<SilentHits>()->taken;
-    return taken;
-}
+// As the server counts them: all hits on its second player, and those that nobody has told of.
+struct Hits : Tracked {
+    explicit Hits(const Battle& battle) : fighters(battle.server.app.Get<Fighters>()) {
+        fighters.struck.Listen(*this,
+                               [this](const Blow& blow) { all += &blow.defender == fighters.P2; });
+    }
+    int Untold() const { return fighters.P2->object.Find<SilentHits>()->taken; }
 
-TEST_CASE("who never tells of a hit is hit all the same, and a bad line costs nobody anything" * doctest::may_fail()) {
+    Fighters& fighters;
+    int all = 0;
+};
+
+TEST_CASE("who never tells of a hit is hit all the same") {
     for (const bool isSilent : {false, true}) {
         CAPTURE(isSilent);
-        Battle battle(
-            {.delay = 0.1, .jitter = 0.05, .loss = 0.1, .duplicated = 0.05, .overtaken = 0.05}, 3,
-            {.truce = false});
+        Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
         for (const int userId : {1, 2}) battle.Join(userId);
-        for (int frame = 0; frame < 60 * 150; ++frame) {
-            for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
-                if (frame % 30 == 0 && !player->IsDead()) player->Heal(100000, 0);
-            Player* me = battle.clients[1].Me();
-            if (isSilent && me) me->BeHurt(*me);  // safe, as it sees it
-            if (!isSilent && frame % 1800 == 1200) battle.Cut(battle.clients[1], true);
-            if (!isSilent && frame % 1800 == 1380) battle.Cut(battle.clients[1], false);
+        battle.Run(2);
+        Hits hits(battle);
+        AddEnemy(hits.fighters,
+                 {102, hits.fighters.P2->transform.position + glm::vec3(1, 0, 3), 180});
+        for (int frame = 0; frame < 60 * 60; ++frame) {
+            if (Player* me = battle.clients[1].Me(); me && isSilent) me->BeHurt(*me);  // safe there
+            if (!isSilent && (frame == 1200 || frame == 1380))
+                battle.Cut(battle.clients[1], frame == 1200);
+            for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
             battle.Run(Clock::step);
         }
-        MESSAGE(Taken(battle));
-        CHECK((Taken(battle) > 0) == isSilent);
+        CHECK(hits.all > 10);
+        CHECK(hits.Untold() == (isSilent ? hits.all : 0));
+    }
+}
+
+TEST_CASE("who gets out of the way at the last moment loses nothing by a bad line") {
+    for (const int map : {2, 4}) {
+        CAPTURE(map);
+        Battle battle({.delay = 0.1, .jitter = 0.05, .loss = 0.1}, 8, {.map = map, .truce = false});
+        for (const int userId : {1, 2}) battle.Join(userId);
+        battle.Run(1);
+        Hits hits(battle);
+        for (int frame = 0; frame < 60 * 100; ++frame) {
+            if (frame % 1800 == 1200 || frame % 1800 == 1380)
+                battle.Cut(battle.clients[1], frame % 1800 == 1200);
+            for (const auto& enemy : hits.fighters.listEnemy)
+                if (enemy && frame % 1200 < 900) enemy->Heal(100000, 0);
+            for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
+            battle.Run(Clock::step);
+        }
+        CHECK(hits.Untold() == 0);
     }
 }
 

@@ -178,7 +178,7 @@ void Brain::WindUp(std::int32_t index, NetId target) {
 
 void Brain::Strike() {
     state = SkillStates::ATTACKING;
-    touched.clear();
+    hasTouched = false;
     enemy.anim.AttackEnemyIngMultiplier(Current()->attackTime);
     ShowPhase(false, true);
     phaseEnds = app.loop.clock.time + Seconds(Current()->attackTime);
@@ -189,12 +189,10 @@ void Brain::Aim() {
     if (const Character* target = Target(); target && session.IsServer())
         RotateToFollow(enemy.transform, target->transform, Current()->speedRotate);
     if (!Current()->touch) return;
-    for (Player* player : enemy.fighters.Tested()) {
-        if (std::ranges::count(touched, player)) continue;
-        if (!Reaches(*Current()->touch, enemy.transform, *player)) continue;
-        touched.push_back(player);
-        enemy.ClientDamage(*player, enemy.Stroke());
-    }
+    Player* me = enemy.fighters.Me();
+    if (!me || hasTouched) return;
+    hasTouched = Reaches(*Current()->touch, enemy.transform, *me);
+    if (hasTouched) enemy.ClientDamage(*me, enemy.Stroke());
 }
 
 void Brain::EndPhase() {

@@ -89,7 +89,7 @@ private:
     std::optional<double> phaseEnds;  // of a rest too
     double attackStart = 0;
     std::uint32_t attacks = 0;
-    std::vector<const Player*> touched;  // in this dash, of those whom this peer tests
+    bool hasTouched = false;  // this client's player, in this dash
 
     glm::vec3 steppedTo{};  // as it walks: its last step that led anywhere
     double steppedAt = 0;

@@ -21,7 +21,7 @@ static void Damage(const Moment& now) {
     const std::string shape = now.words.Done() ? "" : now.words.Next();
     for (Player* player : now.enemy.fighters.Tested())
         if (std::ranges::any_of(now.skill.areas, [&](const Area& area) {
-                return IsMeant(area, shape) && Reaches(area, now.enemy.transform, *player);
+                return IsMeant(area, shape) && Hits(area, now.enemy.transform, *player);
             }))
             now.enemy.ClientDamage(*player, now.enemy.Stroke());
 }

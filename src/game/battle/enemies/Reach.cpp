@@ -1,5 +1,9 @@
 #include "game/battle/enemies/Reach.h"
 
+#include <algorithm>
+
+#include "game/battle/fighters/Character.h"
+
 static glm::vec3 Turned(glm::vec3 way, float degrees) {
     return glm::angleAxis(glm::radians(degrees), glm::vec3(0, 1, 0)) * way;
 }
@@ -18,4 +22,13 @@ bool Reaches(const Area& area, const Spot& from, const Character& defender) {
             return IsInUmbrella(spot, defender, area.across, area.size);
     }
     return false;
+}
+
+bool Hits(Area area, const Spot& from, const Character& defender) {
+    static constexpr float margin = 0.4f;  // units
+    if (defender.IsPlayer() && !defender.session.IsClient()) {
+        area.size = std::max(area.size - margin, 0.0f);
+        if (area.kind == Area::Box) area.across = std::max(area.across - 2 * margin, 0.0f);
+    }
+    return Reaches(area, from, defender);
 }

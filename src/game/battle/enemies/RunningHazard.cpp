@@ -93,7 +93,7 @@ void RunningHazard::Cut() {
 bool RunningHazard::Meets(const Player& player) const {
     return std::ranges::any_of(hazard.areas, [&](Area area) {
         if (hazard.isCut) area.size = reach;
-        return Reaches(area, transform, player);
+        return Hits(area, transform, player);
     });
 }
 

@@ -201,7 +201,8 @@ bool Attacks::CanHaveStruck(const Blow& blow) {
     if (std::ranges::count(swing.struck, enemy.net.Id())) return false;
     const float reach =
         ReachOf(player, blow.type) + 2 * player.BodyRadius() + enemy.BodyRadius() + leeway;
-    if (!enemy.trail.WasWithin(player.PublishedPlace(), reach)) return false;
+    const double late = session.LateBy(net.Owner());
+    if (!enemy.trail.WasWithin(player.PublishedPlace(), reach, late)) return false;
     if (swing.struck.empty() && !IsInPace()) return false;
     swing.struck.push_back(enemy.net.Id());
     return true;

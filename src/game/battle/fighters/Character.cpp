@@ -219,8 +219,12 @@ void Character::HitPause(double seconds) {
 
 void Character::SetAnimSpeed() { anim.Speed(freezes != 0 || pauseEnds != 0 ? 0 : 1); }
 
-// The network has it at its old place until it has heard of what pushed it.
+// The network has it at its old place until it has heard of what pushed it. Blow by blow the two
+// would drift apart.
 void Character::Slide(glm::vec3 to, double seconds) {
+    static constexpr float mostApart = 1.2f;  // units
+    if (!net.IsOwned() && glm::distance(transform.WorldPosition(), PublishedPlace()) > mostApart)
+        return;
     const double until = net.IsOwned() ? 0 : session.RoundTrip() + slideIsNews;
     if (slide)
         app.loop.Stop(*slide);

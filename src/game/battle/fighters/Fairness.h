@@ -5,8 +5,7 @@
 
 // What the server needs to tell a blow that a slow line has held up from one that cannot have been.
 
-// Where a fighter has been in the last two seconds. Whoever strikes at it sees it where it was a
-// moment ago.
+// Where a fighter has been lately. Whoever strikes at it sees it where it was a moment ago.
 class Trail {
 public:
     void Note(glm::vec3 place) {  // every fifth frame
@@ -16,14 +15,18 @@ public:
     }
     void Clear() { next = count = 0; }  // it was put somewhere else
 
-    bool WasWithin(glm::vec3 centre, float distance) const {
-        return std::any_of(places.begin(), places.begin() + count, [&](glm::vec2 place) {
-            return glm::length(place - glm::vec2(centre.x, centre.z)) <= distance;
-        });
+    // In the last two seconds, and for so many more as who says so is late.
+    bool WasWithin(glm::vec3 centre, float distance, double late = 0) const {
+        const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
+        for (std::size_t i = 1; i <= looksBack; ++i) {
+            const glm::vec2 place = places[(next + places.size() - i) % places.size()];
+            if (glm::length(place - glm::vec2(centre.x, centre.z)) <= distance) return true;
+        }
+        return false;
     }
 
 private:
-    std::array<glm::vec2, 24> places;
+    std::array<glm::vec2, 84> places;
     std::size_t next = 0, count = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
@@ -94,7 +95,7 @@ void Projectile::Hit() {
 
 bool Projectile::MayHit(const Character& target) {
     if (target.IsDead() || &target == attacker.Get()) return false;
-    if (!IsInCircle(transform, target, data.scale / 2)) return false;
+    if (!Hits({Area::Circle, data.scale / 2}, transform, target)) return false;
     if (!data.goesThrough) return true;
     double& sparedUntil = fatigueMap[target.net.Id()];
     if (app.loop.clock.time < sparedUntil) return false;

@@ -8,7 +8,8 @@
 class Player;
 
 // Players' clients tell what has hit them, and the server looks on. Who stood still where a blow
-// came down has been hit: a client that keeps silent about it again and again is not asked.
+// came down has been hit: a client that keeps silent about it again and again is not asked. Who is
+// run over only clients can tell, as each peer has a dash a little elsewhere.
 class SilentHits final : public Component {
 public:
     SilentHits(Object& object, Player& player);

@@ -102,8 +102,8 @@ void Trap::Shoot() {
 }
 
 void Trap::Hurt(const std::function<bool(const Character&)>& isReached) {
-    for (Player* player : fighters.Tested())
-        if (IsAlive(player) && isReached(*player)) player->object.Find<TrapWounds>()->Tell(index);
+    Player* me = fighters.Me();
+    if (IsAlive(me) && isReached(*me)) me->object.Find<TrapWounds>()->TrapServerRpc(index);
     if (!fighters.role.IsServerOrHost()) return;
     for (const Ref<Character>& enemy : fighters.listEnemy)
         if (IsAlive(enemy.Get()) && isReached(*enemy))

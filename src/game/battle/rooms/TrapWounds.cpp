@@ -5,7 +5,6 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
-#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/treasures/Treasures.h"
@@ -13,15 +12,9 @@
 static constexpr float ofPlayers = 0.04f, ofEnemies = 0.2f;  // shares of the whole health
 static constexpr int rage = 10;
 
-void TrapWounds::Tell(std::int16_t trap) {
-    if (session.IsClient()) return TrapServerRpc(trap);
-    object.Find<SilentHits>()->See([this, trap] { Hurt(trap); });
-}
-
 void TrapWounds::TakeReport(std::int16_t trap) {
     const std::vector<Trap*>& traps = character.fighters.level->listTrap;
     if (trap < 0 || static_cast<std::size_t>(trap) >= traps.size()) return;
-    object.Find<SilentHits>()->Hear();
     const bool canBe =
         session.IsHost() || traps[static_cast<std::size_t>(trap)]->CanHaveHurt(character);
     if (canBe && pace.Allows(Trap::quickest, app.loop.clock.time)) Hurt(trap);

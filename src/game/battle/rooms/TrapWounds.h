@@ -10,7 +10,7 @@ class TrapWounds final : public NetPart {
 public:
     TrapWounds(Object& object, Character& character) : NetPart(object), character(character) {}
 
-    void Tell(std::int16_t trap);  // a player was seen in it
+    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
     void Burn(std::int16_t trap);  // on the server
 
 private:
@@ -18,7 +18,6 @@ private:
     void Hurt(std::int16_t trap);
     void Show(std::int16_t trap);
 
-    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
     ClientCall<std::int16_t> TrapClientRpc{*this, &TrapWounds::Show};
     Character& character;
     Pace pace;
