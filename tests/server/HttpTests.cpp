@@ -122,7 +122,7 @@ TEST_CASE(
     const Settings settings = TestSettings(folder);
     struct Writer {
         std::string token;
-        int confirmed = 0, underWay = 0;  // the latest of each
+        int confirmed = 0, underWay = 0, refused = 0;  // the latest of each
     };
     std::vector<Writer> writers(12);
     {
@@ -134,7 +134,7 @@ TEST_CASE(
         }
     }
     std::mt19937 chance(1);
-    int sent = 0, confirmed = 0, refused = 0;
+    int sent = 0, confirmed = 0, refused = 0, keptThoughRefused = 0;
     for (int round = 0; round < 30; ++round) {
         const rlim_t disk = round % 3 == 0 ? chance() % 1'000'000 : RLIM_INFINITY;
         const ServerProcess server(folder.path, settings, 5'000 + chance() % 60'000, disk);
@@ -146,8 +146,16 @@ TEST_CASE(
             isAlive = !answer.empty();
             if (!isAlive) break;
             const int kept = std::atoi(DataOf<StructMe>(answer).profile.me.c_str());
-            REQUIRE((kept == writer.confirmed || kept == writer.underWay));
+            // A write that the full disk cut short is whole all the same where the log's older
+            // bytes happen to be its end. SQLite cannot know, and finds the change when it next
+            // opens.
+            const bool isRefused = kept != writer.confirmed && kept == writer.refused;
+            keptThoughRefused += isRefused;
+            INFO("round ", round, " has ", kept, ", confirmed ", writer.confirmed, ", under way ",
+                 writer.underWay, ", refused ", writer.refused);
+            REQUIRE((kept == writer.confirmed || kept == writer.underWay || isRefused));
             writer.confirmed = writer.underWay = kept;
+            writer.refused = 0;
         }
         while (isAlive) {
             for (std::size_t i = 0; i < writers.size(); ++i) {
@@ -160,12 +168,15 @@ TEST_CASE(
                 isAlive = isAlive && !answer.empty();
                 if (answer.empty()) continue;
                 const bool isTaken = answer.find("\"code\":200") != answer.npos;
+                if (!isTaken) writers[i].refused = writers[i].underWay;
                 (isTaken ? writers[i].confirmed : writers[i].underWay) =
                     isTaken ? writers[i].underWay : writers[i].confirmed;
                 ++(isTaken ? confirmed : refused);
             }
         }
     }
+    INFO(confirmed, " confirmed, ", refused, " refused, of these in the file ", keptThoughRefused);
+    CHECK(keptThoughRefused <= 10);  // one a full disk at most
     CHECK(confirmed > 500);
     CHECK(refused > 50);
 }
