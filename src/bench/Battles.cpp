@@ -3,9 +3,9 @@
 #include <ctime>
 #include <thread>
 
+#include "battles/Battle.h"
 #include "bench/Areas.h"
 #include "bench/Bars.h"
-#include "bench/battle/Battle.h"
 #include "engine/core/Share.h"
 #include "engine/net/NetCall.h"
 #include "engine/net/UdpPort.h"

@@ -1,7 +1,7 @@
+#include "battles/EmptyBattle.h"
 #include "bench/Areas.h"
 #include "bench/Bars.h"
 #include "bench/Phone.h"
-#include "bench/battle/EmptyBattle.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Fighters.h"

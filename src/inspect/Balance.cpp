@@ -6,7 +6,7 @@
 #include <map>
 #include <thread>
 
-#include "bench/battle/Battle.h"
+#include "battles/Battle.h"
 #include "engine/core/Archive.h"
 #include "engine/records/Json.h"
 #include "game/battle/commands/Hand.h"

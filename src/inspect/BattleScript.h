@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "bench/battle/Battle.h"
+#include "battles/Battle.h"
 
 class Order;
 

@@ -1,0 +1,135 @@
+#include <doctest/doctest.h>
+
+#include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Projectile.h"
+#include "game/battle/fighters/SilentHits.h"
+#include "game/battle/run/SeededRandom.h"
+#include "inspect/BattleScript.h"
+
+namespace {
+
+struct Duel : BattleScript {
+    explicit Duel(int seed = 1) : BattleScript({}) {
+        Play({("duel " + std::to_string(seed)).c_str(), "start 0"});
+        for (const int i : {0, 1})
+            Client(i).app.Get<Fighters>().shot.Listen(
+                Client(i).app, [this, i](Projectile& shot) { shots[i].push_back(shot.data.id); });
+    }
+
+    void Play(std::initializer_list<const char*> lines) {
+        for (const char* line : lines) Do(line);
+    }
+    Peer& Client(int i) { return battle->clients[i]; }
+    Player& AtServer(int i) {
+        const auto& scene = battle->server.app.Get<BattleScene>();
+        return i == 0 ? *scene.fighters.P1 : *scene.fighters.P2;
+    }
+    int Health(int i) { return AtServer(i).hpState.Get().hp; }
+    ResultUIType Result(int i) { return Client(i).app.Get<BattleData>().info.resultClient; }
+
+    std::vector<ProjectileId> shots[2];  // as each client saw them
+};
+
+}  // namespace
+
+TEST_CASE("nobody throws before both are counted down, and the first to fall has lost") {
+    Duel duel;
+    std::map<std::int32_t, RunEnd> ends;
+    duel.battle->server.app.Get<BattleNetManager>().decided.Listen(
+        duel.battle->server.app, [&](const auto& all) { ends = all; });
+    duel.Do("wait 2.5");
+    CHECK(duel.shots[0].empty());
+    duel.Do("wait 2.5");
+    CHECK(duel.shots[0].size() >= 2);
+    CHECK(duel.shots[0] == duel.shots[1]);
+    CHECK(duel.Health(0) < 800);
+    CHECK(duel.Health(1) < 800);
+    CHECK(duel.battle->Difference() == "");
+
+    duel.Play({"hp p2 1", "wait 2.5"});
+    CHECK(duel.AtServer(1).IsDead());
+    const int left = duel.Health(0);
+    CHECK(left > 0);
+    CHECK(ends == std::map<std::int32_t, RunEnd>{{1, RunEnd::Won}, {2, RunEnd::Lost}});
+    CHECK(duel.Result(0) == ResultUIType::WINFRIENDPK);
+    CHECK(duel.Result(1) == ResultUIType::LOSEFRIENDPK);
+    duel.Do("wait 3");
+    CHECK(duel.Health(0) == left);  // what was under way no longer counts
+}
+
+TEST_CASE("red envelopes fall on each half, and give all peers the same") {
+    SeededRandom random(7);
+    int found = 0;
+    for (int i = 0; i < 200; ++i)
+        for (const bool isP1 : {true, false}) {
+            const glm::vec3 player(9, 0, isP1 ? -18 : -6);
+            const auto place = FindHongbaoPlace(isP1, player, random);
+            if (!place) continue;
+            ++found;
+            CHECK((isP1 ? place->y < -15 : place->y > -9));
+            CHECK(glm::length(*place - glm::vec2(9, -12)) <= 9);
+            CHECK(glm::length(*place - glm::vec2(player.x, player.z)) >= 3);
+        }
+    CHECK(found > 380);
+
+    Duel duel;
+    duel.Play({"still p2", "bot p1", "wait 12"});
+    const Duelist& first = *duel.AtServer(0).duelist;
+    CHECK(first.picked.Get() >= 1);
+    CHECK(duel.AtServer(1).duelist->picked.Get() == 0);
+    for (int i = 0; i < 100; ++i)
+        for (const Peer& client : duel.battle->clients)
+            CHECK(client.app.Get<Fighters>().P1->duelist->AbilityAt(i) == first.AbilityAt(i));
+    CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
+}
+
+TEST_CASE("what an envelope gives for one throw") {
+    struct {
+        HongbaoType type;
+        std::vector<ProjectileId> shots;
+        int leastHarm;
+    } abilities[] = {
+        {HongbaoType::CAT, {ProjectileId::ArrowTornado, ProjectileId::ArrowTornado}, 100},
+        {HongbaoType::RPG,
+         {ProjectileId::ArrowRPG, ProjectileId::ArrowRPG, ProjectileId::ArrowRPG},
+         100},
+        {HongbaoType::FIREWORK, {}, 60},
+        {HongbaoType::SNOWBALLBIG, {ProjectileId::ArrowSnowBig}, 100},
+    };
+    for (const auto& ability : abilities) {
+        CAPTURE(static_cast<int>(ability.type));
+        int seed = 1;
+        while (GetHongbaoAbilities(seed, true)[0] != ability.type) ++seed;
+        Duel duel(seed);
+        duel.Play({"still p2", "envelope p1", "wait 4.6", "still p1", "wait 6"});
+        for (auto& seen : duel.shots) {
+            std::erase(seen, ProjectileId::ArrowSnow);
+            CHECK(seen == ability.shots);
+        }
+        CHECK(duel.Health(0) == 800);
+        CHECK(duel.Health(1) <= 800 - ability.leastHarm);
+        CHECK(duel.AtServer(0).duelist->NextAbility() == HongbaoType::NONE);
+    }
+}
+
+TEST_CASE("who gives up a duel has lost it") {
+    Duel duel;
+    duel.Client(0).Me()->duelist->GiveUpServerRpc();
+    duel.Do("wait 2");
+    CHECK(duel.Result(0) == ResultUIType::LOSEFRIENDPK);
+    CHECK(duel.Result(1) == ResultUIType::WINFRIENDPK);
+}
+
+TEST_CASE("who tells of no snowball falls, too") {
+    Duel duel;
+    Player& silent = *duel.Client(1).Me();
+    for (int frame = 0; frame < 40 * 60 && !duel.AtServer(1).IsDead(); ++frame) {
+        silent.BeHurt(silent);  // safe, as it sees it
+        duel.AtServer(0).Heal(1000, 0);
+        duel.battle->Run(Clock::step);
+    }
+    CHECK(duel.AtServer(1).IsDead());
+    CHECK(duel.AtServer(0).object.Find<SilentHits>()->taken == 0);
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include "battles/Battle.h"
+#include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/HitAreas.h"
+#include "game/battle/fighters/Player.h"
+
+// Two players in the first room, who stand still, and the enemies that a test brings.
+struct Arena {
+    Arena() : battle({.delay = 0.05}, 1, {.bots = false, .truce = false}) {
+        for (int userId : {1, 2}) battle.Join(userId);
+        battle.Run(3);
+        Clear();
+    }
+
+    void Clear() {
+        BattleScene& scene = Scene();
+        for (const Ref<Character>& enemy : scene.fighters.listEnemy)
+            if (enemy) enemy->session.Despawn(enemy->object);
+        scene.fighters.listEnemy.clear();
+    }
+
+    // So far ahead of the first player, on the server.
+    Enemy& Add(int kind, float ahead, float aside = 0) {
+        NetSession& session = battle.server.app.Get<NetSession>();
+        Object& enemy = session.Create(std::to_string(kind));
+        auto& transform = *enemy.Find<Transform>();
+        transform.position = Place(1) + glm::vec3(aside, 0, ahead);
+        transform.SetYaw(180);
+        session.Spawn(enemy);
+        return *enemy.Find<Enemy>();
+    }
+
+    BattleScene& Scene() { return battle.server.app.Get<BattleScene>(); }
+    glm::vec3 Place(int player) {
+        return (player == 1 ? Scene().fighters.P1 : Scene().fighters.P2)->transform.WorldPosition();
+    }
+    // The same enemy as a client has it.
+    Enemy& At(int client, const Enemy& enemy) {
+        return *battle.clients[client].app.Get<NetSession>().Find<Enemy>(enemy.net.Id());
+    }
+
+    Battle battle;
+};

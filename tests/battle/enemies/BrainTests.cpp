@@ -1,0 +1,116 @@
+#include <doctest/doctest.h>
+
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "tests/battle/enemies/Arena.h"
+#include "tests/battle/enemies/Ring.h"
+
+// What it does, each with the seconds that it takes.
+static std::string Watch(Arena& arena, const Enemy& enemy, double seconds) {
+    std::string story, last = enemy.brain.Doing();
+    const Clock& clock = arena.battle.server.app.loop.clock;
+    double since = clock.time;
+    arena.battle.RunUntil(
+        [&] {
+            if (const std::string now = enemy.brain.Doing(); now != last) {
+                char line[64];
+                std::snprintf(line, sizeof line, "%s %.1f, ", last.c_str(), clock.time - since);
+                story += line;
+                last = now;
+                since = clock.time;
+            }
+            return false;
+        },
+        seconds);
+    return story + last;
+}
+
+TEST_CASE("a stone comes near, rolls over the player and rests") {
+    Arena arena;
+    Enemy& stone = arena.Add(101, 9);
+    CHECK(Watch(arena, stone, 3.5).starts_with("walk 0.8, windup Dash 1.0, strike Dash 1.0, "));
+    const glm::vec3 after = stone.transform.position;
+    CHECK(glm::length(after - arena.Place(1)) < 2);
+    for (int client : {0, 1})
+        CHECK(glm::length(arena.At(client, stone).transform.position - after) < 0.1f);
+
+    stone.Freeze(ControlLoss::Stone, true);
+    CHECK(Watch(arena, stone, 2).ends_with("stone"));
+    CHECK(stone.transform.position == after);
+    stone.Freeze(ControlLoss::Stone, false);
+    CHECK(Watch(arena, stone, 3).find("strike Dash 1.0") != std::string::npos);
+}
+
+TEST_CASE("who looks on misses no attack of an enemy that the companion has hit") {
+    Arena arena;
+    Enemy& peacock = arena.Add(110, 9);
+    arena.battle.Run(1);
+    for (int blow = 0; blow < 15; ++blow) {
+        peacock.Heal(1000000, 0);
+        arena.Scene().fighters.P2->ServerDamage(peacock, AttackType::NORMAL);
+        arena.battle.Run(1.5 + blow * Clock::step);
+    }
+    CHECK(peacock.brain.Attacks() > 10);
+    CHECK(arena.At(0, peacock).brain.Attacks() == peacock.brain.Attacks());
+}
+
+TEST_CASE("enemies come near enough to hit who stands still") {
+    Arena arena;
+    Player& beside =
+        *arena.Scene().fighters.P2;  // as near as the first player, and so the one it picks
+    for (float ahead = 6; ahead < 7; ahead += 0.04f) {
+        CAPTURE(ahead);
+        beside.Heal(1000, 0);
+        arena.Add(102, ahead);
+        arena.battle.Run(4);
+        CHECK(beside.hpState.Get().hp < beside.attribute.final.hpMax);
+        arena.Clear();
+    }
+}
+
+TEST_CASE("who dashes comes round the corner first") {
+    Ring ring(3, 27);
+    const Player& me = ring.Me();
+    ring.Bring(106, {2, 0, -2.9f});
+    for (int frame = 0; frame < 60 * 5; ++frame) ring.host.app.Frame();
+    CHECK(me.hpState.Get().hp < me.attribute.final.hpMax);
+}
+
+TEST_CASE("a boss that gets no nearer strikes from where it is") {
+    Ring ring(1, 32);
+    const float reach = ring.Bring(118, {6, 0, 0}).brain.skills[0].skillRange.value();
+    ring.Me().transform.position = {6, 0, -reach - 4};
+    auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
+    REQUIRE(giant.brain.Plan("Line"));
+    for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
+    CHECK(giant.brain.Attacks() > 0);
+}
+
+TEST_CASE("a boss opens the fight where its target can see it, unless it is struck before") {
+    for (const bool isStruck : {false, true}) {
+        Ring ring(1, 32);
+        ring.Bring(118, {6, 0, 0});  // its beam reaches through the whole room
+        auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
+        const auto play = [&] {
+            for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
+        };
+        ring.Me().transform.position = {6, 0, -24};
+        if (isStruck) ring.Me().ServerDamage(giant, AttackType::NORMAL);
+        play();
+        CHECK((giant.brain.Attacks() > 0) == isStruck);
+        ring.Me().transform.position = {6, 0, -15};
+        play();
+        CHECK(giant.brain.Attacks() > 0);
+    }
+}
+
+TEST_CASE("a shot ends on the first player in its way") {
+    Arena arena;
+    Player &behind = *arena.battle.clients[0].Me(), &before = *arena.battle.clients[1].Me();
+    before.transform.position = behind.transform.position + glm::vec3(0, 0, 1.5f);
+    arena.battle.Run(0.5);
+    arena.Add(110, 8);
+    arena.battle.Run(4);
+    CHECK(before.hpState.Get().hp < before.attribute.final.hpMax);
+    CHECK(behind.hpState.Get().hp == behind.attribute.final.hpMax);
+}

@@ -1,0 +1,205 @@
+#include <doctest/doctest.h>
+
+#include <set>
+
+#include "game/battle/enemies/boss/PlayerBoss.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Pets.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/rooms/LevelCharacter.h"
+#include "tests/battle/enemies/Arena.h"
+
+namespace {
+
+// Who wears that weapon and a few pieces of a suit, as its record was kept.
+Setup::Guest Recorded(std::int32_t weapon, std::vector<std::int32_t> treasures = {}) {
+    Setup::Guest guest = Setup::Plain(9);
+    guest.user.profile.medal = 775;
+    const auto wear = [&](ItemType type, std::int32_t id) {
+        const auto place = static_cast<std::int32_t>(type);
+        guest.user.item.push_back({.itemId = id, .count = 400, .type = type, .position = place});
+    };
+    if (weapon != 0) wear(ItemType::WEAPON, weapon);
+    for (const std::int32_t id : treasures) guest.user.pvpEnhanceTreasures.push_back({id});
+    return guest;
+}
+
+// It stands before a player who is alone, and waits for the word.
+struct Den {
+    explicit Den(std::vector<std::int32_t> treasures, std::int32_t weapon = 17)
+        : host(ModeType::HOST, 1,
+               {.boss = Recorded(weapon, std::move(treasures)),
+                .map = 1,
+                .bots = false,
+                .truce = false}) {
+        host.Enter({});
+        host.app.Get<Config>().willEnemyAttack = false;
+        Run(0.5);
+        BattleScene& scene = host.app.Get<BattleScene>();
+        for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
+            if (enemy) enemy->session.Despawn(enemy->object);
+        scene.fighters.listEnemy.clear();
+        AddEnemy(scene.fighters, {141, Me().transform.position + glm::vec3(0, 0, 2), 180});
+        Run(0.1);
+    }
+
+    void Run(double seconds) {
+        for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
+    }
+    Player& Me() { return *host.Me(); }
+    Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<Fighters>().listEnemy[0]); }
+
+    // The names of its next attacks, while nobody can fall.
+    std::string Attacks(std::size_t count) {
+        host.app.Get<Config>().willEnemyAttack = true;
+        Me().bonuses.Set({Source::Loot}, {.hpMax = 1000});
+        std::string all;
+        std::uint32_t before = Boss().brain.Attacks();
+        for (int frame = 0; count > 0 && frame < 60 * 60; ++frame) {
+            host.app.Frame();
+            Me().Heal(100000000, 0);
+            if (std::exchange(before, Boss().brain.Attacks()) == Boss().brain.Attacks()) continue;
+            all += (all.empty() ? "" : " ") + Boss().brain.Current()->name;
+            --count;
+        }
+        return all;
+    }
+
+    Peer host;
+};
+
+}  // namespace
+
+TEST_CASE("a recorded player fights two others with its own weapon, or with bare hands") {
+    const struct {
+        std::int32_t weapon;
+        const char* attacks;
+    } cases[] = {{17, "Normal Critical"},  // a sword, a staff, two blades, none, one that is gone
+                 {19, "StaffNormal StaffCritical"},
+                 {25, "Normal Critical"},
+                 {0, "Normal Critical"},
+                 {9999, "Normal Critical"}};
+    for (const auto& [weapon, attacks] : cases) {
+        CAPTURE(weapon);
+        Battle battle({.delay = 0.05}, 1,
+                      {.boss = Recorded(weapon), .map = 1, .bots = false, .truce = false});
+        for (int userId : {1, 2}) battle.Join(userId);
+        const auto& data = battle.server.app.Get<BattleData>();
+        battle.Run(1);
+        battle.server.app.Get<BattleNetManager>().MoveOn(
+            static_cast<int>(data.info.listPassID.size()) - 1);
+        battle.Run(3);
+        auto& scene = battle.server.app.Get<BattleScene>();
+        REQUIRE(scene.fighters.listEnemy.size() == 1);
+        auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy[0]);
+        std::set<std::string> seen;
+        battle.RunUntil(
+            [&] {
+                if (const Skill* skill = boss.brain.Current()) seen.insert(skill->name);
+                scene.fighters.P1->Heal(100000, 0);
+                scene.fighters.P2->Heal(100000, 0);
+                return seen.size() > 1;
+            },
+            60);
+        std::string all;
+        for (const std::string& skill : seen) all = skill + (all.empty() ? "" : " ") + all;
+        CHECK(all == attacks);
+        const std::int32_t full = scene.fighters.P1->attribute.final.hpMax;
+        battle.RunUntil(
+            [&] {
+                return scene.fighters.P1->hpState.Get().hp + scene.fighters.P2->hpState.Get().hp <
+                       2 * full;
+            },
+            20);
+        CHECK(scene.fighters.P1->hpState.Get().hp + scene.fighters.P2->hpState.Get().hp < 2 * full);
+        boss.Take(boss.hpState.Get().hp, scene.fighters.P1->net.Id());
+        battle.Run(1);
+        CHECK(!scene.fighters.HasLiveEnemy());
+        CHECK(battle.Difference() == "");
+        CHECK(battle.clients[0].failures == "");
+    }
+}
+
+TEST_CASE("a recorded player's treasures have numbers of their own") {
+    const struct {
+        std::vector<std::int32_t> treasures;
+        Bonus bonus;
+    } cases[] = {{{85}, {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.03f}},
+                 {{90}, {.attackSpeed = 0.05f}},
+                 {{58, 93}, {.attackSpeed = 0.07f}},
+                 {{94, 95}, {.defense = 0.1f, .attackSpeed = 0.06f}},
+                 {{96, 97}, {.attack = 0.4f, .speed = 0.3f}},
+                 {{99}, {.weapon = 0.3f}},
+                 {{114, 120, 121}, {}},
+                 {{132}, {.weapon = 0.1f, .petAttackSpeed = 0.03f}}};
+    for (const auto& [treasures, bonus] : cases) {
+        CAPTURE(treasures[0]);
+        Den den(treasures);
+        CHECK(den.Boss().bonuses.Sum() == bonus);
+    }
+}
+
+TEST_CASE("a recorded player pays as the fight begins, and rises once from near death") {
+    Den den({86, 88, 89, 137});
+    Enemy& boss = den.Boss();
+    const std::int32_t most = boss.attribute.final.hpMax, price = most / 20;
+    CHECK(boss.hpState.Get().hp == most - 3 * price);
+    for (const bool rises : {true, false}) {
+        boss.Take(boss.hpState.Get().hp - most / 10, 0);
+        den.Run(0.1);
+        CHECK((boss.hpState.Get().hp > most / 2) == rises);
+    }
+}
+
+TEST_CASE("a recorded player's treasures choose its attacks") {
+    const struct {
+        std::vector<std::int32_t> treasures;
+        bool isRaging;
+        const char* attacks;
+    } cases[] = {{{}, true, "Normal Normal Normal"},
+                 {{70}, false, "Normal Normal Thunder Normal Normal Thunder"},
+                 {{74}, true, "Devil1 Devil2 Devil1"},
+                 {{74, 75, 76}, true, "Devil1 Devil2 Devil3 Devil1"},
+                 {{111}, false, "Critical Critical"}};
+    for (const auto& [treasures, isRaging, attacks] : cases) {
+        CAPTURE(attacks);
+        Den den(treasures);
+        den.Boss().bonuses.Set({Source::Loot}, {.critical = -1});
+        if (isRaging) den.Boss().rage.Gain(100);
+        const std::string expected = attacks;
+        CHECK(den.Attacks(static_cast<std::size_t>(std::ranges::count(expected, ' ')) + 1) ==
+              expected);
+    }
+}
+
+TEST_CASE("a recorded player brings its pets and its mount, which die with it") {
+    Den den({78, 102, 82, 106, 130});
+    Enemy& boss = den.Boss();
+    CHECK(boss.mount.Get() == MountType::HEN);
+    REQUIRE(boss.boss->pets.listPets.size() == 3);
+    CHECK(boss.boss->pets.listPets[1]->type == PetType::DRAGON);
+    den.host.app.Get<Config>().willEnemyAttack = false;
+    const std::int32_t before = den.Me().hpState.Get().hp;
+    den.Run(16);
+    CHECK(den.Me().hpState.Get().hp < before);  // the dragon and the unicorn reach everybody
+    boss.Take(boss.hpState.Get().hp, 0);
+    den.Run(6);
+    CHECK(!den.host.app.Get<Fighters>().HasLiveEnemy());
+    CHECK(den.host.failures == "");
+}
+
+TEST_CASE("a recorded player's sword comes down after its critical blows") {
+    for (const bool hasSword : {false, true}) {
+        Den den(hasSword ? std::vector<std::int32_t>{62, 63} : std::vector<std::int32_t>());
+        den.Boss().bonuses.Set({Source::Loot}, {.critical = 1});
+        bool hasFallen = false;
+        den.host.app.Get<Fighters>().struck.Listen(den.host.app, [&](const Blow& blow) {
+            hasFallen |= blow.type == AttackType::ENEMYTYRFING;
+        });
+        den.Attacks(3);
+        CHECK(hasFallen == hasSword);
+        CHECK((den.Me().buffs.Find(BuffNameType::FIRE) != nullptr) == hasSword);
+    }
+}

@@ -1,0 +1,80 @@
+#include <doctest/doctest.h>
+
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/rooms/Trap.h"
+#include "game/battle/rooms/TrapWounds.h"
+#include "tests/battle/enemies/Ring.h"
+
+TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
+    struct {
+        int map, room;
+        TrapKind kind;
+        float ahead, aside;  // of where it hurts, and out of it
+        double takes;        // seconds until it has
+    } rows[] = {
+        {2, 1, TrapKind::Bonfire, 0, 0.9f, 0.3},
+        {3, 3, TrapKind::FireDragonStatue, 2.5f, 1.3f, 2.3},
+        {4, 7, TrapKind::LionStatue, 4, 1.2f, 3},
+    };
+    for (const auto& row : rows) {
+        CAPTURE(row.map);
+        Ring ring(row.map, row.room);
+        ring.host.app.Get<Config>().willEnemyAttack = false;
+        REQUIRE(ring.Scene().fighters.level->listTrap.size() == 1);
+        const Trap& trap = *ring.Scene().fighters.level->listTrap[0];
+        CHECK(trap.kind == row.kind);
+        const glm::vec3 ahead = trap.transform.Ahead(), aside(ahead.z, 0, -ahead.x);
+        const glm::vec3 ground = trap.transform.position + ahead * row.ahead;
+        Player& me = ring.Me();
+        Enemy& enemy = ring.Bring(101, ground + aside * 8.0f);
+        const int hpMax = me.attribute.final.hpMax, enemyMax = enemy.attribute.final.hpMax;
+        const auto play = [&](Character& fighter, glm::vec3 place) {
+            for (double left = row.takes; left > 0; left -= Clock::step) {
+                fighter.transform.position = place;
+                ring.host.app.Frame();
+            }
+        };
+        play(me, ground + aside * row.aside);
+        CHECK(me.hpState.Get().hp == hpMax);
+        play(me, ground);
+        CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));
+        me.transform.position = ground + aside * 8.0f;
+
+        play(enemy, ground);
+        CHECK(enemy.hpState.Get().hp <= enemyMax - std::ceil(enemyMax * 0.2f));
+        enemy.Take(enemyMax, 0);
+        const int left = me.hpState.Get().hp;
+        play(me, ground);
+        CHECK(me.hpState.Get().hp == left);
+        CHECK(ring.host.failures == "");
+    }
+}
+
+TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
+    Battle battle({.delay = 0.05}, 1, {.map = 2, .bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
+    const auto& fighters = battle.server.app.Get<Fighters>();
+    for (int room = 1; room < 9 && fighters.level->listTrap.empty(); ++room) {
+        battle.server.app.Get<BattleNetManager>().MoveOn(room);
+        battle.Run(4);
+    }
+    REQUIRE(!fighters.level->listTrap.empty());
+    const Trap& trap = *fighters.level->listTrap[0];
+    Player& me = *battle.clients[0].Me();
+    const auto tell = [&] {
+        fighters.P1->Heal(1000000, 0);
+        const int before = fighters.P1->hpState.Get().hp;
+        me.object.Find<TrapWounds>()->TrapServerRpc(trap.index);
+        battle.Run(0.5);
+        return before - fighters.P1->hpState.Get().hp;
+    };
+    battle.server.app.Get<Config>().willEnemyAttack = false;
+    battle.Run(3);
+    CHECK(glm::distance(me.transform.position, trap.transform.position) > 4);
+    CHECK(tell() == 0);
+    me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
+    battle.Run(3);
+    CHECK(tell() > 0);
+}

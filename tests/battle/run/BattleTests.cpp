@@ -1,0 +1,512 @@
+#include <doctest/doctest.h>
+
+#include <random>
+#include <thread>
+
+#include "battles/Battle.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleHost.h"
+#include "game/battle/run/RunEnding.h"
+#include "game/battle/run/TransferNet.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
+
+// All of them over a link with 100 ms of round trip that loses every tenth datagram.
+
+static void CheckAllAgree(Battle& battle) {
+    CHECK(battle.Difference() == "");
+    CHECK(battle.server.failures == "");
+}
+
+static std::string AlertOf(const Peer& peer) {
+    const auto& alert = peer.Client().alert.Get();
+    return alert ? alert->text + "/" + alert->button : "";
+}
+
+TEST_CASE("two players walk through ten rooms") {
+    Battle battle;
+    int results = 0;
+    for (int userId : {1, 2}) {
+        Peer& peer = battle.Join(userId);
+        peer.app.Get<RunEnding>().result.Listen(peer.app, [&] { ++results; });
+    }
+    battle.Run(110);
+    CHECK(results == 2);
+    CHECK(battle.server.Pass() == 9);
+    CheckAllAgree(battle);
+}
+
+TEST_CASE("who loses the link comes back to where it stood") {
+    Battle battle;
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(8);
+    Player* player = battle.server.app.Get<Fighters>().P2;
+    player->hpState.Set({1234, 0});
+    player->treasures.Restore({.treasureList = {66, 71}});
+    player->goods.state.gifts = {0, 1, 0};
+    stays.told.clear();
+    battle.Cut(drops, true);
+    battle.Run(1);
+    const TransformNetworkData place = player->transformState.Get();
+    NetRandom& random = battle.server.app.Get<BattleScene>().netRandom;
+    random.RemoveTreasure(SlotType::P1, random.PoolOf(SlotType::P1).treasures[0], {});
+    random.GetValueWorld();
+    battle.Run(11.4);
+    CHECK(stays.told.starts_with("等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
+    CHECK(AlertOf(drops) == "网络断开，要重新连接吗？/重连（7）");
+
+    // The player asks once more, in the same network or another.
+    battle.Cut(drops, false);
+    drops.Client().PressAlert();
+    battle.RunUntil([&] { return drops.Me(); }, 3);
+    REQUIRE(drops.Me());
+    CHECK(drops.Me()->transformState.Get() == place);
+    CHECK(drops.Me()->hpState.Get().hp == 1234);
+    CHECK(drops.Me()->treasures.state.treasureList == std::vector{66, 71});
+    CHECK(drops.Me()->goods.state.gifts[1] == 1);
+    CHECK(AlertOf(drops) == "");
+    const NetRandom& same = drops.app.Get<BattleScene>().netRandom;
+    CHECK(same.PoolOf(SlotType::P1).treasures == random.PoolOf(SlotType::P1).treasures);
+    CHECK(same.indexWorld.Get() == random.indexWorld.Get());
+    battle.Run(3);
+    CHECK(stays.told.ends_with(" / 9\n"));
+    CheckAllAgree(battle);
+}
+
+TEST_CASE("whatever the network does, all who are still there see the same") {
+    for (std::uint64_t seed = 1; seed <= 15; ++seed) {
+        CAPTURE(seed);
+        std::mt19937 random(seed);
+        const auto happens = [&](unsigned oneIn) { return random() % oneIn == 0; };
+        Battle battle({.delay = 0.05, .jitter = 0.05, .loss = 0.1, .lossRun = 2, .overtaken = 0.05},
+                      seed);
+        for (const int userId : {1, 2}) battle.Join(userId);
+        for (int times = 0; times < 60; ++times) {
+            battle.Run(0.2 + random() % 30 * 0.1);
+            for (Peer& peer : battle.clients) {
+                if (happens(peer.isCut ? 3 : 8)) battle.Cut(peer, !peer.isCut);
+                if (AlertOf(peer).find("重连（") != std::string::npos && happens(2))
+                    peer.Client().PressAlert();
+            }
+        }
+        for (Peer& peer : battle.clients) battle.Cut(peer, false);
+        battle.Run(8);
+        CheckAllAgree(battle);
+        for (const Peer& peer : battle.clients) {
+            CHECK(peer.failures == "");
+            const bool isOver = peer.app.Get<BattleData>().info.resultClient != ResultUIType::NONE;
+            if (!peer.Me() && !isOver) CHECK(AlertOf(peer) != "");  // and its player knows why
+        }
+    }
+}
+
+TEST_CASE("who drops out of a duel has lost it") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.play = TeamPlayMode::SNOWBALL});
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(3);
+    const auto resultOf = [](const Peer& peer) {
+        return peer.app.Get<BattleData>().info.resultClient;
+    };
+    battle.Cut(drops, true);
+    battle.Run(4);
+    CHECK(resultOf(stays) == ResultUIType::NONE);
+    battle.Run(3);
+    CHECK(resultOf(stays) == ResultUIType::WINFRIENDPK);
+    battle.Cut(drops, false);
+    battle.Run(3);
+    REQUIRE(drops.Me());
+    CHECK(drops.Me()->IsDead());
+    CHECK(resultOf(drops) == ResultUIType::LOSEFRIENDPK);
+}
+
+TEST_CASE("what the last room brings does not hang on the link") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false, .truce = false});
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    std::map<std::int32_t, RunEnd> ends;
+    auto& manager = battle.server.app.Get<BattleNetManager>();
+    manager.decided.Listen(battle.server.app, [&](const auto& all) { ends = all; });
+    battle.Run(2);
+    manager.MoveOn(9);
+    battle.Run(3);
+    drops.app.Get<BattleData>().info.brings = ForWinning(false);
+    int left = 0;
+    drops.Client().quit.Listen(drops.app, [&] { ++left; });
+
+    SUBCASE("the result is on the screen") {
+        for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
+            player->Take(player->hpState.Get().hp, 0);
+        battle.Run(3);
+        CHECK(drops.app.Get<BattleData>().info.brings == RunResult{.star = 6});
+        battle.Cut(drops, true);
+        battle.Run(10);
+        CHECK(AlertOf(drops) == "");
+        drops.Client().ForceQuit();
+        CHECK(left == 1);
+        CHECK(drops.app.Get<Data>().safeQuitFlag);
+    }
+    SUBCASE("its player leaves on a dead line") {
+        battle.Cut(drops, true);
+        drops.Client().ForceQuit();
+        battle.Run(2.5);
+        CHECK(left == 1);
+        CHECK(!drops.app.Get<Data>().safeQuitFlag);
+    }
+    battle.Run(25);
+    stays.Client().ForceQuit();
+    battle.Run(1);
+    CHECK(ends ==
+          std::map<std::int32_t, RunEnd>{{1, RunEnd::LostInLastRoom}, {2, RunEnd::LostInLastRoom}});
+}
+
+TEST_CASE("who returns learns that the companion has left meanwhile") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    Peer &leaves = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(2);
+    battle.Cut(drops, true);
+    battle.Run(2);
+    leaves.Client().ForceQuit();
+    battle.Run(5);
+    drops.told.clear();
+    battle.Cut(drops, false);
+    if (drops.Client().alert.Get()) drops.Client().PressAlert();
+    battle.Run(3);
+    REQUIRE(drops.Me());
+    CHECK(drops.told.find("同伴离开了……游戏变简单了\n") != std::string::npos);
+}
+
+TEST_CASE("who comes too late, or left for good, is shut out") {
+    Battle battle;
+    Peer &stays = battle.Join(1), &drops = battle.Join(2);
+    battle.Run(5);
+
+    SUBCASE("the partner gives up after 20 seconds") {
+        battle.Cut(drops, true);
+        battle.Run(26);
+        CHECK(stays.told.find("等待同伴重连（1）\n") != std::string::npos);
+        CHECK(stays.told.find("同伴离开了……游戏变简单了\n") != std::string::npos);
+    }
+    SUBCASE("a forced quit is final at once") {
+        int left = 0;
+        drops.Client().quit.Listen(drops.app, [&] { ++left; });
+        drops.Client().ForceQuit();
+        battle.Run(1);
+        CHECK(left == 1);
+        CHECK(AlertOf(drops) == "");
+        CHECK(stays.told.ends_with("\n同伴离开了……游戏变简单了\n"));
+    }
+    Peer& late = battle.Join(2);
+    battle.Run(1);
+    CHECK(!late.Me());
+    CHECK(AlertOf(late) == "游戏已经关闭了……/醒来");
+
+    // Who stays gets through the doors alone, and its battle ends with it.
+    battle.Run(100);
+    CHECK(battle.server.Pass() == 9);
+    battle.Cut(stays, true);
+    battle.Run(24);
+    CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
+    battle.Run(6);
+    CHECK(battle.server.app.Get<BattleNetManager>().IsOver());
+}
+
+TEST_CASE("only the room's players get in, with their secrets and the same edition") {
+    Battle battle;
+    battle.Join(1);
+    battle.Run(2);
+    const struct {
+        std::int32_t userId;
+        std::string secret;
+        Net::Edition edition;
+        const char* alert = "连接失败……/醒来";
+    } strangers[] = {
+        {2, "guess"},
+        {1, "second"},
+        {3, ""},
+        {2, "second", {1, 0}, "游戏版本太低啦，快去升级！/醒来"},
+        {2, "second", {0, 1}, "游戏版本太低啦，快去升级！/醒来"},
+    };
+    for (const auto& [userId, secret, edition, alert] : strangers) {
+        Peer& stranger = battle.Join(userId, secret, edition);
+        battle.Run(1);
+        CHECK(AlertOf(stranger) == alert);
+        CHECK(battle.network->cables[stranger.port].received <
+              300);  // that it may not come in, and nothing of the battle
+        CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 1);
+    }
+    CHECK(battle.clients.front().Me());
+}
+
+TEST_CASE("noise and replayed datagrams harm nobody") {
+    Battle battle;
+    Peer &one = battle.Join(1), &two = battle.Join(2);
+    std::vector<Net::Bytes> heard;
+    battle.network->onSend = [&](Net::ByteView datagram) {
+        heard.emplace_back(datagram.begin(), datagram.end());
+    };
+    battle.Run(2);
+    battle.network->onSend = {};
+    REQUIRE(heard.size() > 100);
+    const auto stranger = battle.network->Open(999);
+    std::mt19937 random(1);
+    for (int frame = 0; frame < 20 * 60; ++frame) {
+        for (const std::uint16_t port : {battle.address.port, one.port, two.port}) {
+            Net::Bytes datagram = heard[random() % heard.size()];
+            stranger->Send(SimNetwork::At(port), datagram);
+            datagram[random() % datagram.size()] ^= std::byte(1 + random() % 255);
+            stranger->Send(SimNetwork::At(port), datagram);
+        }
+        battle.Run(Clock::step);
+    }
+    CHECK(battle.server.app.Get<BattleScene>().data.indexPass.Get() > 1);
+    CHECK(one.Me());
+    CHECK(two.Me());
+    CheckAllAgree(battle);
+}
+
+TEST_CASE("who finds no server is told so, and can leave") {
+    Battle battle;
+    battle.Cut(battle.server, true);
+    Peer& client = battle.Join(1);
+    battle.Run(12);
+    CHECK(AlertOf(client) == "连接失败……/醒来");
+    int left = 0;
+    client.Client().quit.Listen(client.app, [&] { ++left; });
+    client.Client().PressAlert();
+    CHECK(left == 1);
+}
+
+TEST_CASE("a battle ends after a quarter of an hour") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(781);
+    CHECK(client.told.ends_with("\n梦境即将消散（120）\n"));
+    battle.Run(120);
+    CHECK(client.told.ends_with("\n梦境即将消散（1）\n"));
+    CHECK(AlertOf(client) == "梦境的时间到了/醒来");
+}
+
+TEST_CASE("a battle to which nobody comes ends soon") {
+    Battle battle;
+    battle.Run(29);
+    CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
+    battle.Run(5);
+    CHECK(battle.server.app.Get<BattleNetManager>().IsOver());
+}
+
+TEST_CASE("who plays alone needs no link") {
+    Peer host(ModeType::HOST, 1);
+    host.Enter({});
+    for (int i = 0; i < 110 * 60; ++i) host.app.Frame();
+    CHECK(host.Pass() == 9);
+    CHECK(host.told == "\n");
+    CHECK(host.failures == "");
+}
+
+TEST_CASE("a phone that starts anew takes its player over, and no other does") {
+    Battle battle;
+    battle.Join(1);
+    Peer& before = battle.Join(2);
+    battle.Run(5);
+    Peer& other = battle.Join(2);
+    battle.Run(3);
+    CHECK(before.Me());
+    CHECK(!other.Me());
+    battle.Cut(other, true);
+
+    battle.Cut(before, true);
+    Peer& now = battle.Join(2);
+    battle.Run(2);
+    CHECK(now.Me());
+    battle.Cut(before, false);
+    battle.Run(1);
+    CHECK(!before.Me());
+    CHECK(AlertOf(before) == "你的账号在别的地方登录啦。/醒来");
+    CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 2);
+}
+
+TEST_CASE("who comes when the first player has dropped out is let in") {
+    Battle battle;
+    Peer& first = battle.Join(1);
+    battle.Run(2);
+    battle.Cut(first, true);
+    battle.Run(33);
+    Peer& second = battle.Join(2);
+    battle.Run(20);
+    CHECK(second.Me());
+    CHECK(battle.server.app.Get<BattleData>().indexPass.Get() > 0);  // and goes on alone
+}
+
+TEST_CASE("no enemy moves while both players are still shown who comes along") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId).Client().isReading = true;
+    const BattleScene& server = battle.server.app.Get<BattleScene>();
+    battle.Run(2);
+    Peer& first = battle.clients.front();
+    REQUIRE(first.Me());
+    CHECK(!server.fighters.readyToBattle);
+    first.Client().isReading = false;
+    first.Me()->transferNet.MeReady();
+    battle.Run(1);
+    CHECK(server.fighters.readyToBattle);  // the other is not waited for
+}
+
+TEST_CASE("who waits at the door before the last enemy has fallen need not say so again") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
+    battle.Run(2);
+    BattleScene& server = battle.server.app.Get<BattleScene>();
+    battle.server.app.Get<NetSession>().Spawn(
+        battle.server.app.Get<NetSession>().Create("101"));  // after the clients' doors have opened
+    for (const Peer& client : battle.clients) {
+        const glm::vec3 door = client.app.Get<Fighters>().level->door->transform.WorldPosition();
+        client.Me()->transform.position = door - glm::vec3(0, 0, 0.5f);
+    }
+    battle.Run(1);
+    for (const Player* player : server.fighters.listPlayer) CHECK(player->transferNet.CanLeave());
+    CHECK(server.data.indexPass.Get() == 0);
+    server.fighters.listEnemy.back()->Take(1000000, 0);
+    battle.Run(1);
+    CHECK(server.data.indexPass.Get() == 1);
+}
+
+TEST_CASE("players are where they can have walked, and a silent line takes nothing from them") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(1);
+    Player &me = *client.Me(), &seen = *battle.server.app.Get<Fighters>().P1;
+    const NavMesh& ground = client.app.Get<Fighters>().level->ground;
+    const glm::vec3 start = me.transform.position;
+    const float speed = me.attribute.final.speed;
+    const auto gap = [&] { return glm::distance(seen.PublishedPlace(), me.transform.position); };
+
+    battle.Cut(client, true);
+    for (int frame = 0; frame < 240; ++frame) {
+        const glm::vec3 before = me.transform.position;
+        me.transform.position = ground.Walk(before, before + glm::vec3(0, 0, speed / 60));
+        battle.Run(Clock::step);
+    }
+    const glm::vec3 end = me.transform.position;
+    CHECK(gap() > 2 * speed);
+    battle.Cut(client, false);
+    battle.Run(1);
+    CHECK(gap() < 0.1f);
+
+    // Here and there at once
+    float walked = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        const glm::vec3 before = seen.PublishedPlace();
+        me.transform.position = frame / 6 % 2 ? end : start;
+        battle.Run(Clock::step);
+        walked += glm::distance(seen.PublishedPlace(), before);
+    }
+    CHECK(walked > 10);
+    CHECK(walked < 20 * speed);
+    battle.Run(4);
+    CHECK(gap() < 0.1f);
+}
+
+TEST_CASE("nobody walks through walls or out of the room, whatever a client says") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(1);
+    const auto& fighters = battle.server.app.Get<Fighters>();
+    const glm::vec3 start = client.Me()->transform.position;
+    const glm::vec3 beyond[] = {{60, 0, 0}, {-60, 0, 10}, {0, 0, 200}, {0, 0, -60}};
+    for (int frame = 0; frame < 60 * 20; ++frame) {
+        client.Me()->transform.position = start + beyond[frame / 300];
+        battle.Run(Clock::step);
+        const glm::vec3 place = fighters.P1->PublishedPlace();
+        const auto ground = fighters.level->ground.Nearest(place, 0.5f);
+        REQUIRE(ground);
+        REQUIRE(glm::distance(*ground * glm::vec3(1, 0, 1), place * glm::vec3(1, 0, 1)) < 0.4f);
+    }
+}
+
+TEST_CASE("a battle that fails ends alone") {
+    BattleHost host(1);
+    std::atomic<int> ended = 0;
+    for (int i = 0; i < 2; ++i) {
+        host.Add(
+            [] {
+                auto app = std::make_unique<App>();
+                app->log.write = [](std::string_view) {};
+                app->transmitting.Listen(*app, [] { throw std::runtime_error("a broken table"); });
+                return app;
+            },
+            [&](const App&) { ++ended; });
+        for (int wait = 0; wait < 500 && ended == i; ++wait)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        CHECK(ended == i + 1);
+    }
+    CHECK(host.Count() == 0);
+}
+
+TEST_CASE("the door stays shut while an enemy lives") {
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.truce = false});
+    Peer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(10);
+    const BattleScene &server = battle.server.app.Get<BattleScene>(),
+                      &scene = client.app.Get<BattleScene>();
+    REQUIRE(!server.fighters.listEnemy.empty());  // the first room, an event, has none
+    const int room = server.data.indexPass.Get();
+    int coins = server.fighters.P1->attribute.final.coin;
+    client.app.Get<Fighters>().dropped.Listen(client.app, [&](Object&) { ++coins; });
+    CHECK(scene.fighters.listEnemy.size() == server.fighters.listEnemy.size());
+    for (std::size_t i = 0; i < server.fighters.listEnemy.size(); ++i) {
+        const Character &enemy = *server.fighters.listEnemy[i],
+                        &seen = *scene.fighters.listEnemy[i];
+        CHECK(enemy.attribute.final.hpMax > 1);
+        CHECK(seen.attribute.final == enemy.attribute.final);
+        // Each peer plays a dash by itself; at its end they agree.
+        const auto gap = [&] {
+            return glm::distance(seen.transform.position, enemy.transform.position);
+        };
+        for (int tenths = 0; tenths < 20 && gap() > 0.3f; ++tenths) battle.Run(0.1);
+        CHECK(gap() < 0.3f);
+        CHECK(server.data.indexPass.Get() == room);
+        server.fighters.listEnemy[i]->Take(enemy.hpState.Get().hp, 0);
+        battle.Run(5);
+        CHECK(coins == server.fighters.P1->attribute.final.coin);
+    }
+    CHECK(server.data.indexPass.Get() == room + 1);
+}
+
+TEST_CASE("a fighter's place travels in tenths, and its copies follow the short way") {
+    Peer host(ModeType::HOST, 1);
+    host.Enter({});
+    NetSession& session = host.app.Get<NetSession>();
+    Object& object = session.Create("101");
+    session.Spawn(object);
+    auto& fighter = *object.Find<Character>();
+    const auto Published = [&](float x, float yaw) {
+        fighter.transform.position = {x, 0, 0};
+        fighter.transform.SetYaw(yaw);
+        fighter.SetServerTransform();
+        return fighter.transformState.Get();
+    };
+    CHECK(Published(1.25f, 0) == TransformNetworkData{12, 0, 0});  // halves go to the even one
+    CHECK(Published(1.75f, -0.5f) == TransformNetworkData{18, 0, 359});
+
+    fighter.transform.position = {0, 7, 0};
+    fighter.transform.SetYaw(350);
+    fighter.transformState.Set({60, 0, 10});
+    fighter.DownloadTransform();
+    CHECK(fighter.transform.position.x > 0);
+    CHECK(fighter.transform.position.x < 6);
+    CHECK(std::abs(fighter.transform.Yaw()) < 10);  // through 0, not through 180
+    for (int frame = 0; frame < 60; ++frame) fighter.DownloadTransform();
+    CHECK(glm::distance(fighter.transform.position, {6, 7, 0}) < 0.01f);
+    CHECK(fighter.transform.Yaw() == doctest::Approx(10).epsilon(0.01));
+
+    fighter.transformState.Set({121, 0, 10});
+    fighter.DownloadTransform();
+    CHECK(fighter.transform.position.x == doctest::Approx(12.1f));  // too far to walk
+}

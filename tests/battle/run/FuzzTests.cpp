@@ -1,0 +1,57 @@
+#include <doctest/doctest.h>
+
+#include <sstream>
+
+#include "battles/Battle.h"
+#include "engine/net/ReliableTransport.h"
+#include "tests/Mutate.h"
+
+// A call of the kinds that clients make, on any object, with whatever arguments.
+static Net::Bytes AnyCall(std::mt19937& random) {
+    static constexpr std::size_t sizes[] = {0, 4, 8, 10, 12, 16, 24};
+    static constexpr std::uint8_t ends[] = {0, 1, 2, 3, 127, 128, 255};
+    Net::Bytes arguments(random() % 8 == 0 ? random() % 200 : sizes[random() % std::size(sizes)]);
+    for (std::byte& each : arguments)
+        if (random() % 3 == 0) each = std::byte(ends[random() % std::size(ends)]);
+    if (!arguments.empty()) arguments[0] = std::byte(random() % 40);  // mostly whom it is about
+    Net::Bytes call{std::byte{0}};
+    Net::PutNumber(call, random() % 40);
+    Net::PutNumber(call, random() % 12);
+    Net::PutBlock(call, arguments);
+    if (random() % 50 == 0) call.resize(random() % call.size());
+    return call;
+}
+
+TEST_CASE("a player with a changed phone harms nobody else") {
+    std::mt19937 random(1);
+    int joined = 0;
+    for (int round = Rounds(3); round > 0; --round) {
+        Battle battle({.delay = 0.02}, round);
+        Peer& honest = battle.Join(1);
+        std::unique_ptr<Net::ReliableTransport> liar;
+        for (int frame = 0; frame < 60 * 60; ++frame) {
+            const double now = battle.network->now;
+            if (!liar)
+                liar = std::make_unique<Net::ReliableTransport>(
+                    battle.network->Open(static_cast<std::uint16_t>(1000 + frame)), battle.address,
+                    Net::Ticket{2, Net::KeyOf("second"), {}}, now);
+            bool isLost = false;
+            for (const Net::News& news : liar->Receive(now)) {
+                joined += news.kind == Net::News::Kind::Connected;
+                isLost = isLost || news.kind == Net::News::Kind::Disconnected;
+            }
+            if (frame % 3 == 0) liar->Send(0, AnyCall(random));
+            liar->Transmit(now);
+            if (isLost) liar.reset();
+            battle.Run(Clock::step);
+        }
+        CHECK(honest.Me());
+        CHECK(battle.Difference() == "");
+        std::istringstream failures(battle.server.failures);
+        for (std::string line; std::getline(failures, line);)
+            CHECK_MESSAGE((line.find("the network refuses") != line.npos ||
+                           line.find("服务端不包含") != line.npos),  // what it picks is not offered
+                          line);
+    }
+    CHECK(joined > 0);
+}

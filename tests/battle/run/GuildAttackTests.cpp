@@ -1,0 +1,94 @@
+#include <doctest/doctest.h>
+
+#include "battles/Battle.h"
+#include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/RunEnding.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
+#include "game/data/UserData.h"
+
+namespace {
+
+// The player attacks alone. Nobody does anything by themselves.
+struct GuildAttackFight {
+    GuildAttackFight(GuildWarInfo attack, std::vector<std::int32_t> standing)
+        : host(ModeType::HOSTSTORY, 1, {.story = 12, .bots = false, .truce = false}) {
+        auto& bosses = host.app.Get<BattleData>().info.bosses = {nullptr};
+        for (const std::int32_t user : standing)
+            bosses.push_back(UserDataNormalize(BattleTables(), Setup::Plain(user).user, 1, 0));
+        host.app.Get<MatchData>().infoStory.attack = std::move(attack);
+        host.Enter({});
+        Play(0.1);
+        Scene().fighters.isLed = true;
+    }
+
+    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
+    StoryGuildWar& Chapter() const { return *Scene().object.Find<StoryGuildWar>(); }
+    void Play(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) host.app.Frame();
+    }
+    Character& Meet(int pass) {
+        host.app.Get<BattleNetManager>().MoveOn(pass);
+        Play(2);
+        REQUIRE(Scene().fighters.HasLiveEnemy());
+        Character& defender = *Scene().fighters.listEnemy[0];
+        defender.object.SetActive(false);  // it strikes nobody
+        return defender;
+    }
+    void Beat(Character& fighter) { fighter.Take(fighter.hpState.Get().hp, host.Me()->net.Id()); }
+
+    Peer host;
+};
+
+}  // namespace
+
+TEST_CASE("an attack on a guild goes on where the last one stopped") {
+    GuildAttackFight fight({1600, "4:1", {7, 8, 9, 0, 0}}, {8, 9});
+    Character& first = fight.Meet(1);
+    const int most = first.attribute.final.hpMax;
+    CHECK(first.hpState.Get().hp == most - most * 6 / 10);
+    CHECK(first.buffs.Find(BuffNameType::DEFENSEDOWN));
+    fight.Beat(first);
+    fight.Play(2);
+    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
+
+    Character& second = fight.Meet(2);
+    CHECK(second.hpState.Get().hp == second.attribute.final.hpMax);
+    CHECK(second.buffs.List().empty());
+    second.Take(second.attribute.final.hpMax / 4, fight.host.Me()->net.Id());
+    second.buffs.Add(BuffNameType::DEFENSEDOWN, 1, *fight.host.Me());
+    fight.Play(50);
+    CHECK(fight.Scene().toast.Get().red);
+    fight.Play(10);  // the minute is over
+    CHECK(fight.Chapter().score.attack == 2250 - 1600);
+    CHECK(fight.Chapter().score.defense == 1000);
+    CHECK(fight.Chapter().score.defenseDetail == "0+1000");
+    CHECK(fight.Chapter().buff == "4:1");  // for the next attacker
+    CHECK(fight.Scene().data.info.resultClient == ResultUIType::WINGUILDWAR);
+    CHECK(fight.host.failures == "");
+}
+
+TEST_CASE("the last defender's fall ends the attack, and the clock with it") {
+    GuildAttackFight fight({4000, "", {5, 6, 7, 8, 9}}, {9});
+    fight.Scene().ending.holdsResult = true;
+    int ended = 0;
+    fight.Chapter().ended.Listen(fight.host.app, [&] { ++ended; });
+    Character& last = fight.Meet(1);
+    Player& me = *fight.host.Me();
+    me.Take(me.attribute.final.hpMax / 2, me.net.Id());
+    fight.Beat(last);
+    fight.Play(70);
+    CHECK(ended == 1);
+    CHECK(!me.IsDead());
+    CHECK(fight.Chapter().score.attack == 1000);
+    CHECK(std::abs(fight.Chapter().score.defense - 500) < 10);
+    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);  // until it is reported
+}
+
+TEST_CASE("who never meets a defender has let the other guild win") {
+    GuildAttackFight fight({0, "", {5, 6, 7, 8, 9}}, {5, 6, 7, 8, 9});
+    fight.Play(62);
+    CHECK(fight.Chapter().score == GuildWarScore{0, 1000, "1000"});
+}

@@ -1,0 +1,363 @@
+#include <doctest/doctest.h>
+
+#include "battles/Battle.h"
+#include "game/battle/commands/Hand.h"
+#include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/SilentHits.h"
+#include "game/battle/fighters/Talk.h"
+#include "game/battle/rooms/LevelCharacter.h"
+#include "game/battle/treasures/Treasures.h"
+
+namespace {
+
+// Two players before enemies that hold out for long, over a link with 200 ms of round trip that
+// loses every tenth datagram.
+struct Fight : Battle {
+    explicit Fight(int weapon = 1, bool enemiesAttack = true)
+        : Battle({.delay = 0.1, .loss = 0.1}, 1, {.truce = false}) {
+        server.app.Get<Config>().willEnemyAttack = enemiesAttack;
+        Arm(server, weapon);
+        for (int userId : {1, 2}) Arm(Join(userId), weapon);
+        RunUntil(
+            [&] {
+                return Scene(server).fighters.HasLiveEnemy() &&
+                       Scene(server).fighters.readyToBattle;
+            },
+            20);
+        Run(1);
+        for (Peer& client : clients) Hand::Of(client.app).plays = false;
+        for (const Ref<Character>& enemy : Scene(server).fighters.listEnemy)
+            enemy->hpState.Set({500000000});
+        for (Player* player : Scene(server).fighters.listPlayer) player->hpState.Set({500000000});
+        Run(1);
+    }
+
+    static void Arm(const Peer& peer, int weapon) {
+        const BattleDataStruct& battle = peer.app.Get<BattleData>().info;
+        for (const auto& user : {battle.userDataP1, battle.userDataP2})
+            user->equipLook.Set(static_cast<int>(ItemType::WEAPON),
+                                LookItem{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON});
+    }
+
+    static BattleScene& Scene(const Peer& peer) { return peer.app.Get<BattleScene>(); }
+
+    // Walks to the nearest enemy and strikes it, but steps aside now and then.
+    static void Play(Player& me, int frame) {
+        const bool hasTarget = me.FoundEnemy() != 0;
+        const auto* enemy = me.session.Find<Character>(me.enemyNearest);
+        glm::vec3 way = enemy->transform.position - me.transform.position;
+        if (hasTarget) way = frame % 97 < 5 ? glm::vec3(way.z, 0, -way.x) : glm::vec3(0);
+        me.SkillMoveOrAttack(way);
+    }
+
+    // Both players strike, and are struck twice a second.
+    void Play(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
+            for (const Peer& client : clients) {
+                Player& me = *client.Me();
+                Play(me, frame);
+                if (frame % 30 == 0)
+                    me.session.Find<Character>(me.enemyNearest)->ClientDamage(me, AttackType::NONE);
+            }
+            Run(Clock::step);
+        }
+    }
+};
+
+// Blows given and taken by players, as the server counts them and as their own clients show them.
+struct Tally : Tracked {
+    using Counts = std::map<std::pair<NetId, AttackType>, int>;
+
+    explicit Tally(const Fight& fight) {
+        Listen(fight.server, counted);
+        for (const Peer& client : fight.clients) Listen(client, shown);
+    }
+
+    void Listen(const Peer& peer, Counts& counts) {
+        Fight::Scene(peer).fighters.struck.Listen(*this, [&](const Blow& blow) {
+            const bool isOwn = blow.attacker.net.IsOwned() || blow.defender.net.IsOwned();
+            const bool isServer = blow.attacker.session.IsServer();
+            const Character& player = blow.attacker.IsPlayer() ? blow.attacker : blow.defender;
+            if (isServer || isOwn) ++counts[{player.net.Id(), blow.type}];
+        });
+    }
+
+    Counts counted, shown;
+};
+
+// Both see the same.
+Tally::Counts PlayAndCompare(Fight& fight, double seconds) {
+    Tally tally(fight);
+    fight.Play(seconds);
+    fight.SetPace(0);
+    fight.Run(2);
+    CHECK(tally.shown == tally.counted);
+    return tally.counted;
+}
+
+}  // namespace
+
+TEST_CASE("every fair blow counts on a bad line, and both see it") {
+    struct {
+        int weapon;
+        AttackType plain, critical;
+    } fights[] = {
+        {1, AttackType::NORMAL, AttackType::CRITICAL},
+        {25, AttackType::NORMAL, AttackType::CRITICAL},  // two blades
+        {7, AttackType::RANGE, AttackType::RANGECRITICAL},
+    };
+    for (const auto& [weapon, plain, critical] : fights) {
+        CAPTURE(weapon);
+        Fight fight(weapon);
+        Tally::Counts counted = PlayAndCompare(fight, 60);
+        for (const Peer& client : fight.clients) {
+            const NetId id = client.Me()->net.Id();
+            CHECK(counted[{id, plain}] > 10);
+            CHECK(counted[{id, critical}] > 4);
+            CHECK(counted[{id, AttackType::NONE}] > 100);
+        }
+    }
+}
+
+TEST_CASE("who steps aside after each blow loses none, though the line is cut for a while") {
+    Fight fight(1, false);
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
+        enemy->Freeze(ControlLoss::Command, true);
+    Tally tally(fight);
+    Player& me = *fight.clients[0].Me();
+    int blows = 0;
+    bool steps = false;
+    Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
+        steps = &blow.attacker == &me;
+        blows += steps;
+    });
+    for (int frame = 0; frame < 60 * 60; ++frame) {
+        if (frame == 600 || frame == 780) fight.Cut(fight.clients[0], frame == 600);
+        if (std::exchange(steps, false))
+            me.SkillMoveOrAttack({frame % 2 - 0.5f, 0, 0});
+        else
+            Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    fight.Run(3);
+    CHECK(blows > 100);
+    CHECK(tally.shown == tally.counted);
+}
+
+// As the server counts them: all hits on its second player, and those that nobody has told of.
+struct Hits : Tracked {
+    explicit Hits(const Battle& battle) : fighters(battle.server.app.Get<Fighters>()) {
+        fighters.struck.Listen(*this,
+                               [this](const Blow& blow) { all += &blow.defender == fighters.P2; });
+    }
+    int Untold() const { return fighters.P2->object.Find<SilentHits>()->taken; }
+
+    Fighters& fighters;
+    int all = 0;
+};
+
+TEST_CASE("who never tells of a hit is hit all the same") {
+    for (const bool isSilent : {false, true}) {
+        CAPTURE(isSilent);
+        Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
+        for (const int userId : {1, 2}) battle.Join(userId);
+        battle.Run(2);
+        Hits hits(battle);
+        AddEnemy(hits.fighters,
+                 {102, hits.fighters.P2->transform.position + glm::vec3(1, 0, 3), 180});
+        for (int frame = 0; frame < 60 * 60; ++frame) {
+            if (Player* me = battle.clients[1].Me(); me && isSilent) me->BeHurt(*me);  // safe there
+            if (!isSilent && (frame == 1200 || frame == 1380))
+                battle.Cut(battle.clients[1], frame == 1200);
+            for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
+            battle.Run(Clock::step);
+        }
+        CHECK(hits.all > 10);
+        CHECK(hits.Untold() == (isSilent ? hits.all : 0));
+    }
+}
+
+TEST_CASE("who gets out of the way at the last moment loses nothing by a bad line") {
+    for (const int map : {2, 4}) {
+        CAPTURE(map);
+        Battle battle({.delay = 0.1, .jitter = 0.05, .loss = 0.1}, 8, {.map = map, .truce = false});
+        for (const int userId : {1, 2}) battle.Join(userId);
+        battle.Run(1);
+        Hits hits(battle);
+        for (int frame = 0; frame < 60 * 100; ++frame) {
+            if (frame % 1800 == 1200 || frame % 1800 == 1380)
+                battle.Cut(battle.clients[1], frame % 1800 == 1200);
+            for (const auto& enemy : hits.fighters.listEnemy)
+                if (enemy && frame % 1200 < 900) enemy->Heal(100000, 0);
+            for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
+            battle.Run(Clock::step);
+        }
+        CHECK(hits.Untold() == 0);
+    }
+}
+
+TEST_CASE("shots at the companion do not move it") {
+    Fight fight(7, false);
+    Player& me = *fight.clients[0].Me();
+    const Player& other = *fight.clients[1].Me();
+    while (me.FoundEnemy() == 0) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    const glm::vec3 place = other.transform.position;
+    for (int i = 0; i < 5; ++i) {
+        me.attacks.AttackClient(me.FoundEnemy());
+        me.shots.Shoot(ProjectileId::ArrowProphet, other.net.Id());
+        me.shots.Shoot(ProjectileId::ArrowProphetCritical, other.net.Id());
+        fight.Run(2);
+        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    }
+    CHECK(other.transform.position == place);
+}
+
+TEST_CASE("an enemy stays where a blow has pushed it") {
+    Fight fight(1, false);
+    Player& me = *fight.clients[0].Me();
+    const Character* pushed = nullptr;
+    Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
+        pushed = &blow.defender;
+    });
+    for (int frame = 0; !pushed; ++frame) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    const auto distance = [&] {
+        return glm::distance(pushed->transform.position, me.transform.position);
+    };
+    const float before = distance();
+    float farthest = before;
+    for (int frame = 0; frame < 90; ++frame) {
+        fight.Run(Clock::step);
+        farthest = std::max(farthest, distance());
+        CHECK(distance() > farthest - 0.06f);
+    }
+    CHECK(farthest > before + 0.15f);
+}
+
+TEST_CASE("who comes back to a fight goes on as it left") {
+    Fight fight;
+    Peer& drops = fight.clients[1];
+    fight.Play(7);
+    fight.Cut(drops, true);
+    fight.Run(1);
+    Player& left = *Fight::Scene(fight.server).fighters.P2;
+    left.rage.Calm();
+    left.rage.mpState.Set({40});
+    left.bonuses.Set({Source::Treasure, 1}, {.attack = 0.5f});
+    const std::int32_t attack = left.attribute.final.attack;
+    const float attackSpeed = left.attribute.final.attackSpeed;
+    fight.Run(12);
+    Fight::Scene(fight.server).fighters.P1->treasures.Grant(95);  // makes its companion quicker
+    fight.Cut(drops, false);
+    drops.Client().PressAlert();
+    fight.RunUntil([&] { return drops.Me(); }, 5);
+    REQUIRE(drops.Me());
+    fight.Run(1);
+    CHECK(drops.Me()->rage.mpState.Get().mp == 40);
+    CHECK(drops.Me()->attribute.final.attack == attack);
+    CHECK(drops.Me()->attribute.final.attackSpeed > attackSpeed);
+
+    CHECK(PlayAndCompare(fight, 30)[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
+}
+
+TEST_CASE("blows that cannot have been cost nothing") {
+    Fight fight(1, false);
+    const Peer &peer = fight.clients[0], &other = fight.clients[1];
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
+        enemy->Freeze(ControlLoss::Command, true);
+    Player& me = *peer.Me();
+    while (me.FoundEnemy() == 0) {
+        Fight::Play(me, 50);
+        fight.Run(Clock::step);
+    }
+    Character& near = *me.session.Find<Character>(me.targetNetId);
+    Character& seen =
+        *Fight::Scene(fight.server).object.Find<NetSession>()->Find<Character>(near.net.Id());
+    int counted = 0;
+    Fight::Scene(fight.server).fighters.struck.Listen(fight.server.app, [&](const Blow&) {
+        ++counted;
+    });
+    const auto tell = [&](Character& attacker, const Character& defender, AttackType type) {
+        counted = 0;
+        attacker.ClientDamageServerRpc({defender.net.Id(), type});
+        fight.Run(1);
+        return counted;
+    };
+    const auto strike = [&] {  // until a plain blow comes
+        do {
+            me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+            fight.Run(1);
+            me.attacks.AttackClient(near.net.Id());
+        } while (me.object.Find<Animator>()->Get("variant") != 1);
+    };
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);  // without lifting a hand
+    strike();
+    CHECK(tell(me, near, AttackType::CRITICAL) == 0);
+    CHECK(tell(me, near, AttackType::MAX) == 0);
+    CHECK(tell(me, near, AttackType::RANGE) == 0);
+    CHECK(tell(me, *other.Me(), AttackType::NORMAL) == 0);
+    CHECK(tell(*Fight::Scene(peer).fighters.P2, near, AttackType::NORMAL) == 0);
+    CHECK(tell(near, *Fight::Scene(peer).fighters.P2, AttackType::NONE) == 0);
+    CHECK(tell(near, me, AttackType::MAX) == 0);
+
+    strike();
+    fight.Run(0.1);
+    seen.transform.position.x += 12;  // out of reach, for so long that the player must know
+    fight.Run(3);
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);
+    const Player& atServer = *Fight::Scene(fight.server).fighters.P1;
+    seen.transform.position = atServer.transform.position + glm::vec3(0.5f, 0, 0);
+    fight.Run(1);
+
+    // As fast as calls can be made
+    counted = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+        me.attacks.AttackClient(near.net.Id());
+        me.ClientDamageServerRpc({near.net.Id(), AttackType::NORMAL});
+        fight.Run(Clock::step);
+    }
+    CHECK(counted > 10);
+    CHECK(counted < 30);
+
+    strike();
+    fight.Run(1);
+    Fight::Scene(fight.server).fighters.P1->Take(500000000, 0);
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);
+    CHECK(tell(near, me, AttackType::NONE) == 0);
+}
+
+TEST_CASE("what a player says reaches the other one once") {
+    Fight fight(1, false);
+    std::string heard;
+    for (const Peer& client : fight.clients)
+        for (Player* player : Fight::Scene(client).fighters.listPlayer)
+            player->talk.said.Listen(*player, [&heard, player](const std::string& content) {
+                heard += (player->net.IsOwned() ? "own " : "other ") + content + "\n";
+            });
+    Talk& talk = fight.clients[0].Me()->talk;
+    talk.Say("一起上！");
+    CHECK(heard == "own 一起上！\n");
+    fight.Run(1);
+    CHECK(heard == "own 一起上！\nother 一起上！\n");
+
+    heard.clear();
+    talk.Say(std::string(1000, 'a'));  // no text field takes so much
+    fight.Run(1);
+    CHECK(!heard.ends_with("other " + std::string(1000, 'a') + "\n"));
+
+    heard.clear();
+    talk.Say("a" + BattleTables().GetSensitiveWords().front());  // nor lets this pass
+    fight.Run(1);
+    CHECK(heard.find("other") == heard.npos);
+}

@@ -1,0 +1,172 @@
+#include <doctest/doctest.h>
+
+#include "battles/Battle.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/run/TransferNet.h"
+#include "game/battle/treasures/Goods.h"
+#include "game/battle/treasures/Treasures.h"
+#include "game/data/People.h"
+
+using Ids = std::vector<std::int32_t>;
+
+static constexpr std::int32_t milk = 121;
+static constexpr int eventRoom = 0, chestRoom = 4, merchantRoom = 8;
+
+namespace {
+
+// Two clients far away, in a room where nobody plays by themselves.
+struct Visit {
+    explicit Visit(int room, int map = 2)
+        : battle({.delay = 0.05, .loss = 0.1}, 1, {.map = map, .bots = false}),
+          one(battle.Join(1)),
+          two(battle.Join(2)) {
+        battle.Run(6);
+        if (room > 0) battle.server.app.Get<BattleNetManager>().MoveOn(room);
+        battle.Run(4);
+    }
+    const BattleScene& Scene() const { return battle.server.app.Get<BattleScene>(); }
+    Player& OneAtServer() const { return *Scene().fighters.P1; }
+    Goods& Mine() const { return one.Me()->goods; }
+
+    // As all peers have them: who holds what, and what is to come.
+    void CheckPools() {
+        CHECK(battle.Difference() == "");
+        for (const Peer& peer : battle.clients) {
+            const auto& scene = peer.app.Get<BattleScene>();
+            CHECK(scene.fighters.P1->treasures.state.treasureList ==
+                  Scene().fighters.P1->treasures.state.treasureList);
+            for (const SlotType slot : {SlotType::P1, SlotType::P2})
+                CHECK(scene.netRandom.PoolOf(slot).treasures ==
+                      Scene().netRandom.PoolOf(slot).treasures);
+        }
+    }
+
+    Battle battle;
+    Peer &one, &two;
+};
+
+}  // namespace
+
+TEST_CASE("the merchant sells each player four goods, for as many coins as they are worth") {
+    Visit visit(merchantRoom);
+    Goods& mine = visit.Mine();
+    const Ids goods = mine.Offer();
+    REQUIRE(goods.size() == 4);
+    CHECK(goods[0] == milk);
+    CHECK(mine.GetPrice(milk) == 15);
+    CHECK(mine.GetPrice(67) == 20);
+    CHECK(mine.GetPrice(69) == 30);
+
+    Player& buyer = visit.OneAtServer();
+    const auto coins = [&] { return buyer.attribute.final.coin; };
+    const std::int32_t price = mine.GetPrice(goods[1]);
+    buyer.GainCoins(price - 1 - coins());
+    visit.battle.Run(1);
+    CHECK(!mine.CanPay(goods[1]));
+    mine.Take(goods[1]);  // a client that asks all the same
+    CHECK(mine.Offer() == Ids{});
+    visit.battle.Run(1);
+    CHECK(buyer.treasures.state.treasureList == Ids{});
+    CHECK(mine.Offer() == goods);
+
+    buyer.GainCoins(1);
+    visit.battle.Run(1);
+    mine.Take(goods[1]);
+    mine.Take(goods[0]);  // before the answer, and with nothing left to pay it
+    visit.battle.Run(1);
+    CHECK(buyer.treasures.state.treasureList == Ids{goods[1]});
+    CHECK(coins() == 0);
+    CHECK(visit.one.Me()->attribute.final.coin == 0);
+    CHECK(mine.Offer() == Ids{goods[0], goods[2], goods[3]});
+    buyer.GainCoins(100);
+    mine.Take(goods[1]);  // which is sold
+    visit.battle.Run(1);
+    CHECK(coins() == 100);
+    visit.CheckPools();
+}
+
+TEST_CASE("both players can buy the same at the same moment") {
+    Visit visit(merchantRoom);
+    visit.Scene().fighters.P1->GainCoins(15);
+    visit.Scene().fighters.P2->GainCoins(15);
+    visit.battle.Run(1);
+    visit.Mine().Take(milk);
+    visit.two.Me()->goods.Take(milk);
+    visit.battle.Run(1);
+    for (const Player* player : visit.Scene().fighters.listPlayer) {
+        CHECK(player->treasures.state.treasureList == Ids{milk});
+        CHECK(player->attribute.final.coin == 0);
+        CHECK(player->goods.Offer().size() == 3);
+    }
+    visit.CheckPools();
+}
+
+TEST_CASE("a chest holds one treasure for each") {
+    Visit visit(chestRoom);
+    Goods& mine = visit.Mine();
+    const Ids first = visit.Scene().netRandom.GetValueTreasureID(SlotType::P1, 1);
+    REQUIRE(mine.Offer() == first);
+    CHECK(mine.GetPrice(first[0]) == 0);
+    mine.Take(first[0]);
+    mine.Take(first[0]);
+    visit.battle.Run(1);
+    CHECK(visit.OneAtServer().treasures.state.treasureList == first);
+    CHECK(mine.Offer() == Ids{});
+    visit.CheckPools();
+}
+
+TEST_CASE("who drops out while buying comes back to what is left") {
+    Visit visit(merchantRoom);
+    visit.OneAtServer().GainCoins(50);
+    visit.battle.Run(1);
+    Ids left = visit.Mine().Offer();
+    visit.Mine().Take(left[2]);
+    SUBCASE("and its word has arrived") {
+        visit.battle.Run(0.3);
+        left.erase(left.begin() + 2);
+    }
+    SUBCASE("and its word is lost") {}
+    visit.battle.Cut(visit.one, true);
+    visit.battle.Run(7);
+    visit.battle.Cut(visit.one, false);
+    visit.battle.Run(5);
+    REQUIRE(visit.one.Me());
+    CHECK(visit.Mine().Offer() == left);
+    CHECK(visit.one.Me()->attribute.final.coin == (left.size() == 3 ? 50 - 15 : 50));
+    visit.CheckPools();
+}
+
+TEST_CASE("people give each player their treasure once, and only theirs") {
+    Visit visit(eventRoom);
+    const auto pool = [&] { return visit.Scene().netRandom.PoolOf(SlotType::P1).treasures; };
+    const Ids before = pool();
+    for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.Mine().TakeGift(index);
+    visit.battle.Run(1);
+    CHECK(visit.OneAtServer().treasures.state.treasureList == Ids{120});
+    CHECK(visit.Scene().fighters.P2->treasures.state.treasureList == Ids{});
+    CHECK(pool() == before);
+    visit.CheckPools();
+}
+
+TEST_CASE("the way out waits until the player has chosen, and has closed the chest") {
+    Visit visit(1);
+    visit.battle.Run(5);  // the enemies give up
+    Player& me = *visit.one.Me();
+    const Door& door = *me.fighters.level->door;
+    me.transform.SetWorld(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
+                          me.transform.WorldRotation());
+    const auto isGolden = [&] {
+        visit.battle.Run(0.5);
+        return me.transferNet.isGolden.Get();
+    };
+    REQUIRE(me.treasures.Offer().size() == 3);
+    CHECK(!isGolden());
+    me.treasures.Pick(me.treasures.Offer()[0]);
+    me.goods.isBrowsing = true;
+    CHECK(!isGolden());
+    me.goods.isBrowsing = false;
+    CHECK(isGolden());
+}

@@ -1,0 +1,75 @@
+#include <doctest/doctest.h>
+
+#include "battles/EmptyBattle.h"
+#include "game/battle/rooms/view/CameraManager.h"
+#include "tests/battle/view/Theatre.h"
+
+namespace {
+
+struct Battle : Theatre, EmptyBattle {
+    Battle(int map, std::vector<std::int32_t> rooms) : EmptyBattle(app, map, std::move(rooms)) {
+        scene.Add<Stage>();
+    }
+    glm::vec3 Eye() const { return scene.Find<Stage>()->camera.eye; }
+};
+
+}  // namespace
+
+TEST_CASE("how high the camera stands") {
+    struct {
+        int map, pass;
+        float height;
+    } cases[] = {{1, 5, 40}, {1, 39, 30}, {2, 5, 40}, {2, 42, 60}, {3, 5, 50}, {5, 3, 40}};
+    for (const auto& [map, pass, height] : cases) {
+        Battle battle(map, {pass});
+        auto& camera = battle.scene.Add<CameraManager>();
+        camera.me = battle.Add(EmptyBattle::player, {6, 0, -9});
+        camera.LookAtPlayer();
+        battle.Play(0.05);
+        CHECK(distance(battle.Eye(), glm::vec3(6, height, -9 - height)) < 0.01f);
+    }
+}
+
+TEST_CASE("the camera glides to the companion when the player dies, and follows at once then") {
+    Battle battle(1, {5});
+    auto& camera = battle.scene.Add<CameraManager>();
+    Character &me = battle.Add(EmptyBattle::player, {0, 0, 0}),
+              &companion = battle.Add(EmptyBattle::player, {12, 0, 0});
+    camera.me = me;
+    camera.companion = companion;
+    camera.LookAtPlayer();
+    battle.Play(0.05);
+    CHECK(battle.Eye().x == doctest::Approx(0));
+
+    me.Take(100, 0);
+    camera.LookAtPlayer();
+    battle.Play(0.1);
+    CHECK(battle.Eye().x > 3);
+    CHECK(battle.Eye().x < 11);
+    battle.Play(1);
+    companion.transform.position.x = 20;
+    battle.Play(0.03);
+    CHECK(battle.Eye().x == doctest::Approx(20));
+
+    companion.Take(100, 0);  // nobody else to look at
+    camera.LookAtPlayer();
+    battle.Play(0.1);
+    CHECK(battle.Eye().x == doctest::Approx(20));
+}
+
+TEST_CASE("the camera comes back to rest after a shake") {
+    Battle battle(1, {5});
+    auto& camera = battle.scene.Add<CameraManager>();
+    battle.Play(0.05);
+    const auto tilt = [&] {
+        return distance(battle.scene.Find<Stage>()->camera.turn, glm::vec3(45, 0, 0));
+    };
+    camera.Shake(CameraManager::ShakeType::VeryStrong);
+    battle.Play(0.03);
+    CHECK(tilt() > 0.3f);
+    camera.Shake(CameraManager::ShakeType::Strong);
+    battle.Play(0.55);
+    CHECK(tilt() > 0.1f);  // what the first one had left
+    battle.Play(2.6);
+    CHECK(tilt() < 0.001f);
+}

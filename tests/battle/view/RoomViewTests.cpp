@@ -1,0 +1,56 @@
+#include <doctest/doctest.h>
+
+#include "engine/screen/stage/Effect.h"
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/view/RoomView.h"
+#include "tests/battle/view/Theatre.h"
+
+TEST_CASE("every room has all its pieces to be seen") {
+    Theatre theatre;
+    const PassGrids grids(SHARE "/PassGrids.txt");
+    Object& scene = theatre.app.root.AddChild("scene");
+    auto& stage = scene.Add<Stage>();
+    int rooms = 0;
+    for (const auto& [map, passes] : grids.Maps())
+        for (const auto& [id, grid] : passes) {
+            Object& room = scene.AddChild("room");
+            room.Add<RoomView>(RoomSite(theatre.app.Get<Tables>(), map, id, grid, id));
+            if (rooms++ % 10 == 0) {
+                stage.camera.eye = {6, 40, -52};
+                stage.Draw(theatre.window.size.Get());
+                CHECK(stage.renderer.triangles > 1000);
+            }
+            room.Destroy();
+            theatre.app.Frame();
+        }
+    CHECK(rooms > 200);
+    CHECK(theatre.log == "");
+}
+
+TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one is not touched") {
+    Theatre theatre;
+    const PassGrids grids(SHARE "/PassGrids.txt");
+    Object& scene = theatre.app.root.AddChild("scene");
+    auto& stage = scene.Add<Stage>();
+    const auto& [id, grid] = *grids.Maps().at(3).begin();
+    const auto open = [&]() -> RoomView& {
+        RoomSite site(theatre.app.Get<Tables>(), 3, id, grid, id);
+        site.type = TerrainType::BOSS;
+        return scene.AddChild("level").AddChild("room").Add<RoomView>(site);
+    };
+    RoomView& hall = open();
+    const glm::vec3 usual = stage.mood.light;
+    hall.Answer({}, 1);
+    theatre.Play(0.9);
+    CHECK(stage.mood.light.x < 0.6f * usual.x);
+    theatre.Play(3);
+    CHECK(stage.mood.light == usual);
+
+    hall.Answer({}, 1);
+    theatre.Play(0.5);
+    hall.object.parent->Destroy();
+    open();
+    theatre.Play(2);
+    CHECK(stage.mood.light == usual);
+    CHECK(theatre.log == "");
+}

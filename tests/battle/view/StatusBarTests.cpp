@@ -1,0 +1,89 @@
+#include <doctest/doctest.h>
+
+#include "battles/EmptyBattle.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/view/DamageNumber.h"
+#include "game/battle/fighters/view/StatusBar.h"
+#include "game/battle/rooms/view/StageServices.h"
+#include "game/battle/run/view/BehindHud.h"
+#include "tests/kit/GamePhone.h"
+
+namespace {
+
+struct Watched {
+    Watched() {
+        ProvideStage(phone.app);
+        phone.app.ProvideIn<Stage>(battle.scene);
+        phone.app.ProvideIn<CameraManager>(battle.scene);
+        phone.app.ProvideIn<FighterLabels>(phone.root.AddChild("labels").object);
+        fighter.attribute.final.hpMax = 100;
+        bar = &phone.root.AddChild("StatusBar").Add<StatusBar>(fighter);
+    }
+
+    float Shown(const char* part) { return bar->object.Child(part)->Find<Image>()->amount; }
+    void Wait(double seconds) { phone.Play(static_cast<int>(seconds * 60)); }
+
+    GamePhone phone;
+    EmptyBattle battle{phone.app};
+    Character& fighter = battle.Add(EmptyBattle::enemy);
+    StatusBar* bar;
+};
+
+}  // namespace
+
+TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
+    Watched watched;
+    watched.fighter.hpState.Set({70});
+    CHECK(watched.Shown("HPCurrent") == doctest::Approx(0.7f));
+    watched.Wait(0.25);
+    watched.fighter.hpState.Set({50});  // it waits anew
+    watched.Wait(0.25);
+    CHECK(watched.Shown("HPCurrent") == 0.5f);
+    CHECK(watched.Shown("HPDelta") == 1);
+    watched.Wait(0.2);
+    CHECK(watched.Shown("HPDelta") < 0.95f);
+    CHECK(watched.Shown("HPDelta") > 0.5f);
+    watched.Wait(0.3);
+    CHECK(watched.Shown("HPDelta") == 0.5f);
+}
+
+TEST_CASE("of many blows the latest numbers can all be read") {
+    Watched watched;
+    Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
+    for (int blow = 0; blow < 8; ++blow) {
+        numbers.AddChild("DamageNumber")
+            .Add<DamageNumber>(watched.fighter, 190, NumberType::HURT, blow % 2 == 1);
+        watched.Wait(0.03);
+    }
+    watched.Wait(0.3);
+    const auto& shown = numbers.object.Children();
+    CHECK(shown.size() == 6);
+    for (std::size_t i = 1; i < shown.size(); ++i) {
+        const float apart =
+            shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
+        CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);
+    }
+}
+
+TEST_CASE("a counter knows an enemy or its bar behind it") {
+    Watched watched;
+    App& app = watched.phone.app;
+    Fighters& fighters = app.Get<BattleScene>().fighters;
+    fighters.listEnemy = {watched.fighter};
+    app.Get<Stage>().camera.eye = {0, 40, -40};
+    watched.Wait(0.1);
+    const Box bar = RectOf(watched.bar->object).OnScreen();
+    Rect& counter = watched.phone.root.AddChild("counter");
+    counter.AddChild("icon").setTransform(8, 8, 0, 0).Add<Image>();
+    const auto isOver = [&](glm::vec2 place) {
+        const float height = app.Get<UiKit>().screenHeight;
+        counter.setTransform(8, 8, place.x - 4, height - place.y - 4);
+        return HasEnemyBehind(fighters, counter);
+    };
+    CHECK(isOver(bar.Middle()));
+    CHECK(isOver({bar.Middle().x, bar.min.y}));  // its head
+    CHECK(!isOver({bar.Middle().x, bar.max.y + 8}));
+    CHECK(!isOver({bar.max.x + 8, bar.Middle().y}));
+    watched.fighter.hpState.Set({0});
+    CHECK(!isOver(bar.Middle()));
+}
