@@ -6,10 +6,9 @@
 #include "server/Texts.h"
 
 static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
-    constexpr std::size_t longest = 2000;
     constexpr int mostADay = 20;
     if (!server.players.Find(ask.userIdReport)) return Refusal{"NoUserExisted"};
-    if (ask.content.size() > longest) return Refusal{"NoValidContent"};
+    if (ask.content.size() > ask.longest) return Refusal{"NoValidContent"};
     if (++me.day.reports > mostADay) return Refusal{"ExceedTheLimit"};
     server.file.Do(
         "INSERT INTO report (fromPlayer, aboutPlayer, type, content, time) "

@@ -122,7 +122,8 @@ Task<Ending> Account::AskAnew() {
     isStale = false;
     Task<Outcome<StructMe>> asking = AskForMe(api);
     const Outcome<StructMe> answer = co_await asking;
-    heard = turn;
+    // An older state is no answer to whoever waits for one.
+    if (!answer || (begun == before && !isStale)) heard = turn;
     constexpr int serverFault = 500;
     const bool isRefused = answer.ending == Ending::Refused && answer.code < serverFault;
     if (isRefused || !data.IsSignedIn(player)) co_return Ending::Refused;

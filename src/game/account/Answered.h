@@ -5,7 +5,8 @@
 // requests say nothing about this one; it is to be asked again.
 template <class T>
 bool IsAnswered(const Outcome<T>& outcome) {
-    constexpr int notSignedIn = 401, banned = 403, serverFault = 500;
-    return outcome || (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
-                       outcome.code != banned && outcome.code < serverFault);
+    constexpr int notSignedIn = 401, banned = 403, tooOften = 429, serverFault = 500;
+    return outcome ||
+           (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
+            outcome.code != banned && outcome.code != tooOften && outcome.code < serverFault);
 }

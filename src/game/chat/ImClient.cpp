@@ -55,17 +55,18 @@ Task<bool> ImClient::LoginOnce() {
 }
 
 Task<> ImClient::Listen() {
-    while (true) {
+    for (bool isWell = true; true;) {
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
         if (told.message == "SignedInElsewhere") co_return signedInElsewhere.Emit();
+        if (told && !isWell) heard.Emit({.key = "accountChanged"});  // it may have, unheard
         bool hasNews = told.data.chatChange > lastChange;
         for (const Notice& notice : told.data.notices) {
             lastHeard = notice.number;
             hasNews |= notice.key == "groupLeft";  // with what was unread there
             heard.Emit(notice);
         }
-        const bool isWell = told && (!hasNews || co_await CatchUp());
+        isWell = told && (!hasNews || co_await CatchUp());
         if (!isWell) co_await Seconds(app.loop, rest);
     }
 }

@@ -73,7 +73,7 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
         if (IsAnswered(answer)) kept.Set("");
-        if (answer) self.app.Get<Account>().RenewSoon();
+        self.app.Get<Account>().RenewSoon();  // an earlier try may have counted
         co_return answer;
     };
     return Entrust(app.loop, *this, send(*this));

@@ -9,6 +9,7 @@
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/PaymentRequests.h"
+#include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/GSubjects.h"
 #include "game/start/MiniContainer.h"
@@ -254,12 +255,10 @@ Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
         Task<> renewing = app.Get<Account>().Renew();
         co_await renewing;
     }
-    const bool isAwaited = waits.has_value();
     waits.reset();
     if (!data.IsSignedIn(player)) co_return;
     if (!confirmation.content) co_return ToastPlayer(app, problem);
-    const Found bought{product, channel, *confirmation.content};
-    isAwaited ? Tell(bought) : TellAtHome(bought);
+    TellInPeace({product, channel, *confirmation.content});
 }
 
 // While the player stays signed in; the next start asks for what is then still open.
@@ -279,12 +278,18 @@ Task<> PayService::AskAgain(OpenOrder order) {
     Task<> renewing = app.Get<Account>().Renew();
     co_await renewing;
     if (data.IsSignedIn(player))
-        TellAtHome({*GetIapProductById(order.product), order.channel, *confirmation.content});
+        TellInPeace({*GetIapProductById(order.product), order.channel, *confirmation.content});
 }
 
-// What nobody waits for any more must not cover a battle.
-void PayService::TellAtHome(const Found& bought) {
-    app.Find<BattleScene>() ? found.push_back(bought) : Tell(bought);
+// Nothing covers a fight. Then it is told on the way home.
+void PayService::TellInPeace(const Found& bought) {
+    const auto* battle = app.Find<BattleScene>();
+    const bool isFighting = battle && battle->data.info.resultClient == ResultUIType::NONE;
+    isFighting ? found.push_back(bought) : Tell(bought);
+}
+
+void PayService::TellFound() {
+    for (const Found& one : std::exchange(found, {})) Tell(one);
 }
 
 Task<bool> PayService::AskForOpenOrders() {
@@ -301,7 +306,7 @@ Task<bool> PayService::AskForOpenOrders() {
 }
 
 void PayService::TellOfOpenOrders() {
-    for (const Found& one : std::exchange(found, {})) Tell(one);
+    TellFound();
     const std::string player = std::to_string(app.Get<Data>().me->userId);
     for (const OpenOrder& order : OpenOrdersOf(app.Get<Storage>(), player))
         app.loop.Run(*this, AskAgain(order));

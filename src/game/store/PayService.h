@@ -28,6 +28,7 @@ public:
     Task<bool> AskForOpenOrders();  // whether it has brought something
     // Once the player can see it: tells what that has found, and goes on asking for the rest.
     void TellOfOpenOrders();
+    void TellFound();  // at home, after each battle: what has come during it
 
     // The account has it already; the text is what the game server said of it.
     Event<const IapProduct&, const std::string&> bought;
@@ -54,7 +55,7 @@ private:
     Task<Confirmation> ConfirmSoon(OpenOrder order);
     Task<> AskAgain(OpenOrder order);
     void Tell(const Found& found);
-    void TellAtHome(const Found& bought);
+    void TellInPeace(const Found& bought);
 
     std::vector<Found> found;
     int orders = 0;  // that were handed to other apps

@@ -131,6 +131,7 @@ struct RankEquipRequest {
 
 struct ReportRequest {
     static constexpr std::string_view path = "/api/report";
+    static constexpr std::size_t longest = 2000;  // bytes of the content
     using Data = Nothing;
     std::int32_t userIdReport = 0;
     std::string content;

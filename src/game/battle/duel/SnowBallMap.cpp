@@ -1,6 +1,7 @@
 #include "game/battle/duel/SnowBallMap.h"
 
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -8,7 +9,6 @@
 #include "game/battle/run/RunEnding.h"
 
 static constexpr double timeSpawnHongbao = 4;
-static constexpr double lookBack = 1;  // seconds until the result is shown
 
 SnowBallMap::SnowBallMap(Object& level)
     : Component(level),

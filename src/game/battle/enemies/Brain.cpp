@@ -4,6 +4,7 @@
 
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
@@ -13,7 +14,7 @@
 #include "game/battle/run/Config.h"
 
 static constexpr float farthestSeen = 1000;
-static constexpr double turnSeconds = 0.2, turnToAttacker = 0.1;
+static constexpr double turnToAttacker = 0.1;
 static constexpr double hurtSeconds = 1;
 static constexpr double newsVary =
     0.25;  // a blow and the attack after it take unlike times to tell

@@ -6,6 +6,7 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
@@ -82,7 +83,6 @@ void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
 
 // A client may only tell what can have happened.
 void Casts::GiveBuff(ClientId sender, std::string name) {
-    static constexpr double newsTakes = 2;  // seconds, on a bad line
     const auto cast = castAt.find(name);
     if (cast == castAt.end() || enemy.IsDead()) return;
     const Hazard& hazard = app.Get<Machines>().GetHazard(name);

@@ -6,11 +6,10 @@
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/OddCalls.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
-
-static constexpr double turnSeconds = 0.2;
 
 bool IsMeant(const Area& area, std::string_view shape) {
     static constexpr std::string_view shapes[] = {"circle", "box", "fan"};

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "game/battle/duel/Duelist.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
@@ -15,9 +16,7 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 
-static constexpr double turnSeconds = 0.2;
-static constexpr double newsTakes = 2;  // seconds, to a client on a bad line
-static constexpr float leeway = 1;      // units: fighters are shown smoothly, and a little aside
+static constexpr float leeway = 1;  // units: fighters are shown smoothly, and a little aside
 
 Attacks::Attacks(Object& object, Player& player)
     : NetPart(object), player(player), animator(*object.Find<Animator>()) {

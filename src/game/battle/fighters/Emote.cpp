@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr double turnSeconds = 0.2;
 static constexpr double between = 0.4;  // seconds from one to the next, on average
 static constexpr double untilItsEnd = std::numeric_limits<double>::infinity();
 

@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/BattleUserState.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Pets.h"
@@ -27,7 +28,6 @@
 #include "game/battle/treasures/Hannyas.h"
 #include "game/battle/treasures/Treasures.h"
 
-static constexpr double turnSeconds = 0.2;
 static constexpr float farthestSeen = 100;
 
 Player::Player(Object& object)

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
@@ -13,7 +14,6 @@
 static constexpr double seconds = 1.3;
 static constexpr double slowestNews = 3;  // from the server
 static constexpr float reach = 2;
-static constexpr double lookBack = 1;  // seconds until the result is shown
 
 Revival::Revival(Object& object, Player& player) : NetPart(object), player(player) {
     player.hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {

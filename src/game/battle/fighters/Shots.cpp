@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 
 static constexpr float height = 1;
-static constexpr double newsTakes = 2;       // seconds, to the server on a bad line
 static constexpr double longestSilence = 5;  // of a line that is not lost yet
 static constexpr float leeway = 3;           // units
 

@@ -1,10 +1,10 @@
 #include "game/battle/fighters/ToyNet.h"
 
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
 static constexpr double perKey = 0.04;  // seconds on average, with chords of both hands
-static constexpr double turnSeconds = 0.2;
 
 ToyNet::ToyNet(Object& object, Player& player) : NetPart(object), player(player) {}
 

@@ -6,6 +6,7 @@
 #include "engine/core/GiveWay.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/duel/SnowBallMap.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
@@ -16,8 +17,6 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
-
-static constexpr double turnSeconds = 0.2;  // of enemies that walk
 
 BattleScene& BattleScene::Open(Object& object, BattleAccess access,
                                std::function<void(Object&)> dress) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
@@ -188,7 +189,6 @@ void Treasures::Mount() {
 }
 
 std::vector<Sight> Treasures::PossibleSights() const {
-    static constexpr double newsTakes = 2;  // seconds, to a client on a bad line
     const bool mayRage = fighter.rage.raging.Get() || app.loop.clock.time < calmedAt + newsTakes;
     std::vector<Sight> sights;
     for (const bool isBehind : {false, true})

@@ -169,7 +169,7 @@ void MainScene::FirstMain() {
     const std::int64_t now = app.Get<WorldTime>().Now();
     if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
         app.loop.Run(*this, MakeOffer(app, canvas.object, *offer));
-    if (!isFirst) return;
+    if (!isFirst) return app.Get<PayService>().TellFound();
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
     app.Get<PayService>().TellOfOpenOrders();

@@ -58,13 +58,13 @@ SeasonBoards AddSeasonBoards(Rect& holder, float top) {
     return {grouped, all, mine.AddChild("myCell").Place(43, 6.5f, 2, 1)};
 }
 
-void ShowSeason(Rect& header, const char* title, const std::string& line) {
+Label& ShowSeason(Rect& header, const char* title, const std::string& line) {
     const UiKit& ui = header.object.app.Get<UiKit>();
     ui.Card(header).corner = ui.Dp(1.5f);
     header.AddChild("title")
         .Place(43, 3, 0, 1.5f)
         .Add<Label>(title, ui.Font(18, UiKit::title, Align::Centre, true));
-    header.AddChild("timeDescription")
+    return header.AddChild("timeDescription")
         .Place(43, 2, 0, 4.9f)
         .Add<Label>(line, ui.Font(13, UiKit::faded, Align::Centre));
 }

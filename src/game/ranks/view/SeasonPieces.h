@@ -33,7 +33,7 @@ struct SeasonBoards {
 SeasonBoards AddSeasonBoards(Rect& holder, float top);
 
 // The card above them: what is played, until when, and four buttons at its lower edge.
-void ShowSeason(Rect& header, const char* title, const std::string& line);
+Label& ShowSeason(Rect& header, const char* title, const std::string& line);
 void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
                      std::function<void()> action);
 

@@ -17,10 +17,13 @@ static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedPrizes), "�
 SeasonalRankHeader::SeasonalRankHeader(Object& object)
     : Component(object), season(app.Get<SeasonalRankService>()), barWidth(app.Get<UiKit>().Dp(33)) {
     Rect& rect = RectOf(object);
-    const std::int64_t now = app.Get<WorldTime>().Now();
-    ShowSeason(rect, "排位赛",
-               SeasonLine(season.season.Get().season, season.SeasonLeftDays(now), now));
+    Label& line = ShowSeason(rect, "排位赛", "");
     AddProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this, &line](std::int64_t) {
+        const std::int64_t now = app.Get<WorldTime>().Now();
+        line.text = SeasonLine(season.season.Get().season, season.SeasonLeftDays(now), now);
+        ShowProgress();
+    });
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
     AddSeasonButton(rect, 1, "rankLook", "装备",
                     [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });

@@ -52,14 +52,19 @@ private:
     SeasonalRankService& season;
     const bool isGroup;
     Pager& pager;
+    Rect& hint;
 };
 
 PlayerBoard::PlayerBoard(Object& object, bool isGroup)
     : TableView(object),
       season(app.Get<SeasonalRankService>()),
       isGroup(isGroup),
-      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
-    padding = glm::vec2(app.Get<UiKit>().Dp(1));
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })),
+      hint(rect.AddChild("hint").Place(43, 6, 0, 6)) {
+    const auto& ui = app.Get<UiKit>();
+    padding = glm::vec2(ui.Dp(1));
+    hint.Add<Label>("还没有人上榜", ui.Font(15, UiKit::faded, Align::Centre));
+    hint.Show(false);
 }
 
 void PlayerBoard::Start() {
@@ -79,6 +84,7 @@ Task<Pager::Page> PlayerBoard::Load() {
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
     tableData.insert(tableData.end(), more.begin(), more.end());
+    hint.Show(tableData.empty());
     UpdateContents();
     co_return more.empty() ? Pager::Page::Last : Pager::Page::More;
 }
@@ -115,6 +121,8 @@ void SeasonalRankScreen::Start() {
         ShowPlayerRow(mine, Mine());
         ShowButton();
     });
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
+                                  [this](std::int64_t) { ShowButton(); });
     onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
 }
 

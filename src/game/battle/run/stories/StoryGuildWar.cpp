@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -11,7 +12,6 @@
 #include "game/battle/run/RunEnding.h"
 
 static constexpr int seconds = 60, red = 16;
-static constexpr double lookBack = 1;  // seconds until it is reported
 
 StoryGuildWar::StoryGuildWar(Object& object)
     : Component(object),

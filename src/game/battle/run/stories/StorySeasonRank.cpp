@@ -1,5 +1,6 @@
 #include "game/battle/run/stories/StorySeasonRank.h"
 
+#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -7,7 +8,6 @@
 #include "game/battle/run/RunEnding.h"
 
 static constexpr int seconds = 120, red = 31;
-static constexpr double lookBack = 1;  // seconds until it is reported
 
 StorySeasonRank::StorySeasonRank(Object& object)
     : Component(object),

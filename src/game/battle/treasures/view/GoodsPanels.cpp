@@ -80,6 +80,7 @@ void ShopPanel::Update() {
         ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
         good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
     }
+    Browse(app, !me->goods.state.left.empty());
     panel.ShowNote(me->goods.state.left.empty() ? "都卖光啦" : "");
 }
 

@@ -97,10 +97,12 @@ public:
     void Update() override;
 
 private:
+    std::vector<std::int32_t> Chosen() const;
     Task<> Confirm();
 
     GuildPkDefenceList& list;
     Label& title;
+    std::vector<std::int32_t> shown;  // today's, which only a new choice changes for tomorrow
 };
 
 AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
@@ -116,6 +118,7 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
     }
     list.tableData = std::move(members);
     list.padding = {ui.Dp(1), 0};
+    shown = Chosen();
 }
 
 void AlertGuildPkDefenceEditor::Start() {
@@ -123,7 +126,7 @@ void AlertGuildPkDefenceEditor::Start() {
     list.UpdateContents();
     holder.AddChild("line").Place(43, 0.12f, 0, 44).Add<Image>("", UiKit::gray);
     AddButton("好", 46.5f).onClick = [this] {
-        if (!list.isLeader) return Dismiss();
+        if (!list.isLeader || Chosen() == shown) return Dismiss();
         if (list.CountSelected() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
@@ -142,12 +145,16 @@ static const char* WordsFor(std::string_view refusal) {
     return nullptr;
 }
 
-Task<> AlertGuildPkDefenceEditor::Confirm() {
+std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
     std::vector<std::int32_t> chosen;
     for (const GuildMember& member : list.tableData)
         if (member.selected) chosen.push_back(member.user);
+    return chosen;
+}
+
+Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildPkDefenceSetRequest>(std::move(chosen));
+    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildPkDefenceSetRequest>(Chosen());
     const Outcome<> outcome = co_await asking;
     auto& war = app.Get<GuildWarService>();
     if (outcome) {
