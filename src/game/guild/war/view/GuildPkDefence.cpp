@@ -126,10 +126,11 @@ void AlertGuildPkDefenceEditor::Start() {
     list.UpdateContents();
     holder.AddChild("line").Place(43, 0.12f, 0, 44).Add<Image>("", UiKit::gray);
     AddButton("好", 46.5f).onClick = [this] {
-        if (!list.isLeader || Chosen() == shown) return Dismiss();
+        if (!list.isLeader) return Dismiss();
         if (list.CountSelected() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
+        if (Chosen() == shown) return Dismiss();
         app.loop.Run(*this, Confirm());
     };
 }
