@@ -45,12 +45,13 @@ void SettleBoards(GameServer& server) {
     if (last && *last != TimeStampToStartOfDay(server.clock.Now())) Settle(server);
 }
 
-static int PlaceOf(SaveFile& file, const PlayerRecord& me, const Board& board,
-                   std::optional<std::int32_t> province) {
+static void ShowOwnPlace(SaveFile& file, const PlayerRecord& me, const Board& board,
+                         std::optional<std::int32_t> province, pantheonsData& answer) {
     const auto value = file.Find<std::int32_t>(board.mine, me.Id());
-    if (!value || (province && me.me.profile.city / 100 != province)) return 0;
-    return 1 + (province ? *file.Find<int>(board.betterInProvince, *value, me.Id(), *province)
-                         : *file.Find<int>(board.better, *value, me.Id()));
+    if (!value || (province && me.me.profile.city / 100 != province)) return;
+    answer.myValue = *value;
+    answer.me = 1 + (province ? *file.Find<int>(board.betterInProvince, *value, me.Id(), *province)
+                              : *file.Find<int>(board.better, *value, me.Id()));
 }
 
 // Order and places are the morning's, names, pictures and hearts those of now.
@@ -82,7 +83,7 @@ static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, c
                                    .score = other.profile.score});
         answer.pantheon.back().*board.value = value;
     }
-    answer.me = PlaceOf(file, me, board, province);
+    ShowOwnPlace(file, me, board, province, answer);
     answer.totalUsers =
         province ? *file.Find<int>("SELECT count(*) FROM standing WHERE province = ?", *province)
                  : *file.Find<int>("SELECT count(*) FROM standing");

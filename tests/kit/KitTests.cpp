@@ -119,6 +119,9 @@ TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when i
     alert.dismissWhenClickAlert = false;
     alert.isAbleToDestroyInAnimShowing = false;
     Play(13);
+    Tap({5, 5});
+    CHECK(beside == 0);  // the second tap on what has opened it
+    Play(8);
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
     CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));
@@ -286,7 +289,14 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     Play(1);
     const Rect& toast = *app.root.Child("toasts")->Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
-    CHECK(toast.position.y + toast.Area().max.y == -std::ceil(8 * 23.004f));
+    CHECK(toast.position.y + toast.Area().max.y == -std::ceil(2 * 23.004f));
+    Tap({5, 5});
+    Play(30);
+    CHECK(toast.alpha == 1);  // there is time to read it
+    Play(50);
+    CHECK(!app.root.Child("toasts"));  // and the player has gone on
+
+    ToastPlayer(app, "没有人碰屏幕");
     Play(130);
     CHECK(app.root.Child("toasts"));
     Play(20);

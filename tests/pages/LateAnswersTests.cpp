@@ -62,6 +62,7 @@ struct SlowPhone {
     void SignInElsewhere() {
         TestPlayer(world, name, KeepName{}).Get(LoginChatRequest{});
         WaitFor("LoginScene");
+        WaitUntil([this] { return Pages() == "Alert "; });  // which says why
     }
     // As when a friend starts one: the player has done nothing.
     void BeginBattle() {
@@ -151,6 +152,8 @@ struct SlowPhone {
 TEST_CASE("whatever is on its way may come late, into another scene, or for nobody") {
     SlowPhone phone(1);
     phone.WaitFor("LoginScene");
+    // Answers are late by the time of play: a busy machine makes none of them too late.
+    phone.app.Get<Api>().secondsAllowed = 60;
     for (int visit = 0; visit < 20; ++visit) {
         CAPTURE(visit);
         phone.GoHome();

@@ -64,9 +64,11 @@ TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     // What is won today counts from the next morning on.
     players[0]->Edit([](PlayerRecord& record) { record.me.profile.medal = 100000; });
     CHECK(players[0]->Get(RankRequest{}).me == 24);
+    CHECK(players[0]->Get(RankRequest{}).myValue == 0);
     CHECK(players[0]->Get(RankRequest{1}).pantheon.back().medal < 100000);
     world.server.MoveClock(24 * 3600);
     CHECK(players[0]->Get(RankRequest{}).me == 1);
+    CHECK(players[0]->Get(RankRequest{}).myValue == 100000);
     CHECK(last.Get(SearchUserRequest{"p7"}).users.at(0).id == players[7]->id);
     CHECK(last.Get(SearchUserRequest{std::to_string(players[7]->id + 10'000)}).users.size() == 1);
     CHECK(last.Get(SearchUserRequest{"p"}).users.empty());

@@ -72,8 +72,10 @@ static void ForgetSoon(App& app, Data& data) {
 
 void Api::Logout() {
     loggingOut.Emit();
-    for (const char* key : {"token", "userId", "tokenIM", "message"})
-        app.Get<Storage>().DeleteKey(key);
+    auto& storage = app.Get<Storage>();
+    storage.Together([&] {
+        for (const char* key : {"token", "userId", "tokenIM", "message"}) storage.DeleteKey(key);
+    });
     ForgetSoon(app, data);
     data.isFirstLaunchMainScene = true;
     data.safeQuitFlag = false;  // the next player has not won that battle

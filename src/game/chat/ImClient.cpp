@@ -10,6 +10,9 @@
 static constexpr double longestWait = 40;  // the server answers before that
 static constexpr double rest = 3;          // after a failure
 
+// The player has signed in on many other phones since, or deleted the account on one.
+static constexpr int notSignedIn = 401;
+
 ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {
     waiting.secondsAllowed = longestWait;
@@ -58,7 +61,8 @@ Task<> ImClient::Listen() {
     for (bool isWell = true; true;) {
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
-        if (told.message == "SignedInElsewhere") co_return signedInElsewhere.Emit();
+        if (told.message == "SignedInElsewhere" || told.code == notSignedIn)
+            co_return signedInElsewhere.Emit();
         if (told && !isWell) heard.Emit({.key = "accountChanged"});  // it may have, unheard
         bool hasNews = told.data.chatChange > lastChange;
         for (const Notice& notice : told.data.notices) {

@@ -52,5 +52,6 @@ std::string_view WordsForRefusal(std::string_view refusal) {
     if (refusal == "NoFriend") return "你们还不是好友……";
     if (refusal == "ContentRisk") return "内容提交失败，请重试。";
     if (refusal == "IsInBanProfileList" || refusal == "Banned") return "你的账号已被禁言";
-    return "";
+    if (refusal == "TooManyRequests") return "发得太快了，歇一会儿再试……";
+    return "没能发送，请重试……";
 }

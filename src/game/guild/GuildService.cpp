@@ -107,8 +107,10 @@ Task<> GuildService::CountReports() {
 void GuildService::ReadApplies(int newestId) {
     if (!data.me) return;  // signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
-    prefs.lastGuildApplyReadId.Set(newestId);
-    prefs.newGuildApplyCount.Set(0);
+    app.Get<Storage>().Together([&] {
+        prefs.lastGuildApplyReadId.Set(newestId);
+        prefs.newGuildApplyCount.Set(0);
+    });
     newApplyCount.Set(0);
 }
 

@@ -63,7 +63,8 @@ Task<bool> InviteService::CreateInGuild(std::int32_t toGuildId, TeamPlayMode pla
 // The friend has accepted, and may say so twice. Who fights meanwhile hears of it at home.
 Task<> InviteService::OnInviteApproved() {
     if (HasPaired() || isApproving || inviteId == noTeam) co_return;
-    isApprovalDue = !app.Find<MatchmakingService>();
+    isApprovalDue =
+        !app.Find<MatchmakingService>() || app.Get<MatchData>().isInOrEnteringBattleScene;
     if (isApprovalDue) co_return;
     isApproving = true;
     const std::weak_ptr<StructUser> player = data.me;

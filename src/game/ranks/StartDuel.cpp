@@ -6,6 +6,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/UserData.h"
+#include "game/match/BattleAhead.h"
 #include "game/match/Launch.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -33,9 +34,11 @@ static int DrawStory() {
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     std::optional<PlayerWaits> veil(app);
+    std::optional<BattleAhead> ahead(app);
     Task<Outcome<SeasonalRankBossRsp>> starting =
         app.Get<SeasonalRankService>().StartSeasonalRankMatch(enemy, revengeRecordId);
     const Outcome<SeasonalRankBossRsp> duel = co_await starting;
+    ahead.reset();
     if (!duel || !duel.data.boss) {
         veil.reset();
         co_return app.Get<PlayerScreen>().Alert(

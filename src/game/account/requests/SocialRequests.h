@@ -106,9 +106,10 @@ struct pantheonData {
 
 struct pantheonsData {
     std::vector<pantheonData> pantheon;
-    std::int32_t me = 0;  // the asking player's place
+    std::int32_t me = 0;       // the asking player's place
+    std::int32_t myValue = 0;  // which has led there: medals or score
     std::int32_t totalUsers = 0;
-    RECORD(pantheonsData, pantheon, me, totalUsers)
+    RECORD(pantheonsData, pantheon, me, myValue, totalUsers)
 };
 
 // By medals; with a city, that is the province's number, among its players only.

@@ -14,7 +14,16 @@
 static Task<> SignOut(App& app) {
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
-    ShowAlert(app, "你的账号在别的地方登录啦。").stringButton = "好";
+    ShowAlert(app, "你的账号在别的地方登录啦。");
+}
+
+// A tap on the phone's notification, which can come at any time: a battle is played to its end.
+static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname) {
+    const Data& data = app.Get<Data>();
+    const auto& scenes = app.Get<Scenes>();
+    const std::shared_ptr<StructUser> player = data.me;
+    co_await Until(app.loop, [&] { return scenes.IsIn("MainScene") && !scenes.isLoading; });
+    if (!player || player == data.me) OpenChat(app, userId, nickname);
 }
 
 static void TellOfMoon(App& app, int moon) {
@@ -40,15 +49,15 @@ static Task<> TellGuildOfCard(App& app) {
 
 void ProvideChat(App& app) {
     auto& im = app.Provide<ImClient>(app);
-    im.signedInElsewhere.Listen(im, [&app] { app.loop.Run(app.Get<ImClient>(), SignOut(app)); });
+    im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
     app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, const std::string&) {
         if (product.packId == PackGuildMonthlyCard)
             app.loop.Run(app.Get<ImClient>(), TellGuildOfCard(app));
     });
     FollowHostChat(app);
-    app.Get<Platform>().messagesEvent.Listen(im, [&app](const PlatformMessage& message) {
+    app.Get<Platform>().messagesEvent.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
-            OpenChat(app, message.param2, message.stringParam1);
+            app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
     });
     auto& notices = app.Provide<AccountNotices>(app);
     notices.liked.Listen(

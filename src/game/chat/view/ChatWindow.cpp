@@ -189,12 +189,13 @@ void ChatWindow::ShowActions() {
     RestKeyboards();
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     if (groupId.empty()) {
-        sheet.actions = {{"查看个人主页", [this] { list.openHome.Emit(NumberOf(toUserId)); }}};
+        sheet.actions = {
+            {"查看个人主页", [&app = app, user = NumberOf(toUserId)] { OpenHome(app, user); }}};
         return;
     }
     const bool isOn = app.Get<GPlayerPrefs>().GetGroupNotificationEnabled(groupId);
     sheet.actions = {
-        {"查看公会主页", [this] { ShowGuild(app, NumberOf(groupId)); }},
+        {"查看公会主页", [&app = app, guild = NumberOf(groupId)] { ShowGuild(app, guild); }},
         {isOn ? "关闭群聊通知" : "打开群聊通知", [&app = app, groupId = groupId, isOn] {
              app.loop.Run(app.Get<ImClient>(), SwitchNotices(app, groupId, !isOn));
          }}};

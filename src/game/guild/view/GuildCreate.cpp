@@ -14,6 +14,7 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"
+#include "game/kit/view/WhileThere.h"
 
 static std::string Price() { return "<sprite name=\"moon\">" + std::to_string(guildPriceMoon); }
 
@@ -61,10 +62,10 @@ void FoundingStep::AskToQuit() {
     alert.stringButton = "确定";
     alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
-    alert.OnClick = [this] {
+    alert.OnClick = WhileThere(*this, [this] {
         PlaySFX(app, "confirm");
         CloseSteps();
-    };
+    });
 }
 
 void FoundingStep::CloseSteps() {
@@ -125,7 +126,7 @@ void VCGuildCreateAvatar::OnCreate() {
     if (service.founding.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
     auto& alert = ShowAlert(app, "确定要创建公会吗？");
     alert.stringButton = Price();
-    alert.OnClick = [this] { app.loop.Run(*this, CreateGuildAsync()); };
+    alert.OnClick = WhileThere(*this, [this] { app.loop.Run(*this, CreateGuildAsync()); });
 }
 
 static std::string WordsForRefusal(const std::string& refusal) {

@@ -19,6 +19,13 @@
 
 static constexpr const char* name = "Promotions";
 
+// A gift piece that the player cannot use any more.
+static bool IsFullyGrown(const App& app, const PromotionItem& item) {
+    return item.type == PromotionType::PromotionSpecifiedLookItem &&
+           HasFullyGrown(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
+                         item.itemType);
+}
+
 namespace {
 
 class PromotionRow : public TableViewCell<PromotionItem> {
@@ -60,12 +67,13 @@ PromotionRow::PromotionRow(Object& object)
 
 void PromotionRow::UpdateContent(const PromotionItem& next) {
     item = next;
-    const bool isTaken = item.hasPurchased != 0;
+    const bool isTaken = item.hasPurchased != 0, isGrown = IsFullyGrown(app, item);
     picture.picture = item.icon;
     title.text = item.title;
     content.text = item.desc;
-    buttonText.text = isTaken ? "已完成" : item.button;
-    button.object.Find<UiButton>()->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
+    buttonText.text = isTaken ? "已完成" : isGrown ? "已满级" : item.button;
+    const bool isOpen = !isTaken && !isGrown;
+    button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
     if (item.tagText.empty()) return tag.Hide();
     tag.Show(item.tagText, 33, -1.8f);  // clear of the close button and its own
 }
@@ -112,9 +120,7 @@ void PromotionsList::Take(const PromotionItem& item) {
         case PromotionType::PromotionSpecifiedLookItem:
             if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))  // of a later version
                 return ToastPlayer(app, "更新游戏后就能领取它了");
-            if (HasFullyGrown(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
-                              item.itemType))
-                return ToastPlayer(app, "已经满级了……");
+            if (IsFullyGrown(app, item)) return ToastPlayer(app, "已经满级了……");
             break;
         case PromotionType::PromotionLimitedChallenge:
             return;

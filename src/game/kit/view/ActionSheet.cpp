@@ -1,6 +1,7 @@
 #include "game/kit/view/ActionSheet.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/OneClickBehind.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr float rowHeight = 7, rowWidth = 43;  // units
@@ -40,7 +41,7 @@ void ActionSheet::Start() {
     ui.Card(cancel);
     cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
     SlideIn({&rows, &cancel});
-    rect.onClick = [this] { Close(ActionCancel); };
+    OneClickBehind(rect, [this] { Close(ActionCancel); });
     layer.Take([this] { Close(ActionCancel); }, true);
 }
 

@@ -1,6 +1,7 @@
 #include "game/kit/view/Dialog.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/view/OneClickBehind.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reach.h"
 
@@ -37,7 +38,7 @@ void Dialog::SetLeft(float pixels) {
 void Dialog::Appear(Back back) {
     if (!isSilent) PlaySFX(app, "alert");
     ui.Dim(rect);
-    rect.onClick = [this] { AlertBackgroundClick(); };
+    OneClickBehind(rect, [this] { AlertBackgroundClick(); });
     close.onClick = [this] { AlertBackgroundClick(); };
     Reach(close);
     holder.onClick = [] {};  // keeps taps on the card from the background

@@ -6,17 +6,46 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/start/Scenes.h"
 
-static Task<> ComeAndGo(Rect& toast) {
-    Loop& loop = toast.app.loop;
-    const auto fade = [&](float from, float to) {
-        Change<float>(loop, toast, from, to, 0.2, [&toast](float alpha) { toast.alpha = alpha; });
-        return Seconds(loop, 0.2);
-    };
-    co_await fade(0, 1);
-    co_await Seconds(loop, 2);
-    co_await fade(1, 0);
-    toast.outer->object.Destroy();
+// There nothing more than a toast covers the screen, and fingers never rest.
+static bool IsFighting(const App& app) {
+    const auto* scenes = app.Find<Scenes>();
+    return scenes && scenes->IsIn("BattleScene");
 }
+
+namespace {
+
+// It stays for two seconds. Who touches the screen has read it and goes on, perhaps to another
+// page: then it leaves as soon as it can have been read.
+class ToastStay : public Component {
+public:
+    explicit ToastStay(Object& object) : Component(object), toast(RectOf(object)) {
+        app.Get<Window>().touched.Listen(*this, [this](const Finger& finger) {
+            hasGoneOn |= finger.phase == Finger::Down && !IsFighting(app);
+        });
+        app.loop.Run(*this, ComeAndGo());
+    }
+
+private:
+    Loop::Wait Fade(float from, float to) {
+        Change<float>(app.loop, *this, from, to, 0.2, [this](float now) { toast.alpha = now; });
+        return Seconds(app.loop, 0.2);
+    }
+
+    Task<> ComeAndGo() {
+        co_await Fade(0, 1);
+        co_await Seconds(app.loop, 0.8);
+        const double latest = app.loop.clock.time + 1.2;
+        co_await Until(app.loop,
+                       [this, latest] { return hasGoneOn || app.loop.clock.time >= latest; });
+        co_await Fade(1, 0);
+        toast.outer->object.Destroy();
+    }
+
+    Rect& toast;
+    bool hasGoneOn = false;
+};
+
+}  // namespace
 
 void PlayerMessages::Toast(std::string_view content) {
     auto& ui = app.Get<UiKit>();
@@ -35,16 +64,15 @@ void PlayerMessages::Toast(std::string_view content) {
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
     toast.setTransform(size.x + ui.Dp(4), size.y + ui.Dp(2),
-                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(7) + ui.getiPhoneXTop());
+                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(1) + ui.getiPhoneXTop());
     text.setTransform(size.x, size.y, ui.Dp(2), ui.Dp(1));
     face.corner = ui.Dp(1.5f);
-    app.loop.Run(toast, ComeAndGo(toast));
+    toast.object.Add<ToastStay>();
 }
 
 void PlayerMessages::Alert(std::string_view text) {
     if (!app.Get<UiKit>().GetCanvas()) return;
-    const auto* scenes = app.Find<Scenes>();
-    if (scenes && scenes->IsIn("BattleScene")) return Toast(text);  // nothing covers a fight
+    if (IsFighting(app)) return Toast(text);
     ShowAlert(app, std::string(text));
 }
 

@@ -7,7 +7,8 @@ class PlayerMessages : public PlayerScreen {
 public:
     explicit PlayerMessages(App& app) : app(app) {}
 
-    // Near the top, above all else. It goes by itself, even when another scene has come meanwhile.
+    // Over the bar at the top, and so over nothing that it speaks of. It goes by itself, even when
+    // another scene has come meanwhile.
     void Toast(std::string_view text) override;
     void Alert(std::string_view text) override;
     void ShowLoading(std::string_view text) override;

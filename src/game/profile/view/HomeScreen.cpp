@@ -12,6 +12,7 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OfferAgain.h"
 #include "game/kit/view/Screen.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/profile/Likes.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/profile/view/ProfileFriendButtons.h"
@@ -103,10 +104,11 @@ void HomeScreen::OnMore() {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     const std::optional<Guild>& guild = user->guild.Get();
     if (!isInBattle && guild && guild->id > 0 && AmIOwner(*app.Get<Data>().me, *guild))
-        sheet.actions.push_back({"移出公会成员", [this] { ActionSheetToKickMember(); }});
+        sheet.actions.push_back(
+            {"移出公会成员", WhileThere(*this, [this] { ActionSheetToKickMember(); })});
     if (!isInBattle && Relationship() == RelationshipType::FRIEND)
-        sheet.actions.push_back({"删除好友", [this] { DeleteFriend(); }});
-    sheet.actions.push_back({"举报", [this] {
+        sheet.actions.push_back({"删除好友", WhileThere(*this, [this] { DeleteFriend(); })});
+    sheet.actions.push_back({"举报", [&app = app, userId = userId] {
                                  app.Get<Api>().Tell<ReportRequest>(userId, "", 0);
                                  ToastPlayer(app, "举报好了！");
                              }});
@@ -132,7 +134,8 @@ void HomeScreen::DeleteFriend() {
 
 void HomeScreen::ActionSheetToKickMember() {
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定移出 " + Inert(user->profile.name), [this] { app.loop.Run(*this, KickedMember()); }}};
+        {"确定移出 " + Inert(user->profile.name),
+         WhileThere(*this, [this] { app.loop.Run(*this, KickedMember()); })}};
 }
 
 Task<> HomeScreen::KickedMember() {

@@ -7,6 +7,7 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/profile/Likes.h"
 
 ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string name,
@@ -62,7 +63,7 @@ Task<> ProfileFriendButtons::Like() {
 void ProfileFriendButtons::ActionSheetToDislike() {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消点赞", [this] { app.loop.Run(*this, Dislike()); }}};
+        {"取消点赞", WhileThere(*this, [this] { app.loop.Run(*this, Dislike()); })}};
 }
 
 Task<> ProfileFriendButtons::Dislike() {
@@ -86,8 +87,11 @@ void ProfileFriendButtons::AskToStar() {
     alert.stringButton = "设星标";
     alert.stringButtonVice = "取消星标";
     alert.showCloseButton = true;
-    alert.OnClick = [this] { app.loop.Run(*this, StarFriend(true)); };
-    alert.OnClickVice = [this] { app.loop.Run(*this, StarFriend(false)); };
+    const auto choose = [this](bool willStar) {
+        return WhileThere(*this, [this, willStar] { app.loop.Run(*this, StarFriend(willStar)); });
+    };
+    alert.OnClick = choose(true);
+    alert.OnClickVice = choose(false);
 }
 
 Task<> ProfileFriendButtons::StarFriend(bool willStar) {

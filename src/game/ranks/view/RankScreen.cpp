@@ -24,8 +24,8 @@ public:
 private:
     Task<Pager::Page> Load(int page);
     RankEntry EntryOf(const pantheonData& player, int place) const;
-    void UpdateMe(int place, int total);
-    std::string NoteOf(int medal, int score) const;
+    void UpdateMe(const pantheonsData& board);
+    std::string NoteOf(int value) const;
 
     const bool isLevel, isCity;
     Rect& mine;
@@ -50,7 +50,7 @@ Task<Pager::Page> RankList::Load(int page) {
         isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity);
     const Outcome<pantheonsData> board = co_await asked;
     if (!board) co_return Pager::Page::Failed;
-    if (page == 0) UpdateMe(board.data.me, board.data.totalUsers);
+    if (page == 0) UpdateMe(board.data);
     const auto& more = board.data.pantheon;
     players.insert(players.end(), more.begin(), more.end());
     const std::vector<int> places = PlacesOf(players, !isLevel);
@@ -61,9 +61,9 @@ Task<Pager::Page> RankList::Load(int page) {
 }
 
 // What the board ranks by.
-std::string RankList::NoteOf(int medal, int score) const {
-    if (!isLevel) return AttributeIcon(29) + std::to_string(score);
-    return std::to_string(GetLevel(app.Get<Tables>(), medal).level) + " 级";
+std::string RankList::NoteOf(int value) const {
+    if (!isLevel) return AttributeIcon(29) + std::to_string(value);
+    return std::to_string(GetLevel(app.Get<Tables>(), value).level) + " 级";
 }
 
 RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
@@ -71,26 +71,29 @@ RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
                     .place = place,
                     .image = player.image,
                     .name = player.name,
-                    .note = NoteOf(player.medal, player.score),
+                    .note = NoteOf(isLevel ? player.medal : player.score),
                     .hasSeasonCard = app.Get<WorldTime>().Now() < player.card,
                     .text = player.me};
     if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
     return entry;
 }
 
-void RankList::UpdateMe(int place, int total) {
+// The place and what has led there are the morning's. Who has none yet sees what they have now.
+void RankList::UpdateMe(const pantheonsData& board) {
     const Data& data = app.Get<Data>();
     const auto& profile = data.me->profile;
+    const int now = isLevel ? data.me->medal.Get()
+                            : GetEquippedLooksScore(app.Get<Tables>(), data.me->equipLook);
+    const int value = board.me > 0 ? board.myValue : now;
     mine.Show(true);
     mine.object.Child("holder")->Find<RankCard>()->Show(
         {.userId = data.me->userId,
-         .place = place,
+         .place = board.me,
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
-         .note = NoteOf(data.me->medal.Get(),
-                        GetEquippedLooksScore(app.Get<Tables>(), data.me->equipLook)),
+         .note = NoteOf(value),
          .hasSeasonCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now()),
-         .text = place > 0 ? BeatenText(place, total) : ""});
+         .text = board.me > 0 ? BeatenText(board.me, board.totalUsers) : ""});
 }
 
 // --- the screen

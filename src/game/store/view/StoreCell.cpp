@@ -125,6 +125,10 @@ void StoreCell::RefreshOffer() {
     if (offer.hasPurchased) return ShowDone();
     top->picture = index == 2 ? "promoOrange" : "promoPurple";
     imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
+    const bool isGrown =
+        HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
+    amount->text = isGrown ? "已满级" : "";
+    bottom->color = isGrown ? UiKit::no : UiKit::purple;
     ShowNote(
         TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 6);
 }
@@ -145,8 +149,9 @@ void StoreCell::RefreshPack() {
     const StructDream& dream = app.Get<Data>().account.Get().dream;
     const bool isDouble = !dream.HasPurchaseDouble(index);
     top->picture = "Moon" + std::to_string(index) + (isDouble ? "Double" : "");
-    amount->text = std::to_string((isDouble ? listMoonDustDouble : listMoonDust)[index]);
+    amount->text = std::to_string(listMoonDust[index]);
     if (isDouble) {
+        amount->text = "共 " + std::to_string(listMoonDustDouble[index]);
         bottom->color = pink;
         return ShowNote("双倍", 6);
     }

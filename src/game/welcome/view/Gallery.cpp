@@ -23,6 +23,7 @@ Gallery::Gallery(Object& object, std::vector<Photo> shown, int current)
     PlaySFX(app, "photo");
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
+    rect.onDown = [this] { app.loop.Stop(closingSoon); };  // perhaps the second of two taps
     rect.onDragStart = [] {};
     AddPages();
     AddGestures();

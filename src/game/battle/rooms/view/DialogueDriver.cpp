@@ -46,14 +46,17 @@ void DialogueDriver::Start() {
 
 void DialogueDriver::CountVisits() {
     listParagraph.assign(scene.fighters.level->listNPC.size(), 0);
-    for (const Object* object : scene.fighters.level->listNPC) {
-        const Person* person = FindPerson(std::atoi(object->name.c_str()));
-        if (!person) continue;
-        runner.numbers[std::string("$") + person->counter] =
-            SetDialogLoopCount(app.Get<Storage>(), *person);
-        auto* dressed = object->Find<DressedFigure>();
-        if (dressed && IsAsleep(*person)) dressed->SetEyes("Eye3");
-    }
+    auto& storage = app.Get<Storage>();
+    storage.Together([&] {
+        for (const Object* object : scene.fighters.level->listNPC) {
+            const Person* person = FindPerson(std::atoi(object->name.c_str()));
+            if (!person) continue;
+            runner.numbers[std::string("$") + person->counter] =
+                SetDialogLoopCount(storage, *person);
+            auto* dressed = object->Find<DressedFigure>();
+            if (dressed && IsAsleep(*person)) dressed->SetEyes("Eye3");
+        }
+    });
 }
 
 // The valkyrie talks in her sleep on some visits, and looks at nobody.

@@ -15,6 +15,7 @@
 #include "game/kit/view/DevelopersConsole.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/SoundSwitches.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/match/InviteService.h"
 #include "game/match/Report.h"
 
@@ -108,8 +109,8 @@ void SettingsBattle::OnAttribute() {
 }
 
 void SettingsBattle::OnReport() {
-    const auto report = [this](ReportReason reason) {
-        return [this, reason] { SendReport(app, reason); };
+    const auto report = [&app = app](ReportReason reason) {
+        return [&app, reason] { SendReport(app, reason); };
     };
     Open<ActionSheet>(app, "ActionSheet").actions = {{"骚扰攻击", report(ReportReason::Harassment)},
                                                      {"恶意挂机", report(ReportReason::Idling)}};
@@ -117,7 +118,8 @@ void SettingsBattle::OnReport() {
 
 void SettingsBattle::ActionSheetQuit() {
     if (isButtonClicked) return;
-    Open<ActionSheet>(app, "ActionSheet").actions = {{"退出游戏", [this] { Quit(); }}};
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"退出游戏", WhileThere(*this, [this] { Quit(); })}};
 }
 
 // Whoever gives up a duel or a timed fight has lost it, and sees how it ended.

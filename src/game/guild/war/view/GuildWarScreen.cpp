@@ -8,6 +8,7 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
+#include "game/match/BattleAhead.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 
@@ -55,8 +56,10 @@ static const char* WordsFor(std::string_view refusal) {
 static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
     std::optional<PlayerWaits> veil(app);
+    std::optional<BattleAhead> ahead(app);
     Task<Outcome<MatchStoryStruct>> asking = war.GuildPkBattleStartAsync();
     const Outcome<MatchStoryStruct> started = co_await asking;
+    ahead.reset();
     if (started) {
         Task<bool> launching = LaunchStory(app, started.data);
         if (co_await launching) co_return;
