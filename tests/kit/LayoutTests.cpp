@@ -126,7 +126,7 @@ const std::vector<Layout>& Layouts() {
           {"actions/action3", 43, 7, 0, 14},
           {"actions/action3/line", 43, line, 0, 0},
           {"cancel", 43, 7, 2 + x, H - bottom - gap - 7}}},
-        {ShowToast, {{"", 42, text + 2, (W - 42) / 2, 7 + top}, {"text", 38, text, 2, 1}}},
+        {ShowToast, {{"", 42, text + 2, (W - 42) / 2, 1 + top}, {"text", 38, text, 2, 1}}},
         {ShowVeil,
          {{"", W, H, 0, 0},
           {"holder", 14, 14, (W - 14) / 2, (H - 14) / 2},

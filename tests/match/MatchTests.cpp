@@ -10,6 +10,7 @@
 #include "game/battle/run/MatchData.h"
 #include "game/chat/ImClient.h"
 #include "game/equipment/Wardrobe.h"
+#include "game/match/BattleAhead.h"
 #include "game/match/BattleOutpost.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
@@ -430,6 +431,21 @@ TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return isOut; }));
     for (int frame = 0; frame < 30; ++frame) ann.Frame();
     CHECK(!ann.invites.HasPaired());
+}
+
+TEST_CASE("a fight that already counts is not lost to a friend who starts another") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    {
+        const BattleAhead ahead(ann.app);
+        bob.invites.InviteAccept(*bob.invites.invited.Get());
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.HasPaired(); }));
+        bob.service->TeamAsync(TeamPlayMode::PVE);
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.Battle(); }));
+    }
+    CHECK(ann.Await(LaunchStory(ann.app, {.storyId = 2})));
 }
 
 TEST_CASE("who searches alone while a friend accepts searches no more, and can start with them") {

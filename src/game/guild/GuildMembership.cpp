@@ -34,8 +34,10 @@ void GuildService::IncreaseApplyCount() const {
     const auto& prefs = app.Get<GPlayerPrefs>();
     if (IsToday(app, prefs.guildApplyDate.Get()))
         return prefs.guildApplyCount.Set(prefs.guildApplyCount.Get() + 1);
-    prefs.guildApplyDate.Set(TimestampToDateTime(app.Get<WorldTime>().Now()));
-    prefs.guildApplyCount.Set(1);
+    app.Get<Storage>().Together([&] {
+        prefs.guildApplyDate.Set(TimestampToDateTime(app.Get<WorldTime>().Now()));
+        prefs.guildApplyCount.Set(1);
+    });
 }
 
 void GuildService::TellOfApply(int guildId, GuildApplyStatus status) const {
