@@ -116,12 +116,14 @@ void LevelRow::Spring() {
 // It runs over the card, and stars leave the picture.
 void LevelRow::ThrowLight() {
     static constexpr int stars = 10;
+    static constexpr float bright = 0.6f;
     Rect& light = body.AddChild("light").Place(38, 10, 0, 0);
     light.takesTouch = false;
+    light.alpha = bright;
     Image& shine = light.Add<Image>("", UiKit::yellowDeep);
     shine.radius = ui.Dp(1);
     Change<float>(
-        app.loop, light, 0.6f, 0, 0.7, [&light](float now) { light.alpha = now; },
+        app.loop, light, bright, 0, 0.7, [&light](float now) { light.alpha = now; },
         [&light] { light.object.Destroy(); });
     for (int i = 0; i < stars; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * (float(i) + 0.3f) / stars;
