@@ -65,7 +65,7 @@ void Reward(GameServer& server, std::int32_t guild, int progress) {
 }
 
 std::int64_t AddMonthlyCard(GameServer& server, const Guild& guild) {
-    constexpr int seconds = 30 * 86400;
+    constexpr std::int64_t seconds = 30 * secondsADay;
     const std::int64_t now = server.clock.Now();
     const std::int64_t end =
         std::max(guild.monthlyCardExpiredAt, TimeStampToEndOfDay(now)) + seconds;

@@ -53,7 +53,7 @@ static std::string GrantMoon(PlayerRecord& me, std::int32_t index) {
 }
 
 static std::string GrantSeasonCard(PlayerRecord& me, std::int64_t now) {
-    constexpr int seconds = 90 * 86400;
+    constexpr std::int64_t seconds = 90 * secondsADay;
     std::int64_t& card = me.me.dream.card;
     card = std::max(card, now) + seconds;
     DoubleLastRun(me);

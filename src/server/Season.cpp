@@ -19,7 +19,4 @@ Season SeasonAt(std::int64_t now) {
             .end = TimeStampToEndOfMonth(now) - 1};
 }
 
-bool IsRestTime(std::int64_t now) {
-    constexpr int firstHour = 6;
-    return Local(now).tm_hour < firstHour;
-}
+bool IsRestTime(std::int64_t now) { return Local(now).tm_hour < firstHour; }

@@ -167,16 +167,17 @@ static int ChangeScore(PlayerRecord& player, int change) {
     return score - before;
 }
 
+static constexpr int winsOfTask = 3;  // on one day
+
 // Returns what it changed in the player's score.
 static int EndDuel(GameServer& server, PlayerRecord& me, PlayerRecord& enemy, bool hasWon) {
-    constexpr int wins = 3;  // of the day's task
     me.duel.hasResult = true;
     me.duel.hasWon = hasWon;
     EndFight(server, me.Id(), SoloFight::RankedDuel);
     const SeasonalRankEnemy stakes = DescribeEnemy(server, me, enemy);
     const int change = hasWon ? stakes.scoreWin : stakes.scoreLose;
     ++me.seasonalRank.battleTotal;
-    me.seasonalRank.task = std::min(me.seasonalRank.task + hasWon, wins);
+    me.seasonalRank.task = std::min(me.seasonalRank.task + hasWon, winsOfTask);
     PlayerRecord& winner = hasWon ? me : enemy;
     ++winner.me.profile.medal;
     KeepFight(server, enemy,
@@ -222,8 +223,8 @@ static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord&
 // For three wins on one day.
 static Reply<BasicClass> TakeTaskReward(GameServer&, PlayerRecord& me,
                                         const GetSeasonalRankTaskRewardRequest&) {
-    constexpr int wins = 3, moon = 5;
-    if (me.seasonalRank.task < wins) return Refusal{"NoEnoughTask"};
+    constexpr int moon = 5;
+    if (me.seasonalRank.task < winsOfTask) return Refusal{"NoEnoughTask"};
     if (me.day.hasDuelReward) return Refusal{"HasReceived"};
     me.day.hasDuelReward = true;
     return BasicClass{std::to_string(moon)};

@@ -1,5 +1,6 @@
 // What needs no area of its own.
 #include "game/data/Gain.h"
+#include "game/data/GameDay.h"
 #include "game/profile/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
@@ -113,7 +114,7 @@ static Reply<> ReferenceActive(GameServer&, const PlayerRecord&, const Reference
 }
 
 static Reply<ClockData> MoveClock(GameServer& server, const MoveClockRequest& ask) {
-    constexpr int longest = 10 * 366 * 86400;
+    constexpr std::int64_t longest = 10 * 366 * secondsADay;
     if (ask.seconds < 0 || ask.seconds > longest) return Refusal{"NoValidSeconds"};
     server.MoveClock(ask.seconds);
     return ClockData{server.clock.Now()};

@@ -123,6 +123,7 @@ Task<> RunInTurn(Loop& loop, std::shared_ptr<Batch> batch, std::function<Task<>(
 
 }  // namespace
 
+// Nobody needs it yet: a container's build will, which has to fetch the tables.
 Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> works, int limit) {
     auto batch = std::make_shared<Batch>(Batch{limit, int(works.size()), nullptr});
     std::vector<Task<>> running;

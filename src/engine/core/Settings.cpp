@@ -7,13 +7,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Numbers.h"
 #include "engine/core/Share.h"
-
-static std::string_view Trimmed(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r";
-    const std::size_t start = text.find_first_not_of(blanks);
-    if (start == text.npos) return {};
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
+#include "engine/core/Trimmed.h"
 
 Settings::Settings()
     : Settings(ShareFolder() / "Settings.txt", ShareFolder().parent_path() / "LocalSettings.txt") {}

@@ -6,6 +6,7 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "engine/core/Numbers.h"
+#include "engine/core/Trimmed.h"
 
 static std::optional<double> ToNumber(std::string_view text) {
     if (text.starts_with('+')) text.remove_prefix(1);
@@ -13,7 +14,6 @@ static std::optional<double> ToNumber(std::string_view text) {
 }
 
 Words::Words(std::string_view line, std::string source) : source(std::move(source)) {
-    constexpr std::string_view blanks = " \t\r";
     std::size_t end = 0;
     while (true) {
         const std::size_t start = line.find_first_not_of(blanks, end);

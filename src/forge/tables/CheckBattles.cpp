@@ -3,10 +3,10 @@
 
 #include "forge/tables/CheckedTable.h"
 #include "game/battle/rooms/PassGrids.h"
+#include "game/data/People.h"
 
 namespace {
 
-constexpr std::int32_t merchant = 501, chest = 502;
 using Monsters = std::vector<MonsterData>;
 
 std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
@@ -52,8 +52,8 @@ Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grid
 
 bool Fits(TerrainType type, const PassGrid& room, const Monsters& monsters) {
     if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
-    return (type == TerrainType::CHEST) == (Count(room, chest) == 1) &&
-           (type == TerrainType::MERCHANT) == (Count(room, merchant) > 0) &&
+    return (type == TerrainType::CHEST) == (Count(room, Person::Chest) == 1) &&
+           (type == TerrainType::MERCHANT) == (Count(room, Person::Merchant) > 0) &&
            (type == TerrainType::PLAYERBOSS) == HasBoss(room, monsters, true);
 }
 
@@ -99,9 +99,9 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
                 continue;
             }
             const PassGrid& grid = map->second.at(room);
-            stories.Want(
-                row.id == 1 || (isFirst ? Count(grid, chest) == 2 : HasBoss(grid, monsters, true)),
-                row, "Pass", "a room with two chests, then recorded players");
+            stories.Want(row.id == 1 || (isFirst ? Count(grid, Person::Chest) == 2
+                                                 : HasBoss(grid, monsters, true)),
+                         row, "Pass", "a room with two chests, then recorded players");
         }
         stories.Want(!isFirst, row, "Pass", "has no rooms");
     }

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "forge/tables/CheckedTable.h"
+#include "game/data/Quality.h"
 #include "game/data/Suits.h"
 
 namespace {
@@ -80,8 +81,8 @@ public:
 
 private:
     void CheckPiece(const LookMeta& first, const std::set<std::int32_t>& named) {
-        looks.Want((first.quality == 4) == InSuits(type, true).contains(first.id), first, "Quality",
-                   "4 exactly for the pieces of legendary suits");
+        looks.Want((first.quality == Quality::Legendary) == InSuits(type, true).contains(first.id),
+                   first, "Quality", "4 exactly for the pieces of legendary suits");
         std::set<std::int32_t> keys = Keys(first);
         looks.Want(std::ranges::includes(named, keys), first, "K1 to K6",
                    "each has its row in Equip");

@@ -2,6 +2,7 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
@@ -76,7 +77,7 @@ Task<Outcome<>> Account::LoadMe() {
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
         const bool isForgotten = loaded.code == tokenRefused;
-        ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : "网络连接坏了……");
+        ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : noNetwork);
         if (isForgotten) api.Logout();
         co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
     }
@@ -124,7 +125,6 @@ Task<Ending> Account::AskAnew() {
     const Outcome<StructMe> answer = co_await asking;
     // An older state is no answer to whoever waits for one.
     if (!answer || (begun == before && !isStale)) heard = turn;
-    constexpr int serverFault = 500;
     const bool isRefused = answer.ending == Ending::Refused && answer.code < serverFault;
     if (isRefused || !data.IsSignedIn(player)) co_return Ending::Refused;
     if (!answer) co_return Ending::NoAnswer;

@@ -4,6 +4,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
@@ -85,7 +86,7 @@ void Api::Logout() {
 
 Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
     const Outcome<StructUserRaw> user =
-        co_await OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), "网络连接坏了……");
+        co_await OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
     if (!user) co_return nullptr;
     // Whichever was asked for, it comes as the first loadout.
     co_return UserDataNormalize(app.Get<Tables>(), user.data, 1, app.Get<WorldTime>().Now());
@@ -117,7 +118,6 @@ Task<Outcome<>> Api::PackIsNotExisted(int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == PackGuildMonthlyCard) guild = guildId;
     Outcome<> outcome = co_await Ask<PackIsNotExistedRequest>(packId, guild);
-    if (!outcome)
-        ToastPlayer(app, outcome.ending == Ending::Refused ? "已经买过了……" : "网络连接坏了……");
+    if (!outcome) ToastPlayer(app, outcome.ending == Ending::Refused ? "已经买过了……" : noNetwork);
     co_return outcome;
 }

@@ -1,7 +1,7 @@
+#include "game/account/Answered.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 
-static constexpr auto noNetwork = "网络连接坏了……";
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
 
 static Task<Outcome<>> ToastRelation(App& app, Task<Outcome<>> asked, std::string existed) {

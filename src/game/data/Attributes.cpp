@@ -6,8 +6,6 @@
 #include "game/data/NumberTexts.h"
 #include "game/data/RichText.h"
 
-static constexpr std::int32_t firstAbility = 100;
-
 void AttrsWrapper::Scale(float factor) {
     for (Pair& pair : pairs) {
         const auto key = static_cast<AttrKey>(pair.key);

@@ -4,8 +4,8 @@
 
 #include "game/data/Tables.h"
 
-// What equipment and gems can add to. Every key, and each from 100 on, which names an ability, is a
-// row of Equip too.
+// What equipment and gems can add to. Every key, and each from `firstAbility` on, which names
+// something that is either there or not, is a row of Equip too.
 enum class AttrKey : std::int32_t {
     MaxHp = 1,
     Attack,
@@ -19,6 +19,7 @@ enum class AttrKey : std::int32_t {
     Coin,
     PetAttackMultiplier,
 };
+constexpr std::int32_t firstAbility = 100;
 
 // What a piece or a gem adds: up to six attributes, each once.
 class AttrsWrapper {

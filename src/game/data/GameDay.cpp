@@ -7,8 +7,6 @@
 #include "engine/core/Numbers.h"
 #include "engine/core/Settings.h"
 
-static constexpr int firstHour = 6;
-
 void UseTimeZone(const Settings& settings) {
     setenv("TZ", settings.Text("TimeZone").c_str(), 1);
     tzset();
@@ -66,9 +64,8 @@ int GetGameWeekday(std::int64_t time) { return Local(TimeStampToStartOfDay(time)
 std::string GetToday(std::int64_t now) { return Text("%Y%m%d", Local(TimeStampToStartOfDay(now))); }
 
 int DiffDays(std::int64_t time1, std::int64_t time2) {
-    constexpr int day = 86400;
     const std::int64_t passed = time2 - time1;
-    return passed < 1 ? 0 : int(passed / day + 1);
+    return passed < 1 ? 0 : int(passed / secondsADay + 1);
 }
 
 std::string TimestampToDateTime(std::int64_t time) {

@@ -11,6 +11,9 @@ class Settings;
 // and game server agree on the day. Call it before there are threads.
 void UseTimeZone(const Settings& settings);
 
+constexpr int firstHour = 6;  // of a game day
+constexpr std::int64_t secondsADay = 86400;
+
 std::int64_t TimeStampToStartOfDay(std::int64_t time);
 std::int64_t TimeStampToEndOfDay(std::int64_t time);
 std::int64_t TimeStampToStartOfMonth(

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/data/Gems.h"
+#include "game/data/Quality.h"
 
 static constexpr int plain[] = {1,    3,    7,    13,   23,   43,   93,   193,  293,  393,
                                 493,  593,  793,  993,  1193, 1393, 1593, 1793, 1993, 2193,
@@ -75,9 +76,9 @@ const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& piece) {
 
 // Strong pieces give their all only to experienced players.
 static float GrowthFactor(const Tables& tables, int quality, int playerLevel) {
-    if (quality < 3) return 1;
+    if (quality < Quality::Epic) return 1;
     const GrowthData& growth = tables.GetGrowth(playerLevel);
-    return quality == 3 ? growth.growthPurple : growth.growthOrange;
+    return quality == Quality::Epic ? growth.growthPurple : growth.growthOrange;
 }
 
 AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& piece, int playerLevel) {

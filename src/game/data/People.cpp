@@ -6,17 +6,14 @@
 
 using enum Person::LookAtPlayerType;
 
-static constexpr std::int32_t merchant = 501, chest = 502;
-static constexpr std::int32_t merchantOfLake = 506, chestOfLake = 507;
-
 static constexpr Person people[] = {
     {.id = 500,
      .willLookAtPlayer = BODY,
      .bodyRadius = 0.6f,
      .heightOS = 16,
      .dialogInHostStory = true},
-    {merchant, HEAD, 1.51f, 16, "Merchant", 41, 1},
-    {chest, NONE, 1, 16},
+    {Person::Merchant, HEAD, 1.51f, 16, "Merchant", 41, 1},
+    {Person::Chest, NONE, 1, 16},
     {503, NONE, 2.5f, 16, "Telescope", 13, 0, Found::PieceOfSky},
     {504, BODY, 1.07f, 12},
     {505, HEADNOLIMIT, 1.7f, 20, "", 1, 0, Found::SoftPaws},
@@ -32,8 +29,8 @@ static constexpr Person people[] = {
 std::span<const Person> AllPeople() { return people; }
 
 const Person* FindPerson(std::int32_t id) {
-    if (id == merchantOfLake) id = merchant;
-    if (id == chestOfLake) id = chest;
+    if (id == Person::MerchantOfLake) id = Person::Merchant;
+    if (id == Person::ChestOfLake) id = Person::Chest;
     const auto* person = std::ranges::find(people, id, &Person::id);
     return person == std::end(people) ? nullptr : person;
 }

@@ -4,6 +4,7 @@
 
 #include "game/data/Looks.h"
 #include "game/data/NumberTexts.h"
+#include "game/data/Quality.h"
 #include "game/data/RichText.h"
 #include "game/data/Terms.h"
 
@@ -48,11 +49,10 @@ std::vector<LookItem> Suit::Items() const {
     return items;
 }
 
-static constexpr int legendary = 4;
 static constexpr int lowestLevel = 7;  // of a legendary piece
 
 const Suit* GetSuit(const LookItem& piece) {
-    if (piece.quality != legendary) return nullptr;
+    if (piece.quality != Quality::Legendary) return nullptr;
     auto suit =
         std::ranges::find_if(legendSuits, [&](const Suit& suit) { return suit.Has(piece); });
     return suit == std::end(legendSuits) ? nullptr : suit;

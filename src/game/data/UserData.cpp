@@ -127,7 +127,7 @@ static std::string CityText(const Tables& tables, int city, bool withCity) {
             if (cityCode == city)
                 return !withCity || data.n == province.n ? province.n : province.n + " " + data.n;
     }
-    return "还没想好";
+    return undecided;
 }
 
 std::string InfoDataCity(const Tables& tables, int city) { return CityText(tables, city, true); }

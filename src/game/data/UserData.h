@@ -14,7 +14,9 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
 // Shows the account of the player who has signed in, as it is now.
 void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data);
 
-// Province and city of a city's number, or that they have not decided yet.
+inline constexpr const char* undecided = "还没想好";  // in place of what players have not told
+
+// Province and city of a city's number, or `undecided`.
 std::string InfoDataCity(const Tables& tables, int city);
 std::string InfoDataCity1(const Tables& tables, int city);  // the province alone
 

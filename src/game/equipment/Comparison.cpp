@@ -8,7 +8,6 @@
 #include "game/data/Suits.h"
 #include "game/ranks/LookScore.h"
 
-static constexpr std::int32_t firstAbility = 100;  // either there or not
 static constexpr int scoreIcon = 29;
 
 static std::string Change(float by, const std::string& amount) {

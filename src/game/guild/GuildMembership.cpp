@@ -1,5 +1,6 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
@@ -7,8 +8,6 @@
 #include "game/guild/GuildService.h"
 
 // How players come into guilds, lead them and leave them.
-
-static constexpr const char* noNetwork = "网络连接坏了……";
 
 // --- applying
 

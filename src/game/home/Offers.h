@@ -6,6 +6,7 @@
 #include "engine/core/Storage.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/Data.h"
+#include "game/data/GameDay.h"
 #include "game/data/Tables.h"
 
 // What the home screen offers: a strip of buttons, and at most once a day for each occasion one
@@ -41,7 +42,7 @@ public:
     // What opens by itself now, if anything. Asking counts as an occasion.
     std::optional<PopupType> Arrive(bool isFirstTimeHome, const LastBattle& last, std::int64_t now);
 
-    static constexpr std::int64_t newPlayerSeconds = 86400;  // after the account was made
+    static constexpr std::int64_t newPlayerSeconds = secondsADay;  // after the account was made
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();

@@ -52,5 +52,5 @@ bool IsUnderBattleLimit(const StructDream& dream) {
 
 float DayGone(std::int64_t now) {
     const auto left = float(TimeStampToEndOfDay(now) - now);
-    return std::clamp(1 - left / 86400, 0.0f, 1.0f);
+    return std::clamp(1 - left / secondsADay, 0.0f, 1.0f);
 }

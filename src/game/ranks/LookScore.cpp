@@ -1,6 +1,10 @@
 #include "game/ranks/LookScore.h"
 
-int GetScore(const GemMeta& gem) { return gem.quality == 4 ? 20 : gem.quality == 3 ? 10 : 0; }
+#include "game/data/Quality.h"
+
+int GetScore(const GemMeta& gem) {
+    return gem.quality == Quality::Legendary ? 20 : gem.quality == Quality::Epic ? 10 : 0;
+}
 
 int GetScore(const Tables& tables, const LookItem& piece) {
     const LookScoreMeta* row = GetLookScore(tables, WithQuality(tables, piece));

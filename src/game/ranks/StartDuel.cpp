@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/UserData.h"
@@ -42,7 +43,7 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     if (!duel || !duel.data.boss) {
         veil.reset();
         co_return app.Get<PlayerScreen>().Alert(
-            duel.ending == Ending::NoAnswer ? "网络连接坏了……" : WordsFor(duel.message));
+            duel.ending == Ending::NoAnswer ? noNetwork : WordsFor(duel.message));
     }
     const auto boss =
         UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1, app.Get<WorldTime>().Now());

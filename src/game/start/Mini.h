@@ -57,5 +57,5 @@ private:
 };
 
 // Part by part as numbers, missing ones as 0: below 0 when the first is older. Throws
-// std::invalid_argument for a part that is no number.
+// std::invalid_argument for a part that is no number. For InReview in a container's build.
 int VersionCompare(std::string_view first, std::string_view second);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "game/data/Quality.h"
 #include "game/home/Progress.h"
 #include "game/store/Prices.h"
 
@@ -52,7 +53,7 @@ std::string MoonChestRules() {
 
 static std::string Fragments(int draws, const GemDraw& draw) {
     return Join({Number(draws * draw.least), " ~ ", Number(draws * draw.most), " ",
-                 draw.quality == 4 ? legend : epic, " 宝石碎片"});
+                 draw.quality == Quality::Legendary ? legend : epic, " 宝石碎片"});
 }
 
 std::string GemCaseRules() {

@@ -1,5 +1,8 @@
 #include "game/store/Prices.h"
 
+#include "game/data/Quality.h"
+#include "game/store/Products.h"
+
 int StoreCost(int index, TypeStore type) {
     const auto pick = [index](int first, int second, int others) {
         return index == 0 ? first : index == 1 ? second : others;
@@ -20,15 +23,14 @@ int StoreCost(int index, TypeStore type) {
         case TypeStore::GEMCASE:
             return index == 2 ? 800 : 100;
         default:
-            return index >= 0 && index < 5 ? listCNY[index] : listCNY[5];
+            return GetMoonDustIapProductByIndex(index >= 0 && index < 5 ? index : 5)->amount / 100;
     }
 }
 
 int StoreGain(int index) { return index == 0 ? 300 : index == 1 ? 3000 : 30000; }
 
 Price GetGemSlotUnlockPrice(int quality) {
-    constexpr int legendary = 4;
-    return quality == legendary ? Price{MoneyType::Moon, 10} : Price{MoneyType::Star, 20};
+    return quality == Quality::Legendary ? Price{MoneyType::Moon, 10} : Price{MoneyType::Star, 20};
 }
 
 std::string GetRichTextByMoneyType(MoneyType type) {

@@ -19,7 +19,6 @@ struct Price {
 inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
 inline constexpr std::array listMoonDustDouble{120,  600,   1360, 2560,
                                                6560, 12960, 680};  // first purchases
-inline constexpr std::array listCNY{6, 30, 68, 128, 328, 648, 68};
 
 int StoreCost(int index, TypeStore type);
 int StoreGain(int index);                  // the star dust of a pack

@@ -44,7 +44,8 @@ struct GuildPkDefenceSetRequest {
 struct GuildPkReportGetRequest {
     static constexpr std::string_view path = "/api/guild/war/log";
     using Data = GuildPkReport;
-    std::int32_t offset = 0;
+    static constexpr std::int32_t oldest = 2;
+    std::int32_t offset = 0;  // in days
     RECORD(GuildPkReportGetRequest, offset)
 };
 

@@ -140,10 +140,14 @@ void Attacks::Shoot() {
         if (IsEnemyInRange(*enemy, player)) player.shots.Shoot(shot, enemy->net.Id());
 }
 
-ProjectileId Attacks::ShotOf(AttackType type) const {
+bool HasLinneaStaff(const StructUser& user) {
     static constexpr int linnea = 19;
-    const auto& weapon = player.userData->equipLook[static_cast<int>(ItemType::WEAPON)];
-    const bool isLinnea = weapon && weapon->id == linnea;
+    const auto& weapon = user.equipLook[static_cast<int>(ItemType::WEAPON)];
+    return weapon && weapon->id == linnea;
+}
+
+ProjectileId Attacks::ShotOf(AttackType type) const {
+    const bool isLinnea = HasLinneaStaff(*player.userData);
     switch (type) {
         case AttackType::RANGECRITICAL:
             if (player.treasures.Has(Found::Nothung)) return ProjectileId::ArrowAtropos;

@@ -9,6 +9,7 @@ enum class ProjectileId : std::int32_t;
 class Character;
 class Player;
 
+bool HasLinneaStaff(const StructUser& user);  // which has arrows of its own
 Sight SightOf(const Character& fighter, const Character* target);
 
 // How a player strikes. Its owner's client draws each blow, plays it and tests whom it hits, all at

@@ -80,7 +80,6 @@ std::uint64_t FoundPlayerFarthest(const Character& enemy) {
 }
 
 std::uint64_t FoundFoe(const Character& fighter, float minDistance) {
-    static constexpr float anywhere = 1000;
     return fighter.IsPlayer() ? FoundEnemy(fighter, minDistance)
                               : FoundPlayerNearest(fighter, anywhere);
 }

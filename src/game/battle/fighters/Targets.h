@@ -13,6 +13,8 @@ std::vector<Character*> FriendsOf(const Character& fighter);
 // Whom a fighter goes for. Each answers with a network id, 0 for nobody, and searches the fighters
 // in the order of their lists.
 
+constexpr float anywhere = 1000;  // farther than any room reaches
+
 // The nearest enemy or player within a distance. Large ones draw more attention: one that is hardly
 // farther than the last choice, by its own radius, takes its place.
 std::uint64_t FoundEnemy(const Character& player, float minDistance);

@@ -13,7 +13,6 @@
 #include "game/data/Data.h"
 #include "game/data/People.h"
 
-static constexpr int offered = 3;
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
 
 Treasures::Treasures(Object& object, Character& fighter)

@@ -80,7 +80,8 @@ public:
     bool Has(std::int32_t id) const;  // of suits, by the id of their skill
     SuitInfo setBonusInfo;            // of the suit that it wears whole
 
-    // The three of which the player can pick one now that the room is cleared; else none. The way
+    static constexpr int offered = 3;
+    // Those of which the player can pick one now that the room is cleared; else none. The way
     // out waits for it.
     std::vector<std::int32_t> Offer() const;
     // Its owner picks. A refusal brings the offer back.

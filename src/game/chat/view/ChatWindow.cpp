@@ -1,5 +1,6 @@
 #include "game/chat/view/ChatWindow.h"
 
+#include "game/account/Answered.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/HostChat.h"
@@ -154,7 +155,7 @@ Task<> ChatWindow::Send(ChatMessage message) {
     message.status = MessageStatus::Failed;
     list.Update(message);
     const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
-    const std::string words(sent.ending != Ending::Refused ? "网络连接坏了……"
+    const std::string words(sent.ending != Ending::Refused ? noNetwork
                             : isOutOfGuild                 ? "你不在这个公会了……"
                                                            : WordsForRefusal(sent.message));
     if (!words.empty()) ToastPlayer(app, words);
@@ -179,7 +180,7 @@ static Task<> SwitchNotices(App& app, std::string groupId, bool isOn) {
     Task<Outcome<>> asked = app.Get<Api>().Ask<SetGuildMuteRequest>(!isOn);
     const Outcome<> switched = co_await asked;
     if (!data.IsSignedIn(player)) co_return;
-    if (!switched) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!switched) co_return ToastPlayer(app, noNetwork);
     app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
 }

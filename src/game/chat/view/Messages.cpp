@@ -1,6 +1,7 @@
 #include "game/chat/view/Messages.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
@@ -91,7 +92,7 @@ static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
     Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(std::move(conversationId));
     const Outcome<> deleted = co_await asked;
-    if (!deleted) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!deleted) co_return ToastPlayer(app, noNetwork);
     ToastPlayer(app, "删除好了！");
 }
 

@@ -2,6 +2,7 @@
 
 #include "game/account/Account.h"
 #include "game/data/RichText.h"
+#include "game/data/UserData.h"
 #include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildMemberItem.h"
@@ -99,7 +100,7 @@ GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
 
 void GuildAnnounceHolder::Show(const GuildDetail& next, GuildRole role) {
     const std::string& words = next.guild.announce;
-    content->text = IsBlank(words) ? "还没想好" : words;
+    content->text = IsBlank(words) ? undecided : words;
     const float height = content->Preferred(content->rect.size.x).y;
     content->rect.setHeight(height);
     rect.setHeight(ui.Dp(10) + height);

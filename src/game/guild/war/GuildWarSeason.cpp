@@ -1,5 +1,6 @@
 #include "game/guild/war/GuildWarSeason.h"
 
+#include "game/data/GameDay.h"
 #include "game/ranks/Seasons.h"
 
 static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
@@ -62,8 +63,9 @@ bool IsMeeting(GuildPkState state) {
 }
 
 int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now) {
-    constexpr std::int64_t day = 86400;
-    return season.IsInSeason(now) ? int((season.seasonTime->end - now + day - 1) / day) : 0;
+    return season.IsInSeason(now)
+               ? int((season.seasonTime->end - now + secondsADay - 1) / secondsADay)
+               : 0;
 }
 
 std::string SeasonLine(const GuildPkSeason& season, std::int64_t now) {

@@ -1,5 +1,6 @@
 #include "game/home/view/AccountScreen.h"
 
+#include "game/account/Answered.h"
 #include "game/account/Api.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/home/view/SettingsCell.h"
@@ -39,7 +40,7 @@ static void ShowSubmitted(App& app) {
 static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
     Task<Outcome<>> asked =
-        app.Get<Api>().OrToast(app.Get<Api>().Ask<DeleteAccountRequest>(), "网络连接坏了……");
+        app.Get<Api>().OrToast(app.Get<Api>().Ask<DeleteAccountRequest>(), noNetwork);
     const Outcome<> deleted = co_await asked;
     waits.reset();
     if (deleted) ShowSubmitted(app);

@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/Window.h"
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
@@ -58,6 +59,6 @@ Task<> HomeGuildButton::OpenGuild() {
     }
     const std::optional<GuildDetail>& mine = service.myGuild.Get();
     const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
-    if (!isKnown) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!isKnown) co_return ToastPlayer(app, noNetwork);
     ::OpenGuild(app);
 }

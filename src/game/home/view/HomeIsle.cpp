@@ -101,7 +101,8 @@ void HomeIsle::LookAtIsle(glm::vec2 picture) {
 // A finger that crosses the whole screen turns the player once around.
 void HomeIsle::Turn() {
     const bool isHere = !dragArea || dragArea->OnScreen().Contains(pan.startPoint);
-    if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere) return;
+    if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere)
+        return;
     app.loop.Stop(turning);
     const float share = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
     stand.SetYaw(stand.Yaw() - 360 * share);

@@ -26,17 +26,18 @@ private:
 };
 
 LevelRewards::LevelRewards(Object& object)
-    : RewardTrack(object, *GetIapProductByPackId(PackLevelReward),
-                  {.picture = "commercializeLevel",
-                   .title = "进阶升级奖励",
-                   .priceBefore = "910",
-                   .value = "928%\n超值",
-                   .rights = {"升级再领一份月尘，直到 30 级", "升到 5、15、25 级，每次自选一件传说装备"},
-                   .numbers = "等级",
-                   .paid = "进阶升级奖励",
-                   .notBought = "开通进阶升级奖励来解锁吧！",
-                   .notReached = "升级来解锁吧！"},
-                  RowsOf(object.app.Get<Tables>().GetLevelRewards(), &LevelRewardMeta::level)) {
+    : RewardTrack(
+          object, *GetIapProductByPackId(PackLevelReward),
+          {.picture = "commercializeLevel",
+           .title = "进阶升级奖励",
+           .priceBefore = "910",
+           .value = "928%\n超值",
+           .rights = {"升级再领一份月尘，直到 30 级", "升到 5、15、25 级，每次自选一件传说装备"},
+           .numbers = "等级",
+           .paid = "进阶升级奖励",
+           .notBought = "开通进阶升级奖励来解锁吧！",
+           .notReached = "升级来解锁吧！"},
+          RowsOf(object.app.Get<Tables>().GetLevelRewards(), &LevelRewardMeta::level)) {
     titleContent = "升级奖励";
 }
 

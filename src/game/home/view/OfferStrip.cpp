@@ -94,10 +94,10 @@ void OfferStrip::Click(PopupType type, Image& picture) {
 }
 
 std::string GetCountDown(std::int64_t secondsLeft) {
-    const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0), day = 86400;
+    const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0);
     char days[32] = "", clock[16];
-    if (left >= day) std::snprintf(days, sizeof days, "%02d 天 ", int(left / day));
-    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", int(left % day / 3600),
+    if (left >= secondsADay) std::snprintf(days, sizeof days, "%02d 天 ", int(left / secondsADay));
+    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", int(left % secondsADay / 3600),
                   int(left % 3600 / 60), int(left % 60));
     return "限时 " + std::string(days) + clock;
 }

@@ -1,5 +1,6 @@
 #include "game/home/view/ProfileMini.h"
 
+#include "game/account/Answered.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
@@ -7,8 +8,6 @@
 #include "game/home/view/Companions.h"
 #include "game/kit/view/Alert.h"
 #include "game/start/view/LoadScene.h"
-
-static constexpr const char* undecided = "还没想好";
 
 ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit)
     : Component(object),
@@ -88,7 +87,7 @@ void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
     wasServerTimeOut = true;
     Alert& alert = LoadScene::AlertWhenLoading(app);
-    alert.stringContent = "网络连接坏了……";
+    alert.stringContent = noNetwork;
     alert.stringButton = "醒来";
     alert.OnClick = quit;
 }

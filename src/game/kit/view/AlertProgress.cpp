@@ -1,5 +1,6 @@
 #include "game/kit/view/AlertProgress.h"
 
+#include "game/data/Quality.h"
 #include "game/data/Tables.h"
 
 void AlertProgress::Start() {
@@ -64,7 +65,7 @@ std::string AlertProgress::Story() const {
     std::string more;
     if (lookItem.IsGem())
         more = "＊每 100 个碎片合成 1 颗宝石，在装备上镶嵌宝石将提供额外属性。";
-    else if (quality == 3 || quality == 4)
+    else if (quality == Quality::Epic || quality == Quality::Legendary)
         more = "＊装备属性随你的等级成长。";
     return text.empty() || more.empty() ? text + more : text + "\n" + more;
 }

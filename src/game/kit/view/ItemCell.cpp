@@ -1,5 +1,7 @@
 #include "game/kit/view/ItemCell.h"
 
+#include "game/data/Quality.h"
+
 namespace {
 
 // The parts of a cell, which stay while it shows one thing after another.
@@ -39,7 +41,8 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
     parts.frame.corner.reset();
-    if (quality == 4) parts.frame.corner = cell.size.x * 2 / 7;  // small cells are no coins
+    if (quality == Quality::Legendary)
+        parts.frame.corner = cell.size.x * 2 / 7;  // small cells are no coins
     parts.picture.picture = picture;
     parts.picture.rect.Show(true);
 

@@ -1,5 +1,6 @@
 #include "game/kit/view/OfferAgain.h"
 
+#include "game/account/Answered.h"
 #include "game/kit/view/PlaySFX.h"
 
 Rect& OfferAgain(Rect& place, std::function<void()> again) {
@@ -9,7 +10,7 @@ Rect& OfferAgain(Rect& place, std::function<void()> again) {
     Rect& offer = place.AddChild("OfferAgain").setTransform(size.x, size.y, corner.x, corner.y);
     offer.AddChild("text")
         .Place(25, 3, 0, 0)
-        .Add<Label>("网络连接坏了……", ui.Font(15, UiKit::faded, Align::Centre));
+        .Add<Label>(noNetwork, ui.Font(15, UiKit::faded, Align::Centre));
     Rect& button = offer.AddChild("button").Place(15, 5, 5, 5);
     ui.Button(button, "再试一次");
     button.onClick = [&offer, again = std::move(again)] {

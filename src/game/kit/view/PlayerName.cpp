@@ -1,10 +1,11 @@
 #include "game/kit/view/PlayerName.h"
 
+#include "game/data/UserData.h"
 #include "game/kit/IsBlank.h"
 #include "game/store/Prices.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
-    std::u32string characters = ToCharacters(IsBlank(name) ? "还没想好" : name);
+    std::u32string characters = ToCharacters(IsBlank(name) ? undecided : name);
     for (char32_t& character : characters)
         if (character < ' ') character = ' ';
     const auto show = [&](std::size_t count) {

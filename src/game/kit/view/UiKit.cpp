@@ -5,6 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "game/data/Quality.h"
 
 static constexpr float unitShare = 0.0213f;  // of the column's width
 
@@ -53,7 +54,10 @@ TextStyle UiKit::Font(int size, Color color, Align align, bool bold) const {
 }
 
 Color UiKit::GetColorQuality(int quality) {
-    return quality == 2 ? blue : quality == 3 ? purple : quality == 4 ? orange : faded;
+    return quality == Quality::Rare        ? blue
+           : quality == Quality::Epic      ? purple
+           : quality == Quality::Legendary ? orange
+                                           : faded;
 }
 
 void UiKit::QualityTitle(Label& text, int quality) {
@@ -62,9 +66,9 @@ void UiKit::QualityTitle(Label& text, int quality) {
 
 void UiKit::QualityImage(Image& image, int quality, bool isMyEnhanceTreasure) {
     static constexpr Color frames[] = {darkLight, blueLight, purpleLight, white};
-    image.picture = quality == 4          ? "legend"
-                    : isMyEnhanceTreasure ? "EnhanceTreasureCell"
-                                          : "corner";
+    image.picture = quality == Quality::Legendary ? "legend"
+                    : isMyEnhanceTreasure         ? "EnhanceTreasureCell"
+                                                  : "corner";
     if (quality >= 1 && quality <= 4) image.color = frames[quality - 1];
 }
 

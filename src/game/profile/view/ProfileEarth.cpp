@@ -25,8 +25,6 @@
 #include "game/profile/view/ProfileSheets.h"
 #include "game/welcome/view/ProfileEarthImages.h"
 
-static constexpr const char* undecided = "还没想好";
-
 ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
     : Component(object),
       ui(app.Get<UiKit>()),

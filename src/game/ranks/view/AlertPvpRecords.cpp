@@ -1,5 +1,6 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 
+#include "game/account/Answered.h"
 #include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
@@ -44,7 +45,7 @@ static Task<> Load(App& app) {
     Task<Outcome<PvpRecordData>> asked = app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
     Outcome<PvpRecordData> records = co_await asked;
     veil.reset();
-    if (!records) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!records) co_return ToastPlayer(app, noNetwork);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
     alert.pvpRecords = std::move(records.data.pvpRecords);

@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/home/Progress.h"
@@ -152,7 +153,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
         app.Get<Api>().Ask<LoadSeasonalRanksMatchedRequest>();
     const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
     veil.reset();
-    if (!found) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!found) co_return ToastPlayer(app, noNetwork);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.enemies = found.data.infoEnemies;
     alert.myRank = season.status.Get().myRank;
@@ -172,7 +173,7 @@ Task<bool> FetchSeason(App& app) {
     Task<bool> asked = app.Get<SeasonalRankService>().LoadMySeasonalRank();
     const bool isTold = co_await asked;
     veil.reset();
-    if (!isTold) ToastPlayer(app, "网络连接坏了……");
+    if (!isTold) ToastPlayer(app, noNetwork);
     co_return isTold;
 }
 

@@ -9,6 +9,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
+#include "game/data/Quality.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/ItemAlert.h"
@@ -150,8 +151,9 @@ Task<> Gacha::ShowCards() {
 }
 
 void Gacha::ShowRays(int quality) {
-    constexpr int epic = 3;
-    const float from = rays.alpha, to = quality > epic ? 0.9f : quality == epic ? 0.5f : 0;
+    const float from = rays.alpha, to = quality > Quality::Epic    ? 0.9f
+                                        : quality == Quality::Epic ? 0.5f
+                                                                   : 0;
     if (to > 0) rays.object.Find<Image>()->color = UiKit::GetColorQuality(quality);
     Change<float>(app.loop, *this, from, to, 0.6, [this](float alpha) { rays.alpha = alpha; });
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "game/data/Data.h"
+#include "game/data/GemPlaces.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/home/Progress.h"
@@ -51,7 +52,6 @@ GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
 }
 
 GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
-    constexpr int wholeGem = 100;
     if (item.IsGem()) return {item.count / wholeGem, item.count % wholeGem, wholeGem};
     const auto [level, count, most] = CountToLevel(item.count, drawn.delta.quality);
     return level < LookMaxLevel ? Level{level, count, most} : Level{level, count, 0};

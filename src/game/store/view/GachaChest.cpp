@@ -6,14 +6,14 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
+#include "game/data/Quality.h"
 
 static constexpr float halfWidth = 1.95f;  // of what is seen
 static constexpr float mouth = 0.8f;       // above its foot
-static constexpr int legendary = 4;
 
 // Effects and sounds have one for each quality.
-static std::string For(const char* name, int quality) {
-    return name + std::to_string(std::clamp(quality, 1, legendary));
+static std::string For(int quality, const char* name) {
+    return name + std::to_string(std::clamp(quality, 1, int(Quality::Legendary)));
 }
 
 static Object& AddChest(Stage& stage, const std::string& model) {
@@ -67,16 +67,16 @@ void GachaChest::Sound(const std::string& name) {
 }
 
 Task<> GachaChest::Open(int quality) {
-    const double waiting = quality == legendary ? 1.1 : 0.55;
-    animator.Set("eager", quality == legendary ? 2.4f : 1.8f);
-    RunningEffect* light = PlayEffect(chest, For("ChestLight", quality), {});
+    const double waiting = quality == Quality::Legendary ? 1.1 : 0.55;
+    animator.Set("eager", quality == Quality::Legendary ? 2.4f : 1.8f);
+    RunningEffect* light = PlayEffect(chest, For(quality, "ChestLight"), {});
     Sound("chestShake");
     co_await Seconds(app.loop, waiting);
     if (light) light->Stop();
     animator.Set("open", 1);
     co_await Seconds(app.loop, 0.14);  // the lid is up
     Sound("chestOpen");
-    PlayEffect(chest, For("ChestBurst", quality), {});
+    PlayEffect(chest, For(quality, "ChestBurst"), {});
     co_await Seconds(app.loop, 0.3);
 
     // The cards take the middle.
@@ -90,11 +90,11 @@ Task<> GachaChest::Open(int quality) {
 
 void GachaChest::Throw(int quality) {
     animator.Set("next", 1);
-    PlayEffect(chest, For("PieceSparks", quality), {0, mouth, 0});
-    Sound(For("piece", quality));
+    PlayEffect(chest, For(quality, "PieceSparks"), {0, mouth, 0});
+    Sound(For(quality, "piece"));
 }
 
-void GachaChest::Land(int quality) { PlayEffect(stage.object, For("PieceLanding", quality), {}); }
+void GachaChest::Land(int quality) { PlayEffect(stage.object, For(quality, "PieceLanding"), {}); }
 
 glm::vec2 GachaChest::Mouth() const {
     return stage.camera.PointOnScreen(place.position + glm::vec3(0, mouth, 0), surface.size);

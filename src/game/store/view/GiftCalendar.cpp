@@ -94,7 +94,7 @@ void GiftCalendar::AddNames(Rect& content) {
 std::int64_t GiftCalendar::Now() const { return app.Get<WorldTime>().Now(); }
 
 std::tm GiftCalendar::DateOf(int day) const {
-    const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * 86400;
+    const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * secondsADay;
     std::tm date{};
     localtime_r(&noon, &date);
     return date;
@@ -151,7 +151,7 @@ GiftCalendar::Place GiftCalendar::AddGift(int day, Gift gift) {
 
 void GiftCalendar::Refresh() {
     if (!standing) return;
-    const auto left = int((CardEnd() - Now()) / 86400);
+    const auto left = int((CardEnd() - Now()) / secondsADay);
     standing->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
     ofCard->text = HasCard() ? "已解锁" : words.howToOpen;
     ShowOffer(*buy, IsSold() ? words.sold : "      ￥" + std::to_string(product.amount / 100),

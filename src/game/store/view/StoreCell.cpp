@@ -5,6 +5,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
+#include "game/data/GameDay.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/kit/view/ItemAlert.h"
@@ -115,7 +116,6 @@ static std::string TimeLeft(std::int64_t seconds) {
 }
 
 void StoreCell::RefreshOffer() {
-    constexpr int secondsADay = 86400;
     const auto& data = app.Get<Data>();
     const auto& offers = data.account.Get().promoList;
     cell.Show(index < std::ssize(offers));

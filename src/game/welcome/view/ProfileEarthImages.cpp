@@ -1,6 +1,7 @@
 #include "game/welcome/view/ProfileEarthImages.h"
 
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/PlaySFX.h"
@@ -90,6 +91,6 @@ void ProfileEarthImages::Delete(int index) {
 Task<> ProfileEarthImages::DeleteAsync(std::string name) {
     const PlayerWaits veil(app);
     auto asked = app.Get<Api>().OrToast(app.Get<Account>().Do<DeleteImageRequest>(std::move(name)),
-                                        "网络连接坏了……");
+                                        noNetwork);
     (void)co_await asked;
 }

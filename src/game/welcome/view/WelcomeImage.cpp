@@ -1,6 +1,7 @@
 #include "game/welcome/view/WelcomeImage.h"
 
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/profile/Changes.h"
@@ -19,6 +20,6 @@ WelcomeImage::WelcomeImage(Object& object) : WelcomeStep(object) {
 
 Task<> WelcomeImage::Submit() {
     PlaySFX(app, "confirm");
-    Task<bool> asked = Succeeds(app.Get<Account>().Do<WelcomeImageRequest>(), "网络连接坏了……");
+    Task<bool> asked = Succeeds(app.Get<Account>().Do<WelcomeImageRequest>(), noNetwork);
     if (co_await asked) Next();
 }

@@ -1,6 +1,7 @@
 #include "game/welcome/view/WelcomeRealName.h"
 
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
@@ -67,7 +68,7 @@ Task<> WelcomeRealName::Submit(std::string id) {
 
 void WelcomeRealName::Refuse(const Outcome<>& outcome) {
     auto& screen = app.Get<PlayerScreen>();
-    if (outcome.ending != Ending::Refused) return screen.Toast("网络连接坏了……");
+    if (outcome.ending != Ending::Refused) return screen.Toast(noNetwork);
     if (outcome.message != "IsMinor") return screen.Toast(RealNameRefusal(outcome.message));
     auto& alert = ShowAlert(
         app,

@@ -1,5 +1,6 @@
 #include "game/welcome/view/WelcomeStep.h"
 
+#include "game/account/Answered.h"
 #include "game/kit/view/InputField.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -60,6 +61,6 @@ Task<bool> WelcomeStep::Succeeds(Task<Outcome<>> asked, std::string refusal) {
     const Outcome<> outcome = co_await asked;
     screen.HideLoading();
     if (outcome) co_return true;
-    screen.Toast(outcome.ending == Ending::Refused ? refusal : "网络连接坏了……");
+    screen.Toast(outcome.ending == Ending::Refused ? refusal : noNetwork);
     co_return false;
 }

@@ -108,13 +108,12 @@ std::string_view PlayerBoss::Choose(int chance) {
 }
 
 ProjectileId PlayerBoss::Arrow() const {
-    static constexpr int linnea = 19;
-    const auto& weapon = user->equipLook[static_cast<int>(ItemType::WEAPON)];
     const AttackType type = Stroke();
     if (type == ENEMYRANGECRITICAL && treasures.Has(Found::Nothung)) return ArrowAtroposBoss;
-    if (weapon && weapon->id == linnea && type == ENEMYRANGE) return ArrowLinneaBoss;
-    if (weapon && weapon->id == linnea && type == ENEMYRANGECRITICAL)
-        return ArrowLinneaCriticalBoss;
+    if (HasLinneaStaff(*user)) {
+        if (type == ENEMYRANGE) return ArrowLinneaBoss;
+        if (type == ENEMYRANGECRITICAL) return ArrowLinneaCriticalBoss;
+    }
     return std::ranges::find(strokes, type, &StrokeRow::type)->shot;
 }
 

@@ -15,7 +15,6 @@
 #include "game/battle/rooms/view/CameraManager.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
-static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 static constexpr float largestHit = 1.8f;  // or the fight could not be seen behind it
 
 EnemyView::EnemyView(Object& object)
@@ -141,13 +140,8 @@ void EnemyView::SendAhead(const Course& course) {
 }
 
 void EnemyView::ShowSlash(int stroke) {
-    if (!slash) {
-        Object& trail = object.AddChild("Slash");
-        trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
-        slash = trail.Add<Slash>(slashColour);
-    }
-    const bool rides = enemy.mount.Get() != MountType::None;
-    slash->object.Find<Transform>()->position.y = rides ? bladeHeightRiding : bladeHeight;
+    if (!slash) slash = object.AddChild("Slash").Add<Slash>(slashColour);
+    slash->Raise(enemy.mount.Get() != MountType::None);
     slash->colour = slashColour;
     const Skill* skill = enemy.brain.Current();
     const float reach = skill && !skill->areas.empty() ? skill->areas.front().size : 2;

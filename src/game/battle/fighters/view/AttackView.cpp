@@ -8,7 +8,6 @@
 #include "game/data/Tables.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
-static constexpr float bladeHeight = 0.7f, bladeHeightRiding = 1.8f;
 static constexpr glm::vec3 staffHead(0, 1, 0.85f);
 static constexpr int swordSounds = 5, staffSounds = 3;
 
@@ -20,11 +19,9 @@ static const LookMeta* WeaponOf(const Player& player) {
 
 AttackView::AttackView(Object& object)
     : Component(object), player(*object.Find<Player>()), weapon(WeaponOf(player)) {
-    if (weapon) {
-        Object& trail = object.AddChild("Slash");
-        trail.Add<Transform>(glm::vec3(0, bladeHeight, 0));
-        slash = trail.Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
-    }
+    if (weapon)
+        slash =
+            object.AddChild("Slash").Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
     object.Find<Player>()->anim.draws.Listen(*this, [this](AttackType type) {
         if (TraitsOf(type).staff) GatherLight();
@@ -32,8 +29,7 @@ AttackView::AttackView(Object& object)
 }
 
 void AttackView::RaiseSlash(bool isRiding) {
-    if (slash)
-        slash->object.Find<Transform>()->position.y = isRiding ? bladeHeightRiding : bladeHeight;
+    if (slash) slash->Raise(isRiding);
 }
 
 // An attack that was broken off fades, and its clip still calls.
@@ -85,7 +81,7 @@ void AttackView::AnimAudioPlayStaff(bool isCritical) {
 }
 
 void AttackView::ComboDevil(int step) {
-    static constexpr const char* effects[] = {"DevilMe1", "DevilMe2", "DevilMe3"};
-    PlayEffect(player.fighters.level->object, effects[step == 1 || step == 2 ? step : 0],
+    PlayEffect(player.fighters.level->object,
+               "DevilMe" + std::to_string(step == 1 || step == 2 ? step + 1 : 1),
                player.transform.WorldPosition());
 }

@@ -21,8 +21,13 @@ Weight WeightOf(int weapon) {
 Slash::Slash(Object& object, glm::vec3 colour, Weight weight)
     : Component(object),
       colour(colour),
+      place(object.Add<Transform>()),
       weight(weight),
-      isOnSnow(app.Get<BattleData>().IsMap(2) || app.Get<BattleData>().IsMap(6)) {}
+      isOnSnow(app.Get<BattleData>().IsMap(2) || app.Get<BattleData>().IsMap(6)) {
+    Raise(false);
+}
+
+void Slash::Raise(bool isRiding) { place.position.y = isRiding ? 1.8f : 0.7f; }
 
 void Slash::Show(int stroke, float reach, float attackSpeed) {
     static constexpr const char* strokes[] = {"Slash", "SlashDown", "SlashBack"};

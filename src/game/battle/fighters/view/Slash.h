@@ -5,11 +5,13 @@
 enum class Weight { Light, Middling, Heavy };
 Weight WeightOf(int weapon);  // by its id
 
-// The trail of a fighter's weapon. It stands on an object below the fighter's own, at the height of
-// the blade, and is played anew for each stroke.
+// The trail of a fighter's weapon, on an object of its own below the fighter's. It is played anew
+// for each stroke.
 class Slash final : public Component {
 public:
     Slash(Object& object, glm::vec3 colour, Weight weight = Weight::Middling);
+
+    void Raise(bool isRiding);  // to where the blade is
 
     // The strokes: 0 from side to side, 1 from above, 2 back again; 3 to 5 are the same. It is as
     // large as the weapon's reach, and as quick as the attack.
@@ -19,6 +21,7 @@ public:
     glm::vec3 colour;  // of the next strokes
 
 private:
+    Transform& place;
     const Weight weight;
     const bool isOnSnow;  // where light is not seen
     Ref<RunningEffect> running;

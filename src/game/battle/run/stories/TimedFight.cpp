@@ -10,7 +10,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
-static constexpr int offered = 3, tiers = 4;
+static constexpr int tiers = 4;
 
 TimedFight::TimedFight(Object& object, int seconds, int red)
     : Component(object),
@@ -51,11 +51,11 @@ void TimedFight::ShowTime(int left) {
 }
 
 std::vector<std::int32_t> TimedFight::OfferOf(int chest) const {
-    const std::size_t first = static_cast<std::size_t>(chest) * offered;
+    const std::size_t first = static_cast<std::size_t>(chest) * Treasures::offered;
     const bool isEmpty =
         std::ranges::count(chosen, chest, &std::pair<int, std::int32_t>::first) > 0;
-    if (chest < 0 || isEmpty || first + offered > listTreasure.size()) return {};
-    return {listTreasure.begin() + first, listTreasure.begin() + first + offered};
+    if (chest < 0 || isEmpty || first + Treasures::offered > listTreasure.size()) return {};
+    return {listTreasure.begin() + first, listTreasure.begin() + first + Treasures::offered};
 }
 
 void TimedFight::Choose(int chest, std::int32_t family) {

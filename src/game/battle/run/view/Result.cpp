@@ -162,7 +162,7 @@ void Result::AddPerson(Rect& block, const StructUser& user, float side, float to
 static std::string TagOf(const App& app, const StructUser& user) {
     const std::string city = InfoDataCity(app.Get<Tables>(), user.profile.city);
     return AttributeIcon(user.profile.gender == "男" ? 30 : 31) + " " +
-           (city == "还没想好" ? "" : city);
+           (city == undecided ? "" : city);
 }
 
 void Result::AddOne(const StructUser& user) {

@@ -3,7 +3,7 @@
 #include "game/battle/treasures/Moments.h"
 
 static void Cast(Treasures& holder, Occasion&) {
-    static constexpr float anywhere = 1000, ahead = 2;
+    static constexpr float ahead = 2;
     const Character& fighter = holder.fighter;
     const NetId found =
         holder.IsBoss() ? FoundPlayerFarthest(fighter) : FoundEnemy(fighter, anywhere);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/screen/canvas/TableView.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
@@ -164,7 +165,7 @@ Task<> AlertGuildPkDefenceEditor::Confirm() {
     }
     veil.reset();
     const char* refusal = WordsFor(outcome.message);
-    if (!outcome && !refusal) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!outcome && !refusal) co_return ToastPlayer(app, noNetwork);
     if (refusal) ToastPlayer(app, refusal);
     // Once somebody has attacked it, today's line-up stays.
     if (outcome && war.Today().other.attackCount > 0) ToastPlayer(app, "明天生效");
@@ -188,7 +189,7 @@ static Task<> Load(App& app) {
     else if (defence.message == "NoEnoughMembers")
         app.Get<PlayerScreen>().Alert("公会成员不足……");
     else
-        ToastPlayer(app, "网络连接坏了……");
+        ToastPlayer(app, noNetwork);
 }
 
 void ShowDefence(App& app) { RunInScene(app, Load(app)); }

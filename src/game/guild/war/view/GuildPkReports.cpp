@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
@@ -181,13 +182,12 @@ void GuildPkReportList::Add(const GuildPkReport& report) {
 
 // The first day is there already.
 Task<Pager::Page> GuildPkReportList::Load(int page) {
-    constexpr int oldest = 2;
     Task<Outcome<GuildPkReport>> asking = app.Get<Api>().Ask<GuildPkReportGetRequest>(page + 1);
     const Outcome<GuildPkReport> report = co_await asking;
     if (!report) co_return report.message == "NoValidLog" ? Pager::Page::Last : Pager::Page::Failed;
     Add(report.data);
     UpdateContents();
-    co_return page + 1 >= oldest ? Pager::Page::Last : Pager::Page::More;
+    co_return page + 1 >= GuildPkReportGetRequest::oldest ? Pager::Page::Last : Pager::Page::More;
 }
 
 class AlertGuildPkReport : public Dialog {
@@ -223,7 +223,7 @@ static Task<> Load(App& app) {
     else if (report.message == "NoValidLog")
         app.Get<PlayerScreen>().Alert("还没有战报……");
     else
-        ToastPlayer(app, "网络连接坏了……");
+        ToastPlayer(app, noNetwork);
 }
 
 void ShowReport(App& app) { RunInScene(app, Load(app)); }

@@ -1,5 +1,6 @@
 #include "game/guild/war/view/GuildWarScreen.h"
 
+#include "game/account/Answered.h"
 #include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/war/view/GuildPkRank.h"
@@ -159,7 +160,7 @@ static Task<> Load(App& app) {
     } else if (answer.message == "NoEnoughMembers")
         ShowAlert(app, "公会成员超过 5 人<br>才可以玩公会战……");
     else
-        ToastPlayer(app, "网络连接坏了……");
+        ToastPlayer(app, noNetwork);
 }
 
 void OpenGuildWar(App& app) { RunInScene(app, Load(app)); }
