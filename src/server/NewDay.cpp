@@ -23,7 +23,8 @@ static void BeginSeason(PlayerRecord& player, std::int32_t season) {
     player.seasonalRank = {.myScore = firstScore};
 }
 
-void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces) {
+void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces,
+              const PromotionActivity& festival) {
     StructMe& me = player.me;
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
@@ -33,5 +34,5 @@ void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces)
     player.seasonalRank.battle = player.seasonalRank.task = 0;
     me.dream.dreamMoonCount = 0;
     me.promoList = OffersOfDay(player.Id(), me.timestamp, pieces);
-    if (me.promotionActivity.id != CurrentFestival().id) me.promotionActivity = CurrentFestival();
+    if (me.promotionActivity.id != festival.id) me.promotionActivity = festival;
 }

@@ -2,4 +2,5 @@
 #include "server/PlayerRecords.h"
 
 // Each game day brings new offers and gifts, and its counters begin anew.
-void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces);
+void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces,
+              const PromotionActivity& festival);

@@ -7,5 +7,4 @@ class ChestPieces;
 std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
                                      const ChestPieces& pieces);
 
-// What is celebrated now.
-const PromotionActivity& CurrentFestival();
+PromotionActivity CurrentFestival();  // as content has it

@@ -27,7 +27,7 @@ PlayerRecord* PlayerRecords::Load(std::int32_t id) {
     }
     // What a new day changes follows from the record, so it need not be saved before a request
     // does.
-    BeginDay(found->second, clock.Now(), pieces);
+    BeginDay(found->second, clock.Now(), pieces, festival);
     return &found->second;
 }
 

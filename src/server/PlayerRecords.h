@@ -92,8 +92,8 @@ struct PlayerRecord {
 class PlayerRecords {
 public:
     PlayerRecords(SaveFile& file, const ServerClock& clock, const ChestPieces& pieces,
-                  const Logger& log)
-        : file(file), clock(clock), pieces(pieces), log(log) {}
+                  const PromotionActivity& festival, const Logger& log)
+        : file(file), clock(clock), pieces(pieces), festival(festival), log(log) {}
 
     const PlayerRecord* Find(std::int32_t id) { return Load(id); }
     // Those whose ids a command finds.
@@ -121,6 +121,7 @@ private:
     SaveFile& file;
     const ServerClock& clock;
     const ChestPieces& pieces;
+    const PromotionActivity& festival;
     const Logger& log;
     std::unordered_map<std::int32_t, PlayerRecord> loaded;
     std::map<std::int32_t, StructMe> changed;  // as it was before

@@ -51,6 +51,7 @@ TEST_CASE("a slip in a table is named by file, line and column") {
         {"Story.txt", "39+40", "39+99", "Story.txt:4, column Pass: the map has no room \"99\""},
         {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:4, column 3: Count is missing"},
         {"Rewards.txt", "150", "151", "the shop says 928%"},
+        {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:8, column 1: no such piece"},
     };
     for (const Slip& slip : slips) {
         const std::string fault =

@@ -1,0 +1,43 @@
+#include "forge/tables/Festival.h"
+
+#include "forge/tables/Source.h"
+
+template <class Enum>
+static Enum ToValue(const SourceLine& line, const std::string& word) {
+    for (const records::Enumerator& known : records::enumeratorsOf<Enum>)
+        if (known.name == word) return static_cast<Enum>(known.value);
+    line.Fail(0, "\"" + word + "\" is unknown");
+}
+
+static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem& item) {
+    const std::vector<std::string> words = line.Words(0);
+    item.type = ToValue<PromotionType>(line, words[0]);
+    if (item.type == PromotionType::PromotionTypeAchievement) {
+        item.achievement = line.ToWhole(0, line.Words(0, 2)[1]);
+        if (!tables.GetAchievementById(item.achievement)) line.Fail(0, "no such achievement");
+    } else if (item.type == PromotionType::PromotionSpecifiedLookItem) {
+        item.itemType = ToValue<ItemType>(line, line.Words(0, 3)[1]);
+        item.itemId = line.ToWhole(0, words[2]);
+        if (!tables.GetLook(item.itemId, item.itemType)) line.Fail(0, "no such piece");
+    }
+}
+
+PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& tables) {
+    const std::vector<SourceLine> lines = ReadSource(file);
+    PromotionActivity festival{.id = lines.at(0).ToWhole(0, lines[0][0]), .title = lines[0][1]};
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const SourceLine& line = lines[i];
+        PromotionItem& item =
+            festival.promotions.emplace_back(PromotionItem{.id = static_cast<std::int32_t>(i),
+                                                           .activityId = festival.id,
+                                                           .title = line[1],
+                                                           .desc = line[2],
+                                                           .icon = line[3],
+                                                           .button = line[4]});
+        ReadGift(line, tables, item);
+        if (line.cells.size() == 5) continue;
+        for (const std::string& word : line.Words(5))
+            item.tagText += (item.tagText.empty() ? "" : "\n") + word;
+    }
+    return festival;
+}
