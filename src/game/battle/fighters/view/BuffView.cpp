@@ -45,15 +45,13 @@ void BuffView::Refresh() {
     object.Find<Shine>()->tint = TintOf(buffs);
     if (std::exchange(isStone, buffs.Find(STONE) != nullptr) != isStone && isStone)
         app.Get<Audio>().PlayShort("ice6", AssetGroups::UIType::BATTLE);
-    static constexpr std::pair<BuffNameType, const char*> seen[] = {{FIRE, "Burning"},
-                                                                    {POISON, "Poisoned"}};
-    for (const auto& [buff, name] : seen) {
+    for (const BuffNameType buff : {FIRE, POISON}) {
         Ref<RunningEffect>& effect = effects[buff];
         if (bool(effect) == (buffs.Find(buff) != nullptr)) continue;
         if (effect)
             effect->Stop(), effect = {};
         else
-            effect = PlayEffect(object, name, {});
+            effect = PlayEffect(object, buff == FIRE ? "Burning" : "Poisoned", {});
     }
 
     if (tvc) tvc->object.Destroy();
