@@ -59,7 +59,9 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
     state.rect.Show(!isNote && isMine && message.status != MessageStatus::Sent);
     button.Show(isNote || IsInvitation(message));
     if (isNote) return ShowNote();
-    ShowMessage(isMine, row.size);
+    Fill(isMine);
+    Place(isMine, row.size);
+    if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowState();
 }
 
@@ -71,8 +73,7 @@ void ChatBubble::ShowNote() {
     button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));
 }
 
-void ChatBubble::ShowMessage(bool isMine, glm::vec2 size) {
-    Place(isMine, size);
+void ChatBubble::Fill(bool isMine) {
     LoadUrlAndInto(head, message.senderFaceUrl, ImageType::s256Square);
     ShowPlayerName(senderName, message.senderNickname);
     content.text = TextOf(message);
@@ -82,9 +83,11 @@ void ChatBubble::ShowMessage(bool isMine, glm::vec2 size) {
     time.style.align = isMine ? Align::Right : Align::Left;
 }
 
+float ChatBubble::Top() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
+
 // The player's own at the right, others at the left. The size is the text's.
 void ChatBubble::Place(bool isMine, glm::vec2 size) {
-    const float side = ui.xPad(), top = ui.Dp(HasSenderName(app, message) ? 3.5f : 1);
+    const float side = ui.xPad(), top = Top();
     const float width = size.x + ui.Dp(4), height = size.y + ui.Dp(2);
     const float left = isMine ? ui.screenWidth - ui.Dp(8) - side - width : ui.Dp(8) + side;
     const float headLeft = isMine ? ui.screenWidth - ui.Dp(7) - side : ui.Dp(2) + side;
@@ -96,15 +99,14 @@ void ChatBubble::Place(bool isMine, glm::vec2 size) {
     time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + width - ui.Dp(10) : left,
                            top + height);
     state.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4), top + height / 2 - ui.Dp(1.5f));
-    if (IsInvitation(message)) ShowInvitation(isMine, top);
 }
 
-void ChatBubble::ShowInvitation(bool isMine, float top) {
+void ChatBubble::ShowInvitation(bool isMine) {
     buttonText.text = isMine ? "已发起" : "加入";
     buttonText.style = ui.Font(15, isMine ? UiKit::no : UiKit::white, Align::Centre, true);
     button.object.Find<UiButton>()->SetTypeButton(isMine ? ButtonType::Gray : ButtonType::Blue);
     const float left = isMine ? ui.screenWidth - ui.xPad() - ui.Dp(22) : ui.Dp(10) + ui.xPad();
-    button.setTransform(ui.Dp(12), ui.Dp(4), left, top + ui.Dp(4.5f));
+    button.setTransform(ui.Dp(12), ui.Dp(4), left, Top() + ui.Dp(4.5f));
 }
 
 void ChatBubble::ShowState() {

@@ -13,10 +13,11 @@ public:
 
 private:
     void ShowNote();
-    void ShowMessage(bool isMine, glm::vec2 size);
+    void Fill(bool isMine);
+    float Top() const;  // of the bubble
     void Place(bool isMine, glm::vec2 size);
     void ShowState();
-    void ShowInvitation(bool isMine, float top);
+    void ShowInvitation(bool isMine);
     void Hold();
     void Release();
 

@@ -73,6 +73,8 @@ void Story1View::Show(Story1::Act act) {
     ShowStick(!story.IsHeld());
     switch (act) {
         case None:
+        case Taken:
+        case MeetsWarder:
             return;
         case Sleeps:
             return GoToBed();
@@ -85,8 +87,6 @@ void Story1View::Show(Story1::Act act) {
             return text.Show(StoryText::Walking("按住下方圆圈移动", "按住 A S D W 移动"));
         case LooksUp:
             return ShowGiant();
-        case Taken:
-            return;
         case Dark:
             return screen.Show(2);
         case Counts:
@@ -105,13 +105,7 @@ void Story1View::Show(Story1::Act act) {
         case Rests:
             return text.Hide();
         case SeesCat:
-            dialogue.willSearchNPC = false;
-            SetAnim(Cat(), "story", 1);
-            if (Object* cat = Cat()) cat->Find<Transform>()->SetYaw(-45);
-            camera.SetOffsetAnimatedZ(-40, 1.3);
-            if (fighters.listEnemy.empty() || !fighters.listEnemy[0]) return;
-            ShowTalk(*fighters.listEnemy[0], "噩梦，别动！");
-            return Threaten(*fighters.listEnemy[0]);
+            return ShowCat();
         case CatFalls:
             SetAnim(Cat(), "story", 2);
             SetAnim(Cat(), "isDead", 1);
@@ -119,8 +113,6 @@ void Story1View::Show(Story1::Act act) {
             return;
         case StepsBack:
             return camera.SetOffsetAnimatedZ(-50, 1.3);
-        case MeetsWarder:
-            return;
         case FindsStar:
             if (const auto& warder = fighters.listEnemy.at(0))
                 ShowTalk(*warder, "……咦，你不是噩梦。");
@@ -139,6 +131,16 @@ void Story1View::Show(Story1::Act act) {
 }
 
 // --- the glass road
+
+void Story1View::ShowCat() {
+    dialogue.willSearchNPC = false;
+    SetAnim(Cat(), "story", 1);
+    if (Object* cat = Cat()) cat->Find<Transform>()->SetYaw(-45);
+    camera.SetOffsetAnimatedZ(-40, 1.3);
+    if (fighters.listEnemy.empty() || !fighters.listEnemy[0]) return;
+    ShowTalk(*fighters.listEnemy[0], "噩梦，别动！");
+    Threaten(*fighters.listEnemy[0]);
+}
 
 // It strikes at the cat, and then fights as it always does.
 void Story1View::Threaten(Character& warder) {

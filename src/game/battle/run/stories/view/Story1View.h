@@ -27,6 +27,7 @@ private:
     void Do(const std::vector<std::string>& words);
 
     void GoToBed();
+    void ShowCat();
     void Threaten(Character& warder);
     void GetDressed();
     void Pose(int story);  // of the player
