@@ -11,6 +11,7 @@
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/run/BattleData.h"
 #include "game/home/view/MainScene.h"
+#include "game/home/view/RewardVFX.h"
 #include "game/home/view/Ways.h"
 
 // All are heard on one client alone, and show there.
@@ -51,7 +52,7 @@ static CommandAnswer ShowReward(Order& order) {
     order.End();
     auto* home = Client(order).Find<MainScene>();
     if (!home) throw std::runtime_error("rewards are shown at home");
-    home->ShowReward({.star = 24, .medal = 1, .wins = 1});
+    ShowReward(*home, {.star = 24, .medal = 1, .wins = 1});
     return {};
 }
 

@@ -15,7 +15,7 @@ RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward)
     : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), reward(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
     scene.home->Expect(reward);
-    scene.UpdateStatus();
+    scene.status->UpdateStatus();
 }
 
 void RewardVFX::Start() { app.loop.Run(*this, Show()); }
@@ -23,7 +23,8 @@ void RewardVFX::Start() { app.loop.Run(*this, Show()); }
 Task<> RewardVFX::Show() {
     Home& home = *scene.home;
     co_await NextFrame(app.loop);  // then everything is in its place
-    if (reward.star > 0) Fly({"star", reward.star, scene.StarIcon(), [this] { CountStars(); }});
+    if (reward.star > 0)
+        Fly({"star", reward.star, scene.status->StarIcon(), [this] { CountStars(); }});
     if (reward.medal > 0) {
         co_await Seconds(app.loop, between);
         Fly({"medal", reward.medal, home.LevelIcon(), [this, &home] {
@@ -81,7 +82,11 @@ void RewardVFX::CountStars() {
     const int gained = std::exchange(scene.home->onItsWay.star, 0), third = 3 * gained / 10;
     const int before = app.Get<Data>().me->star - gained;
     PlaySFX(app, "reward");
-    scene.SetStarNumber(before + third);
-    app.loop.Delay(*this, step, [=, this] { scene.SetStarNumber(before + 2 * third); });
-    app.loop.Delay(*this, 2 * step, [this] { scene.UpdateStatus(); });
+    scene.status->SetStarNumber(before + third);
+    app.loop.Delay(*this, step, [=, this] { scene.status->SetStarNumber(before + 2 * third); });
+    app.loop.Delay(*this, 2 * step, [this] { scene.status->UpdateStatus(); });
+}
+
+void ShowReward(MainScene& home, const RunResult& reward) {
+    home.app.Get<UiKit>().GetCanvas()->AddChild("RewardVFX").Add<RewardVFX>(home, reward);
 }

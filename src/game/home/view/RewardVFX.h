@@ -16,7 +16,7 @@ private:
     struct Flight {
         const char* picture;
         int count;
-        Rect& goal;
+        const Rect& goal;
         std::function<void()> arrive;
     };
     Task<> Show();
@@ -29,3 +29,5 @@ private:
     Rect& rect;
     const RunResult reward;
 };
+
+void ShowReward(MainScene& home, const RunResult& reward);

@@ -1,0 +1,116 @@
+#include "game/home/view/Arrival.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/account/Api.h"
+#include "game/account/requests/InviteRequests.h"
+#include "game/guild/war/GuildWarService.h"
+#include "game/guild/war/view/GuildWarScreen.h"
+#include "game/home/Progress.h"
+#include "game/home/view/OfferStrip.h"
+#include "game/home/view/RewardVFX.h"
+#include "game/home/view/Ways.h"
+#include "game/kit/view/Screen.h"
+#include "game/match/InviteService.h"
+#include "game/match/view/FriendsVsScreen.h"
+#include "game/ranks/SeasonalRankService.h"
+#include "game/start/Sdks.h"
+#include "game/start/view/LoadScene.h"
+#include "game/store/PayService.h"
+
+Arrival::Arrival(Object& object, MainScene& home)
+    : Component(object), home(home), data(app.Get<Data>()) {}
+
+// How the last fights have ended, as soon as the game server can be reached.
+static Task<> SendKeptReports(App& app) {
+    constexpr double rest = 10;
+    while (true) {
+        Task<SeasonalRankService::Answer> duel = app.Get<SeasonalRankService>().SendKeptReport();
+        const SeasonalRankService::Answer duelTold = co_await duel;
+        Task<Outcome<>> attack = app.Get<GuildWarService>().SendKeptReport();
+        const Outcome<> attackTold = co_await attack;
+        if (duelTold.ending != Ending::NoAnswer && attackTold.ending != Ending::NoAnswer) co_return;
+        co_await Seconds(app.loop, rest);
+    }
+}
+
+void Arrival::Start() {
+    app.loop.Run(*this, SendKeptReports(app));
+    app.loop.Run(*this, Arrive());
+}
+
+// Some battles lead back to the screen that they were started from. The picture of the way home
+// stays until that covers the scene.
+static Task<> MainSceneToVC(App& app) {
+    auto* battle = app.Find<BattleData>();
+    const auto open = [&]() -> void (*)(App&) {
+        switch (battle ? battle->info.resultClient : ResultUIType::NONE) {
+            case ResultUIType::WINRANK:
+            case ResultUIType::LOSERANK:
+                return OpenSeasonalRank;
+            case ResultUIType::WINGUILDWAR:
+                return OpenGuildWar;
+            case ResultUIType::WINFRIENDPK:
+            case ResultUIType::LOSEFRIENDPK:
+                return OpenFriendsVs;
+            default:
+                return nullptr;
+        }
+    }();
+    if (open) {
+        battle->info.resultClient = ResultUIType::NONE;
+        open(app);
+        const double latest = app.loop.clock.time + 1;
+        co_await Until(app.loop, [&app, latest] {
+            return app.loop.clock.time >= latest || app.Get<Screens>().CoverScene();
+        });
+    }
+    LoadScene::FadeCanvas(app);
+}
+
+Task<> Arrival::Arrive() {
+    co_await Until(app.loop, [this] { return LoadScene::HasBeenRead(app); });
+    FirstMain();
+    co_await MainSceneToVC(app);
+}
+
+// An offer never covers what the last battle has brought, nor an achievement, nor whatever the
+// player does meanwhile: all that ends first, and a breath is taken.
+static Task<> MakeOffer(App& app, PopupType offer) {
+    static constexpr double breath = 1.2, usual = 0.3;
+    const auto isCalm = [&app, &canvas = app.Get<UiKit>().GetCanvas()->object] {
+        return !canvas.Child("RewardVFX") && !canvas.Child("Notification") &&
+               app.Get<Touch>().GetCurrIndex() == 0;
+    };
+    do {
+        if (!isCalm()) {
+            co_await Until(app.loop, isCalm);
+            co_await Seconds(app.loop, breath);
+        }
+        co_await Seconds(app.loop, usual);
+    } while (!isCalm());
+    AlertOffer(app, offer, false);
+}
+
+void Arrival::FirstMain() {
+    const auto* battle = app.Find<BattleData>();
+    const bool isFirst = std::exchange(data.isFirstLaunchMainScene, false);
+    LastBattle last;
+    const bool isInTeam = app.Get<InviteService>().HasPaired();  // and has other plans
+    if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
+    Reward();
+    const std::int64_t now = app.Get<WorldTime>().Now();
+    if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
+        app.loop.Run(*this, MakeOffer(app, *offer));
+    if (!isFirst) return app.Get<PayService>().TellFound();
+    app.Get<Api>().Tell<InviteClearRequest>();
+    app.Get<PushClient>().HandOver();
+    app.Get<PayService>().TellOfOpenOrders();
+}
+
+// What the last battle brought, if the player left it by its own doors. It counts once.
+void Arrival::Reward() {
+    const auto* battle = app.Find<BattleData>();
+    if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
+    const RunResult reward = GainedSince(battle->info.accountBefore, data.account.Get());
+    if (reward != RunResult{}) ShowReward(home, reward);
+}

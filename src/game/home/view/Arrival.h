@@ -1,0 +1,19 @@
+#pragma once
+#include "game/data/Data.h"
+#include "game/home/view/MainScene.h"
+
+// What players meet as home opens: what their last battle has brought, an offer, or the screen that
+// the battle was started from. Nothing comes before they have seen where they are.
+class Arrival : public Component {
+public:
+    Arrival(Object& object, MainScene& home);
+    void Start() override;
+
+private:
+    Task<> Arrive();
+    void FirstMain();
+    void Reward();
+
+    MainScene& home;
+    Data& data;
+};

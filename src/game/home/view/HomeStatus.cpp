@@ -1,0 +1,88 @@
+#include "game/home/view/HomeStatus.h"
+
+#include "game/home/view/MainScene.h"
+#include "game/home/view/MoreScreen.h"
+#include "game/home/view/SettingsScreen.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
+#include "game/store/view/MoonDust.h"
+#include "game/store/view/Store.h"
+
+static void AlertStar(App& app) {
+    auto& alert =
+        ShowAlert(app, "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。", "<sprite name=\"star\">星尘");
+    alert.stringButton = "去开启";
+    alert.OnClick = [&app] { app.Get<MainScene>().GoToStore().ScrollToStarChests(); };
+}
+
+static void AlertMoon(App& app) {
+    PlaySFX(app, "tap");
+    Open<MoonDust>(app, "MoonDust");
+}
+
+HomeStatus::HomeStatus(Object& object, const Home& home)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      home(home),
+      rect(RectOf(object)),
+      star(AddCounter("StarDust", "star", AlertStar)),
+      moon(AddCounter("MoonDust", "moon", AlertMoon)) {
+    rect.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
+    AddWay("Settings", "settings", 39.5f, 0, OpenSettings);
+    AddWay("More", "homeMore", 35.5f, 1, OpenMore);
+    const bool sells = !app.Get<Data>().inReview;
+    moon.icon.Show(sells);
+    moon.number.rect.Show(sells);
+    app.Get<Data>().account.Watch(*this, &StructMe::profile,
+                                  [this](const auto&) { UpdateStatus(); });
+}
+
+HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture,
+                                           void (*explain)(App& app)) {
+    Rect& icon = rect.AddChild(name);
+    icon.Add<Image>(picture);
+    Label& number = rect.AddChild(name + std::string("Number"))
+                        .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true));
+    number.wraps = false;
+    icon.onClick = number.rect.onClick = [this, explain] { explain(app); };
+    Reach(icon);
+    Reach(number.rect);
+    return {icon, number};
+}
+
+void HomeStatus::AddWay(const char* name, const char* picture, float x, float pivot,
+                        void (*open)(App& app)) {
+    Rect& way = rect.AddChild(name).Place(4, 4, x, 1);
+    way.Add<Image>(picture);
+    Reach(way, {pivot, 0.5f});
+    OneClickRx(way, [this, open] {
+        PlaySFX(app, "tap");
+        open(app);
+    });
+}
+
+void HomeStatus::UpdateStatus() {
+    const auto& me = app.Get<Data>().me;
+    if (!me) return;
+    moon.number.text = std::to_string(me->moon);
+    SetStarNumber(me->star - home.onItsWay.star);
+}
+
+void HomeStatus::SetStarNumber(int number) {
+    star.number.text = std::to_string(number);
+    SetStarAndMoon();
+}
+
+// Each takes as much room as its number needs.
+void HomeStatus::SetStarAndMoon() {
+    const float side = ui.Dp(4), top = ui.Dp(1);
+    float left = 0;
+    for (const Counter& counter : {star, moon}) {
+        const float width = counter.number.Preferred().x;
+        counter.icon.setTransform(side, side, left, top);
+        counter.number.rect.setTransform(width, side, left + side, top);
+        left += side + width + ui.Dp(1);
+    }
+}

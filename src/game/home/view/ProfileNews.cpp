@@ -1,0 +1,53 @@
+#include "game/home/view/ProfileNews.h"
+
+#include "game/account/Account.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/equipment/Changes.h"
+#include "game/home/Achievements.h"
+#include "game/home/LevelGates.h"
+#include "game/home/view/Notification.h"
+#include "game/ranks/PvpService.h"
+
+ProfileNews::ProfileNews(Object& object, Badge& badge) : Component(object), badge(badge) {}
+
+void ProfileNews::Start() {
+    auto& achievements = app.Get<AchievementService>();
+    auto& fights = app.Get<PvpService>();
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    achievements.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
+    fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
+    achievements.hasReadCount.Watch(*this, [this, &prefs](int number) {
+        prefs.achievementsUnreadCount.Set(number);
+        Count();
+    });
+    fights.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
+        prefs.pvpRecordsUnreadCount.Set(number);
+        Count();
+    });
+    app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { Count(); });
+    fights.RefreshPvpRecordsUnreadCountAsync();
+    object.Add<NewAchievements>().met.Listen(
+        *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
+}
+
+void ProfileNews::Count() {
+    // Until their boss awakes, players have no list of its fights.
+    const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), app.Get<Data>().me->medal.Get());
+    badge.Set(std::max(app.Get<AchievementService>().GetUnReadCount(), 0) +
+              (hasBoss ? app.Get<PvpService>().rxPvpRecordsUnreadCount.Get() : 0));
+}
+
+Task<> ProfileNews::NewAchievement(int id) {
+    const Data& data = app.Get<Data>();
+    Task<Outcome<>> asked = app.Get<Account>().Do<VerifyAchievementRequest>(id);
+    const Outcome<> earned = co_await asked;
+    if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
+    co_await Seconds(app.loop, 0.3);
+    // A chest that is being opened has the player's whole attention; so have an offer and each
+    // achievement.
+    co_await Until(app.loop, [&canvas = app.Get<UiKit>().GetCanvas()->object] {
+        return !canvas.Child("Gacha") && !canvas.Child("Notification") && !canvas.Child("Alert");
+    });
+    for (const AchievementItem& item : data.me->achievementItems.Get())
+        if (item.id == id) ShowAchievementNotification(app, item);
+}
