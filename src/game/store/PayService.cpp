@@ -1,10 +1,6 @@
 #include "game/store/PayService.h"
 
-#include <cstdlib>
-#include <random>
-
 #include "engine/core/WorldTime.h"
-#include "engine/records/Json.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
@@ -16,6 +12,7 @@
 #include "game/start/Platform.h"
 #include "game/start/Sdks.h"
 #include "game/store/OpenOrders.h"
+#include "game/store/PlaceOrder.h"
 
 PayService::PayService(App& app) : app(app) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { found.clear(); });
@@ -43,99 +40,6 @@ namespace {
 
 constexpr int paid = 0, cancelled = -2;  // what host app and containers say
 constexpr auto problem = "支付遇到了一些问题……";
-
-struct Order {
-    std::string number, session;
-    std::function<Task<int>()> collect;
-};
-
-// Moon dust, the season card and packs each have requests of their own.
-template <class Data>
-Task<Outcome<Data>> Choose(const IapProduct& product, const auto& moon, const auto& card,
-                           const auto& pack) {
-    if (product.packId == 0) return moon(product.id - 1);
-    return product.id == idSeasonCard ? card() : pack(product.packId);
-}
-
-std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::int32_t answerId) {
-    return [&app, question = std::move(question), answerId]() -> Task<int> {
-        auto asked = app.Get<Platform>().Ask(question, answerId);
-        const PlatformMessage answer = co_await asked;
-        co_return answer.param1;
-    };
-}
-
-Task<std::optional<Order>> OrderByWechat(App& app, const IapProduct& product) {
-    auto& api = app.Get<Api>();
-    auto asked = Choose<WechatPayData>(
-        product, [&](int index) { return api.Ask<WechatPrepayRequest>(index); },
-        [&] { return api.Ask<WechatCardPrepayRequest>(); },
-        [&](int packId) { return api.Ask<WechatPackPrepayRequest>(packId); });
-    const Outcome<WechatPayData> order = co_await asked;
-    if (!order) co_return std::nullopt;
-    PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATPAY,
-                             .param1 = std::atoi(order.data.timestamp.c_str()),
-                             .stringParam1 = order.data.prepayId,
-                             .stringParam2 = order.data.sign,
-                             .stringParam3 = order.data.nonceStr};
-    co_return Order{order.data.outTradeNo, "",
-                    ByHostApp(app, std::move(question), PLATFORM_MESSAGE_WECHATPAY_CALLBACK)};
-}
-
-Task<std::optional<Order>> OrderByAlipay(App& app, const IapProduct& product) {
-    auto& api = app.Get<Api>();
-    auto asked = Choose<AlipayData>(
-        product, [&](int index) { return api.Ask<AlipayPrepayRequest>(index); },
-        [&] { return api.Ask<AlipayCardPrepayRequest>(); },
-        [&](int packId) { return api.Ask<AlipayPackPrepayRequest>(packId); });
-    const Outcome<AlipayData> order = co_await asked;
-    if (!order) co_return std::nullopt;
-    PlatformMessage question{.messageId = PLATFORM_MESSAGE_ALIPAY, .stringParam1 = order.data.info};
-    co_return Order{order.data.outTradeNo, "",
-                    ByHostApp(app, std::move(question), PLATFORM_MESSAGE_ALIPAY_CALLBACK)};
-}
-
-// Mini games number their orders themselves.
-Task<std::optional<Order>> OrderInContainer(App& app, const IapProduct& product) {
-    auto& api = app.Get<Api>();
-    auto& container = app.Get<MiniContainer>();
-    const auto [type, index] = ToMiniProduct(product);
-    Order order;
-    order.number = std::to_string(app.Get<Data>().me->userId) + "_" +
-                   std::to_string(app.Get<WorldTime>().Now()) + "_" +
-                   std::to_string(std::random_device{}());
-    MiniPayment payment;
-    payment.signData = records::ToJson(SignData{
-        .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
-    if (container.kind == MiniContainer::Kind::Douyin) {
-        auto asked = api.Ask<MiniPrePayDouyinRequest>(order.number, type, index);
-        const Outcome<> opened = co_await asked;
-        if (!opened) co_return std::nullopt;
-    } else {
-        auto login = container.Login();
-        std::string code = co_await login;
-        auto asked = api.Ask<MiniPrePayRequest>(std::move(code), payment.signData, order.number,
-                                                type, index);
-        const Outcome<MiniPrepayClass> opened = co_await asked;
-        if (!opened) co_return std::nullopt;
-        order.session = opened.data.sessionKey;
-        payment.paySig = opened.data.paySig;
-        payment.signature = opened.data.signature;
-    }
-    order.collect = [&container, payment] { return container.Pay(payment); };
-    co_return order;
-}
-
-Task<std::optional<Order>> Open(App& app, const IapProduct& product, PaymentChannel channel) {
-    switch (channel) {
-        case PaymentChannel::Wechat:
-            return OrderByWechat(app, product);
-        case PaymentChannel::Alipay:
-            return OrderByAlipay(app, product);
-        default:
-            return OrderInContainer(app, product);
-    }
-}
 
 bool IsOfContainer(PaymentChannel channel) {
     return channel == PaymentChannel::MiniWechat || channel == PaymentChannel::MiniDouyin;
@@ -228,8 +132,8 @@ Task<> PayService::Trade(const IapProduct& product, PaymentChannel channel) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     auto& storage = app.Get<Storage>();
-    auto ordering = Open(app, product, channel);
-    const std::optional<Order> order = co_await ordering;
+    auto ordering = PlaceOrder(app, product, channel);
+    const std::optional<PlacedOrder> order = co_await ordering;
     if (!data.IsSignedIn(player)) co_return;
     Confirmation confirmation;
     if (order) {

@@ -10,6 +10,7 @@ struct Command {
     bool isOfBattles = true;  // else it works at home too
 };
 
+std::span<const Command> BattleCommands();
 // Those that speak as designers and testers do: DieEnemy, AddCoinP1.
 std::span<const Command> DevelopersCommands();
 

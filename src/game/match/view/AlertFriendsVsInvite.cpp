@@ -1,191 +1,25 @@
 #include "game/match/view/AlertFriendsVsInvite.h"
 
-#include <set>
-
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
-#include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/chat/ImClient.h"
-#include "game/chat/view/ChatWindow.h"
+#include "game/account/Answered.h"
 #include "game/data/GSubjects.h"
-#include "game/data/RichText.h"
-#include "game/guild/view/GuildDetailScreen.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/match/InviteService.h"
+#include "game/match/view/FriendsAndInviteList.h"
 #include "game/match/view/FriendsVsInviteHeader.h"
-#include "game/profile/Likes.h"
-#include "game/profile/view/HomeScreen.h"
 #include "game/profile/view/ProfileSheets.h"
 
-static constexpr float rowHeight = 6.5f, most = 68;  // units
-
-// The own guild may stand among the players, below 0.
-static int UserOf(const FriendData& row) {
-    if (row.guildId > 0) return -row.guildId;
-    return row.toUser > 0 ? row.toUser : row.fromUser;
-}
+static constexpr float most = 68;  // units
 
 static UserList ListOf(FriendsVsType type) {
     return type == FriendsVsType::LikeMe   ? UserList::LikeMe
            : type == FriendsVsType::MeLike ? UserList::MeLike
                                            : UserList::Friends;
 }
-
-// --- rows
-
-namespace {
-
-class FriendRow : public TableViewCell<FriendData> {
-public:
-    FriendRow(Object& object, FriendsAndInviteList& list);
-    void UpdateContent(const FriendData& row) override;
-
-private:
-    struct Action {
-        const char* text;
-        void (FriendRow::*press)();
-        bool isDone = false;  // then it is grey
-    };
-    Action Offered() const;
-    void Paint();
-
-    void Invite();
-    Task<> Ask(int asked);
-    void Like();
-    void Write();
-    void AskToDislike();
-    void OnRectClick();
-    void Rest() { PlaySFX(app, "tap"); }
-
-    const UiKit& ui;
-    FriendsAndInviteList& list;
-    Image &head, &online;
-    Label &star, &nickname;
-    Rect& button;
-    Label& buttonText;
-    int user = 0;
-    std::string name;
-};
-
-}  // namespace
-
-class FriendsAndInviteList : public TableView<FriendData> {
-public:
-    using TableView::TableView;
-
-    FriendsVsType type{};
-    TeamPlayMode playMode{};
-    std::set<int> invited;  // since the dialog has opened
-
-private:
-    Cell& MakeCell(Object& object) override { return object.Add<FriendRow>(*this); }
-    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
-};
-
-FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
-    : TableViewCell(object),
-      ui(app.Get<UiKit>()),
-      list(list),
-      head(rect.AddChild("head").Place(5, 5, 2.5f, 0.75f).Add<Image>()),
-      online(rect.AddChild("online").Place(1.4f, 1.4f, 6.3f, 4.5f).Add<Image>("", UiKit::green)),
-      star(rect.AddChild("star").Place(2, 5, 9, 0.75f).Add<Label>(AttributeIcon(38), ui.Font(15))),
-      nickname(rect.AddChild("nickname").Place(16, 5, 9, 0.75f).Add<Label>()),
-      button(rect.AddChild("button").Place(10, 4, 26.5f, 1.25f)),
-      buttonText(ui.Button(button, "", ButtonType::Blue, 13)) {
-    head.radius = ui.Dp(2.5f);
-    online.radius = ui.Dp(0.7f);
-    online.outline = ui.Dp(0.2f);
-    nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    OneClickRx(rect, [this] { OnRectClick(); });
-    OneClickRx(button, [this] { (this->*Offered().press)(); });
-    app.Get<GSubjects>().relation.told.Listen(*this, [this](int changed, RelationshipType) {
-        if (changed == user) Paint();
-    });
-}
-
-void FriendRow::UpdateContent(const FriendData& row) {
-    user = UserOf(row);
-    name = row.nickname;
-    LoadUrlAndInto(head, row.head, ImageType::s256Square);
-    star.rect.Show(row.star);
-    nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
-    ShowPlayerName(nickname, row.nickname, app.Get<WorldTime>().Now() < row.card);
-    online.rect.Show(row.online);
-    Paint();
-}
-
-FriendRow::Action FriendRow::Offered() const {
-    if (list.type == FriendsVsType::FriendsAndInvite)
-        return list.invited.contains(user) ? Action{"已发起", &FriendRow::Rest, true}
-                                           : Action{"发起组队", &FriendRow::Invite};
-    switch (app.Get<GSubjects>().relation.Get(user).Get().value_or(RelationshipType::NONE)) {
-        case RelationshipType::FRIEND:
-            return {"私信", &FriendRow::Write};
-        case RelationshipType::MELIKE:
-            return {"已赞", &FriendRow::AskToDislike, true};
-        case RelationshipType::LIKEME:
-            return {"回赞", &FriendRow::Like};
-        default:
-            return {"赞", &FriendRow::Like};
-    }
-}
-
-void FriendRow::Paint() {
-    const Action action = Offered();
-    button.object.Find<UiButton>()->SetTypeButton(action.isDone ? ButtonType::Gray
-                                                                : ButtonType::Blue);
-    buttonText.text = action.text;
-    buttonText.style.color = action.isDone ? UiKit::black : UiKit::white;
-}
-
-void FriendRow::OnRectClick() {
-    PlaySFX(app, "tap");
-    if (user < 0) return ShowGuild(app, -user);
-    OpenHome(app, user);
-}
-
-void FriendRow::Write() {
-    PlaySFX(app, "tap");
-    OpenChat(app, user, name);
-}
-
-void FriendRow::Invite() {
-    PlaySFX(app, "tap");
-    if (app.Get<InviteService>().HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
-    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, "还没连上私信的网络…");
-    list.invited.insert(user);
-    Paint();
-    app.loop.Run(*this, Ask(user));
-}
-
-// Who could not be reached can be asked again. The row may show another friend by then.
-Task<> FriendRow::Ask(int asked) {
-    auto& invites = app.Get<InviteService>();
-    Task<bool> sending = asked < 0 ? invites.InviteGuildCreate(-asked, list.playMode)
-                                   : invites.InviteCreate(asked, list.playMode);
-    if (co_await sending) co_return;
-    list.invited.erase(asked);
-    Paint();
-}
-
-void FriendRow::Like() {
-    PlaySFX(app, "like");
-    (void)::Like(app, user);
-}
-
-void FriendRow::AskToDislike() {
-    PlaySFX(app, "tap");
-    Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消赞", [&app = app, id = user] { (void)TakeBackLike(app, id); }}};
-}
-
-// --- the dialog
 
 void AlertFriendsVsInvite::Start() {
     if (type == FriendsVsType::FriendsAndInvite)
@@ -195,7 +29,7 @@ void AlertFriendsVsInvite::Start() {
     const bool isList = type != FriendsVsType::Invite;
     const bool hasHeader = type != FriendsVsType::LikeMe && type != FriendsVsType::MeLike;
     const float header = hasHeader ? FriendsVsInviteHeader::height + 2 : 0;
-    const float rows = users.empty() ? 14 : rowHeight * float(users.size());
+    const float rows = users.empty() ? 14 : FriendsAndInviteList::rowHeight * float(users.size());
     const float height = std::min(2 + header + (isList ? 7 + rows + 2 : 0), most);
     SetHeight(height);
     if (isList) AddList(height, header);
@@ -222,8 +56,10 @@ void AlertFriendsVsInvite::AddList(float height, float header) {
         list->tableData.push_back(
             {.nickname = guild->name, .head = guild->avatar, .guildId = guild->id});
     Append(users);
-    isLoadFinish = users.size() < pageRows;
-    list->rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+    if (users.size() < pageRows) return;
+    list->object
+        .Add<Pager>(ui.Dp(3 * FriendsAndInviteList::rowHeight), [this](int) { return LoadMore(); })
+        .Restart();
 }
 
 void AlertFriendsVsInvite::AddHead(float top) {
@@ -269,28 +105,13 @@ void AlertFriendsVsInvite::Append(const std::vector<FriendData>& rows) {
     list->UpdateContents();
 }
 
-void AlertFriendsVsInvite::LookForMore() {
-    constexpr float rowsAhead = 3;
-    const auto& scroll = list->rectScroll;
-    if (isLoading || isLoadFinish ||
-        scroll.Range() - scroll.Offset() > ui.Dp(rowsAhead * rowHeight))
-        return;
-    isLoading = true;
-    app.loop.Run(*this, LoadMore());
-}
-
-int AlertFriendsVsInvite::CountPlayers() const {
-    return int(std::ranges::count(list->tableData, 0, &FriendData::guildId));
-}
-
-// A page that fails is asked for again with the next move.
-Task<> AlertFriendsVsInvite::LoadMore() {
-    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), CountPlayers());
+Task<Pager::Page> AlertFriendsVsInvite::LoadMore() {
+    const auto players = std::ranges::count(list->tableData, 0, &FriendData::guildId);
+    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), int(players));
     const Outcome<FriendsListData> more = co_await asked;
-    isLoading = false;
-    if (!more) co_return;
-    isLoadFinish = more.data.users.size() < pageRows;
+    if (!more) co_return Pager::Page::Failed;
     Append(more.data.users);
+    co_return more.data.users.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
 }
 
 static Task<> LoadAndOpen(App& app, FriendsVsType type, TeamPlayMode playMode) {
@@ -300,7 +121,7 @@ static Task<> LoadAndOpen(App& app, FriendsVsType type, TeamPlayMode playMode) {
         auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), 0);
         first = co_await asked;
     }
-    if (!first) co_return ToastPlayer(app, "网络连接坏了……");
+    if (!first) co_return ToastPlayer(app, noNetwork);
     auto& dialog = Open<AlertFriendsVsInvite>(app, "AlertFriendsVsInvite");
     dialog.type = type;
     dialog.users = std::move(first.data.users);

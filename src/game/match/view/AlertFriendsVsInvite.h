@@ -3,6 +3,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/kit/view/Dialog.h"
+#include "game/kit/view/Pager.h"
 
 class FriendsAndInviteList;
 
@@ -21,12 +22,9 @@ private:
     void AddList(float height, float headerHeight);
     void AddHead(float top);
     void Append(const std::vector<FriendData>& page);
-    int CountPlayers() const;
-    Task<> LoadMore();
-    void LookForMore();
+    Task<Pager::Page> LoadMore();
 
     FriendsAndInviteList* list = nullptr;
-    bool isLoading = false, isLoadFinish = false;
 };
 
 // Fetches the first page, and opens it. The mode is what friends are asked to play.

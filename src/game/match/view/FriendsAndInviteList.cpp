@@ -1,0 +1,159 @@
+#include "game/match/view/FriendsAndInviteList.h"
+
+#include "engine/core/WorldTime.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/view/ChatWindow.h"
+#include "game/data/GSubjects.h"
+#include "game/data/RichText.h"
+#include "game/guild/view/GuildDetailScreen.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/NetImage.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/PlayerName.h"
+#include "game/match/InviteService.h"
+#include "game/profile/Likes.h"
+#include "game/profile/view/HomeScreen.h"
+
+// The own guild may stand among the players, below 0.
+int UserOf(const FriendData& row) {
+    if (row.guildId > 0) return -row.guildId;
+    return row.toUser > 0 ? row.toUser : row.fromUser;
+}
+
+namespace {
+
+class FriendRow : public TableViewCell<FriendData> {
+public:
+    FriendRow(Object& object, FriendsAndInviteList& list);
+    void UpdateContent(const FriendData& row) override;
+
+private:
+    struct Action {
+        const char* text;
+        void (FriendRow::*press)();
+        bool isDone = false;  // then it is grey
+    };
+    Action Offered() const;
+    void Paint();
+
+    void Invite();
+    Task<> Ask(int asked);
+    void Like();
+    void Write();
+    void AskToDislike();
+    void OnRectClick();
+    void Rest() { PlaySFX(app, "tap"); }
+
+    const UiKit& ui;
+    FriendsAndInviteList& list;
+    Image &head, &online;
+    Label &star, &nickname;
+    Rect& button;
+    Label& buttonText;
+    int user = 0;
+    std::string name;
+};
+
+}  // namespace
+
+FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      list(list),
+      head(rect.AddChild("head").Place(5, 5, 2.5f, 0.75f).Add<Image>()),
+      online(rect.AddChild("online").Place(1.4f, 1.4f, 6.3f, 4.5f).Add<Image>("", UiKit::green)),
+      star(rect.AddChild("star").Place(2, 5, 9, 0.75f).Add<Label>(AttributeIcon(38), ui.Font(15))),
+      nickname(rect.AddChild("nickname").Place(16, 5, 9, 0.75f).Add<Label>()),
+      button(rect.AddChild("button").Place(10, 4, 26.5f, 1.25f)),
+      buttonText(ui.Button(button, "", ButtonType::Blue, 13)) {
+    head.radius = ui.Dp(2.5f);
+    online.radius = ui.Dp(0.7f);
+    online.outline = ui.Dp(0.2f);
+    nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
+    OneClickRx(rect, [this] { OnRectClick(); });
+    OneClickRx(button, [this] { (this->*Offered().press)(); });
+    app.Get<GSubjects>().relation.told.Listen(*this, [this](int changed, RelationshipType) {
+        if (changed == user) Paint();
+    });
+}
+
+void FriendRow::UpdateContent(const FriendData& row) {
+    user = UserOf(row);
+    name = row.nickname;
+    LoadUrlAndInto(head, row.head, ImageType::s256Square);
+    star.rect.Show(row.star);
+    nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
+    ShowPlayerName(nickname, row.nickname, app.Get<WorldTime>().Now() < row.card);
+    online.rect.Show(row.online);
+    Paint();
+}
+
+FriendRow::Action FriendRow::Offered() const {
+    if (list.type == FriendsVsType::FriendsAndInvite)
+        return list.invited.contains(user) ? Action{"已发起", &FriendRow::Rest, true}
+                                           : Action{"发起组队", &FriendRow::Invite};
+    switch (app.Get<GSubjects>().relation.Get(user).Get().value_or(RelationshipType::NONE)) {
+        case RelationshipType::FRIEND:
+            return {"私信", &FriendRow::Write};
+        case RelationshipType::MELIKE:
+            return {"已赞", &FriendRow::AskToDislike, true};
+        case RelationshipType::LIKEME:
+            return {"回赞", &FriendRow::Like};
+        default:
+            return {"赞", &FriendRow::Like};
+    }
+}
+
+void FriendRow::Paint() {
+    const Action action = Offered();
+    button.object.Find<UiButton>()->SetTypeButton(action.isDone ? ButtonType::Gray
+                                                                : ButtonType::Blue);
+    buttonText.text = action.text;
+    buttonText.style.color = action.isDone ? UiKit::black : UiKit::white;
+}
+
+void FriendRow::OnRectClick() {
+    PlaySFX(app, "tap");
+    if (user < 0) return ShowGuild(app, -user);
+    OpenHome(app, user);
+}
+
+void FriendRow::Write() {
+    PlaySFX(app, "tap");
+    OpenChat(app, user, name);
+}
+
+void FriendRow::Invite() {
+    PlaySFX(app, "tap");
+    if (app.Get<InviteService>().HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, "还没连上私信的网络…");
+    list.invited.insert(user);
+    Paint();
+    app.loop.Run(*this, Ask(user));
+}
+
+// Who could not be reached can be asked again. The row may show another friend by then.
+Task<> FriendRow::Ask(int asked) {
+    auto& invites = app.Get<InviteService>();
+    Task<bool> sending = asked < 0 ? invites.InviteGuildCreate(-asked, list.playMode)
+                                   : invites.InviteCreate(asked, list.playMode);
+    if (co_await sending) co_return;
+    list.invited.erase(asked);
+    Paint();
+}
+
+void FriendRow::Like() {
+    PlaySFX(app, "like");
+    (void)::Like(app, user);
+}
+
+void FriendRow::AskToDislike() {
+    PlaySFX(app, "tap");
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"取消赞", [&app = app, id = user] { (void)TakeBackLike(app, id); }}};
+}
+
+FriendsAndInviteList::Cell& FriendsAndInviteList::MakeCell(Object& object) {
+    return object.Add<FriendRow>(*this);
+}
