@@ -32,8 +32,8 @@ Task<> Count(Loop& loop, int& count) {
 }  // namespace
 
 TEST_CASE("a frame runs in its order, and a destroyed object lives to its end") {
-    App app;
     std::string log;
+    App app;
     app.receiving.Listen(app, [&] { log += "in "; });
     app.transmitting.Listen(app, [&] { log += "out "; });
     Object& actor = app.root.AddChild("actor");
@@ -48,8 +48,8 @@ TEST_CASE("a frame runs in its order, and a destroyed object lives to its end") 
 }
 
 TEST_CASE("an object that is switched off waits with its start") {
-    App app;
     std::string log;
+    App app;
     Object& actor = app.root.AddChild("actor");
     actor.Add<Diary>(log);
     actor.SetActive(false);
@@ -61,8 +61,8 @@ TEST_CASE("an object that is switched off waits with its start") {
 }
 
 TEST_CASE("one failing component neither ends the frame nor hides") {
-    App app;
     std::string log, printed;
+    App app;
     app.log.write = [&](std::string_view line) { printed = line; };
     app.root.AddChild("hall").AddChild("juggler").Add<Clumsy>();
     app.root.AddChild("actor").Add<Diary>(log);

@@ -122,7 +122,8 @@ TEST_CASE("the outline of an arm leaves the body with the arm") {
     Model model;
     model.skeleton.bones = {{"body"}, {"arm", 0}};
     model.skeleton.fromRest.assign(2, glm::mat4(1));
-    model.skeleton.clips = {{"idle", 1, 1, {{}, {.move = {2.6f, 0, 0}}}}};
+    const BonePose still, aside{.move = {2.6f, 0, 0}};
+    model.skeleton.clips = {{"idle", 1, 2, {still, aside, still, aside}}};
     for (std::uint8_t bone : {0, 1}) {  // tents that touch at x = -1.3
         const float left = bone == 0 ? -1.8f : -1.3f;
         Mesh& mesh = model.pieces.emplace_back().mesh;

@@ -30,13 +30,14 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
     me.buffs.Clear();
     me.Heal(1000000, 0);
     const glm::vec3 start = me.transform.position;
-    Enemy& enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
-    REQUIRE(enemy.brain.Plan(strike.skill));
+    const Ref<Enemy> enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
+    REQUIRE(enemy->brain.Plan(strike.skill));
     Seen seen;
     const int before = me.hpState.Get().hp;
     for (int frame = 0; frame < 60 * 5; ++frame) {
         ring.host.app.Frame();
-        const SkillStates state = enemy.brain.State();
+        if (!enemy) continue;  // some burst
+        const SkillStates state = enemy->brain.State();
         if (state == SkillStates::WILLATTACK) seen.windup += Clock::step;
         if (state == SkillStates::ATTACKING) seen.strike += Clock::step;
         if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;  // one is enough
