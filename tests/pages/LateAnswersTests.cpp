@@ -11,6 +11,7 @@
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/Launch.h"
+#include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/SignIn.h"
 #include "game/start/view/ClientServices.h"
@@ -64,14 +65,19 @@ struct SlowPhone {
         WaitFor("LoginScene");
         WaitUntil([this] { return Pages() == "Alert "; });  // which says why
     }
-    // As when a friend starts one: the player has done nothing.
-    void BeginBattle() {
+    // As when a friend starts one: the player has done nothing. In it they tap on a notification of
+    // their phone, and find at home what it tells of.
+    void PlayBattle() {
         const Task<bool> launching = Launch(app, {ModeType::HOST});
         WaitFor("BattleScene");
+        app.Get<Platform>().messagesEvent.Emit(
+            {.messageId = IM_CONVERSATION_GOTO, .param2 = 1, .stringParam1 = "阿灯"});
         for (int frame = 0; frame < 12 * 60; ++frame) {
             Frame();
             REQUIRE(Pages() == "");
         }
+        GoHome();
+        WaitUntil([this] { return Pages().find("ChatWindow") != std::string::npos; });
     }
 
     // Taps whatever can be tapped now, or goes back.
@@ -159,7 +165,7 @@ TEST_CASE("whatever is on its way may come late, into another scene, or for nobo
         phone.GoHome();
         phone.PressAbout(60);
         if (!phone.scenes.IsIn("MainScene")) continue;
-        visit % 2 == 0 ? phone.BeginBattle() : phone.SignInElsewhere();
+        visit % 2 == 0 ? phone.PlayBattle() : phone.SignInElsewhere();
     }
     MESSAGE("pages have lain over each other in ", phone.opened.size(), " ways");
     CHECK(phone.errors == "");
