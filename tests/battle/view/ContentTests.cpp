@@ -103,22 +103,25 @@ TEST_CASE("equipment, enemies and avatars have their models and pictures") {
     CHECK(check.faults == "");
 }
 
-// The effects that code plays by name, with where. A text may be the start or the end of one: what
-// comes before or behind it is worked out.
+// The effects that code plays by name, with where. What ends with * is only a part of a name: code
+// adds the rest.
 static std::map<std::string, std::string> NamedInCode() {
-    static const std::regex calls(R"(PlayEffect\([^;{]*;)"), texts(R"-([^(]"(\w+)")-");
+    static const std::regex calls(R"(PlayEffect\([^;{]*[;{])"),
+        texts(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
     std::map<std::string, std::string> named;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCES "/src/game")) {
         const std::string file = entry.path().filename();
         if (!file.ends_with(".cpp")) continue;
         const std::string code = GetFileContent(entry.path());
-        const auto addTexts = [&](auto from, auto to) {
-            for (std::sregex_iterator text(from, to, texts), end; text != end; ++text)
-                named.emplace((*text)[1], file);
+        const auto addTexts = [&](auto from, auto to, bool isWhole) {
+            for (std::sregex_iterator text(from, to, texts), end; text != end; ++text) {
+                const bool isPart = !isWhole || (*text)[1] == "+" || (*text)[3] != ",";
+                named.emplace((*text)[2].str() + (isPart ? "*" : ""), file);
+            }
         };
-        if (file == "Dust.cpp" || file == "Slash.cpp") addTexts(code.begin(), code.end());
+        if (file == "Dust.cpp" || file == "Slash.cpp") addTexts(code.begin(), code.end(), false);
         for (std::sregex_iterator call(code.begin(), code.end(), calls), end; call != end; ++call)
-            addTexts((*call)[0].first, (*call)[0].second);
+            addTexts((*call)[0].first, (*call)[0].second, true);
     }
     return named;
 }
@@ -130,11 +133,13 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
     const auto want = [&](const std::string& name, const std::string& whose) {
         if (!effects.Find(name)) check.faults += whose + " names no effect " + name + "\n";
     };
+    const auto isPartOfOne = [&](const std::string& text) {
+        return std::ranges::any_of(effects.All(), [&](const auto& effect) {
+            return effect.first.find(text) != std::string::npos;
+        });
+    };
     for (const auto& [text, file] : NamedInCode())
-        if (std::ranges::none_of(effects.All(), [&](const auto& effect) {
-                return effect.first.find(text) != std::string::npos;
-            }))
-            want(text, file);
+        if (!text.ends_with('*') || !isPartOfOne(text.substr(0, text.size() - 1))) want(text, file);
     for (const Family* family : families)
         for (const NamedScript& summon : family->summons)
             want(std::string(summon.name), "a summon");
