@@ -70,6 +70,7 @@ public:
     PlayerRecords players{file, clock, chestPieces, festival, log};
     Chance chance;
     Allowance allowance;
+    std::set<std::int32_t> photographers;  // one photo of each is read at a time
     Matches matches{*this};
     NoticeBoard notices{*this};
 

@@ -8,7 +8,7 @@
 #include "server/Areas.h"
 
 static constexpr int largeSide = 1024, smallSide = 256;
-static constexpr int longestSide = 4096;  // that is read at all
+static constexpr std::size_t mostPixels = 4096 * 4096;  // that are read at all
 static constexpr int secondsToUpload = 600;
 static constexpr std::string_view folder = "/profile/", ending = ".JPG";
 
@@ -84,8 +84,8 @@ struct PhotoSizes {
 };
 
 static std::optional<PhotoSizes> Fit(std::string_view jpeg) {
-    const auto large = ReadJpeg(jpeg, largeSide, longestSide);
-    const auto small = ReadJpeg(jpeg, smallSide, longestSide);
+    const auto large = ReadJpeg(jpeg, largeSide, mostPixels);
+    const auto small = ReadJpeg(jpeg, smallSide, mostPixels);
     if (!large || !small) return {};
     return PhotoSizes{WriteJpeg(*large), WriteJpeg(*small)};
 }
@@ -129,12 +129,16 @@ static void Take(GameServer& server, const std::string& file, const HttpRequest&
                  const HttpPort::Respond& respond) {
     constexpr int cost = 20;
     if (!IsSigned(server, file, request.query)) return respond(403, "text/plain", "not signed");
-    if (!server.allowance.Spend(OwnerOf(file), server.clock.Now(), cost))
-        return respond(429, "text/plain", "too many photos");
-    const auto keep = [&server, file, respond](const std::optional<PhotoSizes>& photo) {
-        const PlayerRecord* owner = server.players.Find(OwnerOf(file));
+    const std::int32_t player = OwnerOf(file);
+    const bool isAllowed = !server.photographers.contains(player) &&
+                           server.allowance.Spend(player, server.clock.Now(), cost);
+    if (!isAllowed) return respond(429, "text/plain", "too many photos");
+    server.photographers.insert(player);
+    const auto keep = [&server, file, player, respond](const std::optional<PhotoSizes>& photo) {
+        server.photographers.erase(player);
+        const PlayerRecord* owner = server.players.Find(player);
         if (!owner || !photo) return respond(400, "text/plain", "not a JPEG picture");
-        Keep(server.file, owner->Id(), file.substr(0, file.size() - ending.size()), *photo);
+        Keep(server.file, player, file.substr(0, file.size() - ending.size()), *photo);
         ForgetUnused(server.file, *owner);
         server.Keep();
         respond(200, "text/plain", "");

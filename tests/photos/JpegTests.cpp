@@ -44,7 +44,8 @@ TEST_CASE("photos are read smaller where that is enough, and broken ones not at 
     REQUIRE(small);
     CHECK(small->width == 8);
     CHECK(small->height == 16);
-    CHECK(!ReadJpeg(file, 0, 63));
+    CHECK(ReadJpeg(file, 0, 64 * 32));
+    CHECK(!ReadJpeg(file, 0, 64 * 32 - 1));
     CHECK(!ReadJpeg("no photo"));
     for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
         ReadJpeg(std::string_view(file).substr(0, length));
@@ -60,12 +61,13 @@ TEST_CASE("photos that become finer as they load are read, but not thousands of 
     const std::string photo(reinterpret_cast<char*>(made), size);
     tjFree(made);
     tjDestroy(writer);
-    CHECK(ReadJpeg(photo));
+    const std::size_t most = std::size_t(20) * 64 * 32;
+    CHECK(ReadJpeg(photo, 0, most));
 
     const std::size_t last = photo.rfind("\xff\xda"), end = photo.size() - 2;
     std::string slow = photo.substr(0, end);
     for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
-    CHECK(!ReadJpeg(slow + photo.substr(end)));
+    CHECK(!ReadJpeg(slow + photo.substr(end), 0, most));
     // Only scans count, not what merely looks like one behind the picture.
-    CHECK(ReadJpeg(photo + slow));
+    CHECK(ReadJpeg(photo + slow, 0, most));
 }

@@ -12,7 +12,8 @@ struct Pixels {
 
 // Upright, as its camera has noted. Of a large one, pixels are left out as long as the shorter side
 // keeps that many, which saves most of the time; 0 leaves all. Nothing comes of bytes that are no
-// JPEG picture, or one with a longer side than that.
-std::optional<Pixels> ReadJpeg(std::string_view file, int side = 0, int longest = 16'384);
+// JPEG picture, or of one with more pixels than `most`. One that becomes finer as it loads has them
+// anew each time, and takes as long.
+std::optional<Pixels> ReadJpeg(std::string_view file, int side = 0, std::size_t most = 1 << 30);
 
 std::string WriteJpeg(const Pixels& photo, int quality = 90);
