@@ -1,6 +1,7 @@
 #pragma once
 // A game server in a process of its own, and raw connections to it.
 #include <arpa/inet.h>
+#include <linux/filter.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/time.h>
@@ -101,6 +102,13 @@ public:
             if (count <= 0) break;
             sent += count;
         }
+    }
+
+    // Whatever comes is lost on the way, and nobody tells the server.
+    void GoDeaf() const {
+        sock_filter nothing = BPF_STMT(BPF_RET | BPF_K, 0);
+        const sock_fprog filter{1, &nothing};
+        setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);
     }
 
     std::string Send(const std::string& bytes) {

@@ -1,0 +1,38 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string_view>
+
+struct bufferevent;
+struct evbuffer;
+struct evhttp;
+struct evhttp_connection;
+
+// Requests that have not come whole yet. They are small, and together they have a limit, too, so
+// that a crowd of strangers fills no memory. A few may bring more, each known by its first line.
+class Arrivals {
+public:
+    void Guard(evhttp* http);  // which must end before this
+
+    // Whose large request begins like this; 0 when it may not be large. An owner's next one ends
+    // the one before: its line may have been lost.
+    std::function<std::int32_t(std::string_view method, std::string_view address)> ownerOfLarge;
+
+    void End(evhttp_connection* connection);  // it has come
+    void Expire();                            // each second
+
+private:
+    struct Arrival {
+        std::size_t bytes = 0;
+        int seconds = 0;
+        std::int32_t owner = 0;  // of a large one
+    };
+    void Note(evbuffer* arriving, std::size_t added);
+    void LetBeLarge(evhttp_connection* connection, std::int32_t owner);
+    std::size_t BytesWithin(int seconds) const;
+
+    // By what has arrived on them. The next connection at the same place takes an entry over.
+    std::map<const evbuffer*, bufferevent*> connections;
+    std::map<evhttp_connection*, Arrival> arrivals;
+};
