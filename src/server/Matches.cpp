@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/battle/run/BattleData.h"
 #include "game/battle/run/MatchData.h"
 #include "game/match/BattleRooms.h"
 #include "server/Areas.h"
@@ -18,6 +19,7 @@ static constexpr int patience = 15;       // with a battle that is being opened
 static constexpr int silentHost = 4;      // then another opens it
 static constexpr int betweenBattles = 2;  // of one player: none is over sooner
 static constexpr int teamStart = 5;       // until the friend is told
+static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
 Matches::Matches(GameServer& server) : server(server) {}
 Matches::~Matches() = default;
@@ -130,7 +132,8 @@ void Matches::Refresh() {
         if (room.port == 0 && room.mayMove && now > room.since + silentHost) unheard.push_back(id);
     for (const std::string& id : unheard) PlaceAnew(id);
     std::erase_if(rooms, [&](const auto& entry) {
-        return entry.second.port == 0 && now > entry.second.since + patience;
+        const Room& room = entry.second;
+        return now > room.since + (room.port == 0 ? patience : longestBattle);
     });
     std::erase_if(waiting, [&](const Waiting& ticket) { return now > ticket.lastAsked + silence; });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
@@ -215,9 +218,15 @@ const Matches::Room* Matches::OpenLocal(std::int32_t player, std::uint16_t port)
     return &rooms[Open({player}, 1, port)];
 }
 
+// On other machines, battles go on while this process starts anew.
 bool Matches::IsPlaying(std::int32_t player) const {
-    return std::ranges::any_of(rooms,
-                               [=](const auto& room) { return Awaits(room.second, player); });
+    return server.file
+        .Find<int>(
+            "SELECT 1 FROM run WHERE time > ? AND "
+            "? IN (json_extract(room, '$.P1.profile.user'), "
+            "json_extract(room, '$.P2.profile.user'))",
+            server.clock.Now() - longestBattle, player)
+        .has_value();
 }
 
 // Battles cost a machine much: a client that asks for one after another gets them no faster than

@@ -162,6 +162,8 @@ TEST_CASE("a friend draws nobody out of a battle") {
         eve.Get(CreateTicketRequest{"two", {{.userId = eve.id}, {.userId = bob.id}}}).id;
     CHECK(eve.Get(GetTicketRequest{team}).status == "created");
     CHECK(bob.Refusal(room) == "");
+    Matches anew(lobby.server);  // as after a restart, while battles go on elsewhere
+    CHECK(anew.Wait({.players = {eve.id, bob.id}, .here = {eve.id}}).status == "created");
     CHECK(bob.Get(GetTicketRequest{team}).status != "created");  // comes along
     CHECK(bob.Refusal(room) == "NoSuchRoom");
 }
