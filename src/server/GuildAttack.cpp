@@ -53,10 +53,10 @@ static GuildPkBattle BattleOf(GameServer& server, const PlayerRecord& me, GuildM
     return battle;
 }
 
-// The phone may never have got the answer, and asks again.
+// The phone may never have got the answer, and asks again; its player tries once more after that.
 static bool HasJustBegun(GameServer& server, const PlayerRecord& me,
                          const std::optional<GuildMeeting>& meeting) {
-    constexpr int seconds = 20;
+    constexpr int seconds = 60;
     return meeting && me.attack.meeting == meeting->id && !me.attack.hasResult &&
            server.clock.Now() < me.attack.startedAt + seconds;
 }

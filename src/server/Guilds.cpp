@@ -86,6 +86,7 @@ void Contribute(GameServer& server, PlayerRecord& player) {
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
     player.guild = {.user = player.Id(), .guildId = guild, .joinAt = server.clock.Now()};
+    player.isAnnounced = false;
     player.attack = {};  // it was for another guild
     // What follows in this request counts the members.
     server.file.Do("UPDATE player SET guild = ? WHERE id = ?", guild, player.Id());
@@ -336,13 +337,14 @@ static Reply<BasicClass> Unread(GameServer& server, const PlayerRecord& me,
         me.guild.guildId, ask.lastApplyId, static_cast<int>(GuildApplyStatus::Pending)))};
 }
 
-// The guild's chat tells who has joined.
+// The guild's chat tells who has joined, once.
 static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& me,
                                     const GroupJoinSendMessageRequest& ask) {
-    const PlayerRecord* joined = server.players.Find(ask.userIdJoined);
+    PlayerRecord* joined = server.players.Change(ask.userIdJoined);
     if (!joined || me.guild.guildId < 1 || joined->guild.guildId != me.guild.guildId)
         return Refusal{"UserNotInThisGuild"};
-    NoteInGuild(server, me.guild.guildId, ContentType::memberEntered, *joined);
+    if (!std::exchange(joined->isAnnounced, true))
+        NoteInGuild(server, me.guild.guildId, ContentType::memberEntered, *joined);
     return Done{};
 }
 

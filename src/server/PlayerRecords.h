@@ -52,7 +52,8 @@ struct PlayerRecord {
     StructMe me;  // as the own client gets it, but for the guild, which is read when asked for
     PlayerDay day;
 
-    GuildStats guild;  // guildId 0: in none
+    GuildStats guild;          // guildId 0: in none
+    bool isAnnounced = false;  // its chat has told that the player has joined
     std::vector<TreasureItem> guildWarTreasures;
     GuildAttack attack;
     std::int64_t warReadAt = 0;  // when the player last looked at it
@@ -70,8 +71,8 @@ struct PlayerRecord {
     bool hasNewPlayerPack = false;
     bool isLeaving = false;  // has deleted the account, and may still come back
 
-    RECORD(PlayerRecord, me, day, guild, guildWarTreasures, attack, warReadAt, isGuildMuted,
-           lastRun, unpaidDuels, season, seasonalRank, duel, fightsUnread, diffusedBy,
+    RECORD(PlayerRecord, me, day, guild, isAnnounced, guildWarTreasures, attack, warReadAt,
+           isGuildMuted, lastRun, unpaidDuels, season, seasonalRank, duel, fightsUnread, diffusedBy,
            playersBrought, hasNewPlayerPack, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }

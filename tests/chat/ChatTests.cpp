@@ -211,12 +211,14 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     REQUIRE(ann.Await(ann.api.Ask<GuildApplyApproveRequest>(application)));
     bob.WaitFor(
         [&] { return bob.data.me->guild.Get() && bob.data.me->guild.Get()->id == guild.id; });
-    ann.api.Tell<GroupJoinSendMessageRequest>(bob.Id());
+    for (int i = 0; i < 3; ++i)  // told once
+        REQUIRE(ann.Await(ann.api.Ask<GroupJoinSendMessageRequest>(bob.Id())));
 
     ChatMessage hello = ann.im.CreateMessage("", std::to_string(guild.id));
     hello.textElem = TextElem{"欢迎"};
     REQUIRE(ann.Await(ann.im.SendMessage(hello)));
     bob.WaitFor([&] { return !bob.heard.empty() && TextOf(bob.heard.back()) == "欢迎"; });
+    REQUIRE(bob.heard.size() == 2);
     CHECK(bob.heard[0].contentType == ContentType::memberEntered);
     bob.WaitFor([&] { return bob.list.Groups().size() == 1; });
     CHECK(bob.list.Groups()[0].showName == "星星");

@@ -281,8 +281,8 @@ TEST_CASE("who has lost the answer to the start gets the same attack again") {
     world.server.MoveClock(day);
     TestPlayer& player = *moon.members[0];
     const GuildPkBattle battle = player.Get(GuildPkBattleStartRequest{});
-    world.server.MoveClock(12);
-    CHECK(player.Get(GuildPkBattleStartRequest{}).token == battle.token);
+    for (int tries = 0; tries < 2; ++tries, world.server.MoveClock(25))
+        CHECK(player.Get(GuildPkBattleStartRequest{}).token == battle.token);
     CHECK(moon.Today().mine.attackCount == 1);
     CHECK(moon.Report(0, battle, 5000, 0, "0+0+0+0+0") == "NoValidTime");
     world.server.MoveClock(12);
