@@ -59,7 +59,7 @@ void Goods::Take(std::int32_t id) {
 void Goods::SellOne(std::int32_t id) {
     const auto good = std::ranges::find(state.left, id);
     if (good == state.left.end() || !CanPay(id)) {
-        app.log.LogError("服务端不包含，数据错误");
+        app.log.LogDebug("服务端不包含，数据错误");
         return GoodsClientRpc(state);
     }
     state.left.erase(good);

@@ -147,7 +147,7 @@ void Treasures::TakePick(std::int32_t id) {
         state.pickedPass = fighter.scene.data.indexPass.Get();
         return Grant(id);
     }
-    app.log.LogError("服务端不包含，数据错误");
+    app.log.LogDebug("服务端不包含，数据错误");
     RefuseClientRpc.To(net.Owner());
 }
 
