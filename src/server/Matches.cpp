@@ -162,6 +162,7 @@ void Matches::Owe(const BattleOrder& order) {
     outline(order.room.P2, room.P2);
     outline(order.room.pvpBoss, room.pvpBoss);
     room.mode = order.room.mode;
+    room.room = order.room.room;
     const std::int64_t now = server.clock.Now();
     server.file.Do("DELETE FROM run WHERE time < ?", now - day);
     server.file.Do("INSERT INTO run VALUES (?, ?, ?)", order.matchRoomId, now,

@@ -52,11 +52,11 @@ static std::string GrantMoon(PlayerRecord& me, std::int32_t index) {
     return std::to_string(moon);
 }
 
-static std::string GrantSeasonCard(PlayerRecord& me, std::int64_t now) {
+static std::string GrantSeasonCard(GameServer& server, PlayerRecord& me) {
     constexpr std::int64_t seconds = 90 * secondsADay;
     std::int64_t& card = me.me.dream.card;
-    card = std::max(card, now) + seconds;
-    DoubleLastRun(me);
+    card = std::max(card, server.clock.Now()) + seconds;
+    DoubleLastRun(server, me);
     Gain(me.me.profile.moon, seasonCardMoon);
     return std::to_string(card);
 }
@@ -87,7 +87,7 @@ static std::string GrantGuildCard(GameServer& server, PlayerRecord& me) {
 
 static std::string Grant(GameServer& server, PlayerRecord& me, const IapProduct& product) {
     Gain(me.me.recharge.total, product.amount);
-    if (product.id == idSeasonCard) return GrantSeasonCard(me, server.clock.Now());
+    if (product.id == idSeasonCard) return GrantSeasonCard(server, me);
     switch (product.packId) {
         case 0:
             return GrantMoon(me, product.id - 1);

@@ -59,7 +59,7 @@ struct PlayerRecord {
     std::int64_t warReadAt = 0;  // when the player last looked at it
     bool isGuildMuted = false;
 
-    RunResult lastRun;             // until the player has come home from it
+    BookedRun lastRun;             // until the player has come home from it
     std::int32_t unpaidDuels = 0;  // with snowballs, that the player has won
 
     std::int32_t season = 0;  // in which the next one counts
@@ -125,7 +125,7 @@ private:
     const PromotionActivity& festival;
     const Logger& log;
     std::unordered_map<std::int32_t, PlayerRecord> loaded;
-    std::map<std::int32_t, StructMe> changed;  // as it was before
+    std::map<std::int32_t, PlayerRecord> changed;  // as it was before
     std::set<std::int32_t> broken;
     std::vector<std::int32_t> removed;
     bool hasNewBroken = false;

@@ -26,4 +26,4 @@ void CreditRun(GameServer& server, const StructInfos& room, const std::vector<Pl
 void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players);
 
 // For a season card that is bought on the way home from a run.
-void DoubleLastRun(PlayerRecord& player);
+void DoubleLastRun(GameServer& server, PlayerRecord& player);

@@ -1,3 +1,4 @@
+#include "engine/records/Json.h"
 #include "game/data/Gain.h"
 #include "game/data/StructMe.h"
 #include "game/home/Progress.h"
@@ -32,15 +33,22 @@ static void CountWin(PlayerRecord& player, std::int64_t now) {
     CountForGift(player.me.sevenDays);
 }
 
-static void CreditPlayer(GameServer& server, const PlayedRun& result, std::int64_t startedAt) {
+// So that it can fly once the player's phone has it.
+static void Tell(GameServer& server, const PlayerRecord& player, const BookedRun& run) {
+    server.notices.Tell(player.Id(), {.key = "runBooked", .data = records::ToJson(run)});
+}
+
+static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun& result,
+                         std::int64_t startedAt) {
     PlayerRecord* player = server.players.Change(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
     const bool hasCard = HasCard(*player, startedAt);
-    const RunResult reward = ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards());
-    player->lastRun = hasCard ? RunResult{} : reward;
-    Add(*player, reward);
-    if (reward.wins > 0) CountWin(*player, now);
+    const BookedRun run{room, ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards())};
+    player->lastRun = hasCard ? BookedRun{} : run;
+    Add(*player, run.brought);
+    Tell(server, *player, run);
+    if (run.brought.wins > 0) CountWin(*player, now);
     if (result.end == RunEnd::Won) Contribute(server, *player);
 }
 
@@ -58,7 +66,7 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
 
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players,
                std::int64_t startedAt) {
-    for (const PlayedRun& result : players) CreditPlayer(server, result, startedAt);
+    for (const PlayedRun& result : players) CreditPlayer(server, room.room, result, startedAt);
     const auto ended = [&](RunEnd end) {
         return std::ranges::count(players, end, &PlayedRun::end) > 0;
     };
@@ -72,4 +80,9 @@ void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players) {
             player->unpaidDuels += result.end == RunEnd::Won;
 }
 
-void DoubleLastRun(PlayerRecord& player) { Add(player, std::exchange(player.lastRun, {})); }
+void DoubleLastRun(GameServer& server, PlayerRecord& player) {
+    const auto [room, brought] = std::exchange(player.lastRun, {});
+    if (brought == RunResult{}) return;
+    Add(player, brought);
+    Tell(server, player, {room, Doubled(brought)});
+}

@@ -67,7 +67,7 @@ TEST_CASE("an order whose confirmation got lost is asked for until the game serv
     Buying buyer(server);
     buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
-    for (int frame = 0; frame < 20 * 60 && buyer.data.me->moon == 0; ++frame) buyer.Frame();
+    for (int frame = 0; frame < 20 * 60 && buyer.reports.empty(); ++frame) buyer.Frame();
     CHECK(buyer.data.me->moon == 120);
     CHECK(buyer.reports.size() == 1);
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());

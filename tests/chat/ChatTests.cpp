@@ -63,7 +63,6 @@ struct Writer : NamedPlayer {
         return rows;
     }
 
-    GuildService& guilds = app.Provide<GuildService>(app);
     ImClient& im = app.Provide<ImClient>(app);
     AccountNotices& notices = app.Provide<AccountNotices>(app);
     ConversationList& list = app.Provide<ConversationList>(app);
@@ -205,7 +204,7 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     REQUIRE(founded);
     const Guild& guild = founded.data.guild;
     REQUIRE(bob.Await(bob.api.Ask<GuildApplyCreateRequest>(guild.id, false)));
-    ann.WaitFor([&] { return ann.guilds.newApplyCount.Get() == 1; });
+    ann.WaitFor([&] { return ann.guild.newApplyCount.Get() == 1; });
     const auto applications = ann.Await(ann.api.Ask<GuildApplyListRequest>(guild.id, 0));
     const int application = applications.data.guildApplyList.at(0).guildApply.id;
     REQUIRE(ann.Await(ann.api.Ask<GuildApplyApproveRequest>(application)));
@@ -328,13 +327,29 @@ TEST_CASE("an open phone hears what others have done to its account") {
     bob.Await(bob.account.Renew());
 
     // Somebody has failed at their boss.
-    StructInfos room;
+    StructInfos room{.room = 7};
     room.P1.emplace().profile.user = bob.Id();
     room.pvpBoss.emplace().profile.user = ann.Id();
-    const int star = mine().profile.star;
+    const int star = mine().profile.star, before = bob.data.account.Get().profile.star;
     CreditRun(server, room, {{bob.Id(), RunEnd::LostInLastRoom}}, server.clock.Now());
     server.Keep();
     ann.WaitFor([&] { return mine().profile.star > star; });
+    bob.WaitFor([&] { return bob.notices.lastRun.Get() == BookedRun{7, {.star = 6}}; });
+    CHECK(bob.data.account.Get().profile.star == before + 6);
+
+    // Duels of others change how a player stands, and battles of others fill the guild's chest.
+    REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
+    ann.Await(ann.guild.RefreshMyGuildAsync());
+    const auto known = [&] { return ann.guild.myGuild.Get()->stats.rewardProgress; };
+    for (const int progress : {99, 1}) {
+        Reward(server, founded.data.guild.id, progress);
+        if (progress == 99) CHECK(server.players.ChangedByOthers(0).empty());
+        server.Keep();
+    }
+    ann.WaitFor([&] { return known() == 100; });
+    server.players.Change(ann.Id())->seasonalRank.myScore = 990;
+    server.Keep();
+    ann.WaitFor([&] { return ann.season.status.Get().myScore == 990; });
 
     // The card of a guild is for all its members.
     const auto order = bob.Await(bob.api.Ask<AlipayPackPrepayRequest>(int(PackGuildMonthlyCard)));
@@ -342,9 +357,9 @@ TEST_CASE("an open phone hears what others have done to its account") {
     ann.WaitFor([&] { return mine().guild->monthlyCardExpiredAt > server.clock.Now(); });
 
     // A season ends, and its best get chests.
-    PlayerRecord& record = *server.players.Change(ann.Id());
-    record.seasonalRank.battleTotal = 1;
+    server.players.Change(ann.Id())->seasonalRank.battleTotal = 1;
     server.Keep();
+    ann.WaitFor([&] { return ann.season.status.Get().battleTotal == 1; });
     server.MoveClock(SeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
     for (const bool hears : {false, true})  // nobody holds a request open for weeks
         ann.WaitFor([&] { return server.notices.Hears(ann.Id()) == hears; });

@@ -68,6 +68,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     CHECK(ann.Await(ann.guild.GuildLeaderTransfer(bob.Id())));
     CHECK(RoleIn(*ann.data.me, ann.Mine().guild) == GuildRole::Member);
     bob.Await(bob.guild.RefreshMyGuildAsync());
+    bob.Settle();
     CHECK(RoleIn(*bob.data.me, bob.Mine().guild) == GuildRole::Leader);
     CHECK(AmIOwner(*bob.data.me, *bob.data.me->guild.Get()));
     CHECK(bob.Mine().guild.announce == "早安");

@@ -29,14 +29,11 @@ TEST_CASE("what has come to an account since a battle began") {
         {{.gemChest = 1, .gemCount = 2}, 2, 2, 2, 1, 4},
     };
     for (const auto& battle : battles) {
-        StructMe before{.dream = battle.before}, now = before;
-        CreditWins(now.dream, battle.wins, battle.points);
-        now.profile.star += 12;
-        CHECK(now.dream.taskCount == battle.taskCount);
-        CHECK(now.dream.gemCount == battle.gemCount);
-        CHECK(now.dream.gemChest == battle.gemChest);
-        CHECK(GainedSince(before, now) ==
-              RunResult{.star = 12, .wins = battle.wins, .points = battle.points});
+        StructDream now = battle.before;
+        CreditWins(now, battle.wins, battle.points);
+        CHECK(now.taskCount == battle.taskCount);
+        CHECK(now.gemCount == battle.gemCount);
+        CHECK(now.gemChest == battle.gemChest);
     }
 }
 

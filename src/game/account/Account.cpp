@@ -10,14 +10,19 @@
 #include "game/ranks/SeasonalRankService.h"
 
 Account::Account(App& app)
-    : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {}
+    : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
+    api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
+        told.reset();
+        for (Booking& shown : turns) shown = {};
+    });
+}
 
 // --- deeds
 
 Account::Turn Account::Begin(Booking shown) {
     ++begun;
-    const Turn turn = turns.insert(turns.end(), {std::move(shown)});
-    if (turn->shown) Show(told.value_or(data.account.Get()));
+    const Turn turn = turns.insert(turns.end(), std::move(shown));
+    if (*turn) Show(told.value_or(data.account.Get()));
     return turn;
 }
 
@@ -53,26 +58,23 @@ void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t n
 
 void Account::Show(StructMe me) {
     const std::int64_t now = app.Get<WorldTime>().Now();
-    const bool isAhead = std::ranges::any_of(turns, [](const Deed& deed) { return !!deed.shown; });
+    const bool isAhead = std::ranges::any_of(turns, [](const Booking& shown) { return !!shown; });
     told = isAhead ? std::optional(me) : std::nullopt;
     SeasonalRankStatus season;  // what shows at once changes neither
     GuildStats guild;
-    for (const Deed& deed : turns)
-        if (deed.shown) deed.shown({me, season, guild, tables, now});
+    for (const Booking& shown : turns)
+        if (shown) shown({me, season, guild, tables, now});
     ShowAccount(tables, me, now, data);
 }
 
 // --- the whole account
 
-static Task<Outcome<StructMe>> AskForMe(Api& api) {
-    return api.Ask<InfoMeRequest>(5, GetVersion());
-}
-
 Task<Outcome<>> Account::InfoMe() { return Entrust(app.loop, *this, LoadMe()); }
 
 Task<Outcome<>> Account::LoadMe() {
     constexpr int tokenRefused = 401;
-    Task<Outcome<StructMe>> asking = AskForMe(api);
+    const InfoMeRequest ask{.appVersion = GetVersion()};
+    Task<Outcome<StructMe>> asking = api.PostAsync(ask);
     const Outcome<StructMe> loaded = co_await asking;
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
@@ -105,30 +107,21 @@ void Account::RenewSoon() {
 Task<> Account::Renew() {
     const int next = asked + 1;
     RenewSoon();
-    co_await Until(app.loop, [=, this] { return heard >= next || !data.me; });
+    co_await Until(app.loop, [=, this] { return heard >= next || !data.IsSignedIn(renewing); });
 }
 
-void Account::TakeGuild(Guild guild) {
-    StructMe me = told.value_or(data.account.Get());
-    guild.applyStatus = GuildApplyStatus::None;
-    me.guild = std::move(guild);
-    Show(std::move(me));
-}
-
-// An answer that comes while the player does something may count that or not.
+// What is wanted in one frame, or while the player does something, is asked for once.
 Task<Ending> Account::AskAnew() {
-    if (!turns.empty()) co_await Until(app.loop, [this] { return turns.empty(); });
+    co_await Until(app.loop, [this] { return turns.empty(); });
     const Player player = data.me;
-    const int before = begun, turn = ++asked;
+    const int turn = ++asked;
     isStale = false;
-    Task<Outcome<StructMe>> asking = AskForMe(api);
+    Task<Outcome<StructMe>> asking = Look(InfoMeRequest{.appVersion = GetVersion()});
     const Outcome<StructMe> answer = co_await asking;
-    // An older state is no answer to whoever waits for one.
-    if (!answer || (begun == before && !isStale)) heard = turn;
+    if (!answer || !isStale) heard = turn;  // an older state is no answer to whoever waits for one
     const bool isRefused = answer.ending == Ending::Refused && answer.code < serverFault;
     if (isRefused || !data.IsSignedIn(player)) co_return Ending::Refused;
     if (!answer) co_return Ending::NoAnswer;
-    if (begun != before) isStale = true;
     if (isStale) co_return Ending::Answered;
     Take(answer.data);
     auto& guild = app.Get<GuildService>();
@@ -150,7 +143,7 @@ Task<> Account::KeepRenewing() {
         if (!isHeard) pause = std::min(2 * pause, longestPause);
         if (app.loop.clock.real >= next) continue;
         const auto isDue = [=, this] {
-            return app.loop.clock.real >= next || (isHeard && isStale) || !data.IsSignedIn(player);
+            return app.loop.clock.real >= next || isStale || !data.IsSignedIn(player);
         };
         co_await Until(app.loop, isDue);
         isStale = true;

@@ -31,9 +31,22 @@ public:
     }
     // The same for what shows at once. It is gone again when the game server does not agree.
     template <class Request>
-    Task<Outcome<>> DoAtOnce(const Request& ask) {
-        const auto show = [ask](const Ledger& account) { Book(account, ask, Nothing{}); };
+    Task<Outcome<typename Request::Data>> DoAtOnce(const Request& ask) {
+        const auto show = [ask](const Ledger& account) {
+            Book(account, ask, typename Request::Data{});
+        };
         return Entrust(app.loop, *this, Carry(*this, ask, show));
+    }
+    // What the game server has: asked between two deeds, so that none is missing there.
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Look(Request ask) {
+        while (true) {
+            if (!turns.empty()) co_await Until(app.loop, [this] { return turns.empty(); });
+            const int before = begun;
+            auto asked = api.PostAsync(ask);
+            auto outcome = co_await asked;
+            if (!outcome || begun == before) co_return outcome;
+        }
     }
     bool HasToldAll() const { return turns.empty(); }  // and heard the answers
     bool IsSettled() const { return turns.empty() && !data.IsSignedIn(renewing); }
@@ -41,15 +54,11 @@ public:
     // Takes over what the game server has, as soon as no deed is under way: after whatever this
     // phone cannot have worked out. It goes on until the server has spoken.
     void RenewSoon();
-    Task<> Renew();               // ends with the first answer, or without it
-    void TakeGuild(Guild guild);  // the player's, which has told more of itself
+    Task<> Renew();  // ends with the first answer, or without it
 
 private:
     using Booking = std::function<void(const Ledger&)>;
-    struct Deed {
-        Booking shown;  // already, though the game server has not agreed yet
-    };
-    using Turn = std::list<Deed>::iterator;
+    using Turn = std::list<Booking>::iterator;
     using Player = std::weak_ptr<StructUser>;
 
     template <class Request>
@@ -80,7 +89,7 @@ private:
     Data& data;
     Api& api;
     const Tables& tables;
-    std::list<Deed> turns;
+    std::list<Booking> turns;      // of each deed what shows already, though nobody has agreed yet
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
     Player renewing;               // whose account is being asked for
     bool isStale = false;

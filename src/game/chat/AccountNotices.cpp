@@ -1,7 +1,6 @@
 #include "game/chat/AccountNotices.h"
 
 #include "engine/records/Json.h"
-#include "engine/records/RecordError.h"
 #include "game/account/Account.h"
 #include "game/chat/AdminMessage.h"
 #include "game/chat/ConversationId.h"
@@ -33,9 +32,11 @@ void AccountNotices::Hear(const Notice& notice) {
         case IMMessageType::LIKEME:
             return liked.Emit(notice.data);
         default:
+            if (notice.key == "runBooked") return app.loop.Run(*this, TakeRun(notice.data));
+            if (notice.key == "groupApplicationAdded")
+                return app.Get<GuildService>().RefreshUnread();
             // What others have done to the account, the game server knows.
-            if (notice.key != "groupApplicationAdded") return app.Get<Account>().RenewSoon();
-            return app.Get<GuildService>().RefreshUnread();
+            return app.Get<Account>().RenewSoon();
     }
 }
 
@@ -44,6 +45,13 @@ void AccountNotices::BanPhoto(std::string_view name) {
     const auto photo = std::ranges::find(images, name);
     if (photo != images.end()) photoBanned.Emit(photo - images.begin());
     app.Get<Account>().RenewSoon();
+}
+
+Task<> AccountNotices::TakeRun(std::string told) {
+    const auto run = records::FromJson<BookedRun>(told);
+    Task<> renewing = app.Get<Account>().Renew();
+    co_await renewing;
+    lastRun.Set(run);
 }
 
 void AccountNotices::LookAtGuild() {

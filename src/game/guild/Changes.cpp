@@ -9,8 +9,9 @@ void Book(const Ledger& account, const GuildCreateRequest&, const GuildResponse&
     account.me.guild = founded.guild;
 }
 
-void Book(const Ledger& account, const GuildUpdateRequest&, const GuildResponse& changed) {
-    account.me.guild = changed.guild;
+void Book(const Ledger& account, const GuildUpdateRequest& ask, const GuildResponse&) {
+    for (const auto& [flag, asked, held] : guildTexts)
+        if (account.me.guild && ask.flag & flag) (*account.me.guild).*held = ask.*asked;
 }
 
 void Book(const Ledger& account, const GuildExitRequest&, const GuildResponse&) {

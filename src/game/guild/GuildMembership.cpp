@@ -111,25 +111,12 @@ static const char* WordsForUpdate(GuildService::Field field, const std::string& 
 }
 
 Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
-    std::string Guild::*const member = field == Field::Name       ? &Guild::name
-                                       : field == Field::Announce ? &Guild::announce
-                                                                  : &Guild::avatar;
-    const int id = MyGuildId();
-    std::string before;
-    EditMyGuild(id, [&](GuildDetail& mine) { before = std::exchange(mine.guild.*member, text); });
-    const auto sent = [&](Field which) { return which == field ? text : std::string(); };
-    Task<Outcome<GuildResponse>> asking = app.Get<Api>().Ask<GuildUpdateRequest>(
-        id, sent(Field::Name), sent(Field::Announce), sent(Field::Avatar), static_cast<int>(field));
+    GuildUpdateRequest ask{.guildId = MyGuildId(), .flag = static_cast<int>(field)};
+    for (const GuildText& each : guildTexts)
+        if (each.flag == ask.flag) ask.*each.asked = text;
+    Task<Outcome<GuildResponse>> asking = app.Get<Account>().DoAtOnce(ask);
     const Outcome<GuildResponse> updated = co_await asking;
-    if (updated && updated.data.guild.id == id && updated.data.guild.*member == text) {
-        if (MyGuildId() == id)
-            data.me->guild.Change([&](std::optional<Guild>& own) { (*own).*member = text; });
-        co_return;
-    }
-    EditMyGuild(id, [&](GuildDetail& mine) {
-        if (mine.guild.*member == text) mine.guild.*member = before;
-    });
-    ToastPlayer(app, WordsForUpdate(field, updated.message));
+    if (!updated) ToastPlayer(app, WordsForUpdate(field, updated.message));
 }
 
 Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
@@ -140,12 +127,9 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
         const Outcome<GuildResponse> kicked = co_await asking;
         const bool isGone = kicked && kicked.data.guild.id == guildId;
         ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
-        if (!isGone) co_return false;
-        self.EditMyGuild(guildId, [=](GuildDetail& mine) {
-            std::erase_if(mine.members, [=](const auto& one) { return one.user == memberId; });
-            mine.guild.members = kicked.data.guild.members;
-        });
-        co_return true;
+        Task<> looking = self.RefreshMyGuildAsync();
+        co_await looking;
+        co_return isGone;
     };
     return Entrust(app.loop, *this, kick(*this, guildId, memberId));
 }
@@ -179,13 +163,8 @@ Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail app
             co_return GuildApplyStatus::Pending;
         }
         api.Tell<GroupJoinSendMessageRequest>(apply.applyUser.user);
-        apply.applyUser.guildId = apply.guildApply.guildId;
-        self.EditMyGuild(apply.guildApply.guildId, [&](GuildDetail& mine) {
-            const auto isThem = [&](const auto& one) { return one.user == apply.applyUser.user; };
-            if (std::ranges::any_of(mine.members, isThem)) return;
-            mine.members.push_back(apply.applyUser);
-            ++mine.guild.members;
-        });
+        Task<> looking = self.RefreshMyGuildAsync();
+        co_await looking;
         co_return GuildApplyStatus::Approved;
     };
     return Entrust(app.loop, *this, approve(*this, std::move(apply)));

@@ -9,6 +9,9 @@
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Forget(); });
+    data.account.Watch(*this, &StructMe::guild, [this](const std::optional<Guild>& own) {
+        if (own) EditMyGuild(own->id, [&](GuildDetail& mine) { mine.guild = *own; });
+    });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.told.Listen(*this, [this](int user, RelationshipType relationship) {
             EditMyGuild(MyGuildId(), [=](GuildDetail& mine) {
@@ -47,8 +50,8 @@ Task<> GuildService::Refresh(bool slimMode) {
         answered = turn;
         co_return HaveNoGuild();
     }
-    Task<Outcome<GuildDetail>> asking = app.Get<Api>().Ask<GuildDetailGetRequest>(id, slimMode);
-    const Outcome<GuildDetail> detail = co_await asking;
+    auto asking = app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
+    Outcome<GuildDetail> detail = co_await asking;
     if (turn != asked) {
         co_await Until(app.loop, [this] { return answered == asked; });
         co_return;
@@ -58,11 +61,12 @@ Task<> GuildService::Refresh(bool slimMode) {
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     if (isOut) {
         HaveNoGuild();
-        app.Get<Account>().RenewSoon();
     } else if (detail && detail.data.guild.id == id) {
+        detail.data.guild.applyStatus = GuildApplyStatus::None;
         myGuild.Set(detail.data);
-        app.Get<Account>().TakeGuild(detail.data.guild);
     }
+    const bool isNews = isOut || (detail && detail.data.guild != data.account.Get().guild);
+    if (isNews) app.Get<Account>().RenewSoon();
 }
 
 void GuildService::HaveNoGuild() {

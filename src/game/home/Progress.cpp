@@ -1,9 +1,6 @@
 #include "game/home/Progress.h"
 
-#include <algorithm>
-
 #include "engine/core/App.h"
-#include "game/battle/run/RunResult.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
@@ -15,16 +12,6 @@ int GetMyLevel(const App& app) {
 
 bool IsMySeasonCardValid(const Data& data, std::int64_t now) {
     return now < data.account.Get().dream.card;
-}
-
-RunResult GainedSince(const StructMe& before, const StructMe& now) {
-    const auto gained = [](int then, int now) { return std::max(now - then, 0); };
-    const StructDream &first = before.dream, &last = now.dream;
-    return {.star = gained(before.profile.star, now.profile.star),
-            .medal = gained(before.profile.medal, now.profile.medal),
-            .wins = gained(first.taskCount, last.taskCount),
-            // Three points make three gem chests.
-            .points = gained(first.gemCount + first.gemChest, last.gemCount + last.gemChest)};
 }
 
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {

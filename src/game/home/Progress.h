@@ -3,7 +3,6 @@
 #include "game/data/Tables.h"
 
 class App;
-struct RunResult;
 
 int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 
@@ -11,9 +10,6 @@ int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 
 // A season card doubles what battles bring.
 bool IsMySeasonCardValid(const Data& data, std::int64_t now);
-
-// What has come to an account since a battle began.
-RunResult GainedSince(const StructMe& before, const StructMe& now);
 
 // The player has a level that they have not looked at yet.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);

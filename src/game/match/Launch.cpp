@@ -91,7 +91,6 @@ Task<bool> Launch(App& app, Role role, MatchStruct found) {
     }
     isEntering = isEntering && !scenes.isLoading && data.IsSignedIn(player);
     if (!isEntering) co_return false;
-    app.Get<BattleData>().info.accountBefore = data.account.Get();
     auto& invites = app.Get<InviteService>();
     if (invites.HasPaired()) invites.friendStatus.Set(FriendStatus::Result);
     scenes.GoScene(LoadType::BATTLE);

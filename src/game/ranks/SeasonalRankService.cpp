@@ -9,13 +9,17 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 
+SeasonalRankService::SeasonalRankService(App& app) : app(app) {
+    app.Get<Api>().loggedOut.Listen(*this, [this] { SetMySeasonalRankInfo({}); });
+}
+
 Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     Task<Answer> sending = SendKeptReport();
     (void)co_await sending;
     if (!data.IsSignedIn(player)) co_return false;
-    Task<Outcome<SeasonalRank>> asked = app.Get<Api>().Ask<LoadMySeasonalRankRequest>();
+    auto asked = app.Get<Account>().Look(LoadMySeasonalRankRequest{});
     const Outcome<SeasonalRank> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return false;
     SetMySeasonalRankInfo(told.data);
@@ -72,8 +76,9 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         if (text.empty()) co_return Answer{.ending = Ending::Refused};
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
-        if (IsAnswered(answer)) kept.Set("");
-        self.app.Get<Account>().RenewSoon();  // an earlier try may have counted
+        if (!IsAnswered(answer)) co_return answer;
+        kept.Set("");
+        self.app.Get<Account>().RenewSoon();  // though refused: an earlier try may have counted
         co_return answer;
     };
     return Entrust(app.loop, *this, send(*this));

@@ -16,7 +16,7 @@ struct DuelReport {
 // was claimed and bought since. A service of the app.
 class SeasonalRankService : public Tracked {
 public:
-    explicit SeasonalRankService(App& app) : app(app) {}
+    explicit SeasonalRankService(App& app);
 
     Task<bool> LoadMySeasonalRank();
     Task<bool> RefreshMySeasonalRank();  // unless nobody has looked at it yet

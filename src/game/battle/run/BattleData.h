@@ -54,7 +54,6 @@ struct BattleDataStruct : BattleRoom {
     int story = 0;  // 0: none
 
     ResultUIType resultClient{};
-    StructMe accountBefore;      // of this client's player
     std::string dialogueFriend;  // what the companion has said, for a report
     BattleDataServer server;
     BattleDataClient client;

@@ -1,8 +1,12 @@
 #include "game/battle/run/RunResult.h"
 
+RunResult Doubled(const RunResult& result) {
+    return {2 * result.star, 2 * result.medal, 2 * result.wins, 2 * result.points};
+}
+
 RunResult ForWinning(bool hasSeasonCard) {
-    const int times = hasSeasonCard ? 2 : 1;
-    return {.star = 12 * times, .medal = times, .wins = times, .points = times};
+    constexpr RunResult usual{.star = 12, .medal = 1, .wins = 1, .points = 1};
+    return hasSeasonCard ? Doubled(usual) : usual;
 }
 
 RunResult ResultOf(RunEnd end, const RunResult& promised, bool isTired) {

@@ -14,7 +14,16 @@ struct RunResult {
     bool operator==(const RunResult&) const = default;
 };
 
-// Season cards double everything. Game server and client both go by these two.
+// What a run has brought a player, as the game server has booked it.
+struct BookedRun {
+    std::int32_t room = 0;  // its number
+    RunResult brought;
+    RECORD(BookedRun, room, brought)
+    bool operator==(const BookedRun&) const = default;
+};
+
+// Season cards double everything. Game server and client both go by these three.
+RunResult Doubled(const RunResult& result);
 RunResult ForWinning(bool hasSeasonCard);
 // `promised` is for winning, by the card as the run began; who is tired has had all of today's but
 // the dust.

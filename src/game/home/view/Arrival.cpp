@@ -1,8 +1,9 @@
 #include "game/home/view/Arrival.h"
 
 #include "engine/core/WorldTime.h"
-#include "game/account/Api.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/InviteRequests.h"
+#include "game/chat/AccountNotices.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/Progress.h"
@@ -28,7 +29,7 @@ static Task<> SendKeptReports(App& app) {
         const SeasonalRankService::Answer duelTold = co_await duel;
         Task<Outcome<>> attack = app.Get<GuildWarService>().SendKeptReport();
         const Outcome<> attackTold = co_await attack;
-        if (duelTold.ending != Ending::NoAnswer && attackTold.ending != Ending::NoAnswer) co_return;
+        if (IsAnswered(duelTold) && IsAnswered(attackTold)) co_return;
         co_await Seconds(app.loop, rest);
     }
 }
@@ -107,10 +108,13 @@ void Arrival::FirstMain() {
     app.Get<PayService>().TellOfOpenOrders();
 }
 
-// What the last battle brought, if the player left it by its own doors. It counts once.
+// What the last battle brought, if the player left it by its own doors. It is booked once the other
+// player has left it, too.
 void Arrival::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
-    const RunResult reward = GainedSince(battle->info.accountBefore, data.account.Get());
-    if (reward != RunResult{}) ShowReward(home, reward);
+    app.Get<AccountNotices>().lastRun.Watch(
+        *this, [this, room = app.Get<MatchData>().info.roomId](const BookedRun& run) {
+            if (run.room == room && run.brought != RunResult{}) ShowReward(home, run.brought);
+        });
 }

@@ -235,10 +235,7 @@ void Result::DoubleRewards() {
     btnDoubleWinHolder->Show(false);
     btnDoubleWinHolder = nullptr;
     btnHolder->Place(15, 5, 14, buttonTop);
-    RunResult& brings = battle.info.brings;
-    brings.star *= 2;
-    brings.medal *= 2;
-    brings.wins *= 2;
+    battle.info.brings = Doubled(battle.info.brings);
     SetStarAndMedal();
 }
 
