@@ -8,6 +8,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/battle/treasures/WrongPicks.h"
 #include "game/data/People.h"
 
 Goods::Goods(Object& object, Player& player) : NetPart(object), player(player) {}
@@ -59,7 +60,7 @@ void Goods::Take(std::int32_t id) {
 void Goods::SellOne(std::int32_t id) {
     const auto good = std::ranges::find(state.left, id);
     if (good == state.left.end() || !CanPay(id)) {
-        app.log.LogDebug("服务端不包含，数据错误");
+        WrongPicks::Note(app);
         return GoodsClientRpc(state);
     }
     state.left.erase(good);

@@ -10,6 +10,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/treasures/WrongPicks.h"
 #include "game/data/Data.h"
 #include "game/data/People.h"
 
@@ -147,7 +148,7 @@ void Treasures::TakePick(std::int32_t id) {
         state.pickedPass = fighter.scene.data.indexPass.Get();
         return Grant(id);
     }
-    app.log.LogDebug("服务端不包含，数据错误");
+    WrongPicks::Note(app);
     RefuseClientRpc.To(net.Owner());
 }
 
