@@ -10,6 +10,7 @@
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Talk.h"
+#include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/treasures/Treasures.h"
 
@@ -162,8 +163,17 @@ struct Hits : Tracked {
 };
 
 TEST_CASE("who never tells of a hit is hit all the same") {
-    for (const bool isSilent : {false, true}) {
-        CAPTURE(isSilent);
+    struct {
+        const char* lie;
+        bool tells, reportsOddHits, wriggles;
+    } clients[] = {
+        {"none", true, false, false},
+        {"silence", false, false, false},
+        {"hits that cannot have been, in place of others", false, true, false},
+        {"to have stepped aside each time", false, false, true},
+    };
+    for (const auto& [lie, tells, reportsOddHits, wriggles] : clients) {
+        CAPTURE(lie);
         Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
         for (const int userId : {1, 2}) battle.Join(userId);
         battle.Run(2);
@@ -171,14 +181,20 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         AddEnemy(hits.fighters,
                  {102, hits.fighters.P2->transform.position + glm::vec3(1, 0, 3), 180});
         for (int frame = 0; frame < 60 * 60; ++frame) {
-            if (Player* me = battle.clients[1].Me(); me && isSilent) me->BeHurt(*me);  // safe there
-            if (!isSilent && (frame == 1200 || frame == 1380))
+            if (Player* me = battle.clients[1].Me()) {
+                if (!tells) me->BeHurt(*me);  // safe there
+                if (wriggles) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
+                if (reportsOddHits && frame % 15 == 0)
+                    for (const auto& enemy : me->fighters.listEnemy)
+                        enemy->ClientDamageServerRpc({me->net.Id(), AttackType::MAX});
+            }
+            if (tells && (frame == 1200 || frame == 1380))
                 battle.Cut(battle.clients[1], frame == 1200);
             for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
             battle.Run(Clock::step);
         }
-        CHECK(hits.all > 10);
-        CHECK(hits.Untold() == (isSilent ? hits.all : 0));
+        CHECK(hits.all > (wriggles ? 5 : 10));
+        CHECK(hits.Untold() == (tells ? 0 : hits.all));
     }
 }
 
@@ -319,22 +335,67 @@ TEST_CASE("blows that cannot have been cost nothing") {
     seen.transform.position = atServer.transform.position + glm::vec3(0.5f, 0, 0);
     fight.Run(1);
 
-    // As fast as calls can be made
-    counted = 0;
-    for (int frame = 0; frame < 600; ++frame) {
-        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-        me.attacks.AttackClient(near.net.Id());
-        me.ClientDamageServerRpc({near.net.Id(), AttackType::NORMAL});
-        fight.Run(Clock::step);
-    }
-    CHECK(counted > 10);
-    CHECK(counted < 30);
-
     strike();
     fight.Run(1);
     Fight::Scene(fight.server).fighters.P1->Take(500000000, 0);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
     CHECK(tell(near, me, AttackType::NONE) == 0);
+}
+
+TEST_CASE("who strikes as fast as calls can be made lands no more than who steps after each blow") {
+    for (const int weapon : {1, 7}) {
+        CAPTURE(weapon);
+        Fight fight(weapon, false);
+        for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
+            enemy->Freeze(ControlLoss::Command, true);
+        Player& me = *fight.clients[0].Me();
+        while (me.FoundEnemy() == 0) {
+            Fight::Play(me, 50);
+            fight.Run(Clock::step);
+        }
+        const NetId enemy = me.targetNetId;
+        int counted = 0;
+        Fight::Scene(fight.server).fighters.struck.Listen(fight.server.app, [&](const Blow&) {
+            ++counted;
+        });
+        for (int frame = 0; frame < 600; ++frame) {
+            if (frame % 4 == 0) {
+                me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+                me.attacks.AttackClient(enemy);
+                me.typeClient.Set(PlayerActionTypeClient::MOVE);
+            } else if (frame % 4 == 2) {
+                me.targetNetId = enemy;
+                for (const auto shot :
+                     {ProjectileId::ArrowProphet, ProjectileId::ArrowProphetCritical})
+                    me.shots.Shoot(shot, enemy);
+                for (const auto type : {AttackType::NORMAL, AttackType::CRITICAL, AttackType::RANGE,
+                                        AttackType::RANGECRITICAL})
+                    me.ClientDamageServerRpc({enemy, type});
+            }
+            fight.Run(Clock::step);
+        }
+        CHECK(counted > 10);
+        CHECK(counted < 30);
+    }
+}
+
+TEST_CASE("who has stood still cannot leap") {
+    Battle battle({.delay = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
+    battle.Run(10);
+    Player& me = *battle.clients[0].Me();
+    const Player& there = *battle.server.app.Get<Fighters>().P1;
+    const glm::vec3 from = there.PublishedPlace();
+    const NavMesh& ground = me.fighters.level->ground;
+    for (const float x : {-20, 20})
+        if (const glm::vec3 to = ground.Walk(from, from + glm::vec3(x, 0, 0));
+            glm::distance(from, to) > glm::distance(from, me.transform.position))
+            me.transform.position = to;
+    REQUIRE(glm::distance(from, me.transform.position) > 12);
+    battle.Run(0.2);
+    CHECK(glm::distance(from, there.PublishedPlace()) < 10);
+    battle.Run(3);
+    CHECK(glm::distance(me.transform.position, there.PublishedPlace()) < 0.1f);
 }
 
 TEST_CASE("what a player says reaches the other one once") {

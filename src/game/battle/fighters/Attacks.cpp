@@ -82,6 +82,15 @@ void Attacks::ShowAttack(NetId target, AttackType type) {
     if (!net.IsOwned()) FinalAttack(target, type);
 }
 
+// From the start of the clip to its blow. A step ends what is left of it.
+static double SecondsToBlow(const State& clip) {
+    for (const ClipEvent& event : clip.events)
+        if (event.handler == "Damage" || event.handler.starts_with("Staff") ||
+            event.handler == "RPG")
+            return event.at * clip.length;
+    return 0;
+}
+
 void Attacks::FinalAttack(NetId target, AttackType type) {
     player.typeClient.Set(PlayerActionTypeClient::ATTACK);
     player.treasures.NoteAttack(type);
@@ -91,7 +100,8 @@ void Attacks::FinalAttack(NetId target, AttackType type) {
     player.Walk(false);
     player.anim.AttackType(type);
     player.anim.Attack(true);
-    swing = {type};
+    const double blow = SecondsToBlow(animator.StateOf(animator.Now()));
+    swing = {type, blow / player.attribute.final.attackSpeed + HitPauseOf(type)};
 }
 
 // A blow that was broken off fades, and its clip still calls.
@@ -170,21 +180,9 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
     }
 }
 
-// From the start of the clip to its blow. A step ends what is left of it.
-static double SecondsToBlow(const State& clip) {
-    for (const ClipEvent& event : clip.events)
-        if (event.handler == "Damage" || event.handler.starts_with("Staff") ||
-            event.handler == "RPG")
-            return event.at * clip.length;
-    return 0;
-}
-
 bool Attacks::IsInPace() {
     static constexpr double jitter = 0.6;  // seconds, on a bad line that is not cut
-    const double seconds =
-        SecondsToBlow(animator.StateOf(animator.Now())) / player.attribute.final.attackSpeed;
-    return pace.Allows(seconds + HitPauseOf(swing.type), app.loop.clock.time, jitter,
-                       session.LateBy(net.Owner()));
+    return pace.Allows(swing.seconds, app.loop.clock.time, jitter, session.LateBy(net.Owner()));
 }
 
 bool Attacks::Looses(ProjectileId id) {

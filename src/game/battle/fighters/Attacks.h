@@ -44,6 +44,7 @@ private:
 
     struct Swing {
         AttackType type{};
+        double seconds = 0;  // that it takes at least, with its pause
         // On the server: each at most once.
         std::vector<NetId> struck{};
         std::size_t loosed = 0;

@@ -108,11 +108,11 @@ void Character::TakeReport(ClientId sender, DamageNetworkData report) {
     if (!defender || defender->IsDead()) return;
     const Blow blow{*this, *defender, report.type};
     const Character& witness = defender->IsPlayer() ? *defender : *this;
-    if (auto* hits = defender->object.Find<SilentHits>(); hits && witness.net.Owner() == sender)
-        hits->Hear();
     auto* sure = app.Find<SureBlow>();
     const bool isSure = session.IsHost() || (sure && sure->Take(net.Id(), report));
-    if (isSure || (witness.net.Owner() == sender && CanHaveStruck(blow))) Strike(blow, sender);
+    if (!isSure && (witness.net.Owner() != sender || !CanHaveStruck(blow))) return;
+    if (auto* hits = defender->object.Find<SilentHits>()) hits->Hear();
+    Strike(blow, sender);
 }
 
 void Character::Strike(const Blow& blow, ClientId teller) {

@@ -31,20 +31,20 @@ private:
 };
 
 // How long a fighter can have walked since it was heard of last. After a silence it may have much
-// to make up for, as long as its link lives.
+// to make up for; who has stood still has not.
 class Stride {
 public:
-    // As many of these seconds as there can have been.
-    double Grant(double seconds, double now) {
-        countedUntil = std::max(countedUntil, now - patience);
+    // As many of these seconds as there can have been; `late` as below.
+    double Grant(double seconds, double now, double late) {
+        countedUntil = std::max(countedUntil, now - jitter - late);
         const double granted = std::min(seconds, now - countedUntil);
         countedUntil += granted;
         return granted;
     }
 
 private:
-    static constexpr double patience = 5;
-    double countedUntil = -patience;
+    static constexpr double jitter = 1;  // of a bad line that is not cut
+    double countedUntil = -jitter;
 };
 
 // Lets something happen once in so many seconds on average. Some may come in a bunch.

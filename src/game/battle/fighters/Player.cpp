@@ -219,7 +219,7 @@ void Player::FollowOwner() {
     const std::vector<glm::vec3> way = WayTo(from, *told);
     const float length = LengthOf(from, way);
     const double seconds = length / (attribute.final.speed * haste);
-    const double granted = stride.Grant(seconds, app.loop.clock.time);
+    const double granted = stride.Grant(seconds, app.loop.clock.time, session.LateBy(net.Owner()));
     const bool isThere = granted >= seconds;
     const glm::vec3 reached =
         isThere ? way.back() : Along(from, way, length * static_cast<float>(granted / seconds));

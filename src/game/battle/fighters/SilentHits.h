@@ -8,8 +8,8 @@
 class Player;
 
 // Players' clients tell what has hit them, and the server looks on. Who stood still where a blow
-// came down has been hit: a client that keeps silent about it again and again is not asked. Who is
-// run over only clients can tell, as each peer has a dash a little elsewhere.
+// came down, or in a fire, has been hit: a client that keeps silent about it again and again is not
+// asked. Who is run over only clients can tell, as each peer has a dash a little elsewhere.
 class SilentHits final : public Component {
 public:
     SilentHits(Object& object, Player& player);
@@ -26,7 +26,7 @@ private:
         double at = 0;
         std::function<void()> take;
     };
-    bool IsExcused(const Seen& hit) const;
+    bool IsExcused(const Seen& hit);
 
     Player& player;
     std::vector<Seen> seen;  // and not told yet, the oldest first
@@ -34,4 +34,5 @@ private:
     double late = 0;      // how long the client has been out of reach lately, in seconds
     double deafness = 0;  // for how long in all; forgotten with time
     Pace forgiven;
+    int sidesteps = 0;  // that have spared it a hit; fewer with each one that it tells of
 };
