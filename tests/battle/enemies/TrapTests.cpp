@@ -52,7 +52,7 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
     }
 }
 
-TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
+TEST_CASE("a trap hurts nobody who is far away, and all who stand in it, whatever a client says") {
     Battle battle({.delay = 0.05}, 1, {.map = 2, .bots = false, .truce = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     const auto& fighters = battle.server.app.Get<Fighters>();
@@ -77,4 +77,11 @@ TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
     me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
     battle.Run(3);
     CHECK(tell() > 0);
+
+    // A client that has the fire elsewhere tells nothing.
+    me.fighters.level->listTrap[0]->transform.position.x += 20;
+    me.transform.position = trap.transform.position;
+    fighters.P1->Heal(1000000, 0);
+    battle.Run(10);
+    CHECK(fighters.P1->hpState.Get().hp < fighters.P1->attribute.final.hpMax);
 }

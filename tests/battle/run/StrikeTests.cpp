@@ -2,7 +2,9 @@
 
 #include "battles/Battle.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/enemies/RunningHazard.h"
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -195,6 +197,27 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         }
         CHECK(hits.all > (wriggles ? 5 : 10));
         CHECK(hits.Untold() == (tells ? 0 : hits.all));
+    }
+}
+
+TEST_CASE("who sees nothing of what enemies cast burns and turns to stone all the same") {
+    const std::pair<std::int32_t, BuffNameType> casters[] = {{100, BuffNameType::FIRE},
+                                                             {133, BuffNameType::STONE}};
+    for (const auto& [caster, buff] : casters) {
+        CAPTURE(caster);
+        Battle battle({.delay = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
+        for (const int userId : {1, 2}) battle.Join(userId);
+        battle.Run(2);
+        Player& there = *battle.server.app.Get<Fighters>().P2;
+        AddEnemy(there.fighters, {caster, there.transform.position + glm::vec3(1, 0, 3), 180});
+        const Object& room = battle.clients[1].app.Get<Fighters>().level->object;
+        for (int frame = 0; frame < 90 * 60 && !there.buffs.Find(buff); ++frame) {
+            for (const auto& object : room.Children())
+                if (object->Find<RunningHazard>()) object->Destroy();
+            there.Heal(100000, 0);
+            battle.Run(Clock::step);
+        }
+        CHECK(there.buffs.Find(buff));
     }
 }
 

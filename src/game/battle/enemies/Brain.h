@@ -48,6 +48,7 @@ public:
     float Elapsed() const;  // since its wind-up began, in seconds at speed one
     const std::optional<Course>& Way() const { return course; }
     std::uint32_t Attacks() const { return attacks; }  // begun so far, on this peer
+    double AttackedAt() const { return attackStart; }  // when the latest began
     Character* Target() const;
 
     // Towards its target, as far as the skill and the ground allow.

@@ -9,6 +9,7 @@
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -91,12 +92,16 @@ void Casts::GiveBuff(ClientId sender, std::string name) {
     const auto met = std::ranges::find_if(
         players, [sender](const Player* player) { return player->net.Owner() == sender; });
     if (met == players.end() || (*met)->IsDead()) return;
+    if (hazard.isHarmless) (*met)->object.Find<SilentHits>()->Hear();  // else its blow is told
+    Give(hazard, **met);
+}
+
+void Casts::Give(const Hazard& hazard, Player& player) {
+    const float count = static_cast<float>(enemy.attribute.final.attack) * hazard.share;
     for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
         if (buff.name == hazard.gives)
-            (*met)->buffs.Add(static_cast<BuffNameType>(buff.value),
-                              std::max(1, Rounded(static_cast<float>(enemy.attribute.final.attack) *
-                                                  hazard.share)),
-                              enemy);
+            player.buffs.Add(static_cast<BuffNameType>(buff.value), std::max(1, Rounded(count)),
+                             enemy);
 }
 
 void Casts::Start(std::string name, std::vector<Landing> places) {

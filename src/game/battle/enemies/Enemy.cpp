@@ -56,9 +56,14 @@ void Enemy::Fall() {
 const StructUser* Enemy::Wearer() const { return boss ? &boss->User() : nullptr; }
 AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NONE; }
 
-// Who is hit says so itself, and gains nothing but rage.
+// Who is hit says so itself, and gains nothing but rage. For that, one in a far corner won't do.
 bool Enemy::CanHaveStruck(const Blow& blow) {
-    const bool isItsKind = boss || !TraitsOf(blow.type).piercing;
+    static constexpr double longestAttack =
+        15;  // seconds, with what was cast, and until it is told
+    const double late = session.LateBy(blow.defender.net.Owner());
+    const bool isAttacking =
+        brain.Attacks() > 0 && app.loop.clock.time < brain.AttackedAt() + longestAttack + late;
+    const bool isItsKind = boss || (!TraitsOf(blow.type).piercing && isAttacking);
     return blow.defender.IsPlayer() && isItsKind &&
            blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
 }

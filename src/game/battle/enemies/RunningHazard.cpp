@@ -8,6 +8,7 @@
 #include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
 #include "game/battle/rooms/Level.h"
@@ -111,6 +112,17 @@ void RunningHazard::Hurt() {
 }
 
 void RunningHazard::Strike(Player& player) const {
-    if (!hazard.gives.empty() && player.net.IsOwned()) caster->casts.BuffServerRpc(hazard.name);
+    if (!caster->session.IsClient()) return LookOn(player);
+    if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
     if (!hazard.isHarmless) caster->ClientDamage(player, caster->Stroke());
+}
+
+void RunningHazard::LookOn(Player& player) const {
+    if (!Lands({*caster, player, caster->Stroke()})) return;
+    player.object.Find<SilentHits>()->See(
+        [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
+            if (!from) return;
+            from->casts.Give(hazard, player);
+            if (!hazard.isHarmless) from->ServerDamage(player, stroke);
+        });
 }

@@ -37,6 +37,7 @@ private:
     bool Meets(const Player& player) const;
     void Hurt();
     void Strike(Player& player) const;
+    void LookOn(Player& player) const;
 
     const Ref<Enemy> caster;
     const Ref<Character> target;  // whom a shot homes on

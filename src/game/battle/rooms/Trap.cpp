@@ -57,6 +57,16 @@ void Trap::Update() {
     if (kind == TrapKind::LionStatue) return Shoot();
     next = now + burnPace;
     Hurt([this](const Character& fighter) { return Reaches(fighter); });
+    if (fighters.role.IsLocalOrRemoteServer()) LookOn();
+}
+
+// Statues act on each peer at a moment of its own, but a fire always burns.
+void Trap::LookOn() const {
+    static constexpr float inTheMiddle = 0.4f;  // units: clients have everybody a little aside
+    for (const Player* player : fighters.listPlayer)
+        if (IsAlive(player) &&
+            InDistance(player->transform.WorldPosition() - transform.position, inTheMiddle))
+            player->object.Find<TrapWounds>()->See(index);
 }
 
 bool Trap::Reaches(const Character& fighter) const {

@@ -41,6 +41,7 @@ public:
 private:
     void Watch();
     void Shoot();
+    void LookOn() const;
 
     Fighters& fighters;
     double next = 0;                  // when it acts again; 0: the fight has not begun

@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/treasures/Treasures.h"
@@ -17,7 +18,9 @@ void TrapWounds::TakeReport(std::int16_t trap) {
     if (trap < 0 || static_cast<std::size_t>(trap) >= traps.size()) return;
     const bool canBe =
         session.IsHost() || traps[static_cast<std::size_t>(trap)]->CanHaveHurt(character);
-    if (canBe && pace.Allows(Trap::quickest, app.loop.clock.time)) Hurt(trap);
+    if (!canBe || !pace.Allows(Trap::quickest, app.loop.clock.time)) return;
+    object.Find<SilentHits>()->Hear();
+    Hurt(trap);
 }
 
 void TrapWounds::Hurt(std::int16_t trap) {
@@ -26,6 +29,10 @@ void TrapWounds::Hurt(std::int16_t trap) {
     if (object.Find<Treasures>()->Absorbs()) return;
     Burn(trap);
     character.rage.Gain(rage);
+}
+
+void TrapWounds::See(std::int16_t trap) {
+    if (!character.IsInvincible()) object.Find<SilentHits>()->See([this, trap] { Hurt(trap); });
 }
 
 // An enemy flinches as from a blow.

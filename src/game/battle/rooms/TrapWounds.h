@@ -12,6 +12,7 @@ public:
 
     ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
     void Burn(std::int16_t trap);  // on the server
+    void See(std::int16_t trap);   // there, too: a player is in it
 
 private:
     void TakeReport(std::int16_t trap);
