@@ -90,6 +90,18 @@ TEST_CASE("work and tweens end with their owner, and with the app") {
     CHECK(share < 0.26);
 }
 
+TEST_CASE("what awaited work fades in is not seen whole for a frame") {
+    App app;
+    float alpha = 1;
+    auto appear = [](App& app, float& alpha) -> Task<> {
+        co_await NextFrame(app.loop);
+        Change<float>(app.loop, app, 0, 1, 1, [&alpha](float now) { alpha = now; });
+    };
+    app.loop.Run(app, appear(app, alpha));
+    app.Frame(1 / 60.0);
+    CHECK(alpha == 0);
+}
+
 TEST_CASE("a stopped tween does not reach its end") {
     App app;
     float width = 0;
