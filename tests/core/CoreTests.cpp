@@ -60,6 +60,37 @@ TEST_CASE("an object that is switched off waits with its start") {
     CHECK(log == "start update late ");
 }
 
+TEST_CASE("what lies below a thing that is switched off rests too, whenever it came") {
+    App app;
+    Object& stage = app.root.AddChild("stage");
+    Object& actor = stage.AddChild("actor");
+    actor.SetActive(false);
+    stage.SetActive(false);
+    Object& late = stage.AddChild("late");
+    actor.SetActive(true);
+    CHECK(!actor.IsActive());
+    CHECK(!late.IsActive());
+    stage.SetActive(true);
+    CHECK(actor.IsActive());
+    CHECK(late.IsActive());
+}
+
+TEST_CASE("a component is found once it is there, by each of its types") {
+    struct Hat : Component {
+        using Component::Component;
+    };
+    struct Crown final : Hat {
+        using Hat::Hat;
+    };
+    App app;
+    Object& actor = app.root.AddChild("actor");
+    CHECK(actor.Find<Hat>() == nullptr);
+    CHECK(actor.Find<Crown>() == nullptr);
+    Crown& crown = actor.Add<Crown>();
+    CHECK(actor.Find<Hat>() == &crown);
+    CHECK(actor.Find<Crown>() == &crown);
+}
+
 TEST_CASE("one failing component neither ends the frame nor hides") {
     std::string log, printed;
     App app;
