@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/anim/Animator.h"
 #include "engine/core/Share.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"

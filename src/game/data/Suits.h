@@ -4,6 +4,7 @@
 
 #include "game/data/Attributes.h"
 #include "game/data/StructUser.h"
+#include "game/data/SuitInfo.h"
 
 // Pieces that belong together. The legendary suits have a skill while all of theirs are worn; it is
 // as strong as the weakest of them.
@@ -43,10 +44,4 @@ struct SuitText {
 };
 std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
 
-// The skill that a player's equipment gives in battle.
-struct SuitInfo {
-    bool active = false;
-    std::int32_t equipId = 0, level = 0;
-    float value1 = 0, value2 = 0;
-};
 SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn);

@@ -4,6 +4,7 @@
 
 #include "game/battle/run/NetRandom.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/Tables.h"
 
 using Numbers = std::vector<std::int32_t>;
 

@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/Suits.h"
 #include "inspect/BattleScript.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/treasures/Moments.h"
+#include "game/data/Tables.h"
 #include "tests/battle/view/Theatre.h"
 
 // Finds what the game will ask for and not get, and says where it is asked for.

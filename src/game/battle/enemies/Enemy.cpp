@@ -1,5 +1,6 @@
 #include "game/battle/enemies/Enemy.h"
 
+#include "engine/anim/Animator.h"
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"

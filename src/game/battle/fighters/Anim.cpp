@@ -1,7 +1,9 @@
 #include "game/battle/fighters/Anim.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
+#include "game/data/Rows.h"
 
 Anim::Anim(Character& character)
     : character(character), animator(character.object.Find<Animator>()) {}

@@ -8,6 +8,7 @@
 enum class ProjectileId : std::int32_t;
 class Character;
 class Player;
+struct StructUser;
 
 bool HasLinneaStaff(const StructUser& user);  // which has arrows of its own
 Sight SightOf(const Character& fighter, const Character* target);

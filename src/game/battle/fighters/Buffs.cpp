@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/Tables.h"
 
 using enum BuffNameType;
 

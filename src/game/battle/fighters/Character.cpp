@@ -1,5 +1,6 @@
 #include "game/battle/fighters/Character.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"

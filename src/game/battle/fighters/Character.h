@@ -87,7 +87,7 @@ public:
     Trail trail;            // both of the server
     Pace hurts;             // as its client tells them
     NetId targetNetId = 0;  // whom it is after; 0 for nobody
-    WeaponType weaponType = WeaponType::SWORD;
+    WeaponType weaponType{};  // a sword, until its owner's is known
 
 protected:
     // Makes it as strong as it is before anything else counts: on every peer, as it spawns.

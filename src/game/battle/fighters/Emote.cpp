@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/anim/Animator.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

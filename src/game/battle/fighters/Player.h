@@ -2,7 +2,6 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/SlotType.h"
-#include "game/data/StructUser.h"
 
 class Attacks;
 class Duelist;

@@ -2,10 +2,12 @@
 
 #include <string>
 
+#include "engine/anim/Animator.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleNetBridge.h"
+#include "game/data/Tables.h"
 
 template <class Fighter>
 static void AddFighter(Object& object, const std::string& machine) {

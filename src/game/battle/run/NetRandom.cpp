@@ -4,6 +4,7 @@
 
 #include "engine/core/Rounding.h"
 #include "game/battle/run/SeededRandom.h"
+#include "game/data/Tables.h"
 #include "game/data/TreasureNames.h"
 
 static constexpr int draws = 100;

@@ -13,6 +13,7 @@
 #include "game/battle/treasures/WrongPicks.h"
 #include "game/data/Data.h"
 #include "game/data/People.h"
+#include "game/data/Suits.h"
 
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
 

@@ -3,7 +3,7 @@
 #include "engine/net/NetVariable.h"
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Hurt.h"
-#include "game/data/Suits.h"
+#include "game/data/SuitInfo.h"
 #include "game/data/TreasureNames.h"
 
 class Player;

@@ -1,5 +1,6 @@
 #include "game/battle/run/stories/Story1.h"
 
+#include "engine/anim/Animator.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"

@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/Tables.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr double opensAfter = 0.6;

@@ -1,0 +1,9 @@
+#pragma once
+#include <cstdint>
+
+// The skill that a player's equipment gives in battle.
+struct SuitInfo {
+    bool active = false;
+    std::int32_t equipId = 0, level = 0;
+    float value1 = 0, value2 = 0;
+};
