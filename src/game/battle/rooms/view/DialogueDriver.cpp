@@ -163,7 +163,7 @@ void DialogueDriver::Do(const std::vector<std::string>& words) {
         return app.Get<Audio>().PlayShort(words[1], AssetGroups::UIType::BATTLE);
     Player* me = scene.fighters.Me();
     if (!npc.place || !me) return;
-    if (words[1] == "Shop") Open<ShopPanel>(app, "ShopPanel");
+    if (words[1] == "Shop") OpenShop(app);
     if (words[1] == "ChestOpen") {
         Object& chest = npc.place->object;
         auto* view = chest.Find<ChestView>();

@@ -32,9 +32,14 @@ static void ShowThere(Rect& card, bool isThere) {
     if (isThere && card.onClick) card.alpha = 1;  // it has come in already
 }
 
+void OpenShop(App& app) {
+    if (LeftFor(app).empty()) return ToastPlayer(app, "都卖光啦");
+    Open<ShopPanel>(app, "ShopPanel");
+}
+
 ShopPanel::ShopPanel(Object& object)
     : Component(object),
-      panel(object.Add<TreasurePanel>("商人的货", std::max(int(LeftFor(app).size()), 1))),
+      panel(object.Add<TreasurePanel>("商人的货", int(LeftFor(app).size()))),
       coins(AddWords(panel.title.AddChild("coins").Place(8, 4, 5.5f, 1), "",
                      panel.ui.Font(15, UiKit::white, Align::Left, true))) {
     panel.title.AddChild("coin").Place(4, 4, 1.5f, 1).Add<Image>("hudCoin");
@@ -72,7 +77,7 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
 
 void ShopPanel::Update() {
     const Player* me = app.Get<Fighters>().Me();
-    if (!me) return panel.Close();
+    if (!me || me->goods.state.left.empty()) return panel.Close();
     const std::int32_t spent = me->goods.Asked() ? me->goods.GetPrice(me->goods.Asked()) : 0;
     coins.text = std::to_string(me->attribute.final.coin - spent);
     for (const Good& good : goods) {
@@ -80,8 +85,6 @@ void ShopPanel::Update() {
         ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
         good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
     }
-    Browse(app, !me->goods.state.left.empty());
-    panel.ShowNote(me->goods.state.left.empty() ? "都卖光啦" : "");
 }
 
 ChestPanel::ChestPanel(Object& object, ChestView& chest)
@@ -122,11 +125,9 @@ void ChestPanel::AddPhoto() {
 
 void ChestPanel::Update() {
     const Goods* goods = MyGoods(app);
-    if (!goods || !chest) return panel.Close();
+    if (!goods || !chest || chest->IsAllSoldOut()) return panel.Close();
     if (treasure)
         ShowThere(*treasure, std::ranges::count(goods->state.left, id) > 0 && !goods->Asked());
-    Browse(app, !chest->IsAllSoldOut());  // an empty one holds nobody back
-    panel.ShowNote(chest->IsAllSoldOut() ? "宝箱空啦" : "");
 }
 
 ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)

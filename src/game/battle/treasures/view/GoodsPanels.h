@@ -1,6 +1,10 @@
 #pragma once
 #include "game/battle/treasures/view/TreasurePanel.h"
 
+// These close by themselves once nothing is left: who has it all goes on, and holds nobody back.
+
+void OpenShop(App& app);
+
 // What the merchant sells, each with its price. A good that the server does not sell comes back.
 class ShopPanel final : public Component {
 public:

@@ -22,9 +22,7 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
     : Component(object),
       ui(app.Get<UiKit>()),
       title(RectOf(object).AddChild("title")),
-      list(RectOf(object).AddChild("TableView")),
-      note(AddWords(list.AddChild("note").Place(43, 6, 0, 2), "",
-                    ui.Font(15, UiKit::white, Align::Centre, true))) {
+      list(RectOf(object).AddChild("TableView")) {
     Rect& rect = RectOf(object);
     ui.Dim(rect);
     rect.onClick = [] {};  // the battle below hears nothing

@@ -19,14 +19,11 @@ public:
     // for the battle would.
     void LetClose();
 
-    void ShowNote(const std::string& text) { note.text = text; }  // where no cards are left
-
     const UiKit& ui;
     Rect& title;  // 43 x 8 units, above the cards
 
 private:
     Rect& list;
-    Label& note;
     int count = 0;
     TouchLayer layer{app};
 };
