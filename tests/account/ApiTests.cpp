@@ -248,7 +248,11 @@ TEST_CASE("how a duel ended is kept until the game server has decided about it")
         phone.app.Provide<Settings>(keys);  // a report is signed
         phone.data.me = std::make_shared<StructUser>();
         phone.prefs.duelReport.Set(records::ToJson(DuelReport{.enemy = 7, .hasWon = true}));
-        (void)phone.Await(phone.season.SendKeptReport());
+        const auto told = phone.Await(phone.season.SendKeptReport());
         CHECK(phone.prefs.duelReport.Get().empty() != isKept);
+        if (isKept) continue;
+        const auto again = phone.Await(phone.season.SendKeptReport());  // for the duel's own screen
+        CHECK(again.message == told.message);
+        CHECK(again.data.score == told.data.score);
     }
 }

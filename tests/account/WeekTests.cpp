@@ -212,4 +212,13 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != before);
     }
+
+    // Whoever taps again before the phone knows does not pay again.
+    const int paid = ann.data.account.Get().dream.dreamMoonCount;
+    for (const auto path : {GachaMoonChestRequest::path, InfoMeRequest::path}) losing.emplace(path);
+    for (const char* words : {"购买失败，网络连接坏了……", "网络刚才断了，不过东西已经收到啦！"}) {
+        CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
+        CHECK(ann.screen.toasts.back() == words);
+    }
+    CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
 }

@@ -29,6 +29,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonRewards.h"
+#include "game/ranks/view/SeasonalRankHeader.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/CumulativeRecharge.h"
 #include "game/store/view/GiftScreen.h"
@@ -419,6 +420,28 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
     world.server.MoveClock(day);
     time.Follow(time.Now() + day);
     WaitFor([&] { return season.status.Get().battle == 0; });
+}
+
+TEST_CASE_FIXTURE(Shop, "what is open of the ranked season goes over into the next") {
+    auto loaded = season.LoadMySeasonalRank();
+    WaitFor([&] { return loaded.Done(); });
+    OpenSeasonRewards(app);
+    Rect& header = root.AddChild("header").Place(43, 26, 2, 1);
+    header.Add<SeasonalRankHeader>();
+    const auto line = [&] { return header.object.Child("timeDescription")->Find<Label>()->text; };
+    const auto title = [&] {
+        return Part("VCSeasonalRankRewards", "holder/header/title").object.Find<Label>()->text;
+    };
+    Play(5);
+    const std::string oldTitle = title(), oldLine = line();
+    constexpr int month = 31 * 86400;
+    world.server.MoveClock(month);
+    time.Follow(time.Now() + month);
+    Task<> renewing = account.Renew();
+    WaitFor([&] { return title() != oldTitle; });
+    Play(5);
+    CHECK(line() != oldLine);
+    CHECK(line().ends_with("天后结束"));
 }
 
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {

@@ -19,6 +19,16 @@ Account::Account(App& app)
 
 // --- deeds
 
+// A deed whose answer was lost may have been done. Nobody shall pay again for what they do not see:
+// what the player goes by must still be so once the game server has told.
+Task<bool> Account::SeesTruth() {
+    if (!isInDoubt) co_return true;
+    const StructMe seen = data.account.Get();
+    Task<> renewing = Renew();
+    co_await renewing;
+    co_return !isInDoubt && data.account.Get() == seen;
+}
+
 Account::Turn Account::Begin(Booking shown) {
     ++begun;
     const Turn turn = turns.insert(turns.end(), std::move(shown));
@@ -50,7 +60,10 @@ void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t n
         season.Set(status);
         if (guild.Get()) guild.Set(mine);
     } else {
-        if (ending != Ending::Refused) mayStillArrive = app.loop.clock.real + api.secondsAllowed;
+        if (ending != Ending::Refused) {
+            isInDoubt = true;
+            mayStillArrive = app.loop.clock.real + api.secondsAllowed;
+        }
         RenewSoon();
     }
     Show(std::move(me));
@@ -93,6 +106,7 @@ Task<Outcome<>> Account::LoadMe() {
 }
 
 void Account::Take(StructMe me) {
+    isInDoubt = false;
     me.dream.timeStamp = me.timestamp;
     Show(std::move(me));
 }

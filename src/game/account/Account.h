@@ -64,8 +64,9 @@ private:
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
-        const Turn turn = self.Begin(std::move(shown));
         Outcome<typename Request::Data> outcome;
+        if (!shown && !co_await self.SeesTruth()) co_return outcome;
+        const Turn turn = self.Begin(std::move(shown));
         Task<bool> comingUp = self.ComesUp(turn, player);
         if (co_await comingUp) {
             auto asked = self.api.PostAsync(ask);
@@ -73,8 +74,10 @@ private:
         }
         self.End(turn, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
+        (void)co_await self.SeesTruth();  // before the player is told that it failed
         co_return outcome;
     }
+    Task<bool> SeesTruth();
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
     void End(Turn turn, const Player& player, Ending ending, std::int64_t now, const Booking& book);
@@ -93,6 +96,7 @@ private:
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
     Player renewing;               // whose account is being asked for
     bool isStale = false;
+    bool isInDoubt = false;     // whether a deed was done: its answer was lost
     int begun = 0;              // deeds
     int asked = 0, heard = 0;   // for the whole account
     double mayStillArrive = 0;  // until then, a request that nobody has answered

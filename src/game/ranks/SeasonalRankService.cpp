@@ -73,11 +73,13 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         const auto& kept = self.app.Get<GPlayerPrefs>().duelReport;
         const std::weak_ptr<StructUser> player = data.me;
         const std::string text = data.me ? kept.Get() : "";
-        if (text.empty()) co_return Answer{.ending = Ending::Refused};
+        if (text.empty()) co_return self.answered;
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
+        if (kept.Get() != text) co_return self.answered;  // to who has sent it, too
         if (!IsAnswered(answer)) co_return answer;
         kept.Set("");
+        self.answered = answer;
         self.app.Get<Account>().RenewSoon();  // though refused: an earlier try may have counted
         co_return answer;
     };

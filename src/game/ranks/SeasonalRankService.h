@@ -39,11 +39,12 @@ public:
     // after a restart. Whatever needs the player's standing sends it first.
     void KeepReport(bool hasWon, ResultStateReq state);
     using Answer = Outcome<SeasonalRankResultRsp>;
-    Task<Answer> SendKeptReport();  // refused without a message when there is none
+    Task<Answer> SendKeptReport();  // or the answer to the last one
 
 private:
     Task<Answer> Send(const std::string& text);
     Task<Outcome<SeasonalRankBossRsp>> Start(int enemy, int revengeRecordId);
 
     App& app;
+    Answer answered{.ending = Ending::Refused};
 };

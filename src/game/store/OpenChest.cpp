@@ -77,13 +77,24 @@ static void TellWhyNot(const App& app, const std::string& refusal,
     chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
 }
 
+// `offered` is what it brings where the answer does not say.
 template <class Answer>
-static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> words) {
+static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> words,
+                   std::vector<ItemRaw> offered = {}) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
+    const StructMe before = data.account.Get();
     const Outcome<Answer> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
-    if (outcome && !DrawnIn(outcome.data).empty()) co_return ResultOf(app, DrawnIn(outcome.data));
+    if constexpr (std::is_same_v<Answer, Nothing>) {
+        if (outcome) co_return ResultOf(app, offered);
+    } else if (outcome && !DrawnIn(outcome.data).empty()) {
+        co_return ResultOf(app, DrawnIn(outcome.data));
+    }
+    const StructMe& now = data.account.Get();
+    const bool isLost =
+        outcome.message.empty() && (now.item != before.item || now.gems != before.gems);
+    if (isLost) words = {{"", "网络刚才断了，不过东西已经收到啦！"}};
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
 }
@@ -113,24 +124,18 @@ static Draws OpenMoonChest(App& app, bool isOneTime) {
 }
 
 static Draws OpenPromo(App& app, int receipt) {
-    const std::vector<StructPromo> offers = app.Get<Data>().account.Get().promoList;
-    const auto offer = std::ranges::find(offers, receipt, &StructPromo::idReceipt);
-    const std::vector<Wording> words = {{"NoValidIDReceipt", "限时促销结束了……"},
-                                        {"NoValidMoon", noMoon},
-                                        {"HasBought", "已经买过了……"},
-                                        {"AlreadyMax", "已经满级啦！"},
-                                        {"", notBought}};
-    if (offer == offers.end()) {
-        TellWhyNot(app, "NoValidIDReceipt", words);
-        co_return std::nullopt;
-    }
-    const ItemRaw piece{.itemId = offer->itemId, .count = 1, .type = offer->type};
-    Task<Outcome<>> asked =
-        app.Get<Account>().Do<BuyPromoRequest>(receipt, piece.itemId, std::int32_t(piece.type));
-    const Outcome<> bought = co_await asked;
-    if (bought) co_return ResultOf(app, std::vector<ItemRaw>{piece});
-    if (app.Get<Data>().me) TellWhyNot(app, bought.message, words);
-    co_return std::nullopt;
+    ItemRaw piece{.count = 1};
+    for (const StructPromo& offer : app.Get<Data>().account.Get().promoList)
+        if (offer.idReceipt == receipt) piece = {offer.itemId, 1, offer.type};
+    return Drawn(
+        app,
+        app.Get<Account>().Do<BuyPromoRequest>(receipt, piece.itemId, std::int32_t(piece.type)),
+        {{"NoValidIDReceipt", "限时促销结束了……"},
+         {"NoValidMoon", noMoon},
+         {"HasBought", "已经买过了……"},
+         {"AlreadyMax", "已经满级啦！"},
+         {"", notBought}},
+        {piece});
 }
 
 static Draws OpenGift(App& app, bool isFree) {

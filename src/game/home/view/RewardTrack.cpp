@@ -129,9 +129,9 @@ void RewardTrack::AddHeader() {
     Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
     ui.Card(header).corner = ui.Dp(1.5f);
     header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(words.picture);
-    header.AddChild("title")
-        .Place(16, 3, 10, 2.5f)
-        .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
+    title = &header.AddChild("title")
+                 .Place(16, 3, 10, 2.5f)
+                 .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
     standing = &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
     buy = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
     ui.Button(*buy, "      ￥" + std::to_string(product.amount / 100));

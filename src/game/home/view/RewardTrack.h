@@ -19,8 +19,7 @@ public:
     };
     struct Words {
         const char* picture;
-        std::string title;
-        const char *priceBefore, *value;
+        const char *title, *priceBefore, *value;
         std::array<const char*, 2> rights;
         const char *numbers, *paid;          // above the columns
         const char *notBought, *notReached;  // to a tap that comes too early
@@ -35,7 +34,8 @@ public:
     void Take(const Row& row, bool isPaid);
 
 protected:
-    void Refresh();  // derived ladders call it when anything of these has changed
+    Label* title = nullptr;  // once it has started
+    void Refresh();          // derived ladders call it when anything of these has changed
 
     virtual std::string Standing() const { return IsBought() ? "已解锁" : "未解锁"; }
     virtual bool IsOnSale() const { return !IsBought(); }

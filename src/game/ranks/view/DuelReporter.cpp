@@ -14,17 +14,17 @@ DuelReporter::DuelReporter(Object& scene)
     app.Get<RunEnding>().holdsResult = true;
     duel.ended.Listen(*this, [this] {
         app.Get<SeasonalRankService>().KeepReport(duel.hasWon, duel.State());
-        app.loop.Run(*this, Report());
+        app.loop.Run(*this, Report(app.Get<Data>().me->medal.Get()));
     });
 }
 
-Task<> DuelReporter::Report() {
+Task<> DuelReporter::Report(int medals) {
     ShowLoading(app, "结算中");
-    const int medals = app.Get<Data>().me->medal.Get();
     Task<SeasonalRankService::Answer> sending = app.Get<SeasonalRankService>().SendKeptReport();
     const SeasonalRankService::Answer answer = co_await sending;
     HideLoading(app);
-    if (!IsAnswered(answer)) co_return OfferRetry(*this, [this] { app.loop.Run(*this, Report()); });
+    if (!IsAnswered(answer))
+        co_return OfferRetry(*this, [this, medals] { app.loop.Run(*this, Report(medals)); });
     if (!answer) co_return TellWhyNot(answer.message);
     duel.myScoreAdd = answer.data.score;
     duel.willMedalAdd = medals < answer.data.medal;

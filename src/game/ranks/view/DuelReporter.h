@@ -10,7 +10,7 @@ public:
     explicit DuelReporter(Object& scene);  // which has its chapter already
 
 private:
-    Task<> Report();
+    Task<> Report(int medals);  // that the player had before the duel
     void TellWhyNot(const std::string& refusal);
 
     StorySeasonRank& duel;

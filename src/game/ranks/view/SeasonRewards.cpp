@@ -38,21 +38,18 @@ private:
 };
 
 SeasonRewards::SeasonRewards(Object& object)
-    : RewardTrack(
-          object, *GetIapProductByPackId(PackSeasonRankReward),
-          {.picture = "homeRank",
-           .title = "<rainb f=0.2>S" +
-                    std::to_string(object.app.Get<SeasonalRankService>().season.Get().season) +
-                    " 赛季通行证</rainb>",
-           .priceBefore = "280",
-           .value = "411%\n超值",
-           .rights = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},
-           .numbers = "对局数",
-           .paid = "通行证奖励",
-           .notBought = "开通通行证来解锁吧！",
-           .notReached = "完成排位赛对局来解锁吧！"},
-          RowsOf(object.app.Get<Tables>().GetSeasonalRankRewards(),
-                 &SeasonalRankRewardMeta::battle)),
+    : RewardTrack(object, *GetIapProductByPackId(PackSeasonRankReward),
+                  {.picture = "homeRank",
+                   .title = "",  // has the season's number
+                   .priceBefore = "280",
+                   .value = "411%\n超值",
+                   .rights = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},
+                   .numbers = "对局数",
+                   .paid = "通行证奖励",
+                   .notBought = "开通通行证来解锁吧！",
+                   .notReached = "完成排位赛对局来解锁吧！"},
+                  RowsOf(object.app.Get<Tables>().GetSeasonalRankRewards(),
+                         &SeasonalRankRewardMeta::battle)),
       season(app.Get<SeasonalRankService>()) {
     titleContent = "对局奖励";
     showMore = true;
@@ -65,6 +62,10 @@ SeasonRewards::SeasonRewards(Object& object)
 void SeasonRewards::Start() {
     RewardTrack::Start();
     season.status.Watch(*this, [this](const auto&) { Refresh(); });
+    season.season.Watch(*this, [this](const SeasonalRankTime& now) {
+        title->text = "<rainb f=0.2>S" + std::to_string(now.season) + " 赛季通行证</rainb>";
+        Refresh();
+    });
 }
 
 bool SeasonRewards::IsTaken(const Row& row, bool isPaid) const {

@@ -19,11 +19,13 @@ SeasonalRankHeader::SeasonalRankHeader(Object& object)
     Rect& rect = RectOf(object);
     Label& line = ShowSeason(rect, "排位赛", "");
     AddProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
-    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this, &line](std::int64_t) {
+    const auto show = [this, &line](const auto&) {
         const std::int64_t now = app.Get<WorldTime>().Now();
         line.text = SeasonLine(season.season.Get().season, season.SeasonLeftDays(now), now);
         ShowProgress();
-    });
+    };
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
+    season.season.Watch(*this, show);
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
     AddSeasonButton(rect, 1, "rankLook", "装备",
                     [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });

@@ -118,12 +118,13 @@ void SeasonalRankScreen::Start() {
     boards.grouped.Add<PlayerBoard>(true);
     boards.all.Add<PlayerBoard>(false);
     auto& mine = boards.mine.Add<ScoreCard>();
-    season.status.Watch(*this, [this, &mine](const auto&) {
+    const auto show = [this, &mine](const auto&) {
         ShowPlayerRow(mine, Mine());
         ShowButton();
-    });
-    app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
-                                  [this](std::int64_t) { ShowButton(); });
+    };
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
+    season.status.Watch(*this, show);
+    season.season.Watch(*this, show);
     onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
 }
 

@@ -205,10 +205,12 @@ void StoreCell::TapStarChest() {
 
 Task<> StoreCell::BuyStar() {
     const PlayerWaits waits(app);
-    auto asked = app.Get<Api>().OrToast(app.Get<Account>().Do<BuyStarRequest>(index),
-                                        "购买失败，网络连接坏了……");
+    const StructProfile& purse = app.Get<Data>().account.Get().profile;
+    const int before = purse.star;
+    auto asked = app.Get<Account>().Do<BuyStarRequest>(index);
     const Outcome<StructUserRaw> bought = co_await asked;
-    if (bought)
-        ToastPlayer(app,
-                    "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！");
+    const bool isHere = bought || purse.star > before;  // the answer alone may be lost
+    ToastPlayer(
+        app, isHere ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！"
+                    : "购买失败，网络连接坏了……");
 }
