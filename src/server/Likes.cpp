@@ -117,36 +117,33 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me
     return list;
 }
 
-static Reply<FriendsListData> LikeMe(GameServer& server, const PlayerRecord& me,
-                                     const LikeMeRequest& ask) {
+// `command` selects ids, which go into that field of the rows.
+static FriendsListData ListOf(GameServer& server, std::int32_t me, std::string_view command,
+                              std::int32_t offset, std::int32_t FriendData::*field) {
     FriendsListData list;
-    for (const auto& [id] :
-         server.file.Rows<std::int32_t>("SELECT fromPlayer FROM likes WHERE toPlayer = ? "
-                                        "AND fromPlayer NOT IN (SELECT player FROM leaving) "
-                                        "ORDER BY time DESC, fromPlayer LIMIT ? OFFSET ?",
-                                        me.Id(), pageRows, ask.offset)) {
+    for (const auto& [id] : server.file.Rows<std::int32_t>(command, me, pageRows, offset)) {
         FriendData row = RowOf(server, id);
-        row.fromUser = id;
-        row.isFriend = Likes(server.file, me.Id(), id);
+        row.*field = id;
+        row.isFriend = RelationshipOf(server.file, me, id) == RelationshipType::FRIEND;
         list.users.push_back(row);
     }
     return list;
 }
 
+static Reply<FriendsListData> LikeMe(GameServer& server, const PlayerRecord& me,
+                                     const LikeMeRequest& ask) {
+    return ListOf(server, me.Id(),
+                  "SELECT fromPlayer FROM likes WHERE toPlayer = ? AND fromPlayer NOT IN (SELECT "
+                  "player FROM leaving) ORDER BY time DESC, fromPlayer LIMIT ? OFFSET ?",
+                  ask.offset, &FriendData::fromUser);
+}
+
 static Reply<FriendsListData> MeLike(GameServer& server, const PlayerRecord& me,
                                      const MeLikeRequest& ask) {
-    FriendsListData list;
-    for (const auto& [id] :
-         server.file.Rows<std::int32_t>("SELECT toPlayer FROM likes WHERE fromPlayer = ? "
-                                        "AND toPlayer NOT IN (SELECT player FROM leaving) "
-                                        "ORDER BY time DESC, toPlayer LIMIT ? OFFSET ?",
-                                        me.Id(), pageRows, ask.offset)) {
-        FriendData row = RowOf(server, id);
-        row.toUser = id;
-        row.isFriend = Likes(server.file, id, me.Id());
-        list.users.push_back(row);
-    }
-    return list;
+    return ListOf(server, me.Id(),
+                  "SELECT toPlayer FROM likes WHERE fromPlayer = ? AND toPlayer NOT IN (SELECT "
+                  "player FROM leaving) ORDER BY time DESC, toPlayer LIMIT ? OFFSET ?",
+                  ask.offset, &FriendData::toUser);
 }
 
 static constexpr Endpoint endpoints[] = {

@@ -21,7 +21,9 @@ static constexpr int betweenBattles = 2;  // of one player: none is over sooner
 static constexpr int teamStart = 5;       // until the friend is told
 static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
-Matches::Matches(GameServer& server) : server(server) {}
+// Numbers grow over restarts, too.
+Matches::Matches(GameServer& server)
+    : server(server), lastNumber(static_cast<std::int32_t>(server.clock.Now())) {}
 Matches::~Matches() = default;
 
 BattleRooms& Matches::HostBattles() {
@@ -154,9 +156,11 @@ static bool IsDuel(const StructInfos& room) {
 // The file remembers what is still to be credited: battles on other machines outlive this process.
 void Matches::Owe(const BattleOrder& order) {
     constexpr int day = 24 * 3600;
-    StructInfos room;  // of the players only who they are
+    StructInfos room;  // of the players only who they are, and their season cards
     const auto outline = [](const std::optional<StructUserRaw>& whole, auto& part) {
-        if (whole) part.emplace().profile.user = whole->profile.user;
+        if (!whole) return;
+        part.emplace().profile.user = whole->profile.user;
+        part->card = whole->card;
     };
     outline(order.room.P1, room.P1);
     outline(order.room.P2, room.P2);
@@ -179,12 +183,11 @@ void Matches::Credit(const BattleReport& report) {
     server.file.Do("DELETE FROM run WHERE id = ?", report.matchRoomId);
     const auto room = records::FromJson<StructInfos>(text);
     std::vector<PlayedRun> played;
-    for (const auto& [userId, end] : report.ends) {
-        const bool hasPlayed = (room.P1 && userId == room.P1->profile.user) ||
-                               (room.P2 && userId == room.P2->profile.user);
-        if (hasPlayed) played.push_back({userId, end});
-    }
-    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played, startedAt);
+    for (const auto& [userId, end] : report.ends)
+        for (const auto* player : {&room.P1, &room.P2})
+            if (*player && userId == (*player)->profile.user)
+                played.push_back({userId, end, startedAt < (*player)->card});
+    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {

@@ -96,8 +96,8 @@ private:
     std::vector<Host> hosts;
     std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
     std::map<std::int32_t, std::int64_t> openedAt;    // each player's latest battle
-    std::int32_t lastNumber = 0;
-    std::unique_ptr<BattleRooms> battles;  // once there are any
+    std::int32_t lastNumber;                          // phones know runs by these
+    std::unique_ptr<BattleRooms> battles;             // once there are any
 };
 
 // A battle server asks for its next battle, and waits until there is one.

@@ -48,8 +48,7 @@ static Reply<> RoomExisted(GameServer& server, const PlayerRecord& me,
     return Done{};
 }
 
-static Reply<StructInfos> GetRoom(GameServer& server, const PlayerRecord& me,
-                                  const GetRoomRequest& ask) {
+static Reply<StructInfos> GetRoom(GameServer& server, PlayerRecord& me, const GetRoomRequest& ask) {
     const bool isLocal = ask.matchRoomId.empty() && !server.isProduction;
     const Matches::Room* room = isLocal ? server.matches.OpenLocal(me.Id(), ask.port)
                                         : server.matches.FindRoom(ask.matchRoomId, me.Id());
@@ -59,6 +58,7 @@ static Reply<StructInfos> GetRoom(GameServer& server, const PlayerRecord& me,
     for (std::optional<StructUserRaw>* user : {&infos.P1, &infos.P2, &infos.pvpBoss})
         if (*user)
             (*user)->relationship = RelationshipOf(server.file, me.Id(), (*user)->profile.user);
+    me.room = infos.room;
     infos.secret = std::ranges::find(room->order.guests, me.Id(), &BattleGuest::userId)->secret;
     return infos;
 }

@@ -12,12 +12,6 @@
 #include "server/Rewards.h"
 #include "server/Tokens.h"
 
-struct GuildCardPurchase {
-    std::int64_t monthlyCardExpiredAt = 0;
-    std::int32_t moon = 0, contribution = 0, rewardProgress = 0;
-    RECORD(GuildCardPurchase, monthlyCardExpiredAt, moon, contribution, rewardProgress)
-};
-
 static bool CanBuy(GameServer& server, const PlayerRecord& me, std::int32_t pack) {
     switch (pack) {
         case PackNewPlayer:
@@ -81,8 +75,8 @@ static std::string GrantGuildCard(GameServer& server, PlayerRecord& me) {
     const std::int64_t end = AddMonthlyCard(server, *guild);
     me.guild.contribution += guildCardContribution;
     Reward(server, guild->id, guildCardContribution);
-    return records::ToJson(
-        GuildCardPurchase{end, me.me.profile.moon, me.guild.contribution, me.guild.rewardProgress});
+    return records::ToJson(GuildMonthlyCardPurchaseData{
+        end, me.me.profile.moon, me.guild.contribution, me.guild.rewardProgress});
 }
 
 static std::string Grant(GameServer& server, PlayerRecord& me, const IapProduct& product) {
@@ -143,6 +137,7 @@ static void Keep(GameServer& server, const PlayerRecord& me, const IapProduct& p
                  const std::string& number) {
     server.file.Do("INSERT OR IGNORE INTO payOrder (number, player, product) VALUES (?, ?, ?)",
                    number, me.Id(), product.id);
+    if (product.id == idSeasonCard) server.players.Change(me.Id())->cardRoom = me.room;
     ForgetUnpaid(server.file, me.Id());
 }
 
@@ -201,52 +196,23 @@ static Reply<Data> Tell(const Confirmation& confirmation) {
         return Data{confirmation.content};
 }
 
-static Reply<WechatPayData> OpenWechat(GameServer& server, const PlayerRecord& me,
-                                       const IapProduct* product) {
+// Orders of moon dust name its index, those of packs their number.
+template <class Request>
+static Reply<typename Request::Data> Prepay(GameServer& server, const PlayerRecord& me,
+                                            const Request& ask) {
+    const IapProduct* product = GetIapProductById(idSeasonCard);
+    if constexpr (requires { ask.index; }) product = GetMoonDustIapProductByIndex(ask.index);
+    if constexpr (requires { ask.pack; }) product = GetIapProductByPackId(ask.pack);
     const auto number = Open(server, me, product);
     if (!number) return cannotBuy;
-    return WechatPayData{.nonceStr = RandomText(),
-                         .prepayId = "simulated" + *number,
-                         .sign = RandomText(),
-                         .timestamp = std::to_string(server.clock.Now()),
-                         .outTradeNo = *number};
-}
-
-static Reply<AlipayData> OpenAlipay(GameServer& server, const PlayerRecord& me,
-                                    const IapProduct* product) {
-    const auto number = Open(server, me, product);
-    if (!number) return cannotBuy;
-    return AlipayData{*number, "simulated=1&out_trade_no=" + *number};
-}
-
-static Reply<WechatPayData> WechatPrepay(GameServer& server, const PlayerRecord& me,
-                                         const WechatPrepayRequest& ask) {
-    return OpenWechat(server, me, GetMoonDustIapProductByIndex(ask.index));
-}
-
-static Reply<AlipayData> AlipayPrepay(GameServer& server, const PlayerRecord& me,
-                                      const AlipayPrepayRequest& ask) {
-    return OpenAlipay(server, me, GetMoonDustIapProductByIndex(ask.index));
-}
-
-static Reply<WechatPayData> WechatCardPrepay(GameServer& server, const PlayerRecord& me,
-                                             const WechatCardPrepayRequest&) {
-    return OpenWechat(server, me, GetIapProductById(idSeasonCard));
-}
-
-static Reply<AlipayData> AlipayCardPrepay(GameServer& server, const PlayerRecord& me,
-                                          const AlipayCardPrepayRequest&) {
-    return OpenAlipay(server, me, GetIapProductById(idSeasonCard));
-}
-
-static Reply<WechatPayData> WechatPackPrepay(GameServer& server, const PlayerRecord& me,
-                                             const WechatPackPrepayRequest& ask) {
-    return OpenWechat(server, me, GetIapProductByPackId(ask.pack));
-}
-
-static Reply<AlipayData> AlipayPackPrepay(GameServer& server, const PlayerRecord& me,
-                                          const AlipayPackPrepayRequest& ask) {
-    return OpenAlipay(server, me, GetIapProductByPackId(ask.pack));
+    if constexpr (std::is_same_v<typename Request::Data, AlipayData>)
+        return AlipayData{*number, "simulated=1&out_trade_no=" + *number};
+    else
+        return WechatPayData{.nonceStr = RandomText(),
+                             .prepayId = "simulated" + *number,
+                             .sign = RandomText(),
+                             .timestamp = std::to_string(server.clock.Now()),
+                             .outTradeNo = *number};
 }
 
 template <class Request, int kinds>
@@ -357,17 +323,17 @@ static Reply<JSReceiptClass> GetJSReceipt(GameServer&, const PlayerRecord&,
 
 static constexpr Endpoint endpoints[] = {
     on<PackIsNotExisted>,
-    on<WechatPrepay>,
+    on<Prepay<WechatPrepayRequest>>,
     on<Check<WechatCheckPayRequest, Moon>>,
-    on<WechatCardPrepay>,
+    on<Prepay<WechatCardPrepayRequest>>,
     on<Check<WechatCardCheckPayRequest, Card>>,
-    on<WechatPackPrepay>,
+    on<Prepay<WechatPackPrepayRequest>>,
     on<Check<WechatPackCheckPayRequest, AnyPack>>,
-    on<AlipayPrepay>,
+    on<Prepay<AlipayPrepayRequest>>,
     on<Check<AlipayCheckPayRequest, Moon>>,
-    on<AlipayCardPrepay>,
+    on<Prepay<AlipayCardPrepayRequest>>,
     on<Check<AlipayCardCheckPayRequest, Card>>,
-    on<AlipayPackPrepay>,
+    on<Prepay<AlipayPackPrepayRequest>>,
     on<Check<AlipayPackCheckPayRequest, AnyPack>>,
     on<CheckReceipt<AppleCheckPayRequest, Moon>>,
     on<CheckReceipt<AppleCardCheckPayRequest, Card>>,

@@ -59,7 +59,9 @@ struct PlayerRecord {
     std::int64_t warReadAt = 0;  // when the player last looked at it
     bool isGuildMuted = false;
 
-    BookedRun lastRun;             // until the player has come home from it
+    std::int32_t room = 0;         // of the run that the player is not home from yet
+    std::int32_t cardRoom = 0;     // the same, when they last ordered a season card
+    BookedRun lastRun;             // that a season card may still double
     std::int32_t unpaidDuels = 0;  // with snowballs, that the player has won
 
     std::int32_t season = 0;  // in which the next one counts
@@ -72,8 +74,8 @@ struct PlayerRecord {
     bool isLeaving = false;  // has deleted the account, and may still come back
 
     RECORD(PlayerRecord, me, day, guild, isAnnounced, guildWarTreasures, attack, warReadAt,
-           isGuildMuted, lastRun, unpaidDuels, season, seasonalRank, duel, fightsUnread, diffusedBy,
-           playersBrought, hasNewPlayerPack, isLeaving)
+           isGuildMuted, room, cardRoom, lastRun, unpaidDuels, season, seasonalRank, duel,
+           fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.
@@ -112,7 +114,7 @@ public:
     bool HasChanges() const { return !changed.empty() || !removed.empty(); }
     void Save();  // writes into the transaction
     // Whose own account is no longer what their phone knows.
-    std::vector<std::int32_t> ChangedByOthers(std::int32_t caller) const;
+    std::vector<std::int32_t> ChangedByOthers(std::int32_t doer) const;
     void Settle();  // once that is committed
     void Undo();    // once it is not
 

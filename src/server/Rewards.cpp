@@ -9,7 +9,7 @@
 
 // The first question of a player who has come home.
 static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& me, const RewardLimitRequest&) {
-    me.lastRun = {};
+    me.room = 0;
     return TaskData{me.me.dream.taskCount, me.CanWinRewards()};
 }
 

@@ -14,16 +14,15 @@ void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t 
 struct PlayedRun {
     std::int32_t player = 0;
     RunEnd end{};
+    bool hadCard = false;  // for the season, as it began
 };
 
 // Credits both players, and whoever's boss they met. Players look for it once they are home, so
-// call it as soon as the run is decided, once for each run. Season cards count as they were at its
-// start.
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players,
-               std::int64_t startedAt);
+// call it as soon as the run is decided, once for each run.
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
 // The winner of a snowball duel may claim moon dust for it.
 void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players);
 
-// For a season card that is bought on the way home from a run.
+// For a season card that was ordered on the way home from a run, however late it comes.
 void DoubleLastRun(GameServer& server, PlayerRecord& player);

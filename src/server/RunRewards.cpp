@@ -38,12 +38,11 @@ static void Tell(GameServer& server, const PlayerRecord& player, const BookedRun
     server.notices.Tell(player.Id(), {.key = "runBooked", .data = records::ToJson(run)});
 }
 
-static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun& result,
-                         std::int64_t startedAt) {
+static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun& result) {
     PlayerRecord* player = server.players.Change(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
-    const bool hasCard = HasCard(*player, startedAt);
+    const bool hasCard = result.hadCard || (player->cardRoom == room && HasCard(*player, now));
     const BookedRun run{room, ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards())};
     player->lastRun = hasCard ? BookedRun{} : run;
     Add(*player, run.brought);
@@ -64,9 +63,8 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
     if (!hasLost) Add(*boss, {.star = forBoss.star, .medal = forBoss.medal});
 }
 
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players,
-               std::int64_t startedAt) {
-    for (const PlayedRun& result : players) CreditPlayer(server, room.room, result, startedAt);
+void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players) {
+    for (const PlayedRun& result : players) CreditPlayer(server, room.room, result);
     const auto ended = [&](RunEnd end) {
         return std::ranges::count(players, end, &PlayedRun::end) > 0;
     };
@@ -81,6 +79,7 @@ void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players) {
 }
 
 void DoubleLastRun(GameServer& server, PlayerRecord& player) {
+    if (player.lastRun.room != player.cardRoom) return;
     const auto [room, brought] = std::exchange(player.lastRun, {});
     if (brought == RunResult{}) return;
     Add(player, brought);

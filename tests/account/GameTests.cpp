@@ -199,7 +199,7 @@ private:
 
     void Fight() {
         GameServer& server = player.world.server;
-        CreditRun(server, {}, {{player.data.me->userId, RunEnd(Below(3))}}, server.clock.Now());
+        CreditRun(server, {}, {{player.data.me->userId, RunEnd(Below(3))}});
         server.Keep();
         account.RenewSoon();
     }
@@ -284,8 +284,7 @@ TEST_CASE(
                 StructInfos room;
                 room.P1.emplace().profile.user = 1;
                 room.pvpBoss.emplace().profile.user = id;
-                CreditRun(world.server, room, {{1, RunEnd::LostInLastRoom}},
-                          world.server.clock.Now());
+                CreditRun(world.server, room, {{1, RunEnd::LostInLastRoom}});
                 world.server.Keep();
             }};
         for (int deed = 1; deed <= deeds; ++deed) {

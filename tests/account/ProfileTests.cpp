@@ -85,6 +85,22 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     CHECK(bob.Await(bob.api.Info(annId, {}))->relationship == RelationshipType::LIKEME);
 }
 
+TEST_CASE("a like whose answer is lost shows as the game server has it") {
+    World world;
+    HttpPort line("127.0.0.1", 0,
+                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
+                      const bool isLost = request.path == LikeRequest::path;
+                      const std::string answer = world.server.Answer(request).text;
+                      respond(isLost ? 502 : 200, "application/json", isLost ? "" : answer);
+                  });
+    line.now = [&world] { return world.server.clock.Now(); };
+    PhonePlayer ann(world, "ann", &line), bob(world, "bob");
+    Relation& relation = ann.app.Provide<GSubjects>().relation;
+    relation.Set(bob.data.me->userId, RelationshipType::NONE);
+    CHECK(!ann.Await(Like(ann.app, bob.data.me->userId)));
+    CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::MELIKE);
+}
+
 TEST_CASE("who is meant by an id or an invite code") {
     const std::string code = DecimalToBase32(123);
     const struct {

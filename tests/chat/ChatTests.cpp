@@ -331,11 +331,22 @@ TEST_CASE("an open phone hears what others have done to its account") {
     room.P1.emplace().profile.user = bob.Id();
     room.pvpBoss.emplace().profile.user = ann.Id();
     const int star = mine().profile.star, before = bob.data.account.Get().profile.star;
-    CreditRun(server, room, {{bob.Id(), RunEnd::LostInLastRoom}}, server.clock.Now());
+    CreditRun(server, room, {{bob.Id(), RunEnd::LostInLastRoom}});
     server.Keep();
     ann.WaitFor([&] { return mine().profile.star > star; });
     bob.WaitFor([&] { return bob.notices.lastRun.Get() == BookedRun{7, {.star = 6}}; });
     CHECK(bob.data.account.Get().profile.star == before + 6);
+
+    // Their boss has lost: there is a fight to look at.
+    ++server.players.Change(ann.Id())->fightsUnread;
+    CHECK(server.players.ChangedByOthers(0) == std::vector{ann.Id()});
+    server.Keep();
+
+    // What a request brings that is no deed of the phone's, it hears like what others do.
+    const int moon = mine().profile.moon;
+    const auto dust = ann.Await(ann.api.Ask<WechatPrepayRequest>(0));
+    (void)ann.Await(ann.api.Ask<WechatCheckPayRequest>(dust.data.outTradeNo));
+    ann.WaitFor([&] { return mine().profile.moon > moon; });
 
     // Duels of others change how a player stands, and battles of others fill the guild's chest.
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));

@@ -103,6 +103,7 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     };
     CHECK(apply(cleo, id) == "");
     CHECK(apply(cleo, id) == "已经申请啦");
+    CHECK(status == GuildApplyStatus::Pending);
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
     bob.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
@@ -178,6 +179,13 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     bob.Await(bob.guild.RefreshMyGuildAsync());
     bob.Settle();
     CHECK(!bob.data.me->guild.Get());
+
+    // Taken in anew, while nobody answers: which guild is unknown, and not none.
+    bob.Learn([&](StructMe& me) { me.guild = Guild{.id = id}; });
+    bob.api.secondsAllowed = 0.1;
+    bob.besides = [] {};
+    bob.Await(bob.guild.RefreshMyGuildAsync());
+    CHECK(!bob.guild.myGuild.Get());
 }
 
 TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {

@@ -1,3 +1,5 @@
+#include <sstream>
+
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -12,11 +14,12 @@ struct Match : World {
     TestPlayer ann{*this, "ann"}, bob{*this, "bob"}, cat{*this, "cat"};
 
     void End(RunEnd first, RunEnd second) {
-        StructInfos room;
+        StructInfos room{.room = 7};
         room.P1.emplace().profile.user = ann.id;
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
-        CreditRun(server, room, {{ann.id, first}, {bob.id, second}}, server.clock.Now());
+        const bool hasBobCard = server.clock.Now() < bob.Me().dream.card;
+        CreditRun(server, room, {{ann.id, first}, {bob.id, second, hasBobCard}});
         server.Keep();
     }
 };
@@ -105,16 +108,27 @@ TEST_CASE("the 25th win of a day brings dust alone") {
     CHECK(match.ann.Get(RewardLimitRequest{}).willReward == 1);
 }
 
-TEST_CASE("a season card bought on the way home doubles that run, and no other") {
-    for (const bool isHome : {false, true}) {
+TEST_CASE("a season card ordered on the way home doubles that run, and no other") {
+    const std::pair<std::string, int> cases[] = {
+        {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
+        {"ordered paid booked home", 2},  // the other has played on
+        {"ordered paid home booked", 2}, {"ordered home booked paid", 2},
+        {"booked home ordered paid", 1}, {"home booked ordered paid", 1},
+    };
+    for (const auto& [steps, times] : cases) {
+        CAPTURE(steps);
         Match match;
-        match.End(RunEnd::Won, RunEnd::Won);
-        if (isHome) match.ann.Get(RewardLimitRequest{});
-        for (int i = 0; i < 2; ++i) {
-            const auto order = match.ann.Get(WechatCardPrepayRequest{});
-            match.ann.Get(WechatCardCheckPayRequest{.outTradeNo = order.outTradeNo});
+        TestPlayer& ann = match.ann;
+        ann.Edit([](PlayerRecord& record) { record.room = 7; });
+        std::string number;
+        std::istringstream words(steps + " ordered paid");
+        for (std::string step; words >> step;) {
+            if (step == "booked") match.End(RunEnd::Won, RunEnd::Won);
+            if (step == "home") ann.Get(RewardLimitRequest{});
+            if (step == "ordered") number = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
+            if (step == "paid") ann.Get(WechatCardCheckPayRequest{number});
         }
-        CHECK(match.ann.Me().profile.medal == (isHome ? 1 : 2));
-        CHECK(match.ann.Me().dream.gemCount == (isHome ? 1 : 2));
+        CHECK(ann.Me().profile.medal == times);
+        CHECK(ann.Me().dream.gemCount == times);
     }
 }

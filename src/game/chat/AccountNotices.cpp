@@ -49,8 +49,9 @@ void AccountNotices::BanPhoto(std::string_view name) {
 
 Task<> AccountNotices::TakeRun(std::string told) {
     const auto run = records::FromJson<BookedRun>(told);
-    Task<> renewing = app.Get<Account>().Renew();
-    co_await renewing;
+    auto& account = app.Get<Account>();
+    account.RenewSoon();
+    co_await Until(app.loop, [&account] { return account.IsSettled(); });
     lastRun.Set(run);
 }
 

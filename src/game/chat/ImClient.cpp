@@ -35,11 +35,13 @@ Task<> ImClient::Follow() {
 
 Task<> ImClient::StaySignedIn() {
     hasLoginChat.Set(IMStatus::LOADING);
-    for (bool hasTold = false; !co_await LoginOnce(); hasTold = true) {
-        if (!hasTold) ToastPlayer(app, "私信的网络连接坏了…");
+    bool isLate = false;
+    for (; !co_await LoginOnce(); isLate = true) {
+        if (!isLate) ToastPlayer(app, "私信的网络连接坏了…");
         co_await Seconds(app.loop, rest);
     }
     hasLoginChat.Set(IMStatus::SUCCESS);
+    if (isLate) heard.Emit({.key = "accountChanged"});  // it may have, unheard
     co_await Listen();
 }
 

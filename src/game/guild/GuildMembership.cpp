@@ -67,7 +67,8 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
-    TellOfApply(guildId, GuildApplyStatus::None);
+    const bool hasApplied = applied.message == "AlreadyApplied";  // an earlier answer was lost
+    TellOfApply(guildId, hasApplied ? GuildApplyStatus::Pending : GuildApplyStatus::None);
     TellOfRefusal(applied.message);
 }
 

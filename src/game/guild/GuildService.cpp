@@ -64,6 +64,8 @@ Task<> GuildService::Refresh(bool slimMode) {
     } else if (detail && detail.data.guild.id == id) {
         detail.data.guild.applyStatus = GuildApplyStatus::None;
         myGuild.Set(detail.data);
+    } else if (myGuild.Get() && myGuild.Get()->guild.id != id) {
+        myGuild.Set({});  // of this one nothing is known
     }
     const bool isNews = isOut || (detail && detail.data.guild != data.account.Get().guild);
     if (isNews) app.Get<Account>().RenewSoon();

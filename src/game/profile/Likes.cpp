@@ -33,13 +33,13 @@ static Task<Outcome<>> Change(App& app, int userId, bool likes) {
     Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
     const Outcome<> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return outcome;
-    const bool hasLiked = outcome.message == "Existed";
-    if (!before || hasLiked) {
+    // An earlier like may have counted, and so may one whose answer was lost.
+    const bool isRefused = outcome.ending == Ending::Refused && outcome.message != "Existed";
+    if (!before || (!outcome && !isRefused)) {
         Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
-        (void)co_await asking;
-    } else if (!outcome && relation.Get(userId).Get() == shown) {
-        relation.Set(userId, *before);
+        if (co_await asking) co_return outcome;
     }
+    if (before && !outcome && relation.Get(userId).Get() == shown) relation.Set(userId, *before);
     co_return outcome;
 }
 

@@ -3,13 +3,12 @@
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 
-void PvpService::RefreshPvpRecordsUnreadCountAsync() {
-    if (!std::exchange(isRefreshing, true)) app.loop.Run(*this, Refresh());
-}
+void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, Refresh()); }
 
 Task<> PvpService::Refresh() {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
     auto asking = app.Get<Api>().Ask<GetPvpRecordsUnreadCountRequest>();
     const Outcome<PvpRecordUnreadData> unread = co_await asking;
-    isRefreshing = false;
-    if (app.Get<Data>().me) rxPvpRecordsUnreadCount.Set(unread.data.count);
+    if (data.IsSignedIn(player)) rxPvpRecordsUnreadCount.Set(unread.data.count);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "game/account/requests/Answer.h"
 
 // A prepay opens an order with a payment platform. Once the player has paid there, the check with
@@ -22,6 +24,29 @@ struct MoonData {
     RECORD(MoonData, moon)
 };
 
+// A path that is part of a type.
+template <std::size_t size>
+struct PathText {
+    consteval PathText(const char (&path)[size]) { std::ranges::copy(path, text); }
+    char text[size];
+};
+
+// Asks what has become of an order.
+template <PathText askedAt, class Answer>
+struct CheckOrder {
+    static constexpr std::string_view path = askedAt.text;
+    using Data = Answer;
+    std::string outTradeNo;
+    RECORD(CheckOrder, outTradeNo)
+};
+using WechatCheckPayRequest = CheckOrder<"/api/pay/wechat/check", MoonData>;
+using AlipayCheckPayRequest = CheckOrder<"/api/pay/alipay/check", MoonData>;
+using WechatCardCheckPayRequest = CheckOrder<"/api/pay/wechat/card/check", BasicClass>;
+using AlipayCardCheckPayRequest = CheckOrder<"/api/pay/alipay/card/check", BasicClass>;
+using WechatPackCheckPayRequest = CheckOrder<"/api/pay/wechat/pack/check", BasicClass>;
+using AlipayPackCheckPayRequest = CheckOrder<"/api/pay/alipay/pack/check", BasicClass>;
+using DouyinCheckPayRequest = CheckOrder<"/api/pay/douyin/check", MoonData>;
+
 struct WechatPrepayRequest {
     static constexpr std::string_view path = "/api/pay/wechat";
     using Data = WechatPayData;
@@ -29,25 +54,11 @@ struct WechatPrepayRequest {
     RECORD(WechatPrepayRequest, index, version)
 };
 
-struct WechatCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat/check";
-    using Data = MoonData;
-    std::string outTradeNo;
-    RECORD(WechatCheckPayRequest, outTradeNo)
-};
-
 struct AlipayPrepayRequest {
     static constexpr std::string_view path = "/api/pay/alipay";
     using Data = AlipayData;
     std::int32_t index = 0, version = 2;
     RECORD(AlipayPrepayRequest, index, version)
-};
-
-struct AlipayCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay/check";
-    using Data = MoonData;
-    std::string outTradeNo;
-    RECORD(AlipayCheckPayRequest, outTradeNo)
 };
 
 struct AppleCheckPayRequest {
@@ -63,23 +74,9 @@ struct WechatCardPrepayRequest {
     using Data = WechatPayData;
 };
 
-struct WechatCardCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat/card/check";
-    using Data = BasicClass;
-    std::string outTradeNo;
-    RECORD(WechatCardCheckPayRequest, outTradeNo)
-};
-
 struct AlipayCardPrepayRequest {
     static constexpr std::string_view path = "/api/pay/alipay/card";
     using Data = AlipayData;
-};
-
-struct AlipayCardCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay/card/check";
-    using Data = BasicClass;
-    std::string outTradeNo;
-    RECORD(AlipayCardCheckPayRequest, outTradeNo)
 };
 
 struct AppleCardCheckPayRequest {
@@ -105,25 +102,11 @@ struct WechatPackPrepayRequest {
     RECORD(WechatPackPrepayRequest, pack)
 };
 
-struct WechatPackCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat/pack/check";
-    using Data = BasicClass;
-    std::string outTradeNo;
-    RECORD(WechatPackCheckPayRequest, outTradeNo)
-};
-
 struct AlipayPackPrepayRequest {
     static constexpr std::string_view path = "/api/pay/alipay/pack";
     using Data = AlipayData;
     std::int32_t pack = 0;
     RECORD(AlipayPackPrepayRequest, pack)
-};
-
-struct AlipayPackCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay/pack/check";
-    using Data = BasicClass;
-    std::string outTradeNo;
-    RECORD(AlipayPackCheckPayRequest, outTradeNo)
 };
 
 struct ApplePackCheckPayRequest {
@@ -201,11 +184,4 @@ struct DouyinPrepayRequest {
     std::string risk_control_info;
     std::int32_t version = 2;
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)
-};
-
-struct DouyinCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/douyin/check";
-    using Data = MoonData;
-    std::string outTradeNo;
-    RECORD(DouyinCheckPayRequest, outTradeNo)
 };

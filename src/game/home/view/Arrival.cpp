@@ -114,7 +114,10 @@ void Arrival::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
     app.Get<AccountNotices>().lastRun.Watch(
-        *this, [this, room = app.Get<MatchData>().info.roomId](const BookedRun& run) {
-            if (run.room == room && run.brought != RunResult{}) ShowReward(home, run.brought);
+        *this, [this, room = app.Get<MatchData>().info.roomId,
+                shown = RunResult{}](const BookedRun& run) mutable {
+            if (run.room != room || run.brought == RunResult{}) return;
+            if (shown == RunResult{}) shown = run.brought;
+            ShowReward(home, shown);  // once more when a season card has doubled it
         });
 }

@@ -1,6 +1,7 @@
 #include "game/home/view/ProfileNews.h"
 
 #include "game/account/Account.h"
+#include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/equipment/Changes.h"
 #include "game/home/Achievements.h"
@@ -26,6 +27,9 @@ void ProfileNews::Start() {
     });
     app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { Count(); });
     fights.RefreshPvpRecordsUnreadCountAsync();
+    app.Get<ImClient>().heard.Listen(*this, [&fights](const Notice& notice) {
+        if (notice.key == "accountChanged") fights.RefreshPvpRecordsUnreadCountAsync();
+    });
     object.Add<NewAchievements>().met.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
 }

@@ -15,7 +15,7 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     };
     show(relationship);
     Relation& relation = app.Get<GSubjects>().relation;
-    if (!relation.Get(user).Get()) relation.Get(user).Set(relationship);
+    relation.Get(user).Set(relationship);  // lists follow what is told, so theirs is the newest
     relation.told.Listen(heart, [=](int whom, RelationshipType now) {
         if (whom == user) show(now);
     });
