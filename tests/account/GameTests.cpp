@@ -289,9 +289,9 @@ TEST_CASE(
             }};
         for (int deed = 1; deed <= deeds; ++deed) {
             monkey.Act();
+            line.LetArrive();
             if (deed % between != 0) continue;
             CAPTURE(deed);
-            line.LetArrive();
             player.Settle();
             const int event = monkey.Below(std::size(events));
             CAPTURE(event);
