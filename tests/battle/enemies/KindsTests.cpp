@@ -199,6 +199,10 @@ TEST_CASE("the feet of a dragon are no shelter") {
     const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
     for (const auto& [kind, map, room] : dragons) {
         CAPTURE(kind);
-        CHECK(HurtBeside(kind, map, room, 0.5f) > 0.7f * HurtBeside(kind, map, room, 5));
+        const int stepsAway = HurtBeside(kind, map, room, 5);
+        for (const float away : {-1.5f, -1.0f, 0.5f}) {  // players walk through its body
+            CAPTURE(away);
+            CHECK(HurtBeside(kind, map, room, away) > 0.7f * static_cast<float>(stepsAway));
+        }
     }
 }
