@@ -237,6 +237,7 @@ TEST_CASE("how a duel ended is kept until the game server has decided about it")
         {R"({"code":200,"data":{"HasWin":true,"Medal":3,"Score":17}})", false},
         {R"({"code":400,"message":"AlreadyHasResultWin"})", false},
         {R"({"code":401,"message":"NotSignedIn"})", true},
+        {R"({"code":429,"message":"TooManyRequests"})", true},
         {R"({"code":500,"message":"ServerFault"})", true},
         {"<html>", true},
     };

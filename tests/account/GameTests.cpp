@@ -2,12 +2,18 @@
 
 #include "game/account/requests/PaymentRequests.h"
 #include "game/battle/run/BattleData.h"
+#include "game/chat/AccountNotices.h"
+#include "game/chat/ImClient.h"
+#include "game/data/GuildRules.h"
 #include "game/data/Suits.h"
 #include "game/equipment/Changes.h"
+#include "game/guild/Changes.h"
+#include "game/home/NewDay.h"
 #include "game/profile/Changes.h"
 #include "game/store/Changes.h"
 #include "game/store/OpenChest.h"
 #include "game/store/Products.h"
+#include "server/Guilds.h"
 #include "server/Rewards.h"
 #include "tests/account/Game.h"
 
@@ -33,20 +39,33 @@ static void Compare(const records::Type& type, const void* phone, const void* se
 
 std::string DifferenceFromServer(PhonePlayer& player) {
     player.Settle();
-    const auto ask = [&](std::string_view path, auto answer) {
+    const auto ask = [&]<class Request>(const Request& request) {
         const std::string token = player.storage.GetString("token");
-        const ReplyText reply = player.world.server.Answer({"POST", path, "", token, ""});
-        answer = records::FromJson<decltype(answer)>(reply.text);
+        const std::string form = records::ToForm(request);
+        const ReplyText reply =
+            player.world.server.Answer({"POST", Request::path, "", token, form});
+        const auto answer = records::FromJson<ResponseClass<typename Request::Data>>(reply.text);
         REQUIRE(answer.data);
         return *answer.data;
     };
-    const StructMe me = ask(InfoMeRequest::path, ResponseClass<StructMe>());
     std::string differences;
-    Compare(records::typeOf<StructMe>, &player.data.account.Get(), &me, "me", differences);
-    if (player.season.season.Get().end == 0) return differences;  // nobody has looked at it
-    const auto season = ask(LoadMySeasonalRankRequest::path, ResponseClass<SeasonalRank>()).status;
-    Compare(records::typeOf<SeasonalRankStatus>, &player.season.status.Get(), &season, "season",
-            differences);
+    const auto compare = [&]<class T>(const T& phone, const T& server, const char* name) {
+        Compare(records::typeOf<T>, &phone, &server, name, differences);
+    };
+    const StructMe me = ask(InfoMeRequest{});
+    compare(player.data.account.Get(), me, "me");
+    // What nobody has looked at is not known.
+    if (player.season.season.Get().end != 0)
+        compare(player.season.status.Get(), ask(LoadMySeasonalRankRequest{}).status, "season");
+    if (const std::optional<GuildDetail>& known = player.guild.myGuild.Get()) {
+        GuildDetail here = *known, there;
+        if (me.guild) there = ask(GuildDetailGetRequest{me.guild->id});
+        there.guild.applyStatus = {};
+        // Only a full chest is told of.
+        for (GuildDetail* side : {&here, &there}) side->stats.rewardProgress /= fullGuildProgress;
+        compare(here.guild, there.guild, "guild");
+        compare(here.stats, there.stats, "stats");
+    }
     return differences;
 }
 
@@ -59,9 +78,9 @@ public:
 
     void Act() {
         using Action = void (Monkey::*)();
-        constexpr Action actions[] = {&Monkey::Dress,  &Monkey::Dress, &Monkey::Polish,
-                                      &Monkey::Polish, &Monkey::Shop,  &Monkey::Claim,
-                                      &Monkey::Tell,   &Monkey::Pay,   &Monkey::Fight};
+        constexpr Action actions[] = {
+            &Monkey::Dress, &Monkey::Dress, &Monkey::Polish, &Monkey::Polish, &Monkey::Shop,
+            &Monkey::Claim, &Monkey::Tell,  &Monkey::Pay,    &Monkey::Fight,  &Monkey::TakeGifts};
         (this->*actions[Below(std::size(actions))])();
     }
 
@@ -166,6 +185,18 @@ private:
         Open({GachaType::STARCHEST, 7});
     }
 
+    void TakeGifts() {  // of the guild
+        const int guild = Me().guild ? Me().guild->id : 0;
+        switch (Below(3)) {
+            case 0:
+                return Do<GuildGiftFreeRequest>(guild);
+            case 1:
+                return Do<GuildGiftPaidRequest>(guild);
+            default:
+                return Do<GuildRewardProgressClaimRequest>(guild);
+        }
+    }
+
     void Tell() {
         switch (Below(5)) {
             case 0:
@@ -194,14 +225,13 @@ private:
                 player.Await(player.api.Ask<AlipayPackPrepayRequest>(product.packId));
             Await(player.api.Ask<AlipayPackCheckPayRequest>(order.data.outTradeNo));
         }
-        account.RenewSoon();
+        account.RenewSoon();  // as whoever sells does
     }
 
     void Fight() {
         GameServer& server = player.world.server;
         CreditRun(server, {}, {{player.data.me->userId, RunEnd(Below(3))}});
         server.Keep();
-        account.RenewSoon();
     }
 
     PhonePlayer& player;
@@ -217,6 +247,8 @@ struct BadLine {
     }
 
     void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
+        if (request.path == AwaitNoticesRequest::path)
+            return HoldForNotices(world.server, request, respond);
         const ServerClock::Standstill oneSecond(world.server.clock);
         const int luck = isBad ? std::uniform_int_distribution(0, 99)(chance) : 99;
         if (luck == 0) {
@@ -245,18 +277,45 @@ struct BadLine {
                   }};
 };
 
+// A phone that lies open at home.
+struct OpenPhone : PhonePlayer {
+    using PhonePlayer::PhonePlayer;
+
+    // Without a hand of the player's, and soon: some notices take a second way.
+    std::string LastingDifference() {
+        using namespace std::chrono;
+        std::string difference = DifferenceFromServer(*this);
+        const auto end = steady_clock::now() + seconds(20);
+        while (!difference.empty() && steady_clock::now() < end) {
+            for (int frame = 0; frame < 60; ++frame) Frame();
+            difference = DifferenceFromServer(*this);
+        }
+        return difference;
+    }
+
+    ImClient& im = app.Provide<ImClient>(app);
+    AccountNotices& notices = app.Provide<AccountNotices>(app);
+    NewDay& days = app.root.Add<NewDay>();
+};
+
 }  // namespace
 
 TEST_CASE(
     "after 500 deeds on a bad line, with days and seasons gone by, a second phone and the "
     "deeds of others, the phone has the game server's account") {
     constexpr int seeds = 4, deeds = 500, between = 20;
-    World world;
     for (int seed = 1; seed <= seeds; ++seed) {
         CAPTURE(seed);
+        World world;
+        GameServer& server = world.server;
+        TestPlayer leader(world, "leader");
+        leader.Edit([](PlayerRecord& record) { record.me.profile.moon = guildPriceMoon; });
+        server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+        const int guild = leader.Get(GuildCreateRequest{"灯塔", {}, "badge"}).guild.id;
         const std::string name = "monkey" + std::to_string(seed);
         BadLine line(world, seed);
-        PhonePlayer player(world, name, &line.port), second(world, name);
+        OpenPhone player(world, name, &line.port);
+        PhonePlayer second(world, name);
         player.api.secondsAllowed = 0.3;
         player.Grant([=](StructMe& me) {
             me.profile.star = me.profile.moon = 500;
@@ -266,26 +325,54 @@ TEST_CASE(
             me.sevenDays = {.ongoing = true, .days = 1 + seed % 7, .battleCount = 7};
         });
         const int id = player.data.me->userId;
-        world.server.players.Change(id)->seasonalRank.battleTotal = 60;
-        world.server.Keep();
+        const auto change = [&](const std::function<void(PlayerRecord&)>& edit) {
+            edit(*server.players.Change(id));
+            server.Keep();
+        };
+        change([&](PlayerRecord& record) {
+            record.seasonalRank.battleTotal = 60;
+            JoinGuild(server, record, guild);
+        });
         REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
+        player.Await(player.account.Renew());
+        player.Await(player.guild.RefreshMyGuildAsync());
         line.isBad = true;
         Monkey monkey(player, seed), other(second, seed + 100);
+        const auto sleep = [&](int seconds) {
+            server.MoveClock(seconds);
+            server.notices.Expire();
+        };
         const std::function<void()> events[] = {
-            [&] { world.server.MoveClock(40); },  // nobody is quicker
-            [&] { world.server.MoveClock(24 * 3600); },
-            [&] { world.server.MoveClock(31 * 24 * 3600); },
+            [&] { sleep(40); },  // nobody is quicker
+            [&] { sleep(day); },
+            [&] { sleep(31 * day); },
             [&] {
                 REQUIRE(second.Await(second.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) other.Act();
                 second.Settle();
+                player.account.RenewSoon();  // of two phones, one is signed out, and comes back
+            },
+            [&] { change([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },
+            [&] {
+                Reward(server, guild, 60);
+                AddMonthlyCard(server, *FindGuild(server.file, guild));
+                server.Keep();
+            },
+            [&] {
+                leader.Get(GuildUpdateRequest{guild, "", "早安" + std::to_string(id), "", 2});
+            },
+            [&] {
+                change([&](PlayerRecord& record) {
+                    record.guild.guildId ? LeaveGuild(server, record)
+                                         : JoinGuild(server, record, guild);
+                });
             },
             [&] {  // two others have failed at this player's boss
                 StructInfos room;
-                room.P1.emplace().profile.user = 1;
+                room.P1.emplace().profile.user = leader.id;
                 room.pvpBoss.emplace().profile.user = id;
-                CreditRun(world.server, room, {{1, RunEnd::LostInLastRoom}});
-                world.server.Keep();
+                CreditRun(server, room, {{leader.id, RunEnd::LostInLastRoom}});
+                server.Keep();
             }};
         for (int deed = 1; deed <= deeds; ++deed) {
             monkey.Act();
@@ -296,8 +383,7 @@ TEST_CASE(
             const int event = monkey.Below(std::size(events));
             CAPTURE(event);
             events[event]();
-            if (event > 0) player.account.RenewSoon();  // as home does
-            REQUIRE(DifferenceFromServer(player) == "");
+            REQUIRE(player.LastingDifference() == "");
         }
     }
 }

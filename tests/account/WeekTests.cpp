@@ -1,3 +1,4 @@
+#include "game/battle/run/MatchData.h"
 #include "game/data/Suits.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
@@ -15,6 +16,25 @@ static void SpeakAgain(PhonePlayer& player) {
     player.api.secondsAllowed = 10;
     player.besides = [&player] { player.world.server.Poll(); };
 }
+
+// A line to the game server on which the next answer to some requests is lost, or comes late.
+struct Line {
+    void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
+        const std::string path(request.path), answer = world.server.Answer(request).text;
+        const auto arrive = [=] { respond(200, "application/json", answer); };
+        if (losing.erase(path) > 0) return respond(502, "text/html", "");
+        delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
+    }
+    void LetArrive() {
+        for (const auto& arrive : std::exchange(late, {})) arrive();
+    }
+
+    World& world;
+    std::set<std::string> losing{}, delaying{};
+    std::vector<std::function<void()>> late{};
+    HttpPort port{"127.0.0.1", 0,
+                  [this](const auto& request, const auto& respond) { Take(request, respond); }};
+};
 
 TEST_CASE("a week in which everything is taken on its day") {
     bool arePagesTold = false;  // of what is held
@@ -157,21 +177,24 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
     CHECK(!ann.Await(account.Do<PickupPromotionItemRequest>(1, 2)));
     for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
     CHECK(ann.data.account.Get() == before);
+
+    // Who asks once it speaks again does not wait for the phone's next try.
+    SpeakAgain(ann);
+    const double now = ann.app.loop.clock.real;
+    ann.besides = [&world] {
+        world.server.Poll();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    };
+    ann.Await(ann.account.Renew());
+    CHECK(ann.app.loop.clock.real < now + 5);
 }
 
 TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twice") {
     World world;
-    std::set<std::string> losing;  // the next answer to these
-    HttpPort line("127.0.0.1", 0,
-                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-                      const std::string answer = world.server.Answer(request).text;
-                      if (losing.erase(std::string(request.path)) > 0)
-                          return respond(502, "text/html", "");
-                      respond(200, "application/json", answer);
-                  });
-    Buyer<PhonePlayer> ann(world, "ann", &line);
+    Line line{world};
+    Buyer<PhonePlayer> ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
-    line.now = [&world] { return world.server.clock.Now(); };
+    line.port.now = [&world] { return world.server.clock.Now(); };
     ann.Grant([](StructMe& me) {
         me.profile.star = me.profile.moon = 5000;
         me.profile.medal = 100000;
@@ -205,20 +228,72 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     };
     for (const auto& [path, ask] : requests) {
         CAPTURE(path);
-        losing.emplace(path);
+        line.losing.emplace(path);
         const StructMe before = ann.data.account.Get();
         CHECK(!ask());
-        CHECK(losing.empty());
+        CHECK(line.losing.empty());
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != before);
     }
 
     // Whoever taps again before the phone knows does not pay again.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
-    for (const auto path : {GachaMoonChestRequest::path, InfoMeRequest::path}) losing.emplace(path);
+    for (const auto path : {GachaMoonChestRequest::path, InfoMeRequest::path})
+        line.losing.emplace(path);
     for (const char* words : {"购买失败，网络连接坏了……", "网络刚才断了，不过东西已经收到啦！"}) {
         CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
         CHECK(ann.screen.toasts.back() == words);
     }
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
+}
+
+TEST_CASE("what was asked before a change tells nothing of what came after it") {
+    World world;
+    Line line{world};
+    PhonePlayer ann(world, "ann", &line.port);
+    const auto change = [&](const std::function<void(PlayerRecord&)>& edit) {
+        edit(*world.server.players.Change(ann.data.me->userId));
+        world.server.Keep();
+    };
+    const auto delay = [&](std::string_view path, const std::function<void()>& ask) {
+        line.delaying.emplace(path);
+        ask();
+        while (line.late.empty()) ann.Frame();
+    };
+    delay(InfoMeRequest::path, [&] { ann.account.RenewSoon(); });
+    change([](PlayerRecord& record) {
+        record.me.profile.moon = 70;
+        record.seasonalRank.battleTotal = 10;
+    });
+    Task<> renewing = ann.account.Renew();
+    line.LetArrive();
+    ann.Await(std::move(renewing));
+    CHECK(ann.data.me->moon == 70);
+
+    std::optional<Task<bool>> looking;
+    delay(LoadMySeasonalRankRequest::path, [&] { looking = ann.season.LoadMySeasonalRank(); });
+    CHECK(ann.Await(ann.account.Do<GetSeasonalRankMoonRewardRequest>(5, 0)));
+    line.LetArrive();
+    CHECK(ann.Await(std::move(*looking)));
+    CHECK(ann.season.status.Get().free == 5);
+    CHECK(DifferenceFromServer(ann) == "");
+}
+
+TEST_CASE("a duel counts, though the answer to its report was lost") {
+    World world;
+    Line line{world};
+    TestPlayer bob(world, "bob");
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.app.Provide<Settings>(world.settings);
+    ann.app.Provide<MatchData>().infoStory.storyEnemyUserId = bob.id;
+    REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
+    REQUIRE(ann.Await(ann.api.Ask<LoadSeasonalRanksMatchedRequest>()));
+    REQUIRE(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+    ann.Settle();
+    ann.season.KeepReport(false, {});
+    line.losing.emplace(ResultSeasonalRankBattleRequest::path);
+    CHECK(!ann.Await(ann.season.SendKeptReport()));
+    CHECK(ann.Await(ann.season.SendKeptReport()).message == "AlreadyHasResultLose");
+    CHECK(DifferenceFromServer(ann) == "");
+    CHECK(ann.season.status.Get().battleTotal == 1);
 }

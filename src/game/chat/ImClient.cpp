@@ -61,18 +61,21 @@ Task<bool> ImClient::LoginOnce() {
 
 Task<> ImClient::Listen() {
     for (bool isWell = true; true;) {
+        if (!isWell) {
+            isWell = co_await CatchUp();  // answered at once, while notices let one wait
+            if (isWell) heard.Emit({.key = "accountChanged"});  // it may have, unheard
+        }
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
         if (told.message == "SignedInElsewhere" || told.code == notSignedIn)
             co_return signedInElsewhere.Emit();
-        if (told && !isWell) heard.Emit({.key = "accountChanged"});  // it may have, unheard
         bool hasNews = told.data.chatChange > lastChange;
         for (const Notice& notice : told.data.notices) {
             lastHeard = notice.number;
             hasNews |= notice.key == "groupLeft";  // with what was unread there
             heard.Emit(notice);
         }
-        isWell = told && (!hasNews || co_await CatchUp());
+        isWell = isWell && told && (!hasNews || co_await CatchUp());
         if (!isWell) co_await Seconds(app.loop, rest);
     }
 }

@@ -11,10 +11,17 @@
 #include "game/match/InviteService.h"
 
 // Seconds
-static constexpr double pollSeconds = 1;
 static constexpr double friendCallsWithin = 6;  // with the ticket of a search that it has begun
 static constexpr double forgottenAfter = 10;    // who is silent, by the game server
 static constexpr int triesForRoom = 10;
+
+// By the clock, however few frames a phone draws: the game server matches nobody who is silent.
+static Loop::Wait Pause(Loop& loop) {
+    constexpr double seconds = 1;
+    return Until(loop, [&clock = loop.clock, next = loop.clock.real + seconds] {
+        return clock.real >= next;
+    });
+}
 
 MatchSearch::MatchSearch(Object& object)
     : Component(object),
@@ -137,7 +144,7 @@ Task<> MatchSearch::WaitForMatch() {
         }
         if (status == "matched" && ticket.data.assignment)
             co_return co_await WaitForRoomReadyToConnect(*ticket.data.assignment);
-        co_await Seconds(app.loop, pollSeconds);
+        co_await Pause(app.loop);
     }
     end.emplace();
 }
@@ -155,7 +162,7 @@ Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     const std::uint16_t port = PortOf(assignment.gamePorts);
     const RoomExistedRequest ask{assignment.roomId};
     for (int i = 0; i < triesForRoom && port != 0; ++i) {
-        co_await Seconds(app.loop, pollSeconds);
+        co_await Pause(app.loop);
         const Outcome<> exists = co_await api.PostAsync(ask);
         if (!exists) continue;
         end = {MatchStruct{.ip = assignment.ip, .port = port, .matchRoomId = assignment.roomId}};
