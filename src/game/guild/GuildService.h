@@ -10,6 +10,7 @@ class GuildService : public Tracked {
 public:
     explicit GuildService(App& app);
 
+    int MyGuildId() const;                         // 0: in none
     Property<std::optional<GuildDetail>> myGuild;  // nothing until it was asked for
     Property<int> newApplyCount;                   // applications that the player has not seen
     Property<int> pkUnreadCount;                   // reports of the guild war
@@ -55,7 +56,6 @@ private:
     Task<> CountApplies();
     Task<> CountReports();
     void Forget();
-    int MyGuildId() const;
     bool HasApplyLimit() const;
     void IncreaseApplyCount() const;
     void TellOfApply(int guildId, GuildApplyStatus status) const;

@@ -1,7 +1,5 @@
 #pragma once
-#include <algorithm>
-
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 
 // A prepay opens an order with a payment platform. Once the player has paid there, the check with
 // the order's number confirms it and grants the goods: moon dust (index 0 to 5), the season card or
@@ -22,13 +20,6 @@ struct AlipayData {
 struct MoonData {
     std::int32_t moon = 0;  // credited by this order
     RECORD(MoonData, moon)
-};
-
-// A path that is part of a type.
-template <std::size_t size>
-struct PathText {
-    consteval PathText(const char (&path)[size]) { std::ranges::copy(path, text); }
-    char text[size];
 };
 
 // Asks what has become of an order.
@@ -69,15 +60,8 @@ struct AppleCheckPayRequest {
     RECORD(AppleCheckPayRequest, receipt, version)
 };
 
-struct WechatCardPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat/card";
-    using Data = WechatPayData;
-};
-
-struct AlipayCardPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay/card";
-    using Data = AlipayData;
-};
+using WechatCardPrepayRequest = Question<"/api/pay/wechat/card", WechatPayData>;
+using AlipayCardPrepayRequest = Question<"/api/pay/alipay/card", AlipayData>;
 
 struct AppleCardCheckPayRequest {
     static constexpr std::string_view path = "/api/pay/apple/card/check";
@@ -166,10 +150,7 @@ struct JSReceiptClass {
     RECORD(JSReceiptClass, type, index, content)
 };
 
-struct GetJSReceiptRequest {
-    static constexpr std::string_view path = "/api/pay/js/receipt";
-    using Data = JSReceiptClass;
-};
+using GetJSReceiptRequest = Question<"/api/pay/js/receipt", JSReceiptClass>;
 
 struct DouyinPrepayRet {
     std::string cpOrderId, sdkOpenId, productId, productName, productDesc, callbackUrl, sdkParam;

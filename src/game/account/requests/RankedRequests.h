@@ -1,15 +1,12 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 #include "game/data/GuildWar.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/SeasonalRank.h"
 
 // Guild war, seasonal rank and the fights against a player's boss.
 
-struct GuildPkSeasonInfoGetRequest {
-    static constexpr std::string_view path = "/api/guild/war";
-    using Data = GuildPkSeason;
-};
+using GuildPkSeasonInfoGetRequest = Question<"/api/guild/war", GuildPkSeason>;
 
 struct Guilds4PkResponse {
     std::vector<Guild4Pk> rankInfos;
@@ -29,10 +26,7 @@ struct GuildPkDefenceResponse {
     RECORD(GuildPkDefenceResponse, members)
 };
 
-struct GuildPkDefenceGetRequest {
-    static constexpr std::string_view path = "/api/guild/war/defense";
-    using Data = GuildPkDefenceResponse;
-};
+using GuildPkDefenceGetRequest = Question<"/api/guild/war/defense", GuildPkDefenceResponse>;
 
 struct GuildPkDefenceSetRequest {
     static constexpr std::string_view path = "/api/guild/war/defense/set";
@@ -54,10 +48,7 @@ struct GuildPkUnreadResponse {
     RECORD(GuildPkUnreadResponse, content)
 };
 
-struct GuildPkUnreadRequest {
-    static constexpr std::string_view path = "/api/guild/war/unread";
-    using Data = GuildPkUnreadResponse;
-};
+using GuildPkUnreadRequest = Question<"/api/guild/war/unread", GuildPkUnreadResponse>;
 
 struct GuildPkBattleStartRequest {
     static constexpr std::string_view path = "/api/guild/war/battle/start";
@@ -76,10 +67,7 @@ struct GuildPkBattleResultRequest {
            defenseScoreDetail)
 };
 
-struct LoadMySeasonalRankRequest {
-    static constexpr std::string_view path = "/api/season/rank";
-    using Data = SeasonalRank;
-};
+using LoadMySeasonalRankRequest = Question<"/api/season/rank", SeasonalRank>;
 
 struct LoadAllSeasonalRankRequest {
     static constexpr std::string_view path = "/api/season/rank/list";
@@ -114,10 +102,7 @@ struct ResultSeasonalRankBattleRequest {
     RECORD(ResultSeasonalRankBattleRequest, enemy, result, token, state, sign, version)
 };
 
-struct GetSeasonalRankTaskRewardRequest {
-    static constexpr std::string_view path = "/api/season/rank/moon/received";
-    using Data = BasicClass;
-};
+using GetSeasonalRankTaskRewardRequest = Question<"/api/season/rank/moon/received", BasicClass>;
 
 // Answers how much moon dust was granted. The type is 0 for the free row, 1 for the paid one.
 struct GetSeasonalRankMoonRewardRequest {
@@ -151,10 +136,7 @@ struct PvpRecordUnreadData {
     RECORD(PvpRecordUnreadData, count)
 };
 
-struct GetPvpRecordsUnreadCountRequest {
-    static constexpr std::string_view path = "/api/pvp/record/unread";
-    using Data = PvpRecordUnreadData;
-};
+using GetPvpRecordsUnreadCountRequest = Question<"/api/pvp/record/unread", PvpRecordUnreadData>;
 
 struct UpdateEnhanceTreasuresRequest {
     static constexpr std::string_view path = "/api/pvp/treasures/update";
@@ -169,10 +151,7 @@ struct TreasureListData {
 };
 
 // The treasures that the player carries in the guild's defence.
-struct GetGuildWarTreasureRequest {
-    static constexpr std::string_view path = "/api/guild/war/treasure/get";
-    using Data = TreasureListData;
-};
+using GetGuildWarTreasureRequest = Question<"/api/guild/war/treasure/get", TreasureListData>;
 
 struct UpdateGuildWarTreasureRequest {
     static constexpr std::string_view path = "/api/guild/war/treasure/set";

@@ -15,36 +15,25 @@ static WarMeeting Seen(WarSide a, WarSide b, std::int32_t result, std::int32_t m
     return {std::move(a), std::move(b), ResultFor(isA, result)};
 }
 
+// What both records of a meeting tell.
+template <class Told>
+static std::pair<WarSide, WarSide> SidesOf(const Told& day) {
+    return {{day.guildA, day.nameA, day.avatarA, day.attackScoreA, day.defenseScoreA},
+            {day.guildB, day.nameB, day.avatarB, day.attackScoreB, day.defenseScoreB}};
+}
+
 WarMeeting MeetingOf(const GuildPkStatus& today, std::int32_t mine) {
-    return Seen({.guild = today.guildA,
-                 .name = today.nameA,
-                 .avatar = today.avatarA,
-                 .attackScore = today.attackScoreA,
-                 .defenseScore = today.defenseScoreA,
-                 .attackCount = today.attackCountA},
-                {.guild = today.guildB,
-                 .name = today.nameB,
-                 .avatar = today.avatarB,
-                 .attackScore = today.attackScoreB,
-                 .defenseScore = today.defenseScoreB,
-                 .attackCount = today.attackCountB},
-                today.result, mine);
+    auto [a, b] = SidesOf(today);
+    a.attackCount = today.attackCountA;
+    b.attackCount = today.attackCountB;
+    return Seen(a, b, today.result, mine);
 }
 
 WarMeeting MeetingOf(const GuildPkReportDaily& day, std::int32_t mine) {
-    return Seen({.guild = day.guildA,
-                 .name = day.nameA,
-                 .avatar = day.avatarA,
-                 .attackScore = day.attackScoreA,
-                 .defenseScore = day.defenseScoreA,
-                 .scoreDelta = day.scoreDeltaA},
-                {.guild = day.guildB,
-                 .name = day.nameB,
-                 .avatar = day.avatarB,
-                 .attackScore = day.attackScoreB,
-                 .defenseScore = day.defenseScoreB,
-                 .scoreDelta = day.scoreDeltaB},
-                day.result, mine);
+    auto [a, b] = SidesOf(day);
+    a.scoreDelta = day.scoreDeltaA;
+    b.scoreDelta = day.scoreDeltaB;
+    return Seen(a, b, day.result, mine);
 }
 
 GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,

@@ -17,11 +17,7 @@ GuildWarService::GuildWarService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { season = {}; });
 }
 
-std::int32_t GuildWarService::MyGuildId() const {
-    if (!data.me) return 0;
-    const std::optional<Guild>& guild = data.me->guild.Get();
-    return guild ? guild->id : 0;
-}
+std::int32_t GuildWarService::MyGuildId() const { return app.Get<GuildService>().MyGuildId(); }
 
 Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     Task<Outcome<>> sending = SendKeptReport();
