@@ -378,3 +378,24 @@ TEST_CASE("an open phone hears what others have done to its account") {
     ann.WaitFor([&] { return mine().dream.moonChest0 == 50; });
     CHECK(mine().honor == 4);
 }
+
+TEST_CASE("who was out of reach for longer than notices are kept looks at the account") {
+    World world;
+    bool isCut = false;
+    HttpPort line("127.0.0.1", 0,
+                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
+                      if (isCut) return respond(502, "text/html", "");
+                      if (request.path == AwaitNoticesRequest::path)
+                          return HoldForNotices(world.server, request, respond);
+                      respond(200, "application/json", world.server.Answer(request).text);
+                  });
+    Writer ann(world, "ann", &line);
+    ann.WaitFor([&] { return ann.account.IsSettled(); });
+    isCut = true;
+    world.server.MoveClock(70);
+    ann.WaitFor([&] { return !world.server.notices.Hears(ann.Id()); });
+    world.server.players.Change(ann.Id())->me.profile.moon = 70;
+    world.server.Keep();
+    isCut = false;
+    ann.WaitFor([&] { return ann.data.me->moon == 70; });
+}

@@ -416,32 +416,23 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
     WaitFor([&] { return loaded.Done(); });
     REQUIRE(season.status.Get().battle == duelsEachDay);
     root.object.Add<NewDay>();
-    constexpr int day = 86400;
-    world.server.MoveClock(day);
-    time.Follow(time.Now() + day);
-    WaitFor([&] { return season.status.Get().battle == 0; });
-}
-
-TEST_CASE_FIXTURE(Shop, "what is open of the ranked season goes over into the next") {
-    auto loaded = season.LoadMySeasonalRank();
-    WaitFor([&] { return loaded.Done(); });
     OpenSeasonRewards(app);
     Rect& header = root.AddChild("header").Place(43, 26, 2, 1);
     header.Add<SeasonalRankHeader>();
     const auto line = [&] { return header.object.Child("timeDescription")->Find<Label>()->text; };
-    const auto title = [&] {
-        return Part("VCSeasonalRankRewards", "holder/header/title").object.Find<Label>()->text;
+    CHECK(line() == "2026 第六赛季 21 天后结束");
+    const auto sleep = [&](int days) {
+        world.server.MoveClock(days * day);
+        time.Follow(time.Now() + days * day);
     };
-    Play(5);
-    const std::string oldTitle = title(), oldLine = line();
-    constexpr int month = 31 * 86400;
-    world.server.MoveClock(month);
-    time.Follow(time.Now() + month);
-    Task<> renewing = account.Renew();
-    WaitFor([&] { return title() != oldTitle; });
-    Play(5);
-    CHECK(line() != oldLine);
-    CHECK(line().ends_with("天后结束"));
+    sleep(1);
+    WaitFor([&] { return season.status.Get().battle == 0; });
+    CHECK(line() == "2026 第六赛季 20 天后结束");
+    sleep(21);
+    WaitFor([&] { return season.season.Get().season == 7; });
+    CHECK(line() == "2026 第七赛季 31 天后结束");
+    const Rect& title = Part("VCSeasonalRankRewards", "holder/header/title");
+    CHECK(title.object.Find<Label>()->text == "<rainb f=0.2>S7 赛季通行证</rainb>");
 }
 
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {
