@@ -97,6 +97,7 @@ TEST_CASE("what is paid for during a battle is told after it") {
     ann.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.data.me->moon > 0; }));
     ann.Settle();
+    for (int frame = 0; frame < 100; ++frame) ann.Frame();  // the server tells of it in two ways
     CHECK(ann.reports.empty());
     ann.pay.TellFound();
     CHECK(ann.reports.size() == 1);

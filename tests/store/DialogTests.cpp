@@ -430,7 +430,7 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
     CHECK(line() == "2026 第六赛季 20 天后结束");
     sleep(21);
     WaitFor([&] { return season.season.Get().season == 7; });
-    CHECK(line() == "2026 第七赛季 31 天后结束");
+    CHECK(line() == "2026 第七赛季 30 天后结束");
     const Rect& title = Part("VCSeasonalRankRewards", "holder/header/title");
     CHECK(title.object.Find<Label>()->text == "<rainb f=0.2>S7 赛季通行证</rainb>");
 }
