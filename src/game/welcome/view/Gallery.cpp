@@ -73,7 +73,8 @@ static void Travel(Rect& image, const Box& from, const Box& to, std::function<vo
 void Gallery::Grow() {
     const glm::vec2 middle = rect.OnScreen().Middle();
     Travel(*pages[current].image, photos[current].thumbnail,
-           {middle - width / 2, middle + width / 2}, {});
+           {middle - width / 2, middle + width / 2},
+           [this] { app.Get<Touch>().Add(tap); });  // not sooner: two quick taps open it once
     Change<float>(app.loop, *this, 0, 1, 0.3, [this](float alpha) { background.color.a = alpha; });
 }
 
@@ -128,7 +129,7 @@ void Gallery::AddGestures() {
         app.loop.Stop(closingSoon);
         GlideTo(Zoomed((view.scale == 1 ? byDoubleTap : 1) / view.scale, at));
     });
-    for (Gesture* gesture : std::initializer_list<Gesture*>{&pan, &pinch, &tap, &doubleTap})
+    for (Gesture* gesture : std::initializer_list<Gesture*>{&pan, &pinch, &doubleTap})
         app.Get<Touch>().Add(*gesture);
 }
 
