@@ -139,7 +139,7 @@ Task<Ending> Account::AskAnew() {
     if (isStale) co_return Ending::Answered;
     Take(answer.data);
     auto& guild = app.Get<GuildService>();
-    if (guild.myGuild.Get()) app.loop.Run(guild, guild.RefreshMyGuildAsync());
+    if (guild.myGuild.Get() || answer.data.guild) app.loop.Run(guild, guild.RefreshMyGuildAsync());
     Task<bool> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
     co_return co_await season ? Ending::Answered : Ending::NoAnswer;
 }

@@ -10,5 +10,5 @@ Task<> PvpService::Refresh() {
     const std::weak_ptr<StructUser> player = data.me;
     auto asking = app.Get<Api>().Ask<GetPvpRecordsUnreadCountRequest>();
     const Outcome<PvpRecordUnreadData> unread = co_await asking;
-    if (data.IsSignedIn(player)) rxPvpRecordsUnreadCount.Set(unread.data.count);
+    if (unread && data.IsSignedIn(player)) rxPvpRecordsUnreadCount.Set(unread.data.count);
 }

@@ -76,7 +76,7 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
         if (text.empty()) co_return self.answered;
         Answer answer = co_await self.Send(text);
         if (!data.IsSignedIn(player)) co_return answer;
-        if (kept.Get() != text) co_return self.answered;  // to who has sent it, too
+        if (kept.Get() != text) co_return answer ? answer : self.answered;  // sent twice at once
         if (!IsAnswered(answer)) co_return answer;
         kept.Set("");
         self.answered = answer;

@@ -122,7 +122,7 @@ void RunningHazard::LookOn(Player& player) const {
     player.object.Find<SilentHits>()->See(
         [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
             if (!from) return;
-            from->casts.Give(hazard, player);
+            if (!from->IsDead()) from->casts.Give(hazard, player);
             if (!hazard.isHarmless) from->ServerDamage(player, stroke);
         });
 }
