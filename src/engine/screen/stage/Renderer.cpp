@@ -10,7 +10,7 @@
 
 #include "engine/screen/stage/Shaders.h"
 
-static constexpr glm::ivec2 plateSize{432, 864};
+static constexpr glm::ivec2 plateSize{324, 648};
 static constexpr const char* floorHeight = "#define FLOOR 0.12\n";  // above all that lies there
 
 // On the floor, and large
