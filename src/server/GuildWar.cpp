@@ -71,6 +71,11 @@ static Reply<Guilds4PkResponse> Ranking(GameServer& server, const PlayerRecord&,
     return Guilds4PkResponse{RowsAfter(server, std::max(ask.offset, 0))};
 }
 
+// From the first attack on, a new choice holds from the next day.
+static bool StandsFast(GuildMeeting& meeting, std::int32_t guild) {
+    return meeting.result != 0 || !meeting.Against(guild).attackers.empty();
+}
+
 // Those who stand today, though some may have left since; without an opponent, those of tomorrow.
 static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRecord& me,
                                              const GuildPkDefenceGetRequest&) {
@@ -87,10 +92,11 @@ static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRec
         member.selected = std::ranges::count(line, id) > 0;
         answer.members.push_back(member);
     }
+    if (meeting && StandsFast(*meeting, me.guild.guildId))
+        answer.tomorrow = DefendersOf(server, me.guild.guildId);
     return answer;
 }
 
-// From the first attack on, a new choice holds from the next day.
 static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
                           const GuildPkDefenceSetRequest& ask) {
     const auto guild = GuildOf(server, me);
@@ -105,7 +111,7 @@ static Reply<> SetDefence(GameServer& server, const PlayerRecord& me,
                    guild->id);
     BeginWarDay(server);
     if (auto meeting = MeetingToday(server, guild->id);
-        meeting && meeting->result == 0 && meeting->Against(guild->id).attackers.empty()) {
+        meeting && !StandsFast(*meeting, guild->id)) {
         std::vector<std::int32_t>& line = meeting->Of(guild->id).defenders;
         line = ask.members;
         std::ranges::shuffle(line, server.chance);

@@ -12,9 +12,6 @@ struct Season {
 };
 Season SeasonAt(std::int64_t now);
 
-// Nobody fights in either between midnight and six.
-bool IsRestTime(std::int64_t now);
-
 // What a place in either brings: an achievement once, or 0 for none, and for the season that
 // follows the trail that players leave in battle.
 struct Prize {

@@ -1,5 +1,6 @@
 // Ranked duels against other players' recorded builds, and the records of fights.
 #include "game/account/requests/BattleSign.h"
+#include "game/data/GameDay.h"
 #include "game/equipment/Changes.h"
 #include "game/home/LevelGates.h"
 #include "game/ranks/Duels.h"

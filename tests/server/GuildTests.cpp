@@ -219,6 +219,38 @@ TEST_CASE("both guilds read the same of their war, day after day") {
     }
 }
 
+TEST_CASE("once a guild is attacked, its leader chooses for tomorrow, and can take that back") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    TestPlayer& leader = *star.members[0];
+    TestPlayer sixth(world, "sixth");
+    Join(sixth, star.id, leader);
+    using Line = std::set<std::int32_t>;
+    Line first, second{sixth.id};
+    for (const auto& member : star.members) first.insert(member->id);
+    second.insert(std::next(first.begin()), first.end());
+    const auto choose = [&](const Line& line) {
+        CHECK(leader.Refusal(GuildPkDefenceSetRequest{{line.begin(), line.end()}}) == "");
+    };
+    const auto told = [&] {
+        const auto answer = leader.Get(GuildPkDefenceGetRequest{});
+        Line today;
+        for (const GuildMember& member : answer.members)
+            if (member.selected) today.insert(member.user);
+        return std::pair(today, Line(answer.tomorrow.begin(), answer.tomorrow.end()));
+    };
+    world.server.MoveClock(day);
+    for (const Line& line : {second, first}) {
+        choose(line);
+        CHECK(told() == std::pair(line, Line{}));
+    }
+    CHECK(moon.Attack(0, 600, 0, "0") == "");
+    for (const Line& line : {second, first}) {
+        choose(line);
+        CHECK(told() == std::pair(first, line));
+    }
+}
+
 TEST_CASE("an attack that is never reported is lost, until its report comes after all") {
     World world;
     WarGuild moon(world, "月"), star(world, "星");

@@ -20,6 +20,7 @@
 #include "game/guild/view/GuildGifts.h"
 #include "game/home/NewDay.h"
 #include "game/home/view/LevelRewards.h"
+#include "game/home/view/OfferStrip.h"
 #include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/NetImage.h"
 #include "game/match/InviteService.h"
@@ -155,6 +156,26 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(2);
     WaitFor([&] { return Says("领取失败，网络连接坏了……"); });
     CHECK(!data.account.Get().sevenDays.hasReceived);
+}
+
+TEST_CASE_FIXTURE(Shop, "what is offered for a time closes once that is over") {
+    const char* pages[] = {"Alert", "Alert4SevenDays", "Promotions"};
+    Learn([](StructMe& me) {
+        me.sevenDays = {.ongoing = true, .days = 7, .battleCount = 7, .hasReceived = true};
+        me.promotionActivity = {.id = 1, .title = "节日"};
+    });
+    for (const PopupType offer :
+         {PopupType::LIMITTIMEOLDPLAYER, PopupType::SEVENDAYS, PopupType::FESTIVAL})
+        AlertOffer(app, offer, true);
+    Play(2);
+    for (const char* page : pages) CHECK(root.object.Child(page));
+    time.Follow(TimeStampToEndOfDay(time.Now()));
+    Learn([](StructMe& me) {
+        me.sevenDays.ongoing = false;
+        me.promotionActivity = {};
+    });
+    Play(2);
+    for (const char* page : pages) CHECK(!root.object.Child(page));
 }
 
 TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer once a day") {

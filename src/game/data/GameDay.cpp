@@ -19,10 +19,12 @@ static std::tm Local(std::int64_t time) {
     return moment;
 }
 
+bool IsRestTime(std::int64_t time) { return Local(time).tm_hour < firstHour; }
+
 // Local time of the day before when the game's day has not begun yet.
 static std::tm GameDate(std::int64_t time) {
     std::tm moment = Local(time);
-    if (moment.tm_hour < firstHour) --moment.tm_mday;
+    if (IsRestTime(time)) --moment.tm_mday;
     return moment;
 }
 

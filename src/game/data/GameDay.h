@@ -20,6 +20,9 @@ std::int64_t TimeStampToStartOfMonth(
     std::int64_t time);  // 06:00 on the first of the game day's month
 std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // where the next month starts
 
+// Between midnight and six, when ranked duels and the guild war pause.
+bool IsRestTime(std::int64_t time);
+
 int GetGameWeekday(std::int64_t time);  // of the game day; 0 is Sunday
 
 std::string GetToday(std::int64_t now);  // the game day's date, "20261231"

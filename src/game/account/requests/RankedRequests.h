@@ -20,10 +20,12 @@ struct Guilds4PkListGetRequest {
     RECORD(Guilds4PkListGetRequest, offset)
 };
 
-// The guild's members; the defenders among them are marked as selected.
+// The guild's members; those who defend it today are marked as selected. Once they cannot be
+// changed any more, `tomorrow` tells who is chosen to follow them.
 struct GuildPkDefenceResponse {
     std::vector<GuildMember> members;
-    RECORD(GuildPkDefenceResponse, members)
+    std::vector<std::int32_t> tomorrow;
+    RECORD(GuildPkDefenceResponse, members, tomorrow)
 };
 
 using GuildPkDefenceGetRequest = Question<"/api/guild/war/defense", GuildPkDefenceResponse>;

@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
 #include "game/data/GuildRules.h"
@@ -483,8 +484,9 @@ static void ShowWarDefence(App& app) {
     JoinGuild(app);
     std::vector<GuildMember> members(8, {.name = "一个名字特别特别长的旅行者", .score = 2460});
     for (int i = 0; i < 8; ++i)
-        members[i].contribution = 300 * i * i, members[i].selected = i % 2 == 0;
-    ShowDefence(app, std::move(members));
+        members[i].user = i, members[i].contribution = 300 * i * i,
+        members[i].selected = i % 2 == 0;
+    ShowDefence(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
 }
 
 static void ShowWarReport(App& app) {

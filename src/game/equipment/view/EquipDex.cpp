@@ -9,6 +9,7 @@
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/store/Changes.h"
 
 namespace {
@@ -106,7 +107,8 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
 
 void EquipDex::Choose(const LookItem& piece) {
     if (type == TypeEquipDex::DEX) return ShowLookItemInfoAlert(app, piece);
-    ShowLookItemInfoAlert(app, piece, "领取", [this, piece] { app.loop.Run(*this, Claim(piece)); });
+    ShowLookItemInfoAlert(app, piece, "领取",
+                          WhileThere(*this, [this, piece] { app.loop.Run(*this, Claim(piece)); }));
 }
 
 Task<Outcome<BasicClass>> EquipDex::Ask(const LookItem& piece) {

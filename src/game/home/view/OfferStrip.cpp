@@ -85,6 +85,8 @@ void OfferStrip::Click(PopupType type, Image& picture) {
     if ((type == PopupType::LIMITTIME && !offers.WillShowLimitTimeNewPlayer(now)) ||
         (type == PopupType::LIMITTIMEOLDPLAYER && !offers.WillShowLimitTimeOldPlayer(now)))
         return ToastPlayer(app, "已经买过了……");
+    if (type == PopupType::SEVENDAYS && !data.account.Get().sevenDays.ongoing)
+        return ToastPlayer(app, "已经领过了……");
     if (type != PopupType::LEVELREWARDS) return AlertOffer(app, type, true);
     PlaySFX(app, "tap");
     OpenLevelRewards(app);
@@ -144,6 +146,11 @@ public:
         Rect& left = holder.AddChild("CountDown");
         left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
         left.Add<CountDown>(end);
+    }
+    void Update() override {
+        if (end == 0 || app.Get<WorldTime>().Now() < end) return;
+        ToastPlayer(app, "限时促销结束了……");
+        Close();
     }
 
     std::string value, priceBefore;

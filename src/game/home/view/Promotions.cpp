@@ -95,6 +95,7 @@ private:
 void PromotionsList::Start() {
     app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
                                   [this](const PromotionActivity& festival) {
+                                      if (!festival.Enabled()) return HidePromotions(app);
                                       tableData = festival.promotions;
                                       UpdateContents();
                                   });
@@ -160,7 +161,7 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
 void ShowPromotions(App& app) {
     constexpr float most = 58;  // units
     const PromotionActivity& festival = app.Get<Data>().account.Get().promotionActivity;
-    if (!festival.Enabled()) return;
+    if (!festival.Enabled()) return ToastPlayer(app, "活动结束了……");
     const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));
     auto& panel = Open<PanelDialog<PromotionsList>>(app, name, height);
     panel.list.padding = glm::vec2(app.Get<UiKit>().Dp(2));

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/start/Scenes.h"
@@ -57,16 +58,21 @@ void PlayerMessages::Toast(std::string_view content) {
     toasts->takesTouch = false;
     Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
-    auto& face = toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f));
+    const bool isFighting = IsFighting(app);
     Rect& text = toast.AddChild("text");
-    auto& label = text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre));
+    auto& label =
+        text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre, isFighting));
+    if (isFighting)
+        AddDarkRim(label);
+    else
+        toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
 
+    const float top = isFighting ? 19 : 1;  // units: below the counters and the names of bosses
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
     toast.setTransform(size.x + ui.Dp(4), size.y + ui.Dp(2),
-                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(1) + ui.getiPhoneXTop());
+                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(top) + ui.getiPhoneXTop());
     text.setTransform(size.x, size.y, ui.Dp(2), ui.Dp(1));
-    face.corner = ui.Dp(1.5f);
     toast.object.Add<ToastStay>();
 }
 

@@ -7,8 +7,8 @@ class PlayerMessages : public PlayerScreen {
 public:
     explicit PlayerMessages(App& app) : app(app) {}
 
-    // Over the bar at the top, and so over nothing that it speaks of. It goes by itself, even when
-    // another scene has come meanwhile.
+    // Over the bar at the top, and so over nothing that it speaks of; in a battle below what lies
+    // there. It goes by itself, even when another scene has come meanwhile.
     void Toast(std::string_view text) override;
     void Alert(std::string_view text) override;
     void ShowLoading(std::string_view text) override;

@@ -17,7 +17,7 @@ private:
     const double fellAt;
     std::optional<glm::vec3> goal;  // once it is picked up
     double pickedAt = 0;
-    RunningEffect* const effect;
+    const Ref<RunningEffect> effect;
 };
 
 class FireworkView final : public Component {
@@ -43,5 +43,5 @@ private:
     const CatThrow cat;
     const double thrownAt;
     const float side;  // from which its player sees it: it turns the other way round, too
-    RunningEffect* const effect;
+    const Ref<RunningEffect> effect;
 };

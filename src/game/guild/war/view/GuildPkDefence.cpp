@@ -23,6 +23,7 @@ public:
     using TableView::TableView;
 
     bool isLeader = false;
+    std::vector<std::int32_t> standing;  // today, while the marks are about tomorrow
     void Toggle(int row);
     int CountSelected() const {
         return int(std::ranges::count(tableData, true, &GuildMember::selected));
@@ -65,6 +66,7 @@ public:
         ShowPlayerName(name, member.name);
         stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
                      AttributeIcon(33) + " " + ContributionText(member.contribution);
+        if (std::ranges::count(list.standing, member.user) > 0) stats.text += "  今天防守";
         selected.rect.Show(list.isLeader);
         selected.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
         if (list.isLeader) OneClickRx(holder, [this, &list] { list.Toggle(dataIndex); });
@@ -93,33 +95,40 @@ GuildPkDefenceList::Cell& GuildPkDefenceList::MakeCell(Object& object) {
 
 class AlertGuildPkDefenceEditor : public Dialog {
 public:
-    AlertGuildPkDefenceEditor(Object& object, std::vector<GuildMember> members);
+    AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence);
     void Start() override;
     void Update() override;
 
 private:
+    void ShowTomorrow(const std::vector<std::int32_t>& tomorrow);
     std::vector<std::int32_t> Chosen() const;
     Task<> Confirm();
 
     GuildPkDefenceList& list;
     Label& title;
-    std::vector<std::int32_t> shown;  // today's, which only a new choice changes for tomorrow
+    std::vector<std::int32_t> shown;
 };
 
-AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object,
-                                                     std::vector<GuildMember> members)
+AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence)
     : Dialog(object),
       list(holder.AddChild("membersListView").Place(43, 39.5f, 0, 4.5f).Add<GuildPkDefenceList>()),
       title(AddTitle("", 1.25f)) {
     const Data& data = app.Get<Data>();
     list.isLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));
     if (!list.isLeader) {
-        std::erase_if(members, [](const GuildMember& member) { return !member.selected; });
-        std::ranges::stable_sort(members, std::greater{}, &GuildMember::score);
+        std::erase_if(defence.members, [](const GuildMember& member) { return !member.selected; });
+        std::ranges::stable_sort(defence.members, std::greater{}, &GuildMember::score);
     }
-    list.tableData = std::move(members);
+    list.tableData = std::move(defence.members);
     list.padding = {ui.Dp(1), 0};
+    if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrow(defence.tomorrow);
     shown = Chosen();
+}
+
+void AlertGuildPkDefenceEditor::ShowTomorrow(const std::vector<std::int32_t>& tomorrow) {
+    list.standing = Chosen();
+    for (GuildMember& member : list.tableData)
+        member.selected = std::ranges::count(tomorrow, member.user) > 0;
 }
 
 void AlertGuildPkDefenceEditor::Start() {
@@ -137,7 +146,8 @@ void AlertGuildPkDefenceEditor::Start() {
 }
 
 void AlertGuildPkDefenceEditor::Update() {
-    title.text = "防守成员 " + std::to_string(list.CountSelected()) + " / " +
+    title.text = (list.standing.empty() ? "防守成员 " : "明天的防守成员 ") +
+                 std::to_string(list.CountSelected()) + " / " +
                  std::to_string(MaxDefenceMemberCount);
 }
 
@@ -175,8 +185,8 @@ Task<> AlertGuildPkDefenceEditor::Confirm() {
 
 }  // namespace
 
-void ShowDefence(App& app, std::vector<GuildMember> members) {
-    Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(members));
+void ShowDefence(App& app, GuildPkDefenceResponse defence) {
+    Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(defence));
 }
 
 static Task<> Load(App& app) {
@@ -185,7 +195,7 @@ static Task<> Load(App& app) {
     Outcome<GuildPkDefenceResponse> defence = co_await asking;
     veil.reset();
     if (defence)
-        ShowDefence(app, std::move(defence.data.members));
+        ShowDefence(app, std::move(defence.data));
     else if (defence.message == "NoEnoughMembers")
         app.Get<PlayerScreen>().Alert("公会成员不足……");
     else

@@ -1,9 +1,9 @@
 #pragma once
-#include <vector>
 
 class App;
-struct GuildMember;
+struct GuildPkDefenceResponse;
 
-// Who defends the guild in its war. Its leader chooses them.
+// Who defends the guild in its war. Its leader chooses them: for today, or once somebody has
+// attacked it, for tomorrow.
 void ShowDefence(App& app);
-void ShowDefence(App& app, std::vector<GuildMember> members);
+void ShowDefence(App& app, GuildPkDefenceResponse defence);

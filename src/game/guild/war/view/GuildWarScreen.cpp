@@ -1,6 +1,8 @@
 #include "game/guild/war/view/GuildWarScreen.h"
 
+#include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
+#include "game/data/GameDay.h"
 #include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/war/view/GuildPkRank.h"
@@ -54,6 +56,11 @@ static const char* WordsFor(std::string_view refusal) {
     return "进攻遇到了一些问题……";
 }
 
+static Task<> Renew(GuildWarService& war) {
+    Task<Outcome<>> asking = war.GetGuildPkSeasonInfoAsync();
+    (void)co_await asking;
+}
+
 static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
     std::optional<PlayerWaits> veil(app);
@@ -69,8 +76,8 @@ static Task<> StartGuildPkBattleAsync(App& app) {
     app.Get<PlayerScreen>().Alert(WordsFor(started.message));
     if (started.ending != Ending::Refused) co_return;  // the same attack can be asked for again
     // Whatever was refused, the screen had shown it otherwise.
-    Task<Outcome<>> told = war.GetGuildPkSeasonInfoAsync();
-    co_await told;
+    Task<> renewing = Renew(war);
+    co_await renewing;
 }
 
 namespace {
@@ -79,17 +86,20 @@ class GuildPkSeasonScreen : public Screen {
 public:
     explicit GuildPkSeasonScreen(Object& object);
     void Start() override;
+    void Update() override;
 
 private:
+    std::int64_t Now() const;
     void Fill();
     void ShowAttackButton();
     void Attack();
 
     GuildWarService& war;
+    bool isResting;
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
-    : Screen(object), war(app.Get<GuildWarService>()) {
+    : Screen(object), war(app.Get<GuildWarService>()), isResting(IsRestTime(Now())) {
     titleType = TitleType::BUTTON;
     showMore = true;
     moreContent = "info56";
@@ -101,6 +111,16 @@ void GuildPkSeasonScreen::Start() {
     onButton.Listen(*this, [this] { Attack(); });
     Fill();
     war.told.Listen(*this, [this] { Fill(); });
+}
+
+// Seconds later than on this phone, as the game server's clock may be a little behind.
+std::int64_t GuildPkSeasonScreen::Now() const { return app.Get<WorldTime>().Now() - 3; }
+
+// The day's war ends at midnight, and the next begins at six.
+void GuildPkSeasonScreen::Update() {
+    if (!app.loop.clock.EverySecond() || isResting == IsRestTime(Now())) return;
+    isResting = !isResting;
+    app.loop.Run(*this, Renew(war));
 }
 
 void GuildPkSeasonScreen::Fill() {
