@@ -52,7 +52,7 @@ private:
     void CheckCall(Words& line) const {
         line.Next();  // when
         const std::string handler = line.Next();
-        if (std::ranges::find(clipNames, handler) == std::end(clipNames))
+        if (!std::ranges::count(clipNames, handler) && !std::ranges::count(clipLooks, handler))
             throw ContentError("clips cannot call " + handler);
         if (handler == "VFX") WantEffect(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());

@@ -28,7 +28,7 @@ Setup::Guest Recorded(std::int32_t weapon, std::vector<std::int32_t> treasures =
 
 // It stands before a player who is alone, and waits for the word.
 struct Den {
-    explicit Den(std::vector<std::int32_t> treasures, std::int32_t weapon = 17)
+    explicit Den(std::vector<std::int32_t> treasures, std::int32_t weapon = 17, float ahead = 2)
         : host(ModeType::HOST, 1,
                {.boss = Recorded(weapon, std::move(treasures)),
                 .map = 1,
@@ -41,7 +41,7 @@ struct Den {
         for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
-        AddEnemy(scene.fighters, {141, Me().transform.position + glm::vec3(0, 0, 2), 180});
+        AddEnemy(scene.fighters, {141, Me().transform.position + glm::vec3(0, 0, ahead), 180});
         Run(0.1);
     }
 
@@ -188,6 +188,16 @@ TEST_CASE("a recorded player brings its pets and its mount, which die with it") 
     den.Run(6);
     CHECK(!den.host.app.Get<Fighters>().HasLiveEnemy());
     CHECK(den.host.failures == "");
+}
+
+TEST_CASE("a recorded player's pets and treasures wait until it has come into the picture") {
+    Den den({71, 82}, 17, 14);
+    const std::int32_t before = den.Me().hpState.Get().hp;
+    den.Run(4);
+    CHECK(den.Me().hpState.Get().hp == before);
+    den.Me().transform.position.z += 7;
+    den.Run(4);
+    CHECK(den.Me().hpState.Get().hp < before);
 }
 
 TEST_CASE("a recorded player's sword comes down after its critical blows") {

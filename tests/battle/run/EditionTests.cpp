@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <fstream>
 
+#include "engine/core/Files.h"
 #include "engine/core/Share.h"
 #include "game/battle/run/Edition.h"
 
@@ -11,12 +13,23 @@ TEST_CASE("an edition follows what battles go by, and nothing else") {
     const fs::path copy = fs::temp_directory_path() / ("edition" + std::to_string(getpid()));
     fs::create_directory(copy);
     fs::copy(ShareFolder() / "CSV", copy / "CSV", fs::copy_options::recursive);
+    std::string machines = GetFileContent(ShareFolder() / "Machines.txt");
+    const auto tell = [&](const char* old, const char* now) {
+        machines.replace(machines.find(old), std::strlen(old), now);
+        std::ofstream(copy / "Machines.txt") << machines;
+    };
+    tell("", "");
     const Net::Edition before = EditionOf(copy);
+    tell("# ---- map 1", "# ---- the first map");
+    tell("ChangeSlashColor 8A7BB8", "ChangeSlashColor 8A7BB9");
     std::ofstream(copy / "Settings.txt") << "another server";
     std::ofstream(copy / "CSV/Sensi-Main.csv", std::ios::app) << "\nanother word";
     CHECK(EditionOf(copy) == before);
     std::ofstream(copy / "CSV/Gem-Main.csv", std::ios::app) << " ";
     CHECK(EditionOf(copy).content != before.content);
     CHECK(EditionOf(copy).build == before.build);
+    const Net::Edition next = EditionOf(copy);
+    tell("reach 7", "reach 8");
+    CHECK(EditionOf(copy).content != next.content);
     fs::remove_all(copy);
 }

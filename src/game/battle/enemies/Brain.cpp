@@ -27,7 +27,9 @@ Brain::Brain(Object& object, Enemy& enemy)
       skills(object.Find<Animator>()->machine.skills),
       enemy(enemy),
       machine(object.Find<Animator>()->machine),
-      choice(machine) {}
+      choice(machine) {
+    enemy.isUnseen.Set(enemy.IsBoss());
+}
 
 void Brain::OnSpawn() {
     isWalking.Watch(*this, [this](bool walks) { enemy.Walk(walks); });
@@ -67,7 +69,9 @@ void Brain::Update() {
         if (const Character* target = Target())
             enemy.LookAt(target->transform.WorldPosition(), turnSeconds);
     if (phaseEnds && now >= *phaseEnds) EndPhase();
-    if (session.IsServer() && app.loop.clock.EveryFifthFrame()) MayAct() ? Decide() : Stand();
+    if (!session.IsServer() || !app.loop.clock.EveryFifthFrame()) return;
+    if (enemy.isUnseen.Get() && enemy.fighters.readyToBattle) Appear();
+    MayAct() ? Decide() : Stand();
 }
 
 bool Brain::Plan(std::string_view name) {
@@ -90,9 +94,8 @@ void Brain::Decide() {
     if (state != SkillStates::WALKORIDLE || (phaseEnds && planned.empty())) return;
     if (!planned.empty()) choice.Take(std::exchange(planned, {}));
     if (choice.current == SkillChoice::rest) return Rest();
-    const bool isStuck = IsStuck();
-    const bool isFar = !isStuck && !IsNearFor(skills[choice.current]);
-    if (isFar || IsUnseen(isStuck)) return Follow(Target());
+    if (enemy.isUnseen.Get() || (!IsStuck() && !IsNearFor(skills[choice.current])))
+        return Follow(Target());
     if (!enemy.anim.IsInterruptedTransition()) Attack();
 }
 
@@ -125,15 +128,18 @@ bool Brain::IsStuck() {
 
 // A boss comes well into the picture that its target has before it opens the fight. One that gets
 // no nearer can be seen from farther off, and whoever strikes it first has seen it.
-bool Brain::IsUnseen(bool isStuck) const {
+void Brain::Appear() {
     static constexpr float aside = 4.5f, below = 8, ahead = 9.5f, aheadOfLarge = 13;
-    const Character* target = Target();
+    enemy.targetNetId = FoundPlayerNearest(enemy, farthestSeen);
     const bool isStruck = enemy.hpState.Get().hp < enemy.attribute.final.hpMax;
-    if (!enemy.IsBoss() || attacks > 0 || isStruck || !target) return false;
-    const glm::vec3 way = enemy.transform.WorldPosition() - target->transform.WorldPosition();
-    const float body = enemy.BodyRadius();
-    return std::abs(way.x) > aside + body || way.z < -below - body ||
-           way.z > (isStuck ? aheadOfLarge : ahead) + body;
+    if (const Character* target = Target(); target && !isStruck) {
+        const glm::vec3 way = enemy.transform.WorldPosition() - target->transform.WorldPosition();
+        const float body = enemy.BodyRadius();
+        if (std::abs(way.x) > aside + body || way.z < -below - body ||
+            way.z > (IsStuck() ? aheadOfLarge : ahead) + body)
+            return;
+    }
+    enemy.isUnseen.Set(false);
 }
 
 void Brain::Follow(const Character* target) {

@@ -61,7 +61,7 @@ private:
     void Decide();
     bool IsNearFor(const Skill& next) const;
     bool IsStuck();
-    bool IsUnseen(bool isStuck) const;
+    void Appear();
     void Follow(const Character* target);
     void Stand();
     void Attack();

@@ -1,9 +1,11 @@
 #include "game/battle/run/Edition.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <vector>
+
+#include "engine/core/Files.h"
+#include "engine/core/Words.h"
+#include "game/data/ClipNames.h"
 
 extern const std::uint64_t rulesDigest;  // made anew whenever a source of the rules changes
 
@@ -31,11 +33,27 @@ static std::vector<std::filesystem::path> FilesOf(const std::filesystem::path& s
     return files;
 }
 
+// Beside what is only seen and heard.
+static std::string RulesOfMachines(const std::filesystem::path& file) {
+    std::string rules;
+    ReadLines(file, [&rules](Words& line) {
+        std::string text;
+        bool isLook = false;
+        while (!line.Done()) {
+            const std::string word = line.Next();
+            isLook |= std::ranges::count(clipLooks, word) > 0;
+            text += word + " ";
+        }
+        if (!isLook) rules += text + "\n";
+    });
+    return rules;
+}
+
 Net::Edition EditionOf(const std::filesystem::path& share) {
     std::string digests;
     for (const auto& file : FilesOf(share)) {
-        std::ifstream in(file, std::ios::binary);
-        const std::string text(std::istreambuf_iterator<char>(in), {});
+        const std::string text =
+            file.filename() == "Machines.txt" ? RulesOfMachines(file) : GetFileContent(file);
         digests += file.lexically_relative(share).generic_string() + " " +
                    std::to_string(Net::KeyOf(text)[0]) + "\n";
     }

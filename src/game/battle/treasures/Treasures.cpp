@@ -58,9 +58,12 @@ void Treasures::OnSpawn() {
 }
 
 void Treasures::WatchRoom() {
-    app.Get<BattleNetManager>().passStarted.Listen(*this, [this] { Begin(); });
-    if (IsBoss() && fighter.fighters.readyToBattle)  // it came late
-        app.loop.Delay(*this, 0, [this] { Begin(); });
+    if (player)
+        app.Get<BattleNetManager>().passStarted.Listen(*this, [this] { Begin(); });
+    else
+        fighter.isUnseen.Watch(*this, [this](bool isUnseen) {
+            if (!isUnseen) Begin();
+        });
     fighter.hpState.changed.Listen(*this, [this](const auto& before, const auto& now) {
         hasHealthChanged = true;
         hasLostHealth |= now.hp < before.hp;
@@ -91,7 +94,7 @@ void Treasures::Update() {
     if (!session.IsServer() || (state.treasureList.empty() && !setBonusInfo.active)) return;
     const bool isNews = std::exchange(hasHealthChanged, false);
     const bool isLoss = std::exchange(hasLostHealth, false);
-    if (fighter.IsDead()) return;
+    if (fighter.IsDead() || fighter.isUnseen.Get()) return;
     if (isNews) Act(On::HealthChanged);
     if (isLoss) Act(On::HealthLost);
 
