@@ -1,5 +1,6 @@
 #include "game/store/OpenChest.h"
 
+#include "game/account/LostAnswer.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
@@ -83,7 +84,7 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
                    std::vector<ItemRaw> offered = {}) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const StructMe before = data.account.Get();
+    const LostAnswer before(app);
     const Outcome<Answer> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
     if constexpr (std::is_same_v<Answer, Nothing>) {
@@ -91,10 +92,7 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
     } else if (outcome && !DrawnIn(outcome.data).empty()) {
         co_return ResultOf(app, DrawnIn(outcome.data));
     }
-    const StructMe& now = data.account.Get();
-    const bool isLost =
-        outcome.message.empty() && (now.item != before.item || now.gems != before.gems);
-    if (isLost) words = {{"", "网络刚才断了，不过东西已经收到啦！"}};
+    words.back().text = before.WordsFor(outcome, words.back().text);
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/account/LostAnswer.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/Loadouts.h"
@@ -132,15 +133,13 @@ void PromotionsList::Take(const PromotionItem& item) {
 }
 
 Task<> PromotionsList::Claim(PromotionItem item) {
-    std::optional<PromotionItemReward> reward;
-    {
-        const PlayerWaits waits(app);
-        auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
-        const Outcome<PromotionItemRewardResponse> answer = co_await asked;
-        if (answer) reward = answer.data.promotionReward;
-    }
-    if (!reward) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
-    Tell(item, *reward);
+    const LostAnswer before(app);
+    std::optional<PlayerWaits> veil(app);
+    auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
+    const Outcome<PromotionItemRewardResponse> claimed = co_await asked;
+    veil.reset();
+    if (!claimed) co_return ToastPlayer(app, before.WordsFor(claimed, "领取失败，网络连接坏了……"));
+    Tell(item, claimed.data.promotionReward);
 }
 
 void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {

@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/account/LostAnswer.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -179,13 +180,12 @@ void RewardTrack::Take(const Row& row, bool isPaid) {
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    Outcome<BasicClass> claimed;
-    {
-        const PlayerWaits waits(app);
-        auto asked = AskForMoon(number, isPaid);
-        claimed = co_await asked;
-    }
-    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    const LostAnswer before(app);
+    std::optional<PlayerWaits> veil(app);
+    auto asked = AskForMoon(number, isPaid);
+    const Outcome<BasicClass> claimed = co_await asked;
+    veil.reset();
+    if (!claimed) co_return ToastPlayer(app, before.WordsFor(claimed, "领取失败，网络连接坏了……"));
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
     ShowReward(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");

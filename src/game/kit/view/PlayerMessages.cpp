@@ -13,6 +13,12 @@ static bool IsFighting(const App& app) {
     return scenes && scenes->IsIn("BattleScene");
 }
 
+// Nothing lies over the fight but its own buttons, which have the first layer.
+static bool IsInSight(const App& app) {
+    constexpr int first = 100;
+    return IsFighting(app) && app.Get<Touch>().GetCurrIndex() <= first;
+}
+
 namespace {
 
 // It stays for two seconds. Who touches the screen has read it and goes on, perhaps to another
@@ -58,16 +64,16 @@ void PlayerMessages::Toast(std::string_view content) {
     toasts->takesTouch = false;
     Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
-    const bool isFighting = IsFighting(app);
+    const bool isBare = IsInSight(app);  // words alone
     Rect& text = toast.AddChild("text");
     auto& label =
-        text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre, isFighting));
-    if (isFighting)
+        text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre, isBare));
+    if (isBare)
         AddDarkRim(label);
     else
         toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
 
-    const float top = isFighting ? 19 : 1;  // units: below the counters and the names of bosses
+    const float top = isBare ? 19 : 1;  // units: below the counters and the names of bosses
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
     toast.setTransform(size.x + ui.Dp(4), size.y + ui.Dp(2),

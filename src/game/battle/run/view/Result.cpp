@@ -44,6 +44,7 @@ Result::Result(Object& object, const RunStory& story)
     Rect& rect = RectOf(object);
     ui.Dim(rect);
     rect.onClick = [] {};
+    layer.Take([] {});                                              // its button is the way out
     if (const auto field = app.Get<Canvas>().focus) field->Blur();  // who was writing sees it, too
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
     AddEmoji();

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/screen/canvas/Touch.h"
 #include "game/battle/run/view/RunStory.h"
 #include "game/data/StructUser.h"
 #include "game/kit/view/UiKit.h"
@@ -37,5 +38,6 @@ private:
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
     float buttonTop = 0;
     std::vector<Rect*> shown;  // in this order
+    TouchLayer layer{app};
     bool isButtonClicked = false;
 };
