@@ -73,10 +73,13 @@ static Reply<InviteAcceptModel> Partner(GameServer& server, std::int32_t id, con
 static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRecord& me,
                                              const InviteAcceptRequest& ask) {
     const auto invite = FindInvite(server, ask.idInvite);
-    if (!invite || ask.toUserId != std::to_string(invite->player1)) return Refusal{"InviteExpired"};
-    if (invite->player2 == me.Id()) return Partner(server, invite->player1, *invite);  // once more
-    if (server.clock.Now() > invite->time + secondsToAccept) return Refusal{"InviteExpired"};
+    const bool isTheirs = invite && ask.toUserId == std::to_string(invite->player1);
+    if (isTheirs && invite->player2 == me.Id())
+        return Partner(server, invite->player1, *invite);  // once more
+    // Perhaps with the same friend: their yes to this player's own invitation came first.
     if (IsInTeam(server, me.Id())) return Refusal{"AlreadyInTeam"};
+    if (!isTheirs || server.clock.Now() > invite->time + secondsToAccept)
+        return Refusal{"InviteExpired"};
     if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
     if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};

@@ -97,6 +97,12 @@ TEST_CASE("two players team up by an invitation") {
     CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "");
     CHECK(bob.Refusal(InviteQuitRequest{false, invite}) == "");
     CHECK(ann.Refusal(InviteApprovedRequest{invite}) == "InviteExpired");
+
+    // Each says yes to the other, and one is quicker.
+    const std::string hers = std::to_string(ann.Get(InviteCreateRequest{false, 20001}).id);
+    const std::string his = std::to_string(bob.Get(InviteCreateRequest{false, 20001}).id);
+    CHECK(bob.Get(InviteAcceptRequest{host, 20001, hers}).profile.user == ann.id);
+    CHECK(ann.Refusal(InviteAcceptRequest{std::to_string(bob.id), 20001, his}) == "AlreadyInTeam");
 }
 
 TEST_CASE("whoever brings a new player is paid, and so is the new one") {

@@ -132,6 +132,16 @@ void ChatList::Update(const ChatMessage& message) {
     UpdateOneCell(int(row - tableData.begin()));
 }
 
+Task<> ChatList::LookForFailed() {
+    const auto hasFailed = [](const ChatRow& row) {
+        return row.message.status == MessageStatus::Failed;
+    };
+    if (std::ranges::none_of(tableData, hasFailed)) co_return;
+    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
+    const Outcome<HistoryPage> page = co_await asked;
+    for (const ChatMessage& message : page.data.messageList) Update(message);
+}
+
 void ChatList::ScrollToEnd(bool isAnimated) {
     if (rectScroll.Range() <= 0) return;
     if (isAnimated) return rectScroll.Glide(rectScroll.Range());

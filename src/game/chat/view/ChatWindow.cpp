@@ -100,7 +100,9 @@ void ChatWindow::Listen() {
             list.Add(message);
             isHere = true;
         }
-        if (isHere) im.SetConversationAsRead(list.conversationId);
+        if (!isHere) return;
+        im.SetConversationAsRead(list.conversationId);
+        app.loop.Run(list, list.LookForFailed());
     });
 }
 

@@ -1,7 +1,9 @@
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 
+#include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
+#include "game/data/GameDay.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -16,6 +18,7 @@ static std::string Scores(const std::string& rank, const std::string& equipment)
 
 void AlertSeasonalRankMatched::Start() {
     isSilent = true;
+    dayEnds = TimeStampToEndOfDay(app.Get<WorldTime>().Now());
     card.color = UiKit::page;
     Open(60);
     // In the middle of the screen below it, which lies as much to the right.
@@ -36,6 +39,11 @@ void AlertSeasonalRankMatched::Start() {
         AddEnemy(enemy, top);
         top += 17;
     }
+}
+
+// The next day has other opponents.
+void AlertSeasonalRankMatched::Update() {
+    if (app.Get<WorldTime>().Now() >= dayEnds) Close();
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {

@@ -7,6 +7,7 @@ class AlertSeasonalRankMatched : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;
+    void Update() override;
 
     std::vector<SeasonalRankEnemy> enemies;
     int myRank = 0, myScore = 0;
@@ -16,4 +17,6 @@ public:
 private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);
     void AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy);
+
+    std::int64_t dayEnds = 0;
 };
