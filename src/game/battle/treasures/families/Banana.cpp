@@ -12,9 +12,8 @@ static void SlowAll(Treasures& holder, Occasion&) {
 
 // Every treasure makes it quicker, those that it had before too.
 void Treasures::CountHoard() {
-    static constexpr std::int32_t hoard = 93;
     const auto held = static_cast<float>(state.treasureList.size());
-    if (Has(hoard)) Give(hoard, {.attackSpeed = Of(0.04f * held, 0.07f)});
+    if (Has(GoldenBanana)) Give(GoldenBanana, {.attackSpeed = Of(0.04f * held, 0.07f)});
 }
 
 static constexpr Treasure rows[] = {{BananaFriend, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
