@@ -36,10 +36,10 @@ int main(int count, char** words) {
         server.EndBySignal();
         server.log.logLevel = LogLevel::Warning;  // clients send theirs
         if (clock) server.MoveClock(*clock - server.clock.Now());
+        std::vector<std::string> accounts;
+        if (seedsAccounts) accounts = SeedAccounts(server);
         std::printf("http://%s:%d\n", options.address.c_str(), server.Port());
-        if (seedsAccounts)
-            for (const std::string& account : SeedAccounts(server))
-                std::printf("%s\n", account.c_str());
+        for (const std::string& account : accounts) std::printf("%s\n", account.c_str());
         std::fflush(stdout);
         server.Run();
     });

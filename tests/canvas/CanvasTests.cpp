@@ -53,7 +53,7 @@ TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
     };
     Label& label = root.Add<Label>("", TextStyle{.size = 20});
     for (const auto& [text, limit, size] : texts) {
-        CAPTURE(text);
+        CAPTURE(std::string(text));
         label.text = text;
         CHECK(label.Preferred(limit).x == size.x);
         CHECK(label.Preferred(limit).y == size.y);

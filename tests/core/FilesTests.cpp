@@ -89,7 +89,8 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
     const Settings alone(documented, folder.path / "none");
     CHECK(alone.Number("Port") == 7);
     CHECK(!alone.Has("Key"));
-    CHECK(FailureOf([&] { alone.Text("Key"); }) == "Settings.txt:4: Key has no value");
+    CHECK(FailureOf([&] { alone.Text("Key"); }) ==
+          "Settings.txt:4: Key has no value; ./play --build makes what is random");
     CHECK(FailureOf([&] { alone.Address("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 

@@ -397,7 +397,7 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
     const char* const paths[] = {"/api/invite/accept", "/api/invite/approved", "/api/invite/quit"};
     for (const char* path : paths)
         for (const Fate fate : {Fate::IsLost, Fate::LosesAnswer, Fate::ArrivesTwice}) {
-            CAPTURE(path);
+            CAPTURE(std::string(path));
             CAPTURE(static_cast<int>(fate));
             line.next[path] = fate;
             Invite(ann, bob, TeamPlayMode::PVE);

@@ -42,7 +42,8 @@ struct SlowPhone {
             now.respond(200, "application/json", now.text);
         }
     }
-    void WaitUntil(const std::function<bool()>& isSo) {
+    void WaitUntil(const std::function<bool()>& isSo, int line = __builtin_LINE()) {
+        CAPTURE(line);
         for (int frame = 0; frame < 100'000 && !isSo(); ++frame) Frame();
         REQUIRE(isSo());
     }

@@ -1,31 +1,63 @@
 #include <doctest/doctest.h>
+#include <sqlite3.h>
+
+#include <set>
 
 #include "server/SaveFile.h"
 #include "tests/TestFolder.h"
 
-TEST_CASE("a stored game takes the steps that it lacks, and keeps what it has") {
+// What the first players' files hold. It stays as it is: no later server can change what they have.
+static constexpr const char* oldestGame = R"(
+    CREATE TABLE player (id, openId, isListed, name, medal, equipScore, province, season, seasonScore, guild, record);
+    CREATE TABLE token (hash, player);
+    CREATE TABLE leaving (player, until);
+    CREATE TABLE likes (fromPlayer, toPlayer, time, starred);
+    CREATE TABLE report (id, fromPlayer, aboutPlayer, type, content, time);
+    CREATE TABLE photo (name, player, large, small);
+    CREATE TABLE guild (id, name, leader, announce, avatar, cardExpiredAt, lastCardAt, warScore, defenders);
+    CREATE TABLE guildApply (id, guild, player, status, createdAt, updatedAt);
+    CREATE TABLE meeting (id, day, guildA, guildB, isOver, record);
+    CREATE TABLE guildAttack (id, meeting, against, time, record);
+    CREATE TABLE invite (id, player1, player2, version, time, ready1, ready2);
+    CREATE TABLE run (id, time, room);
+    CREATE TABLE fight (id, player, challenger, partner, hasLost, time, score, isRevenge, revengeable);
+    CREATE TABLE openFight (player, isRanked, until);
+    CREATE TABLE payOrder (number, player, product, isGranted);
+    CREATE TABLE payAnswer (number, content);
+    CREATE TABLE message (id, conversation, seq, sender, clientId, record);
+    CREATE TABLE reader (player, conversation, source, isGroup, clearedSeq, latest, change, unread);
+    CREATE TABLE setting (name, value);
+    INSERT INTO setting VALUES ('clock', 7);
+)";
+
+// All that a file has: its tables, indices and views, and each column.
+static std::set<std::string> NamesIn(SaveFile& file) {
+    std::set<std::string> names;
+    for (const auto& [name] :
+         file.Rows<std::string>("SELECT name FROM sqlite_schema UNION ALL "
+                                "SELECT item.name || '.' || part.name FROM sqlite_schema AS item, "
+                                "pragma_table_info(item.name) AS part WHERE item.type = 'table'"))
+        if (!name.starts_with("sqlite_")) names.insert(name);
+    return names;
+}
+
+TEST_CASE("a stored game gets all that a new one has, and keeps what is in it") {
     const TestFolder folder;
     const std::string path = folder.path / "game.db";
-    const auto version = [](SaveFile& file) { return *file.Find<int>("PRAGMA user_version"); };
-    int latest = 0;
+    sqlite3* old = nullptr;
+    REQUIRE(sqlite3_open(path.c_str(), &old) == SQLITE_OK);
+    REQUIRE(sqlite3_exec(old, oldestGame, nullptr, nullptr, nullptr) == SQLITE_OK);
+    sqlite3_close(old);
     {
-        SaveFile file(path);
-        latest = version(file);
-        // As it was before tables had versions.
-        for (const char* undo :
-             {"DROP VIEW standing", "DROP INDEX bySettledMedal", "DROP INDEX bySettledScore",
-              "ALTER TABLE player DROP COLUMN settledMedal",
-              "ALTER TABLE player DROP COLUMN settledScore", "DROP INDEX messagesById"})
-            file.Do(undo);
-        file.Do("INSERT INTO setting VALUES ('clock', 7)");
-        file.Do("PRAGMA user_version = 0");
-        file.Commit();
-    }
-    {
-        SaveFile file(path);
-        CHECK(version(file) == latest);
+        SaveFile file(path), fresh(folder.path / "new.db");
         CHECK(file.Find<int>("SELECT value FROM setting WHERE name = 'clock'") == 7);
-        CHECK(file.Find<int>("SELECT 1 FROM sqlite_schema WHERE name = 'messagesById'"));
+        const std::set<std::string> has = NamesIn(file);
+        std::string lacks;
+        for (const std::string& name : NamesIn(fresh))
+            if (!has.contains(name)) lacks += name + " ";
+        INFO(
+            "Stored games have taken the steps in SaveFile.cpp: what is new needs one of its own.");
+        CHECK(lacks == "");
         file.Do("PRAGMA user_version = 999");
         file.Commit();
     }

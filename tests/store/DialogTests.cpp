@@ -52,7 +52,8 @@ struct Shop : GamePhone {
     }
 
     // Frames pass on both sides until it is so.
-    void WaitFor(const std::function<bool()>& isSo) {
+    void WaitFor(const std::function<bool()>& isSo, int line = __builtin_LINE()) {
+        CAPTURE(line);
         for (int frame = 0; frame < 100'000 && !isSo(); ++frame) {
             app.Frame();
             world.server.Poll();

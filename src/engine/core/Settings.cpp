@@ -54,7 +54,9 @@ bool Settings::Has(std::string_view name) const { return !Find(name).value.empty
 
 std::string Settings::Text(std::string_view name) const {
     const auto& [value, place] = Find(name);
-    if (value.empty()) throw ContentError(place + ": " + std::string(name) + " has no value");
+    if (value.empty())
+        throw ContentError(place + ": " + std::string(name) +
+                           " has no value; ./play --build makes what is random");
     return value;
 }
 

@@ -159,7 +159,7 @@ TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some 
     Ring ring(1, 32);
     Player& me = ring.Me();
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
-        CAPTURE(name);
+        CAPTURE(std::string(name));
         const std::vector<Area>& hands = ring.host.app.Get<Machines>().GetHazard(name).areas;
         std::vector<int> reached(hands.size());
         bool isSpared = false;

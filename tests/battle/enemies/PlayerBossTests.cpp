@@ -164,7 +164,7 @@ TEST_CASE("a recorded player's treasures choose its attacks") {
                  {{74, 75, 76}, true, "Devil1 Devil2 Devil3 Devil1"},
                  {{111}, false, "Critical Critical"}};
     for (const auto& [treasures, isRaging, attacks] : cases) {
-        CAPTURE(attacks);
+        CAPTURE(std::string(attacks));
         Den den(treasures);
         den.Boss().bonuses.Set({Source::Loot}, {.critical = -1});
         if (isRaging) den.Boss().rage.Gain(100);

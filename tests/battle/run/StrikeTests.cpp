@@ -175,7 +175,7 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         {"to have stepped aside each time", false, false, true},
     };
     for (const auto& [lie, tells, reportsOddHits, wriggles] : clients) {
-        CAPTURE(lie);
+        CAPTURE(std::string(lie));
         Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
         for (const int userId : {1, 2}) battle.Join(userId);
         battle.Run(2);

@@ -18,6 +18,9 @@ struct Fight : BattleScript {
     Fight() : BattleScript({}) {
         Play({"battle 2 7 5", "start 3", "clear", "enemy 102 0 4", "still e1", "wait 0.3"});
     }
+    ~Fight() {
+        if (battle) CHECK(battle->server.failures == "");
+    }
     void Play(std::initializer_list<std::string> lines) {
         for (const std::string& line : lines) Do(line);
     }
@@ -105,7 +108,7 @@ TEST_CASE("what treasures make of a blow") {
         {{68, 100, 101}, "buff p1 e1 1 5", "NORMAL", 1.7},
     };
     for (const auto& [treasures, before, blow, factor] : cases) {
-        CAPTURE(blow);
+        CAPTURE(std::string(blow));
         Fight fight;
         const std::int32_t plain = fight.DamageOf("NORMAL");
         fight.Gain(treasures);

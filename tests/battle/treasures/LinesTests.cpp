@@ -21,6 +21,7 @@ struct Fight : BattleScript {
         Enemy().bonuses.Set({Source::Loot}, {.hpMax = 100});
         One().targetNetId = Enemy().net.Id();
     }
+    ~Fight() { CHECK(battle->server.failures == ""); }
     void Play(const std::string& lines) {
         std::istringstream all(lines);
         for (std::string line; std::getline(all >> std::ws, line, ';');) Do(line);
@@ -189,7 +190,7 @@ const Line lines[] = {
 TEST_CASE("what each treasure does, and how that ends") {
     for (const auto& [treasures, cause, what, gives, end, leaves] : lines) {
         CAPTURE((treasures.empty() ? 121 : treasures.back()));
-        CAPTURE(what);
+        CAPTURE(std::string(what));
         Fight fight;
         for (const std::int32_t id : treasures) fight.Do("treasure p1 " + std::to_string(id));
         fight.Mark();

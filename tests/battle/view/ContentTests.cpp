@@ -104,26 +104,39 @@ TEST_CASE("equipment, enemies and avatars have their models and pictures") {
     CHECK(check.faults == "");
 }
 
+struct Call {
+    std::string file, code;
+};
+
+// From its name to the end of its line, wherever the game's code calls it.
+static std::vector<Call> CallsOf(const std::string& functions) {
+    const std::regex pattern("(?:" + functions + R"()\([^;{]*[;{])");
+    std::vector<Call> calls;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCES "/src/game")) {
+        if (entry.path().extension() != ".cpp") continue;
+        const std::string code = GetFileContent(entry.path());
+        for (std::sregex_iterator call(code.begin(), code.end(), pattern), end; call != end; ++call)
+            calls.push_back({entry.path().filename(), call->str()});
+    }
+    return calls;
+}
+
 // The effects that code plays by name, with where. What ends with * is only a part of a name: code
 // adds the rest.
-static std::map<std::string, std::string> NamedInCode() {
-    static const std::regex calls(R"(PlayEffect\([^;{]*[;{])"),
-        texts(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
+static std::map<std::string, std::string> EffectsInCode() {
+    static const std::regex texts(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
     std::map<std::string, std::string> named;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCES "/src/game")) {
-        const std::string file = entry.path().filename();
-        if (!file.ends_with(".cpp")) continue;
-        const std::string code = GetFileContent(entry.path());
-        const auto addTexts = [&](auto from, auto to, bool isWhole) {
-            for (std::sregex_iterator text(from, to, texts), end; text != end; ++text) {
-                const bool isPart = !isWhole || (*text)[1] == "+" || (*text)[3] != ",";
-                named.emplace((*text)[2].str() + (isPart ? "*" : ""), file);
-            }
-        };
-        if (file == "Dust.cpp" || file == "Slash.cpp") addTexts(code.begin(), code.end(), false);
-        for (std::sregex_iterator call(code.begin(), code.end(), calls), end; call != end; ++call)
-            addTexts((*call)[0].first, (*call)[0].second, true);
-    }
+    const auto add = [&](const Call& call, bool isWhole) {
+        const std::string& code = call.code;
+        for (std::sregex_iterator text(code.begin(), code.end(), texts), end; text != end; ++text) {
+            const bool isPart = !isWhole || (*text)[1] == "+" || (*text)[3] != ",";
+            named.emplace((*text)[2].str() + (isPart ? "*" : ""), call.file);
+        }
+    };
+    for (const char* file : {"Dust.cpp", "Slash.cpp"})
+        add({file, GetFileContent(SOURCES "/src/game/battle/fighters/view/" + std::string(file))},
+            false);
+    for (const Call& call : CallsOf("PlayEffect")) add(call, true);
     return named;
 }
 
@@ -132,18 +145,20 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
     ContentCheck check;
     const Effects& effects = check.theatre.app.Get<Effects>();
     const auto want = [&](const std::string& name, const std::string& whose) {
-        if (!effects.Find(name)) check.faults += whose + " names no effect " + name + "\n";
+        if (!effects.Find(name))
+            check.faults +=
+                "content/effects/effects.txt lacks " + name + ", named by " + whose + "\n";
     };
     const auto isPartOfOne = [&](const std::string& text) {
         return std::ranges::any_of(effects.All(), [&](const auto& effect) {
             return effect.first.find(text) != std::string::npos;
         });
     };
-    for (const auto& [text, file] : NamedInCode())
+    for (const auto& [text, file] : EffectsInCode())
         if (!text.ends_with('*') || !isPartOfOne(text.substr(0, text.size() - 1))) want(text, file);
     for (const Family* family : families)
         for (const NamedScript& summon : family->summons)
-            want(std::string(summon.name), "a summon");
+            want(std::string(summon.name), "a treasure's summon");
     for (const char* file : {"looks.txt", "pieces.txt"})
         ReadLines(SOURCES "/content/rooms/" + std::string(file), [&](Words& line) {
             if (line.Take("air") || line.Take("answer") || line.Take("effect"))
@@ -160,5 +175,31 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
         if (isShot && effect.length == 0 && !effects.Find(name + "Hit"))
             check.faults += name + " has no hit\n";
     }
+    CHECK(check.faults == "");
+}
+
+TEST_CASE("the sounds that the game plays are there") {
+    static const std::regex whole(R"-("(\w+)"(?!\s*\+))-");
+    ContentCheck check;
+    const auto want = [&](const std::string& name, bool isOfBattles, const std::string& whose) {
+        const auto type = isOfBattles ? AssetGroups::UIType::BATTLE : AssetGroups::UIType::ALL;
+        if (!check.theatre.app.Get<AssetGroups>().LoadSFXPrefab(name, type))
+            check.faults += std::string("content/sounds/") +
+                            (isOfBattles ? "battle" : "interface") + ".sounds lacks " + name +
+                            ", named by " + whose + "\n";
+    };
+    for (const auto& [file, code] : CallsOf("PlaySFX|PlayShort\\w*|PlayMedium\\w*|sounds\\.Emit")) {
+        const bool isForAll = code.starts_with("PlaySFX") || code.find("::ALL") != code.npos;
+        for (std::sregex_iterator text(code.begin(), code.end(), whole), end; text != end; ++text)
+            want((*text)[1], !isForAll, file);
+    }
+    ReadLines(SOURCES "/content/looks/machines.txt", [&](Words& line) {
+        if (!line.Take("sounds")) return;
+        while (!line.Done())
+            if (line.Take("at"))
+                line.Next();
+            else
+                want(line.Next(), true, line.Place());
+    });
     CHECK(check.faults == "");
 }

@@ -28,8 +28,9 @@
 // text begins. Of several, the topmost counts. Seconds are 60 frames each.
 class Driver : public Tracked {
 public:
-    // Starts with the app's next frame. What goes wrong is said on standard error, and the window
-    // closes. Offscreen, it also closes after the last line.
+    // Starts with the app's next frame. What goes wrong is said on standard error, a picture named
+    // after the script, NAME-failed.png, shows what is there instead, and the window closes.
+    // Offscreen, it also closes after the last line.
     Driver(App& app, const std::filesystem::path& script);
 
     std::function<Task<>(std::string command)> obey;  // for `do`; it throws why it cannot

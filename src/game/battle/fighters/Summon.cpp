@@ -84,6 +84,7 @@ void Summon::Cure(Character& fighter, float share) const {
 
 // It looks to its target.
 void Summons::Call(const std::string& name, glm::vec3 place, const Character* target) {
+    if (!FindScript(name)) throw std::logic_error("no treasure's family has a summon " + name);
     if (!owner.fighters.level) return;  // the battle is over
     Summoning summoning{name, 0, place.x, place.z, owner.transform.Yaw()};
     if (target) {

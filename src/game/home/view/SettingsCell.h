@@ -16,7 +16,7 @@ public:
     void AddCentred(const char* name, const char* text, std::function<void()> callback);
     void EndGroup();
 
-    Rect& AddText(const char* name, const std::string& text);  // small, below the last group
+    Rect& AddText(const char* name, const std::string& text);  // one, small, below the last group
 
 private:
     Rect& AddRow(const char* name, const char* text, Align align);
