@@ -118,10 +118,10 @@ TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when i
     alert.OnClickBackground = [&] { ++beside; };
     alert.dismissWhenClickAlert = false;
     alert.isAbleToDestroyInAnimShowing = false;
-    Play(13);
+    Play(22);
     Tap({5, 5});
     CHECK(beside == 0);  // the second tap on what has opened it
-    Play(8);
+    Play(4);
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
     CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));

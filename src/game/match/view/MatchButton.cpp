@@ -83,7 +83,11 @@ void MatchButton::Click() {
         app.Get<MatchData>().infoStory.storyId = config.story;
         return RunInScene(app, LaunchAtOnce(app, *config.mode));
     }
-    if (service.IsMatchmaking()) return service.CancelMatchmakingAsync();
+    if (service.IsMatchmaking()) {
+        constexpr double secondTap = 0.5;  // of two quick ones, which does not take back the first
+        if (app.loop.clock.time >= lookSince + secondTap) service.CancelMatchmakingAsync();
+        return;
+    }
     app.Get<Mini>().MainToBattle();
     if (!invites.HasPaired()) return service.SingleAsync();
     const FriendStatus status = invites.friendStatus.Get();
