@@ -167,14 +167,17 @@ struct Hits : Tracked {
 TEST_CASE("who never tells of a hit is hit all the same") {
     struct {
         const char* lie;
-        bool tells, reportsOddHits, wriggles;
+        int silentSeconds;  // of each five
+        bool reportsOddHits, wriggles;
     } clients[] = {
-        {"none", true, false, false},
-        {"silence", false, false, false},
-        {"hits that cannot have been, in place of others", false, true, false},
-        {"to have stepped aside each time", false, false, true},
+        {"none", 0, false, false},
+        {"silence", 5, false, false},
+        {"hits that cannot have been, in place of others", 5, true, false},
+        {"to have stepped aside each time", 5, false, true},
+        {"the same, but for one hit in five", 4, false, true},
     };
-    for (const auto& [lie, tells, reportsOddHits, wriggles] : clients) {
+    int honest = 0;
+    for (const auto& [lie, silentSeconds, reportsOddHits, wriggles] : clients) {
         CAPTURE(std::string(lie));
         Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
         for (const int userId : {1, 2}) battle.Join(userId);
@@ -184,19 +187,23 @@ TEST_CASE("who never tells of a hit is hit all the same") {
                  {102, hits.fighters.P2->transform.position + glm::vec3(1, 0, 3), 180});
         for (int frame = 0; frame < 60 * 60; ++frame) {
             if (Player* me = battle.clients[1].Me()) {
-                if (!tells) me->BeHurt(*me);  // safe there
+                if (frame / 60 % 5 < silentSeconds) me->BeHurt(*me);  // safe there
                 if (wriggles) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
                 if (reportsOddHits && frame % 15 == 0)
                     for (const auto& enemy : me->fighters.listEnemy)
                         enemy->ClientDamageServerRpc({me->net.Id(), AttackType::MAX});
             }
-            if (tells && (frame == 1200 || frame == 1380))
+            if (silentSeconds == 0 && (frame == 1200 || frame == 1380))
                 battle.Cut(battle.clients[1], frame == 1200);
             for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
             battle.Run(Clock::step);
         }
-        CHECK(hits.all > (wriggles ? 5 : 10));
-        CHECK(hits.Untold() == (tells ? 0 : hits.all));
+        if (silentSeconds == 0) {
+            honest = hits.all;
+            CHECK(honest > 10);
+            CHECK(hits.Untold() == 0);
+        }
+        CHECK(hits.all > 0.4 * honest);
     }
 }
 

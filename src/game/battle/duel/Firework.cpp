@@ -42,7 +42,8 @@ void Firework::Burn() {
     burnsAt += timeDamageInterval;
     Player* other = thrower->Companion();
     if (other && IsInCircle(transform, *other, Width() / 2))
-        thrower->ClientDamage(*other, AttackType::FIREWORK);
+        thrower->ClientDamage(*other, AttackType::FIREWORK,
+                              {{{Area::Circle, Width() / 2}, transform}});
 }
 
 bool Firework::CanHaveBurnt(const Character& who) const {

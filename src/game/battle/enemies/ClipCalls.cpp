@@ -18,11 +18,16 @@ bool IsMeant(const Area& area, std::string_view shape) {
 
 static void Damage(const Moment& now) {
     const std::string shape = now.words.Done() ? "" : now.words.Next();
-    for (Player* player : now.enemy.fighters.Tested())
-        if (std::ranges::any_of(now.skill.areas, [&](const Area& area) {
-                return IsMeant(area, shape) && Hits(area, now.enemy.transform, *player);
-            }))
-            now.enemy.ClientDamage(*player, now.enemy.Stroke());
+    const Spot from = now.enemy.transform;
+    // Clients that have pushed it about may still have it there.
+    const Spot before{now.enemy.trail.AMomentAgo(), now.enemy.transform.Yaw()};
+    for (Player* player : now.enemy.fighters.Tested()) {
+        const auto area = std::ranges::find_if(now.skill.areas, [&](const Area& one) {
+            return IsMeant(one, shape) && Hits(one, from, *player);
+        });
+        if (area != now.skill.areas.end())
+            now.enemy.ClientDamage(*player, now.enemy.Stroke(), {{*area, from}, {*area, before}});
+    }
 }
 
 // A dash runs off once the wind-up is over, and takes its whole strike, or a share of it, for its

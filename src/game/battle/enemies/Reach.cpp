@@ -25,7 +25,7 @@ bool Reaches(const Area& area, const Spot& from, const Character& defender) {
 }
 
 bool Hits(Area area, const Spot& from, const Character& defender) {
-    static constexpr float margin = 0.4f;  // units
+    static constexpr float margin = 0.2f;  // units
     if (defender.IsPlayer() && !defender.session.IsClient()) {
         area.size = std::max(area.size - margin, 0.0f);
         if (area.kind == Area::Box) area.across = std::max(area.across - 2 * margin, 0.0f);

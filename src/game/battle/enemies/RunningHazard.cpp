@@ -91,11 +91,12 @@ void RunningHazard::Cut() {
     reach = longest;
 }
 
-bool RunningHazard::Meets(const Player& player) const {
-    return std::ranges::any_of(hazard.areas, [&](Area area) {
+std::optional<Area> RunningHazard::Meets(const Player& player) const {
+    for (Area area : hazard.areas) {
         if (hazard.isCut) area.size = reach;
-        return Hits(area, transform, player);
-    });
+        if (Hits(area, transform, player)) return area;
+    }
+    return {};
 }
 
 // A shot ends on whomever it meets first, though each client reports the blows on its own player
@@ -104,23 +105,24 @@ void RunningHazard::Hurt() {
     const std::vector<Player*> tested = caster->fighters.Tested();
     for (Player* player : caster->fighters.listPlayer) {
         const bool isTested = std::ranges::count(tested, player) > 0;
-        if (isSpent || player->IsDead() || !(hazard.isShot || isTested) || !Meets(*player))
-            continue;
+        if (isSpent || player->IsDead() || !(hazard.isShot || isTested)) continue;
+        const std::optional<Area> area = Meets(*player);
+        if (!area) continue;
         isSpent = hazard.isShot;
-        if (isTested) Strike(*player);
+        if (isTested) Strike(*player, *area);
     }
 }
 
-void RunningHazard::Strike(Player& player) const {
-    if (!caster->session.IsClient()) return LookOn(player);
+void RunningHazard::Strike(Player& player, const Area& area) const {
+    if (!caster->session.IsClient()) return LookOn(player, area);
     if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
     if (!hazard.isHarmless) caster->ClientDamage(player, caster->Stroke());
 }
 
-void RunningHazard::LookOn(Player& player) const {
+void RunningHazard::LookOn(Player& player, const Area& area) const {
     if (!Lands({*caster, player, caster->Stroke()})) return;
     player.object.Find<SilentHits>()->See(
-        [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
+        {{area, transform}}, [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
             if (!from) return;
             if (!from->IsDead()) from->casts.Give(hazard, player);
             if (!hazard.isHarmless) from->ServerDamage(player, stroke);

@@ -34,10 +34,10 @@ private:
     void Move(float passed);
     void Fly();
     void Cut();
-    bool Meets(const Player& player) const;
+    std::optional<Area> Meets(const Player& player) const;
     void Hurt();
-    void Strike(Player& player) const;
-    void LookOn(Player& player) const;
+    void Strike(Player& player, const Area& area) const;
+    void LookOn(Player& player, const Area& area) const;
 
     const Ref<Enemy> caster;
     const Ref<Character> target;  // whom a shot homes on

@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/BaseNetwork.h"
 #include "game/battle/fighters/Fairness.h"
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/battle/fighters/MountType.h"
 
@@ -39,12 +40,13 @@ public:
 
     // A blow of this fighter that this client has seen land. It counts on clients that move one of
     // the two: they show it at once and report it. What others test costs nothing; a dedicated
-    // server remembers whom it has seen hit.
-    void ClientDamage(Character& defender, AttackType type);
+    // server remembers whom it has seen hit. `where`: all grounds on which the defender must be;
+    // none: it lands anywhere.
+    void ClientDamage(Character& defender, AttackType type, const std::vector<Sweep>& where = {});
     // One that the server strikes by itself.
     void ServerDamage(Character& defender, AttackType type);
     // One of something that all peers play alike, such as a pet. It counts once.
-    void SummonDamage(Character& defender, AttackType type);
+    void SummonDamage(Character& defender, AttackType type, const std::vector<Sweep>& where = {});
 
     // On the server, all that a fighter loses or wins of its health: by a blow, a burn, a price or
     // a cure. `from` is the network id of who did it; 0 for nobody.
@@ -102,7 +104,7 @@ protected:
 
 private:
     void TakeReport(ClientId sender, DamageNetworkData report);
-    void NoteHit(const Blow& blow);
+    void NoteHit(const Blow& blow, const std::vector<Sweep>& where);
     void Strike(const Blow& blow, ClientId teller);  // which has shown it already; 0 for none
     void ShowBlow(DamageNetworkData blow);
 

@@ -15,6 +15,12 @@ public:
     }
     void Clear() { next = count = 0; }  // it was put somewhere else
 
+    glm::vec3 AMomentAgo() const {  // a little more than half a second
+        const std::size_t back = std::min<std::size_t>(count, 8);
+        const glm::vec2 place = places[(next + places.size() - back) % places.size()];
+        return {place.x, 0, place.y};
+    }
+
     // In the last two seconds, and for so many more as who says so is late.
     bool WasWithin(glm::vec3 centre, float distance, double late = 0) const {
         const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
@@ -26,7 +32,7 @@ public:
     }
 
 private:
-    std::array<glm::vec2, 84> places;
+    std::array<glm::vec2, 84> places{};
     std::size_t next = 0, count = 0;
 };
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/anim/Machine.h"
 #include "engine/core/Transform.h"
 
 class Character;
@@ -10,6 +11,12 @@ struct Spot {
         : place(place), ahead(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
 
     glm::vec3 place, ahead;
+};
+
+// Ground that a blow covers.
+struct Sweep {
+    Area area;
+    Spot from;
 };
 
 // Whom an attack reaches, and points around a fighter. The ground is flat: heights don't count,

@@ -85,10 +85,11 @@ void Projectile::Hit() {
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);
+        const Sweep here{{Area::Circle, data.scale / 2}, transform};
         if (TraitsOf(data.attackType).pet)
-            attacker->SummonDamage(*target, data.attackType);
+            attacker->SummonDamage(*target, data.attackType, {here});
         else
-            attacker->ClientDamage(*target, data.attackType);
+            attacker->ClientDamage(*target, data.attackType, {here});
         if (!isFlying) return;
     }
 }

@@ -31,8 +31,9 @@ void TrapWounds::Hurt(std::int16_t trap) {
     character.rage.Gain(rage);
 }
 
-void TrapWounds::See(std::int16_t trap) {
-    if (!character.IsInvincible()) object.Find<SilentHits>()->See([this, trap] { Hurt(trap); });
+void TrapWounds::See(std::int16_t trap, const Sweep& where) {
+    if (!character.IsInvincible())
+        object.Find<SilentHits>()->See({where}, [this, trap] { Hurt(trap); });
 }
 
 // An enemy flinches as from a blow.

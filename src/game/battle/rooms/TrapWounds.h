@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Fairness.h"
+#include "game/battle/fighters/HitAreas.h"
 
 class Character;
 
@@ -11,8 +12,8 @@ public:
     TrapWounds(Object& object, Character& character) : NetPart(object), character(character) {}
 
     ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
-    void Burn(std::int16_t trap);  // on the server
-    void See(std::int16_t trap);   // there, too: a player is in it
+    void Burn(std::int16_t trap);                     // on the server
+    void See(std::int16_t trap, const Sweep& where);  // there, too: a player is in it
 
 private:
     void TakeReport(std::int16_t trap);
