@@ -89,17 +89,17 @@ public:
     void Update() override;
 
 private:
-    std::int64_t Now() const;
+    bool IsNight() const;
     void Fill();
     void ShowAttackButton();
     void Attack();
 
     GuildWarService& war;
-    bool isResting;
+    bool wasNight;
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
-    : Screen(object), war(app.Get<GuildWarService>()), isResting(IsRestTime(Now())) {
+    : Screen(object), war(app.Get<GuildWarService>()), wasNight(IsNight()) {
     titleType = TitleType::BUTTON;
     showMore = true;
     moreContent = "info56";
@@ -111,16 +111,20 @@ void GuildPkSeasonScreen::Start() {
     onButton.Listen(*this, [this] { Attack(); });
     Fill();
     war.told.Listen(*this, [this] { Fill(); });
+    auto& account = app.Get<Data>().account;
+    account.Watch(*this, &StructMe::timestamp, [this, day = account.Get().timestamp](auto now) {
+        if (now != day) app.loop.Run(*this, Renew(war));
+    });
 }
 
-// Seconds later than on this phone, as the game server's clock may be a little behind.
-std::int64_t GuildPkSeasonScreen::Now() const { return app.Get<WorldTime>().Now() - 3; }
+// The game server's clock may be a little behind this phone's.
+bool GuildPkSeasonScreen::IsNight() const { return IsRestTime(app.Get<WorldTime>().Now() - 3); }
 
-// The day's war ends at midnight, and the next begins at six.
+// The day's war ends at midnight; the next comes with the new day.
 void GuildPkSeasonScreen::Update() {
-    if (!app.loop.clock.EverySecond() || isResting == IsRestTime(Now())) return;
-    isResting = !isResting;
-    app.loop.Run(*this, Renew(war));
+    if (!app.loop.clock.EverySecond() || wasNight == IsNight()) return;
+    wasNight = !wasNight;
+    if (wasNight) app.loop.Run(*this, Renew(war));
 }
 
 void GuildPkSeasonScreen::Fill() {
