@@ -92,7 +92,6 @@ private:
 
 }  // namespace
 
-// FUZZ=60 plays ten minutes.
 TEST_CASE("a thousand phones come and go amid floods, and each is served") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
@@ -103,7 +102,7 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
 
     Crowd crowd(server.port);
     int asked = 0, unserved = 0;
-    for (const auto end = Time::now() + seconds(Rounds(10)); Time::now() < end;) {
+    while (asked < Rounds(2'000)) {
         crowd.Listen();
         if (crowd.chance() % 500 == 0) crowd.Flood();
         if (crowd.chance() % 5 > 0) continue;
@@ -112,7 +111,6 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
     }
     MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
             " files open, ", server.Megabytes(), " MB");
-    CHECK(asked > 1'000);
     CHECK(unserved == 0);
     CHECK(crowd.longest < 3);
     CHECK(server.Megabytes() < 150);
