@@ -3,6 +3,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/data/GameDay.h"
+#include "game/profile/Entries.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
 
@@ -100,7 +101,7 @@ static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& me
     return PageOf(server, me, byEquipScore, ask.page, ask.city);
 }
 
-// By the whole nickname, or the id that players read: the real one and 10,000 more.
+// By the whole nickname, or the id that players read.
 static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
                                const SearchUserRequest& ask) {
     if (ask.page < 0 || ask.page > lastSearchPage) return Refusal{"PageExceedTheLimit"};
@@ -109,7 +110,7 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
     for (const PlayerRecord* player :
          server.players.Select("SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "
                                "ORDER BY id LIMIT ? OFFSET ?",
-                               ask.keyword, number - 10'000, pageRows, ask.page * pageRows)) {
+                               ask.keyword, number - idOffset, pageRows, ask.page * pageRows)) {
         const StructProfile& profile = player->me.profile;
         found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }

@@ -3,7 +3,6 @@
 
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/battle/run/stories/GuildWarInfo.h"
 #include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Fights.h"

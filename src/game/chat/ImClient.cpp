@@ -3,15 +3,13 @@
 #include <random>
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that
 static constexpr double rest = 3;          // after a failure
-
-// The player has signed in on many other phones since, or deleted the account on one.
-static constexpr int notSignedIn = 401;
 
 ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {

@@ -13,6 +13,7 @@ struct Cell {
         Door = 4,
         Melee = 5,   // some enemy of the map, drawn with the run
         Ranged = 6,  // likewise
+        Obstacle = 7,
     };
     static bool IsEnemy(int code) { return code >= 100 && code < 500; }
     static bool IsNpc(int code) { return code >= 500; }

@@ -28,22 +28,24 @@ private:
 };
 
 GuildGifts::GuildGifts(Object& object)
-    : GiftCalendar(object, *GetIapProductByPackId(PackGuildMonthlyCard),
-                   {.title = "<rainb f=0.2>公会月卡</rainb>",
-                    .noCard = "未解锁",
-                    .pictures = "",
-                    .rights = {"立即获得 <sprite name=\"moon\">980 月尘",
-                               "立即获得 <sprite=\"attribute\" name=\"k33\">200 个人贡献",
-                               "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
-                               "闪耀公会名称"},
-                    .priceBefore = "1764",
-                    .value = "1800%\n超值",
-                    .ofCard = "公会月卡礼物",
-                    .howToOpen = "开通公会月卡解锁",
-                    .dayOfMoon = "每周五送月尘宝箱",
-                    .notBought = "开通公会月卡来解锁吧！",
-                    .sold = "已开通"},
-                   GachaType::GUILD_DAILY, dayOfGuildMoonGift) {}
+    : GiftCalendar(
+          object, *GetIapProductByPackId(PackGuildMonthlyCard),
+          {.title = "<rainb f=0.2>公会月卡</rainb>",
+           .noCard = "未解锁",
+           .pictures = "",
+           .rights = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
+                      "立即获得 <sprite=\"attribute\" name=\"k33\">" +
+                          std::to_string(guildCardContribution) + " 个人贡献",
+                      "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
+                      "闪耀公会名称"},
+           .priceBefore = "1764",
+           .value = "1800%\n超值",
+           .ofCard = "公会月卡礼物",
+           .howToOpen = "开通公会月卡解锁",
+           .dayOfMoon = "每周五送月尘宝箱",
+           .notBought = "开通公会月卡来解锁吧！",
+           .sold = "已开通"},
+          GachaType::GUILD_DAILY, dayOfGuildMoonGift) {}
 
 void GuildGifts::Start() {
     GiftCalendar::Start();

@@ -191,7 +191,7 @@ void OfferSeasonCard(App& app, bool isAble) {
     alert.stringImage = "seasonCard";
     alert.hasPictures = true;
     alert.arg = 3;
-    for (const char* line : seasonCardRights)
+    for (const std::string& line : seasonCardRights)
         alert.stringContent +=
             (alert.stringContent.empty() ? "" : "\n") + std::string(28, ' ') + line;
     alert.priceBefore = "650";

@@ -99,7 +99,7 @@ Task<> TaskRow::Claim() {
     const Outcome<BasicClass> claimed = co_await asked;
     isClaiming = false;
     if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
-    ShowAlert(app, "获得了 <sprite name=\"moon\">100 月尘！");
+    ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");
 }
 
 class TaskList : public TableView<OnboardingTask> {

@@ -17,6 +17,7 @@
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/SoundSwitches.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/profile/Entries.h"
 #include "game/start/Sdks.h"
 #include "game/welcome/view/ChangeLook.h"
 
@@ -115,7 +116,7 @@ void SettingsScreen::AskLogout() {
 }
 
 void SettingsScreen::AddVersion(SettingsRows& rows) {
-    const int id = app.Get<Data>().me->userId + 10000;
+    const int id = app.Get<Data>().me->userId + idOffset;
     Rect& version =
         rows.AddText("Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
     const auto since = std::make_shared<double>(0);

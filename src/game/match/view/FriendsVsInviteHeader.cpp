@@ -7,7 +7,10 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/profile/Changes.h"
 #include "game/profile/view/ProfileSheets.h"
+
+static const std::string reward = std::to_string(moonForInvitation);
 
 FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object) {
     const UiKit& ui = app.Get<UiKit>();
@@ -20,9 +23,9 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
         return line;
     };
     add("title", "邀请新玩家奖励", 3, 2, ui.Font(15, UiKit::title, Align::Centre, true));
-    add("moonDust", "<size=80%><sprite name=\"moon\"></size>100", 4, 5.75f,
+    add("moonDust", "<size=80%><sprite name=\"moon\"></size>" + reward, 4, 5.75f,
         ui.Font(24, UiKit::purple, Align::Centre, true));
-    add("story", "＊成功邀请后，你和好友各奖励 100 月尘。", 5, 18,
+    add("story", "＊成功邀请后，你和好友各奖励 " + reward + " 月尘。", 5, 18,
         ui.Font(13, UiKit::black, Align::Centre));
     Rect& input = add("input", "已有邀请码？<color=#6cc5ee>点此输入</color>", 4, 23.5f,
                       ui.Font(13, UiKit::black, Align::Centre));
@@ -37,7 +40,8 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
 
 void FriendsVsInviteHeader::OnButton() {
     const std::string code = DecimalToBase32(app.Get<Data>().me->userId);
-    app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 100 月尘！");
+    app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 " + reward +
+                                   " 月尘！");
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "邀请码 " + code + " 已复制";
     alert.stringContent = "可以粘贴给好友啦！";

@@ -159,7 +159,7 @@ Task<> DiffuseSheet::Submit(int userId) {
         outcome = co_await asked;
     }
     if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
-    ShowAlert(app, "获得了 <sprite name=\"moon\">100 月尘！");
+    ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForInvitation) + " 月尘！");
     if (onSuccess) onSuccess();
     Close();
 }

@@ -2,11 +2,12 @@
 #include <array>
 
 #include "game/kit/view/UiKit.h"
+#include "game/store/Products.h"
 
 // What a season card brings.
-inline constexpr std::array seasonCardRights = {
-    "开通立即获得 680 月尘", "接下来 90 天每天领月尘宝箱", "匹配对局奖励 × 2，升级更快",
-    "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"};
+inline const std::array<std::string, 5> seasonCardRights = {
+    "开通立即获得 " + std::to_string(seasonCardMoon) + " 月尘", "接下来 90 天每天领月尘宝箱",
+    "匹配对局奖励 × 2，升级更快", "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"};
 
 // The little pictures beside these lines. It finds its own place in the card's alert.
 class AlertSeasonCard : public Component {

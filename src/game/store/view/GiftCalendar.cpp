@@ -63,7 +63,7 @@ void GiftCalendar::AddHeader(Rect& content) {
     const bool hasPictures = *words.pictures;
     if (hasPictures) header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(words.pictures);
     float top = 11;
-    for (const char* right : words.rights) {
+    for (const std::string& right : words.rights) {
         header.AddChild("rights")
             .Place(hasPictures ? 31 : 37, 3.3f, hasPictures ? 10 : 3, top)
             .Add<Label>(right, ui.Font(15));

@@ -15,7 +15,7 @@ public:
         std::string title;
         const char* noCard;    // below the title
         const char* pictures;  // beside the rights, or empty where the lines have their own
-        std::array<const char*, 5> rights;
+        std::array<std::string, 5> rights;
         const char *priceBefore, *value;
         const char *ofCard, *howToOpen, *dayOfMoon;  // above the columns
         const char* notBought;                       // to a tap on a gift of the card

@@ -20,13 +20,18 @@ static std::string PictureOfFestivalPack(const App& app) {
     return "";
 }
 
+static std::string GotMoon(int count) {
+    return "获得了 <sprite name=\"moon\">" + std::to_string(count) + " 月尘！";
+}
+
 static void Tell(App& app, const IapProduct& product, const std::string& content) {
     constexpr auto bought = "购买成功";
     if (!app.Get<UiKit>().GetCanvas()) return;
     if (product.id == idSeasonCard) {
         ShowReward(app,
-                   "获得了 <sprite name=\"moon\">680 月尘！<br>获得了闪耀昵称！<br>"
-                   "获得了专属社交动作！<br>对局奖励已翻倍！",
+                   GotMoon(seasonCardMoon) +
+                       "<br>获得了闪耀昵称！<br>"
+                       "获得了专属社交动作！<br>对局奖励已翻倍！",
                    bought);
         return;
     }
@@ -45,10 +50,11 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
             return;
         case PackGuildMonthlyCard:
             ShowReward(app,
-                       "获得了 <sprite name=\"moon\">980 月尘！<br>"
-                       "获得了 <sprite=\"attribute\" name=\"k33\">200 个人贡献！<br>"
-                       "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
-                       "获得了闪耀公会名称！",
+                       GotMoon(guildCardMoon) + "<br>获得了 <sprite=\"attribute\" name=\"k33\">" +
+                           std::to_string(guildCardContribution) +
+                           " 个人贡献！<br>"
+                           "所有成员公会奖励 + 200！<br>所有成员解锁了月卡礼物！<br>"
+                           "获得了闪耀公会名称！",
                        bought);
             return;
         default:

@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Easing.h"
-
-static constexpr float designWidth = 1242;
+#include "game/kit/view/UiKit.h"
 
 // Keeps to the lower bound where the upper one lies below it.
 static float Clamped(float value, float least, float most) {
@@ -12,7 +11,7 @@ static float Clamped(float value, float least, float most) {
 }
 
 glm::vec3 UIFollowCharacter(const ScreenArea& screen, glm::vec3 character, glm::vec2 offset) {
-    character += glm::vec3(offset * screen.width / designWidth, 0);
+    character += glm::vec3(offset * screen.width / UiKit::gameWidth, 0);
     if (!screen.isTall) character.y += 5 * screen.unit;
     return character;
 }

@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/run/BattleData.h"
+#include "game/kit/view/UiKit.h"
 
 CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {
     stage.drawing.Listen(*this, [this](glm::ivec2 size) { FitScreen(size); });
@@ -58,11 +59,11 @@ void CameraManager::DirectFollow() {
     if (player) stage.camera.eye = Target() + offset;
 }
 
-// 20 degrees on a phone of 1242 x 2688; others see as much from side to side.
+// 20 degrees on the phone of the design; others see as much from side to side.
 void CameraManager::FitScreen(glm::vec2 screen) {
     if (isLetGo) return;
     const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
-    stage.camera.fieldOfView = screen.y * 1242 / (width * 2688) * 20;
+    stage.camera.fieldOfView = screen.y * UiKit::gameWidth / (width * UiKit::gameHeight) * 20;
 }
 
 glm::vec3 CameraManager::RestingTurn() const { return {45, isOtherSide ? 180 : 0, 0}; }

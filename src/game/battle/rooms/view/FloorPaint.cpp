@@ -5,7 +5,6 @@
 
 using glm::ivec2, glm::vec2, glm::vec3;
 
-static constexpr int obstacle = 7;
 static constexpr ivec2 steps[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
 
 static vec2 MiddleOf(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
@@ -81,7 +80,7 @@ float FloorPaint::Hollow(vec2 place) const {
             if (site.IsOpen(code))
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
-            if (code == obstacle)
+            if (code == Cell::Obstacle)
                 hollow = std::max(hollow, glm::smoothstep(1.7f, 0.6f, length(away)));
         }
     return hollow;
