@@ -26,6 +26,14 @@ public:
 
     Object& object;
     App& app;
+
+protected:
+    // What has nothing to do until it is told is not updated while it rests, and costs nothing.
+    void Rest() { SetResting(true); }
+    void Wake() { SetResting(false); }
+
+private:
+    void SetResting(bool rests);
 };
 
 // A node of the scene tree. It owns its components and children. What stands in the world has a

@@ -51,7 +51,7 @@ Emote::Emote(Object& object, Player& player) : NetPart(object), player(player) {
 bool Emote::IsFree() const { return player.fighters.readyToBattle && !player.IsDead(); }
 
 void Emote::Update() {
-    if (type.Get() == EmoteType::NONE) return;
+    if (type.Get() == EmoteType::NONE) return Rest();
     if (!IsFree()) return StopClient();
     if (app.loop.clock.time >= holdsUntil) player.LoseControl(ControlLoss::Emote, false);
 }
@@ -100,6 +100,7 @@ void Emote::PlayClient(EmoteType next, ToyType toy) {
     holdsUntil = now + (gesture ? gesture->holds : untilItsEnd);
     endsFrom = now + shortest;
     type.Set(next);
+    Wake();
     player.anim.PlayType(EmoteToyToAnimationArg(next, toy));
     player.anim.Play(true);
 }

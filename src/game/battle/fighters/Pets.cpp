@@ -199,10 +199,12 @@ void Pets::Add(PetType type) {
     made.Add<Animator>(app.Get<Machines>().Get(model));
     Pet& pet = made.Add<Pet>(owner, type, listPets.size());
     listPets.push_back(pet);
+    Wake();
     came.Emit(pet);
 }
 
 void Pets::Update() {
+    if (listPets.empty()) return Rest();
     const Fighters& fighters = owner.fighters;
     const bool hasFoes = owner.IsPlayer() ? fighters.HasLiveEnemy() : !fighters.IsPlayerAllDead();
     if (!session.IsServer() || !fighters.readyToBattle || !hasFoes) return;

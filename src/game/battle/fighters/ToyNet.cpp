@@ -10,7 +10,7 @@ ToyNet::ToyNet(Object& object, Player& player) : NetPart(object), player(player)
 
 // It is put away when the player falls, or when the room is left.
 void ToyNet::Update() {
-    if (!session.IsClient()) return;
+    if (!session.IsClient()) return Rest();
     const bool mayPlay = player.fighters.readyToBattle && !player.IsDead();
     if (!net.IsOwned()) return Put(mayPlay ? shown.Get() : ToyType::NONE);
     if (!mayPlay) Hide();
