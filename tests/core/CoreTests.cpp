@@ -20,6 +20,16 @@ struct Diary : Component {
     std::string& log;
 };
 
+struct Sleeper : Component {
+    Sleeper(Object& object, std::string& log) : Component(object), log(log) {}
+    using Component::Wake;
+    void Update() override {
+        log += "sleeper ";
+        Rest();
+    }
+    std::string& log;
+};
+
 struct Clumsy : Component {
     using Component::Component;
     void Update() override { throw std::runtime_error("dropped it"); }
@@ -58,6 +68,19 @@ TEST_CASE("an object that is switched off waits with its start") {
     actor.SetActive(true);
     app.Frame();
     CHECK(log == "start update late ");
+}
+
+TEST_CASE("what rests is passed over until it wakes, and keeps its turn") {
+    std::string log;
+    App app;
+    auto& sleeper = app.root.AddChild("sleeper").Add<Sleeper>(log);
+    app.root.AddChild("writer").Add<Diary>(log);
+    Play(app, 0.1);
+    log.clear();
+    sleeper.Wake();
+    app.Frame();
+    app.Frame();
+    CHECK(log == "sleeper update late update late ");
 }
 
 TEST_CASE("what lies below a thing that is switched off rests too, whenever it came") {
