@@ -23,7 +23,8 @@
 namespace {
 
 // The whole game on a phone that nobody sees. Its line to the game server is slow: what was asked
-// is done at once, and the answer comes up to nine seconds of play later.
+// is done at once, and the answer comes up to nine seconds of play later. On a bad line some
+// requests never arrive, and some answers.
 struct SlowPhone {
     explicit SlowPhone(unsigned seed) : chance(seed) {}
 
@@ -39,7 +40,8 @@ struct SlowPhone {
             }
             const Late now = std::move(*answer);
             answer = late.erase(answer);
-            now.respond(200, "application/json", now.text);
+            now.text.empty() ? now.respond(502, "text/plain", "")
+                             : now.respond(200, "application/json", now.text);
         }
     }
     void WaitUntil(const std::function<bool()>& isSo, int line = __builtin_LINE()) {
@@ -81,14 +83,15 @@ struct SlowPhone {
         WaitUntil([this] { return Pages().find("ChatWindow") != std::string::npos; });
     }
 
-    // Taps whatever can be tapped now, or goes back.
+    // Taps whatever can be tapped now, or goes back. A search would soon end the visit.
     void Press() {
         auto& window = app.Get<Window>();
         const auto& canvas = app.Get<Canvas>();
         std::vector<glm::vec2> places;
         for (const Canvas::Element& element : canvas.Elements()) {
             const glm::vec2 middle = element.seen.Middle();
-            if (element.rect->onClick && canvas.Hit(middle) == element.rect)
+            if (element.rect->onClick && canvas.Hit(middle) == element.rect &&
+                element.rect->object.name != "MatchButton")
                 places.push_back(middle);
         }
         if (places.empty() || Random(1, 8) == 1) {
@@ -139,12 +142,16 @@ struct SlowPhone {
         if (request.path.starts_with("/profile/"))
             return ServePhoto(world.server, request, respond);
         const std::int64_t due = app.loop.clock.frame + Random(0, 9 * 60);
-        late.push_back({due, respond, world.server.Answer(request).text});
+        const int luck = isBad ? Random(1, 20) : 0;
+        std::string text = luck == 1 ? "" : world.server.Answer(request).text;
+        if (luck == 2) text.clear();
+        late.push_back({due, respond, std::move(text)});
     }
 
     std::mt19937 chance;
     World world;
     std::vector<Late> late;
+    bool isBad = false;  // the line
     App app;
     std::string errors;
     std::set<std::string> opened;  // each way in which pages have lain over each other
@@ -164,7 +171,10 @@ TEST_CASE("whatever is on its way may come late, into another scene, or for nobo
     for (int visit = 0; visit < 20; ++visit) {
         CAPTURE(visit);
         phone.GoHome();
+        phone.isBad = true;
         phone.PressAbout(60);
+        phone.isBad = false;
+        phone.WaitUntil([&] { return phone.app.Get<PlayerScreen>().waits == 0; });
         if (!phone.scenes.IsIn("MainScene")) continue;
         visit % 2 == 0 ? phone.PlayBattle() : phone.SignInElsewhere();
     }
