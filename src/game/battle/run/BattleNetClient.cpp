@@ -15,6 +15,7 @@
 static constexpr double patience = 4;        // seconds, with one attempt
 static constexpr double farewell = 2;        // seconds, until a silent server has to do without
 static constexpr int reconnectSeconds = 15;  // in which the player may try, since the loss
+static constexpr auto tooLate = "连接超时，游戏已关闭";
 
 BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
@@ -74,8 +75,7 @@ void BattleNetClient::OnDisconnected(const Net::News& news) {
     }
     if (IsOver()) return;  // there is nothing to come back to
     if (news.reason == Net::Reason::Left)
-        return news.text.empty() ? GiveUp("连接超时，游戏已关闭", "退出")
-                                 : GiveUp(news.text, "醒来");
+        return news.text.empty() ? GiveUp(tooLate, "退出") : GiveUp(news.text, "醒来");
     const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
     if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
 
@@ -108,10 +108,11 @@ void BattleNetClient::CountDown() {
     if (willReconnect) {
         willReconnect = left > 0;
         const std::string again = "重连（" + std::to_string(left) + "）";
-        alert.Set(BattleAlert{"网络断开，要重新连接吗？", willReconnect ? again : "退出"});
+        alert.Set(willReconnect ? BattleAlert{"网络断开，要重新连接吗？", again}
+                                : BattleAlert{tooLate, "退出"});
     } else if (!alert.Get() && left <= 0) {
         session.Stop(Net::Pending::Flush);
-        GiveUp("连接超时，游戏已关闭", "退出");
+        GiveUp(tooLate, "退出");
     }
 }
 

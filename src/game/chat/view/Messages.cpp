@@ -125,7 +125,8 @@ Messages::Messages(Object& object)
     AddEmpty();
     conversations.changed.Listen(*this, [this] { Refresh(); });
     rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
-    Refresh();
+    // On another day, what was written at 16:23 was written yesterday.
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this](std::int64_t) { Refresh(); });
 }
 
 Messages::Cell& Messages::MakeCell(Object& object) { return object.Add<ConversationRow>(); }
