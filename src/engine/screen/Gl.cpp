@@ -33,6 +33,12 @@ GlVertexArray MakeVertexArray() { return MakeObject<GlVertexArray>(glGenVertexAr
 GlFramebuffer MakeFramebuffer() { return MakeObject<GlFramebuffer>(glGenFramebuffers); }
 GlRenderbuffer MakeRenderbuffer() { return MakeObject<GlRenderbuffer>(glGenRenderbuffers); }
 
+bool DrawsBySoftware() {
+    const std::string_view name(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos ||
+           name.find("SwiftShader") != name.npos;
+}
+
 static void AddShader(const GlProgram& program, unsigned kind, const std::string& source) {
     const unsigned shader = glCreateShader(kind);
     const char* start = source.c_str();
@@ -52,7 +58,10 @@ GlProgram MakeProgram(std::string_view defines, std::string_view vertex,
     GlProgram program(glCreateProgram());
     const std::string start = "#version 300 es\n" + std::string(defines);
     AddShader(program, GL_VERTEX_SHADER, start + std::string(vertex));
-    AddShader(program, GL_FRAGMENT_SHADER, start + std::string(fragment));
+    // Processors count with 32 bits at once; with fewer they would convert back and forth.
+    const char* precision = DrawsBySoftware() ? "highp" : "mediump";
+    AddShader(program, GL_FRAGMENT_SHADER,
+              start + "precision " + precision + " float;\n" + std::string(fragment));
     glLinkProgram(program);
     int isGood = 0;
     char words[2000] = "";

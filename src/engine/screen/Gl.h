@@ -48,8 +48,10 @@ GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();
 
-// Both sources start after the version and the lines of `defines`. Throws std::logic_error with the
-// compiler's words.
+bool DrawsBySoftware();  // there is no graphics card
+
+// Both sources start after the version and the lines of `defines`, that of pixels also after its
+// usual precision. Throws std::logic_error with the compiler's words.
 GlProgram MakeProgram(std::string_view defines, std::string_view vertex, std::string_view fragment);
 
 // RGBA, smooth between its pixels; bound when this returns. `pixels` may be null.

@@ -18,7 +18,6 @@ void main() {
 })";
 
 static constexpr auto fragmentSource = R"(
-precision mediump float;
 uniform sampler2D picture;
 in highp vec2 spot;
 in vec4 tint;

@@ -47,7 +47,8 @@ private:
     struct View;
     enum class Sections { All, Plain, Textured, Coarse, Outlined };
 
-    void DrawShadows(const View& view);
+    void GrowPlate(glm::ivec2 size);
+    void DrawShadows(const View& view, glm::ivec2 size);
     void DrawSolids(const View& view, const std::vector<const Body*>& bodies);
     void DrawHidden(const View& view);
     void DrawOutlines(const View& view, const std::vector<const Body*>& actors);
@@ -68,6 +69,7 @@ private:
     // Figures pressed along the light onto the floor, seen from above.
     GlFramebuffer plate;
     GlTexture plateTexture;
+    glm::ivec2 plateSize{0};
     // The ground that hurts, and wide effects where there are many: with half as many pixels each
     // way.
     GlFramebuffer floorPicture;
