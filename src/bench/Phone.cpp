@@ -1,7 +1,7 @@
 #include "bench/Phone.h"
 
 #include <GLES3/gl3.h>
-#include <malloc.h>
+#include <jemalloc/jemalloc.h>
 
 #include "bench/Bars.h"
 #include "engine/core/Share.h"
@@ -25,7 +25,13 @@ double Phone::PictureTime(const std::function<void()>& draw) {
     return time / frames;
 }
 
-double Phone::Megabytes() { return double(mallinfo2().uordblks) / 1e6; }
+double Phone::Megabytes() {
+    std::uint64_t now = 1;  // else it tells what was when it was last asked
+    std::size_t bytes = 0, size = sizeof bytes;
+    mallctl("epoch", nullptr, nullptr, &now, sizeof now);
+    mallctl("stats.allocated", &bytes, &size, nullptr, 0);
+    return double(bytes) / 1e6;
+}
 
 int Phone::GlObjects() {
     int count = 0;
