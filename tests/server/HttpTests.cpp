@@ -79,6 +79,27 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("who asks without waiting for answers fills no memory") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    ServerProcess server(folder.path, settings);
+    const std::string token = DataOf<LoginData>(Connection(server.port).Post(Ann())).token;
+    const std::string one = Connection::TextOf(InfoMeRequest{}, token);
+    std::string many, heard(1 << 20, 0);
+    while (many.size() < 1'000 * one.size()) many += one;
+    const Connection phone(server.port);
+    const int before = server.Megabytes();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
+    while (std::chrono::steady_clock::now() < end) {
+        // Whole requests or not: what is broken off ends the line.
+        if (send(phone.socket, many.data(), many.size(), MSG_NOSIGNAL) <= 0) break;
+        while (recv(phone.socket, heard.data(), heard.size(), MSG_DONTWAIT) > 0) {
+        }
+    }
+    CHECK(server.Megabytes() < before + 3);
+    CHECK(server.End() == 0);
+}
+
 TEST_CASE("a line on which nothing arrives any more is given up") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
