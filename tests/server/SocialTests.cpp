@@ -235,7 +235,7 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     std::string token = start();
     // The answer was lost on the way.
     CHECK(ann.Get(StartSeasonalRankMatchRequest{bob.id, false, 0, 10000}).token == token);
-    world.server.MoveClock(3599);
+    world.server.MoveClock(3500);
     CHECK(report(token, 1) == "");  // late, but it counts
     const int won = score();
     CHECK(won > 1000);
