@@ -101,6 +101,7 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
     const FewFiles enough(8'000);
 
     Crowd crowd(server.port);
+    const int before = server.Megabytes();
     int asked = 0, unserved = 0;
     while (asked < Rounds(2'000)) {
         crowd.Listen();
@@ -110,7 +111,7 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
         unserved += !crowd.IsServed();
     }
     MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
-            " files open, ", server.Megabytes(), " MB");
+            " files open, ", before, " MB grew to ", server.Megabytes());
     CHECK(unserved == 0);
     CHECK(crowd.longest < 3);
     CHECK(server.Megabytes() < 150);
