@@ -8,26 +8,56 @@
 #include "tests/TestFolder.h"
 #include "tests/kit/GamePhone.h"
 
-TEST_CASE("two writers may give their messages the same id") {
+namespace {
+
+struct Talk {
+    Talk() {
+        phone.app.Provide<Data>();
+        phone.app.Provide<Storage>(folder.path, phone.app.log);
+        phone.app.Provide<WorldTime>();
+        phone.app.Provide<Web>(phone.app);
+        phone.app.Provide<Api>(phone.app, "http://127.0.0.1:1");
+        phone.app.Provide<ImClient>(phone.app);
+        list = &phone.root.AddChild("list").Place(47, 80, 0, 0).Add<ChatList>();
+    }
+    void Add(const char* id, const char* sender, const char* text, const char* guild = "") {
+        ChatMessage message{.clientMsgID = id, .sendID = sender};
+        message.status = MessageStatus::Sent;
+        message.senderNickname = "云间";
+        message.groupID = guild;
+        message.textElem = TextElem{text};
+        list->Add(message);
+    }
+
     const TestFolder folder;
     GamePhone phone;
-    phone.app.Provide<Data>();
-    phone.app.Provide<Storage>(folder.path, phone.app.log);
-    phone.app.Provide<WorldTime>();
-    phone.app.Provide<Web>(phone.app);
-    phone.app.Provide<Api>(phone.app, "http://127.0.0.1:1");
-    phone.app.Provide<ImClient>(phone.app);
-    auto& list = phone.root.AddChild("list").Add<ChatList>();
-    const auto add = [&](const char* sender, const char* text) {
-        ChatMessage message{.clientMsgID = "1", .sendID = sender};
-        message.status = MessageStatus::Sent;
-        message.textElem = TextElem{text};
-        list.Add(message);
+    ChatList* list;
+};
+
+}  // namespace
+
+TEST_CASE("two writers may give their messages the same id") {
+    Talk talk;
+    talk.Add("1", "7", "早");
+    talk.Add("1", "8", "晚安");
+    talk.Add("1", "7", "早安");  // heard once more
+    const auto& rows = talk.list->tableData;
+    REQUIRE(rows.size() == 2);
+    CHECK(rows[0].message.textElem->content == "早安");
+    CHECK(rows[1].message.textElem->content == "晚安");
+}
+
+TEST_CASE("who writes in a guild is named above each text, the newest too") {
+    Talk talk;
+    for (const char* id : {"1", "2", "3"}) {
+        talk.Add(id, "7", "早", "5");
+        talk.phone.Play(1);
+    }
+    int named = 0;
+    const std::function<void(Object&)> look = [&](Object& object) {
+        if (const auto* label = object.Find<Label>()) named += label->text == "云间";
+        for (const auto& child : object.Children()) look(*child);
     };
-    add("7", "早");
-    add("8", "晚安");
-    add("7", "早安");  // heard once more
-    REQUIRE(list.tableData.size() == 2);
-    CHECK(list.tableData[0].message.textElem->content == "早安");
-    CHECK(list.tableData[1].message.textElem->content == "晚安");
+    look(talk.list->object);
+    CHECK(named == 3);
 }

@@ -59,8 +59,8 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
     state.rect.Show(!isNote && isMine && message.status != MessageStatus::Sent);
     button.Show(isNote || IsInvitation(message));
     if (isNote) return ShowNote();
-    Fill(isMine);
     Place(isMine, row.size);
+    Fill(isMine);  // which cuts a name to its place
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowState();
 }
