@@ -97,12 +97,12 @@ static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, PlayerRecord& me
     SevenDaysGift gift{.content = me.me.dream.moonChest0};
     if (const int chests = moonChestsOfGift[gifts.days - 1]) {
         gift.content += chests;
-        Book(BooksOf(server, me), ClaimMoonGiftOfSevenRequest{}, {gift.content});
+        BookDeed(server, me, ClaimMoonGiftOfSevenRequest{}, {gift.content});
     } else {
         Draw draw(server, me);
         draw.StarChest(piecesInGifts);
         gift.item = draw.Result().item;
-        Book(BooksOf(server, me), ClaimStarGiftOfSevenRequest{}, {gift.item});
+        BookDeed(server, me, ClaimStarGiftOfSevenRequest{}, {gift.item});
     }
     return gift;
 }

@@ -235,6 +235,10 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != before);
     }
+    line.losing.emplace(UpdateWishSuitIdRequest::path);
+    CHECK(ann.Await(account.Do<UpdateWishSuitIdRequest>(4)));  // there was nothing more to hear
+    line.losing.emplace(LevelRewardReceiveRequest::path);
+    CHECK(ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)).WasDone());
 
     // Whoever taps again before the phone knows does not pay again.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;

@@ -59,6 +59,8 @@ void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t n
         book({me, status, mine.stats, tables, now});
         season.Set(status);
         if (guild.Get()) guild.Set(mine);
+        ++me.deeds;
+        ++agreed;
     } else {
         if (ending != Ending::Refused) {
             isInDoubt = true;

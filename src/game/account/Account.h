@@ -64,8 +64,12 @@ private:
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
+        const int unheard = self.Unheard();
         Outcome<typename Request::Data> outcome;
-        if (!shown && !co_await self.SeesTruth()) co_return outcome;
+        if (!shown && !co_await self.SeesTruth()) {
+            if (self.Unheard() > unheard) outcome.ending = Ending::Overtaken;
+            co_return outcome;
+        }
         const Turn turn = self.Begin(std::move(shown));
         Task<bool> comingUp = self.ComesUp(turn, player);
         if (co_await comingUp) {
@@ -75,8 +79,14 @@ private:
         self.End(turn, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
         (void)co_await self.SeesTruth();  // before the player is told that it failed
+        const bool isInDark = !outcome && outcome.ending != Ending::Refused;
+        if (isInDark && self.data.IsSignedIn(player) && self.Unheard() > unheard)
+            outcome.ending = hasData<Request> ? Ending::Done : Ending::Answered;
         co_return outcome;
     }
+    template <class Request>
+    static constexpr bool hasData = !std::is_same_v<typename Request::Data, Nothing>;
+    int Unheard() const { return data.account.Get().deeds - agreed; }  // and since the sign-in
     Task<bool> SeesTruth();
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
@@ -98,6 +108,7 @@ private:
     bool isStale = false;
     bool isInDoubt = false;     // whether a deed was done: its answer was lost
     int begun = 0;              // deeds
+    int agreed = 0;             // of these, as the game server has told
     int asked = 0, heard = 0;   // for the whole account
     double mayStillArrive = 0;  // until then, a request that nobody has answered
 };

@@ -27,6 +27,9 @@ enum class Ending {
     Refused,    // by the server, with its message
     NoAnswer,   // nobody there, too late, or cut off on the way
     Malformed,  // not what a game server says
+    // Of deeds, as the account tells by itself:
+    Done,      // only the answer was lost, and with it the data
+    Overtaken  // not asked for: an earlier one, which seemed to have failed, was done
 };
 
 template <class T = Nothing>
@@ -38,6 +41,7 @@ struct [[nodiscard]] Outcome {
     std::int64_t at = 0;    // when the server has decided, by its clock in Unix seconds
 
     explicit operator bool() const { return ending == Ending::Answered; }
+    bool WasDone() const { return ending == Ending::Answered || ending == Ending::Done; }
 };
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };

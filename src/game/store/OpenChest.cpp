@@ -1,6 +1,6 @@
 #include "game/store/OpenChest.h"
 
-#include "game/account/LostAnswer.h"
+#include "game/account/Answered.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
@@ -84,7 +84,6 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
                    std::vector<ItemRaw> offered = {}) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const LostAnswer before(app);
     const Outcome<Answer> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
     if constexpr (std::is_same_v<Answer, Nothing>) {
@@ -92,7 +91,7 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
     } else if (outcome && !DrawnIn(outcome.data).empty()) {
         co_return ResultOf(app, DrawnIn(outcome.data));
     }
-    words.back().text = before.WordsFor(outcome, words.back().text);
+    words.back().text = WordsFor(outcome, words.back().text);
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
 }

@@ -1,7 +1,7 @@
 #include "game/guild/view/GuildCard.h"
 
 #include "game/account/Account.h"
-#include "game/account/LostAnswer.h"
+#include "game/account/Answered.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/guild/Changes.h"
@@ -75,12 +75,11 @@ void GuildRewardHolder::Tap() {
 }
 
 Task<> GuildRewardHolder::Claim() {
-    const LostAnswer before(app);
     std::optional<PlayerWaits> veil(app);
     auto asked = app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId);
     const Outcome<BasicClass> moon = co_await asked;
     veil.reset();
-    if (!moon) co_return ToastPlayer(app, before.WordsFor(moon, "公会奖励领取失败！"));
+    if (!moon) co_return ToastPlayer(app, WordsFor(moon, "公会奖励领取失败！"));
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/account/LostAnswer.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/Loadouts.h"
@@ -133,12 +133,11 @@ void PromotionsList::Take(const PromotionItem& item) {
 }
 
 Task<> PromotionsList::Claim(PromotionItem item) {
-    const LostAnswer before(app);
     std::optional<PlayerWaits> veil(app);
     auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
     const Outcome<PromotionItemRewardResponse> claimed = co_await asked;
     veil.reset();
-    if (!claimed) co_return ToastPlayer(app, before.WordsFor(claimed, "领取失败，网络连接坏了……"));
+    if (!claimed) co_return ToastPlayer(app, WordsFor(claimed, "领取失败，网络连接坏了……"));
     Tell(item, claimed.data.promotionReward);
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/account/LostAnswer.h"
+#include "game/account/Answered.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -180,12 +180,11 @@ void RewardTrack::Take(const Row& row, bool isPaid) {
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    const LostAnswer before(app);
     std::optional<PlayerWaits> veil(app);
     auto asked = AskForMoon(number, isPaid);
     const Outcome<BasicClass> claimed = co_await asked;
     veil.reset();
-    if (!claimed) co_return ToastPlayer(app, before.WordsFor(claimed, "领取失败，网络连接坏了……"));
+    if (!claimed) co_return ToastPlayer(app, WordsFor(claimed, "领取失败，网络连接坏了……"));
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
     ShowReward(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");

@@ -1,7 +1,7 @@
 #include "game/store/view/Alert4SevenDays.h"
 
 #include "game/account/Account.h"
-#include "game/account/LostAnswer.h"
+#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/home/Progress.h"
@@ -161,13 +161,12 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 
 // The account changes with the game server's answer, and the gifts with the account.
 Task<> Alert4SevenDays::ClaimMoonChests() {
-    const LostAnswer before(app);
     std::optional<PlayerWaits> veil(app);
     const Outcome<SevenDaysGiftMoon> claimed =
         co_await app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>();
     veil.reset();
-    if (claimed) co_return TellMoonChests();
-    ToastPlayer(app, before.WordsFor(claimed, "领取失败，网络连接坏了……"));
+    if (claimed.WasDone()) co_return TellMoonChests();
+    ToastPlayer(app, "领取失败，网络连接坏了……");
 }
 
 void Alert4SevenDays::TellMoonChests() {

@@ -205,12 +205,9 @@ void StoreCell::TapStarChest() {
 
 Task<> StoreCell::BuyStar() {
     const PlayerWaits waits(app);
-    const StructProfile& purse = app.Get<Data>().account.Get().profile;
-    const int before = purse.star;
     auto asked = app.Get<Account>().Do<BuyStarRequest>(index);
     const Outcome<StructUserRaw> bought = co_await asked;
-    const bool isHere = bought || purse.star > before;  // the answer alone may be lost
-    ToastPlayer(
-        app, isHere ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！"
-                    : "购买失败，网络连接坏了……");
+    ToastPlayer(app, bought.WasDone() ? "获得了 <sprite name=\"star\">" +
+                                            std::to_string(StoreGain(index)) + " 星尘！"
+                                      : "购买失败，网络连接坏了……");
 }
