@@ -47,6 +47,7 @@ struct [[nodiscard]] Outcome {
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };
 enum class UserList { Friends, MeLike, LikeMe };
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
+UserList ListOf(FriendsVsType type);
 enum class Sender { Player, Nobody };  // whether the player's token goes with a request
 
 class Api : public Tracked {

@@ -32,12 +32,15 @@ Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) 
     }
 }
 
+UserList ListOf(FriendsVsType type) {
+    return type == FriendsVsType::LikeMe   ? UserList::LikeMe
+           : type == FriendsVsType::MeLike ? UserList::MeLike
+                                           : UserList::Friends;
+}
+
 Task<std::vector<FriendData>> Api::GetUserListAsync(FriendsVsType type, int offset) {
     if (type >= FriendsVsType::Invite) co_return {};
-    const UserList list = type == FriendsVsType::LikeMe   ? UserList::LikeMe
-                          : type == FriendsVsType::MeLike ? UserList::MeLike
-                                                          : UserList::Friends;
-    const Outcome<FriendsListData> page = co_await GetUserListAsync(list, offset);
+    const Outcome<FriendsListData> page = co_await GetUserListAsync(ListOf(type), offset);
     co_return page.data.users;
 }
 

@@ -42,7 +42,8 @@ bool IsMisleadingName(std::string_view name) {
         return true;
     std::u32string chinese;  // whatever stands between
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
-    constexpr std::u32string_view makers[] = {U"官方", U"客服", U"管理员", U"工作人员"};
+    constexpr std::u32string_view makers[] = {U"官方",   U"客服",     U"管理员",
+                                              U"管理員", U"工作人员", U"工作人員"};
     constexpr std::u32string_view first[] = {U"系统", U"系統"};  // an ecosystem may have friends
     return std::ranges::any_of(makers,
                                [&](auto word) { return chinese.find(word) != chinese.npos; }) ||

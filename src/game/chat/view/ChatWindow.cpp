@@ -156,6 +156,8 @@ Task<> ChatWindow::Send(ChatMessage message) {
     if (sent) co_return list.Update(sent.data);
     message.status = MessageStatus::Failed;
     list.Update(message);
+    if (sent.ending != Ending::Refused)
+        app.loop.Delay(list, 5, [this] { app.loop.Run(list, list.LookForFailed()); });
     const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
     const std::string words(sent.ending != Ending::Refused ? noNetwork
                             : isOutOfGuild                 ? "你不在这个公会了……"

@@ -15,12 +15,6 @@
 
 static constexpr float most = 68;  // units
 
-static UserList ListOf(FriendsVsType type) {
-    return type == FriendsVsType::LikeMe   ? UserList::LikeMe
-           : type == FriendsVsType::MeLike ? UserList::MeLike
-                                           : UserList::Friends;
-}
-
 void AlertFriendsVsInvite::Start() {
     if (type == FriendsVsType::FriendsAndInvite)
         app.Get<InviteService>().pairedUser.Watch(*this, [this](const auto& partner) {

@@ -33,7 +33,7 @@ Task<> DuelReporter::Report(int medals) {
 
 void DuelReporter::TellWhyNot(const std::string& refusal) {
     static constexpr std::pair<const char*, const char*> words[] = {
-        {"NotInSeason", "这个赛季结束啦……\n新赛季见！"},
+        {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
         {"AlreadyHasResult", "对局已有结果啦！"},
         {"AlreadyHasResultWin", "对局已有结果啦！\n刚刚赢了！"},
         {"AlreadyHasResultLose", "对局已有结果啦！\n刚刚输了…"},

@@ -28,7 +28,7 @@ Task<> AttackReporter::Report() {
 
 void AttackReporter::TellWhyNot(const std::string& refusal) {
     LeaveFight(*this,
-               refusal == "NotInSeason" ? "这个赛季结束啦……\n新赛季见！"
+               refusal == "NotInSeason" ? "这个赛季结束啦……\n等新赛季再来玩！"
                : refusal == "AlreadyHasResult"  ? "对局已有结果啦！"
                : refusal == "HasNotJoinedGuild" ? "你不在任何公会中……"
                                                 : "结算遇到了一些问题……",
