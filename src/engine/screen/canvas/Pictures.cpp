@@ -117,6 +117,15 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas)
     });
 }
 
+bool Pictures::IsReady(const std::string& name) {
+    static constexpr int mostPixels = 400'000;  // some ten pieces of equipment
+    if (known.contains(name)) return true;
+    if (pixelsRead > mostPixels) return false;
+    const glm::ivec2 size = Find(name).size;
+    pixelsRead += size.x * size.y;
+    return true;
+}
+
 const Pictures::Known& Pictures::Find(const std::string& name) {
     if (const auto found = known.find(name); found != known.end()) return found->second;
     Known& picture = known[name];
@@ -180,6 +189,7 @@ Patch Pictures::GetLarge(const Known& picture, float shown) {
 }
 
 void Pictures::Sweep() {
+    pixelsRead = 0;
     static constexpr int longUnseen = 120;
     for (auto entry = large.begin(); entry != large.end();)
         entry = ++entry->second.unseen > longUnseen ? large.erase(entry) : std::next(entry);

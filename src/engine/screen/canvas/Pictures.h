@@ -17,6 +17,10 @@ class Pictures : public Tracked {
 public:
     Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas);
 
+    // Reading many new ones at once would hold up the screen that shows them: some wait for its next
+    // pictures.
+    bool IsReady(const std::string& name);
+
     // The picture at the size at which it is shown, so that it stays sharp. Large ones get a
     // texture of their own, which ends when they have not been shown for a while.
     Patch Get(const std::string& name, glm::vec2 shown);
@@ -58,6 +62,7 @@ private:
     std::map<std::uint32_t, Large> large;  // by the picture's id
     std::list<Decoded> decoded;            // the latest first
     std::uint32_t lastId = 0;
+    int pixelsRead = 0;  // of new ones, since the last drawing
 };
 
 // Of a PNG or JPEG file; empty when it is neither. A photo may come smaller, as long as its shorter

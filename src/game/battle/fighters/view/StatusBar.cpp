@@ -88,8 +88,9 @@ void StatusBar::AddName() {
     const bool isTimed = battle.Kind().clock == BattleKind::Clock::Fight;
     const StructUser* recorded = character->Wearer();
     const float aside = !recorded ? 0 : isTimed ? 17 : 9;
+    const float left = recorded ? ui.Dp(aside) - ui.xPad() : 0;
     Label& name = rect.AddChild("Name")
-                      .setTransform(ui.Dp(32 - aside), ui.Dp(4), ui.Dp(aside) - ui.xPad(), ui.Dp(1))
+                      .setTransform(ui.Dp(32 - aside), ui.Dp(4), left, ui.Dp(1))
                       .Add<Label>(recorded ? recorded->profile.name : character->kind->chinese,
                                   ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkRim(name);
