@@ -26,6 +26,7 @@ public:
         if (id == 0) {
             GameServer server({.folder = folder, .port = 0}, tables, settings);
             server.EndBySignal();
+            server.log.enable = diskBytes == RLIM_INFINITY;  // else it tells what the test is about
             const std::uint16_t port = server.Port();
             if (write(ends[1], &port, sizeof port) < 0) _exit(1);
             std::signal(SIGXFSZ, SIG_IGN);
