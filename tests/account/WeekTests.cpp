@@ -20,7 +20,9 @@ static void SpeakAgain(PhonePlayer& player) {
 // A line to the game server on which the next answer to some requests is lost, or comes late.
 struct Line {
     void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
-        const std::string path(request.path), answer = world.server.Answer(request).text;
+        const std::string path(request.path);
+        if (cutting.erase(path) > 0) return respond(502, "text/html", "");  // on the way there
+        const std::string answer = world.server.Answer(request).text;
         const auto arrive = [=] { respond(200, "application/json", answer); };
         if (losing.erase(path) > 0) return respond(502, "text/html", "");
         delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
@@ -30,7 +32,7 @@ struct Line {
     }
 
     World& world;
-    std::set<std::string> losing{}, delaying{};
+    std::set<std::string> cutting{}, losing{}, delaying{};
     std::vector<std::function<void()>> late{};
     HttpPort port{"127.0.0.1", 0,
                   [this](const auto& request, const auto& respond) { Take(request, respond); }};
@@ -239,6 +241,12 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     CHECK(ann.Await(account.Do<UpdateWishSuitIdRequest>(4)));  // there was nothing more to hear
     line.losing.emplace(LevelRewardReceiveRequest::path);
     CHECK(ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)).WasDone());
+
+    // Of two at once, one is done, and nobody can tell which.
+    line.losing.emplace(UpdateWishSuitIdRequest::path);
+    line.cutting.emplace(BuyStarRequest::path);
+    Task<Outcome<>> wish = account.Do<UpdateWishSuitIdRequest>(5);
+    CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
 
     // Whoever taps again before the phone knows does not pay again.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;

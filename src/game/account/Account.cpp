@@ -13,6 +13,7 @@ Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
     api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
         told.reset();
+        unheard = 0;
         for (Booking& shown : turns) shown = {};
     });
 }
@@ -60,10 +61,11 @@ void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t n
         season.Set(status);
         if (guild.Get()) guild.Set(mine);
         ++me.deeds;
-        ++agreed;
     } else {
         if (ending != Ending::Refused) {
             isInDoubt = true;
+            wereDone = false;
+            ++unheard;
             mayStillArrive = app.loop.clock.real + api.secondsAllowed;
         }
         RenewSoon();
@@ -109,6 +111,9 @@ Task<Outcome<>> Account::LoadMe() {
 
 void Account::Take(StructMe me) {
     isInDoubt = false;
+    // Some of several may not have been done, and nobody knows which.
+    if (const int count = std::exchange(unheard, 0); count > 0)
+        wereDone = me.deeds == told.value_or(data.account.Get()).deeds + count;
     me.dream.timeStamp = me.timestamp;
     Show(std::move(me));
 }

@@ -64,10 +64,10 @@ private:
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
-        const int unheard = self.Unheard();
         Outcome<typename Request::Data> outcome;
         if (!shown && !co_await self.SeesTruth()) {
-            if (self.Unheard() > unheard) outcome.ending = Ending::Overtaken;
+            if (self.wereDone && self.lastUnheard == Request::path)
+                outcome.ending = Ending::Overtaken;
             co_return outcome;
         }
         const Turn turn = self.Begin(std::move(shown));
@@ -78,15 +78,15 @@ private:
         }
         self.End(turn, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
+        const bool isUnheard = !outcome && outcome.ending != Ending::Refused;
+        if (isUnheard) self.lastUnheard = Request::path;
         (void)co_await self.SeesTruth();  // before the player is told that it failed
-        const bool isInDark = !outcome && outcome.ending != Ending::Refused;
-        if (isInDark && self.data.IsSignedIn(player) && self.Unheard() > unheard)
+        if (isUnheard && self.data.IsSignedIn(player) && self.wereDone)
             outcome.ending = hasData<Request> ? Ending::Done : Ending::Answered;
         co_return outcome;
     }
     template <class Request>
     static constexpr bool hasData = !std::is_same_v<typename Request::Data, Nothing>;
-    int Unheard() const { return data.account.Get().deeds - agreed; }  // and since the sign-in
     Task<bool> SeesTruth();
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
@@ -106,9 +106,11 @@ private:
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
     Player renewing;               // whose account is being asked for
     bool isStale = false;
-    bool isInDoubt = false;     // whether a deed was done: its answer was lost
-    int begun = 0;              // deeds
-    int agreed = 0;             // of these, as the game server has told
-    int asked = 0, heard = 0;   // for the whole account
-    double mayStillArrive = 0;  // until then, a request that nobody has answered
+    bool isInDoubt = false;        // whether a deed was done: its answer was lost
+    int begun = 0;                 // deeds
+    int unheard = 0;               // of these, since the account was last taken over
+    bool wereDone = false;         // those before, all of them
+    std::string_view lastUnheard;  // its path
+    int asked = 0, heard = 0;      // for the whole account
+    double mayStillArrive = 0;     // until then, a request that nobody has answered
 };
