@@ -164,6 +164,31 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("strangers who ask for a photo and never read it fill no memory") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    ServerProcess server(folder.path, settings);
+    Connection phone(server.port);
+    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
+    const std::string name = ann.userId + "_1.JPG", photo = Jpeg(1024, 1024);
+    const auto way = DataOf<BasicClass>(phone.Post(ImageSignRequest{name}, ann.token)).content;
+    const std::string put =
+        "PUT " + way + " HTTP/1.1\r\nHost: a\r\nContent-Length: " + std::to_string(photo.size()) +
+        "\r\n\r\n" + photo;
+    CHECK(phone.Send(put).starts_with("HTTP/1.1 200"));
+    const int before = server.Megabytes();
+    std::deque<Connection> strangers;
+    while (strangers.size() < 100) {
+        const int little = 4096;
+        Connection& stranger = strangers.emplace_back(server.port);
+        setsockopt(stranger.socket, SOL_SOCKET, SO_RCVBUF, &little, sizeof little);
+        stranger.Say("GET /profile/" + name + "/ls HTTP/1.1\r\nHost: a\r\n\r\n");
+    }
+    CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
+    CHECK(server.Megabytes() < before + 20);
+    CHECK(server.End() == 0);
+}
+
 TEST_CASE("battles get the address in numbers, however the server is told it") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
