@@ -168,7 +168,11 @@ private:
         Frame();  // in which it starts
     }
     void Until(const std::function<bool()>& state) {
-        while (!state()) Frame();
+        const double latest = app.loop.clock.real + 60;  // on a busy machine an answer can be late
+        while (!state()) {
+            if (app.loop.clock.real > latest) throw std::runtime_error("the client waits in vain");
+            Frame();
+        }
     }
     void Frame() {
         app.Frame();

@@ -33,7 +33,7 @@ static std::vector<std::filesystem::path> FilesOf(const std::filesystem::path& s
     return files;
 }
 
-// Beside what is only seen and heard.
+// Without what is only seen and heard.
 static std::string RulesOfMachines(const std::filesystem::path& file) {
     std::string rules;
     ReadLines(file, [&rules](Words& line) {
