@@ -1,5 +1,9 @@
 #include <SDL.h>
+#include <dlfcn.h>
 #include <doctest/doctest.h>
+
+#include <atomic>
+#include <thread>
 
 #include "engine/core/App.h"
 #include "engine/screen/Window.h"
@@ -125,4 +129,20 @@ TEST_CASE("the window runs logic sixty times a second, each frame with its pictu
     CHECK(frames == 30);
     CHECK(pictures == 29);
     CHECK(SDL_GetTicks64() - start >= 480);
+}
+
+TEST_CASE("a lock that the graphics driver ends outlives the hold of its worker") {
+    pthread_mutex_t lock = PTHREAD_MUTEX_INITIALIZER;
+    std::atomic<bool> isHeld = false, isEnded = false;
+    const std::jthread worker([&] {
+        pthread_mutex_lock(&lock);
+        isHeld = true;
+        const std::atomic_ref state(lock.__data.__lock);  // 2 once another waits for it
+        while (state == 1 && !isEnded) std::this_thread::yield();
+        pthread_mutex_unlock(&lock);
+    });
+    while (!isHeld) std::this_thread::yield();
+    void* const asDriversFindIt = dlsym(RTLD_DEFAULT, "pthread_mutex_destroy");
+    CHECK(reinterpret_cast<int (*)(pthread_mutex_t*)>(asDriversFindIt)(&lock) == 0);
+    isEnded = true;
 }
