@@ -10,12 +10,6 @@
 
 namespace Net {
 
-// Peers whose programs or whose tables differ would misread each other.
-struct Edition {
-    std::uint64_t build = 0, content = 0;
-    bool operator==(const Edition&) const = default;
-};
-
 // What a client shows to be let in. The secret itself is never sent.
 struct Ticket {
     std::uint64_t user = 0;

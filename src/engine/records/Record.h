@@ -11,15 +11,17 @@
 // the struct.
 #include "engine/records/Type.h"
 
-#define RECORD(Self, ...)                                                                      \
-    static std::span<const records::Field> Fields() {                                          \
-        static constexpr std::array fields{RECORDS_RESCAN(RECORDS_FIELDS(Self, __VA_ARGS__))}; \
-        static_assert(records::InOrder(fields),                                                \
-                      "RECORD lists the fields in another order than " #Self);                 \
-        return fields;                                                                         \
-    }                                                                                          \
-    static void CheckAllFieldsListed(Self& record) {                                           \
-        [[maybe_unused]] auto& [__VA_ARGS__] = record;                                         \
+// Fields is a template, so that only files that read or write a record work out its table.
+#define RECORD(Self, ...)                                                                     \
+    template <class Own = Self>                                                               \
+    static std::span<const records::Field> Fields() {                                         \
+        static constexpr std::array fields{RECORDS_RESCAN(RECORDS_FIELDS(Own, __VA_ARGS__))}; \
+        static_assert(records::InOrder(fields),                                               \
+                      "RECORD lists the fields in another order than " #Self);                \
+        return fields;                                                                        \
+    }                                                                                         \
+    static void CheckAllFieldsListed(Self& record) {                                          \
+        [[maybe_unused]] auto& [__VA_ARGS__] = record;                                        \
     }
 
 // A macro cannot call itself, so each field leaves the next one for a further scan of the text.

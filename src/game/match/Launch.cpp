@@ -1,6 +1,7 @@
 #include "game/match/Launch.h"
 
 #include "engine/core/Share.h"
+#include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/UdpPort.h"
 #include "game/account/Insist.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/App.h"
+#include "engine/core/Storage.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleServices.h"
 #include "tests/TestFolder.h"

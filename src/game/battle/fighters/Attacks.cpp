@@ -11,7 +11,6 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"

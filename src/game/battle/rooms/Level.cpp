@@ -4,7 +4,6 @@
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 
 RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
     : site(std::move(built)), plan(PlanRoom(site)), ground(BoxOf(site)) {

@@ -8,8 +8,6 @@
 #include "game/battle/rooms/Flight.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/TrapWounds.h"
-#include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 
 // Seconds
 static constexpr double burnPace = Trap::quickest, watchPace = 0.5, shotPace = 2;

@@ -1,6 +1,7 @@
 #include "game/battle/run/BattleScene.h"
 
 #include <algorithm>
+#include <future>
 
 #include "engine/core/App.h"
 #include "engine/core/GiveWay.h"
@@ -17,6 +18,10 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
+
+struct BattleScene::NextRoom {
+    std::future<std::unique_ptr<RoomSpace>> space;
+};
 
 BattleScene& BattleScene::Open(Object& object, BattleAccess access,
                                std::function<void(Object&)> dress) {
@@ -53,7 +58,10 @@ BattleScene::BattleScene(Object& object, BattleAccess access)
       ending(app.ProvideIn<RunEnding>(object)),
       data(app.Get<BattleData>()),
       netRandom(MakeRandom(app)),
-      access(std::move(access)) {}
+      access(std::move(access)),
+      next(std::make_unique<NextRoom>()) {}
+
+BattleScene::~BattleScene() = default;
 
 // Who decides moves the enemies, once they have made up their minds.
 void BattleScene::LateUpdate() {
@@ -77,17 +85,18 @@ void BattleScene::BuildPass() {
     if (Level* before = fighters.level) before->object.Destroy();
     std::erase_if(fighters.listEnemy, [](const auto& enemy) { return !enemy; });
     const int pass = data.indexPass.Get();
-    auto space = next.valid() && pass == builtPass + 1 ? next.get() : BuildSpace(pass);
+    auto space =
+        next->space.valid() && pass == builtPass + 1 ? next->space.get() : BuildSpace(pass);
     fighters.level = &object.AddChild("level").Add<Level>(std::move(space));
     if (data.Kind().isDuel) fighters.level->object.Add<SnowBallMap>();
     builtPass = pass;
     // Servers have the next room built beside their battles: these would wait for it.
     if (fighters.role.IsLocalOrRemoteServer() && !data.IsInLastPass())
-        next = std::async(std::launch::async,
-                          [site = data.SiteOf(pass + 1), &pieces = app.Get<RoomPieces>()] {
-                              GiveWay();
-                              return std::make_unique<RoomSpace>(site, pieces, false);
-                          });
+        next->space = std::async(std::launch::async,
+                                 [site = data.SiteOf(pass + 1), &pieces = app.Get<RoomPieces>()] {
+                                     GiveWay();
+                                     return std::make_unique<RoomSpace>(site, pieces, false);
+                                 });
     passBuilt.Emit();
 }
 

@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "engine/anim/Machine.h"
-#include "engine/net/ReliableTransport.h"
+#include "engine/net/Transport.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/data/SensitiveWords.h"

@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+#include "engine/core/Storage.h"
+
 static std::vector<std::int32_t> Numbers(const std::string& list) {
     std::vector<std::int32_t> numbers;
     for (std::size_t start = 0; start < list.size();) {

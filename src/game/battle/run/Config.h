@@ -1,8 +1,12 @@
 #pragma once
+#include <cstdint>
+#include <optional>
+#include <string_view>
 #include <vector>
 
-#include "engine/core/Storage.h"
 #include "game/battle/run/Role.h"
+
+class Storage;
 
 // What a developer has changed for battles on this machine. It counts where one plays alone; the
 // rooms not in stories.

@@ -1,7 +1,7 @@
 #pragma once
 #include <filesystem>
 
-#include "engine/net/ReliableTransport.h"
+#include "engine/net/Transport.h"
 
 // Tells apart what would not play together: this program's rules, and the tables and rooms that lie
 // in `share`.

@@ -7,7 +7,6 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
 using enum Found::Id;  // by these, families speak of treasures

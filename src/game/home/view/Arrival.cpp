@@ -3,6 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
 #include "game/account/requests/InviteRequests.h"
+#include "game/battle/run/BattleData.h"
 #include "game/chat/AccountNotices.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildWarScreen.h"

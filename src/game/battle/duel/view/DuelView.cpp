@@ -10,7 +10,6 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
-#include "game/battle/run/BattleData.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/match/InviteService.h"
 #include "game/profile/Changes.h"

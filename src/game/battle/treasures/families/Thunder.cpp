@@ -1,3 +1,4 @@
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Moments.h"
 
 static constexpr int everyThird = 3;

@@ -12,7 +12,6 @@
 #include "game/battle/fighters/view/TalkBubble.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/DialogueDriver.h"
-#include "game/battle/run/BattleData.h"
 #include "game/battle/run/stories/view/PlaneReality.h"
 #include "game/battle/run/stories/view/Probability.h"
 #include "game/battle/treasures/Treasures.h"

@@ -1,0 +1,11 @@
+#pragma once
+
+// Ground on which a blow lands, seen from where it strikes. In units, whatever the actor's size.
+struct Area {
+    enum Kind { Circle, Box, Fan };
+
+    Kind kind = Circle;
+    float size = 0;    // radius of a circle or fan, length of a box that lies ahead
+    float across = 0;  // width of a box, degrees of a fan
+    float x = 0, z = 0, turn = 0;
+};
