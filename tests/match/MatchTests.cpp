@@ -464,6 +464,29 @@ TEST_CASE("a fight that already counts is not lost to a friend who starts anothe
     CHECK(ann.Await(LaunchStory(ann.app, {.storyId = 2})));
 }
 
+TEST_CASE("who starts while the friend is in another battle is told so, and is free again") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    {
+        const BattleAhead ahead(ann.app);  // so she misses his start
+        bob.service->TeamAsync(TeamPlayMode::PVE);
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.Battle(); }));
+    }
+    world.server.MoveClock(6);
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    const Ref<MatchSearch> search = *ann.service->object.Child("search")->Find<MatchSearch>();
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !search->ticketId.empty(); }));
+    const GetTicketRequest ticket{search->ticketId};
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.service->IsMatchmaking(); }));
+    CHECK(ann.screen.toasts.back() == "好友还在战斗中……");
+    CHECK(ann.invites.HasPaired());
+    CHECK(ann.Await(ann.api.PostAsync(ticket)).message == "NoSuchTicket");
+}
+
 TEST_CASE("who searches alone while a friend accepts searches no more, and can start with them") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

@@ -11,8 +11,9 @@
 #include "game/match/InviteService.h"
 
 // Seconds
-static constexpr double friendCallsWithin = 6;  // with the ticket of a search that it has begun
-static constexpr double forgottenAfter = 10;    // who is silent, by the game server
+static constexpr double friendCallsWithin = 6;    // with the ticket of a search that it has begun
+static constexpr double forgottenAfter = 10;      // who is silent, by the game server
+static constexpr double friendIsFreeWithin = 10;  // or a team's search ends
 static constexpr int triesForRoom = 10;
 
 // By the clock, however few frames a phone draws: the game server matches nobody who is silent.
@@ -71,8 +72,9 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     const TeamStartRequest start{isOwner, invite, ticketId, int(mode), GetVersion()};
     Task<Outcome<JoinData>> starting = Insist(app, api, start);  // the friend may know already
     const Outcome<JoinData> started = co_await starting;
-    if (started) co_return co_await WaitForMatch();
-    co_await TakeRefusal(started.message);
+    if (!started) co_return co_await TakeRefusal(started.message);
+    friendDueAt = app.loop.clock.real + friendIsFreeWithin;
+    co_await WaitForMatch();
 }
 
 Task<> MatchSearch::TakeRefusal(std::string key) {
@@ -134,6 +136,11 @@ Task<> MatchSearch::WaitForMatch() {
         const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
         if (!isLost && (!ticket || status == "error")) break;
         if (ticket) heardAt = now;
+        if (status == "created" && friendDueAt && now > *friendDueAt) {
+            co_await DeleteTicket(api, ticketId);  // or it opens a battle that nobody enters
+            end = {.words = "好友还在战斗中……"};
+            co_return;
+        }
         if (status == "created" && !invites.HasPaired()) {
             isClickable = true;
             look = MatchLook::Matching;  // anew, should the companion have left just now

@@ -42,6 +42,8 @@ private:
     Data& data;
     Api& api;
     const InviteService& invites;
+    // A team's battle opens at once, unless the friend is in another.
+    std::optional<double> friendDueAt;
 };
 
 Task<> DeleteTicket(Api& api, std::string id);
