@@ -2,18 +2,20 @@
 #include <string_view>
 
 // All that the clips of fighters and their companions may call; forge stops at other names.
-// What is only seen and heard of enemies may differ from phone to phone.
+// What is only seen and heard may differ from phone to phone: no rule may listen to these.
 constexpr std::string_view clipLooks[] = {
-    "SFX",        "SFXTogether",       "SFXMedium",        "SFXMediumStop",
-    "VFX",        "ShowWeaponSlash",   "ChangeSlashColor", "CameraShake",
-    "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim"};
+    // Enemies
+    "SFX", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
+    "ChangeSlashColor", "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim",
+    // Players
+    "Step", "AnimAudioPlay", "AnimAudioPlayStaff", "AudioThrow", "ComboDevil",
+    "DevilShowWeaponSlash"};
 constexpr std::string_view clipNames[] = {
     // Enemies: what their attacks do, on the servers and clients that play them
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Guard", "Explode",
     "SpawnMini", "ShadowTo", "ThrowSword", "Turn", "Swing",
     // Players, "Staff" the player boss too
-    "Step", "FinishAttack", "FinishPlay", "AnimAudioPlay", "AnimAudioPlayStaff", "AnimThunder",
-    "AudioThrow", "ComboDevil", "DevilShowWeaponSlash", "Staff", "StaffCritical", "StaffThunder",
+    "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
     // The giant of the first chapter

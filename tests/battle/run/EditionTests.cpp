@@ -22,14 +22,22 @@ TEST_CASE("an edition follows what battles go by, and nothing else") {
     const Net::Edition before = EditionOf(copy);
     tell("# ---- map 1", "# ---- the first map");
     tell("ChangeSlashColor 8A7BB8", "ChangeSlashColor 8A7BB9");
+    tell("sounds dark15 dark12 at 1\n", "sounds dark12 at 2\n");
+    tell("leaves PoisonPool\n", "");
+    tell("ArrowDragon looks ArrowMeteor", "ArrowDragon");
+    tell("at .05 AnimAudioPlay 0", "at .07 AnimAudioPlay 1");
     std::ofstream(copy / "Settings.txt") << "another server";
     std::ofstream(copy / "CSV/Sensi-Main.csv", std::ios::app) << "\nanother word";
     CHECK(EditionOf(copy) == before);
     std::ofstream(copy / "CSV/Gem-Main.csv", std::ios::app) << " ";
     CHECK(EditionOf(copy).content != before.content);
     CHECK(EditionOf(copy).build == before.build);
-    const Net::Edition next = EditionOf(copy);
-    tell("reach 7", "reach 8");
-    CHECK(EditionOf(copy).content != next.content);
+    for (const auto& [old, now] : {std::pair("reach 7", "reach 8"),
+                                   {"at .2 Damage 1", "at .3 Damage 1"},
+                                   {"looks ArrowNinja", "looks ArrowNinja aimed"}}) {
+        const Net::Edition next = EditionOf(copy);
+        tell(old, now);
+        CHECK_MESSAGE(EditionOf(copy).content != next.content, std::string(now));
+    }
     fs::remove_all(copy);
 }

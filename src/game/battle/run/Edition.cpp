@@ -34,19 +34,26 @@ static std::vector<std::filesystem::path> FilesOf(const std::filesystem::path& s
     return files;
 }
 
-// Without what is only seen and heard.
+// Of a line of the machines, without what is only seen and heard.
+static std::string RuleOf(Words& line) {
+    if (line.Take("sounds") || line.Take("leaves")) return {};
+    const std::string first = line.Next();
+    const bool isCall = first == "at" || first == "pre";
+    std::string rule = first;
+    for (int place = 1; !line.Done(); ++place) {
+        const std::string word = line.Next();
+        if (isCall && place == 2 && std::ranges::count(clipLooks, word) > 0) return {};
+        if (first == "hazard" && word == "looks")
+            line.Next();
+        else
+            rule += " " + word;
+    }
+    return rule + "\n";
+}
+
 static std::string RulesOfMachines(const std::filesystem::path& file) {
     std::string rules;
-    ReadLines(file, [&rules](Words& line) {
-        std::string text;
-        bool isLook = false;
-        while (!line.Done()) {
-            const std::string word = line.Next();
-            isLook |= std::ranges::count(clipLooks, word) > 0;
-            text += word + " ";
-        }
-        if (!isLook) rules += text + "\n";
-    });
+    ReadLines(file, [&rules](Words& line) { rules += RuleOf(line); });
     return rules;
 }
 
