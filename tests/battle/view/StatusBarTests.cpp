@@ -1,11 +1,17 @@
 #include <doctest/doctest.h>
 
+#include <fstream>
+
 #include "battles/EmptyBattle.h"
+#include "engine/core/Archive.h"
+#include "engine/screen/sound/Music.h"
+#include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DamageNumber.h"
 #include "game/battle/fighters/view/StatusBar.h"
 #include "game/battle/rooms/view/StageServices.h"
 #include "game/battle/run/view/BehindHud.h"
+#include "tests/TestFolder.h"
 #include "tests/kit/GamePhone.h"
 
 namespace {
@@ -45,6 +51,34 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     CHECK(watched.Shown("HPDelta") > 0.5f);
     watched.Wait(0.3);
     CHECK(watched.Shown("HPDelta") == 0.5f);
+}
+
+TEST_CASE("bosses that come together have a place each for their bars") {
+    Mixer mixer;
+    Watched watched;
+    App& app = watched.phone.app;
+    app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
+    const TestFolder folder;
+    const auto read = [file = folder.path / "looks.txt"](const std::string& text) {
+        std::ofstream(file) << text;
+        return EnemyLooks(file);
+    };
+    for (const char* bar : {"0 of 2", "3 of 2", "5 of 5"})
+        CHECK_THROWS_AS(read(std::string("135 bar ") + bar), ContentError);
+
+    for (int count = 2; count <= 4; ++count) {
+        std::vector<Box> taken;
+        for (int place = 1; place <= count; ++place) {
+            app.Get<EnemyLooks>() =
+                read("135 bar " + std::to_string(place) + " of " + std::to_string(count));
+            Rect& bar = watched.phone.root.AddChild("StatusBar");
+            bar.Add<StatusBar>(watched.battle.Add(135));
+            const Box box = RectOf(*bar.object.Child("HPBack")).OnScreen();
+            for (const Box& other : taken)
+                CHECK((box.min.x >= other.max.x || box.max.y <= other.min.y));
+            taken.push_back(box);
+        }
+    }
 }
 
 TEST_CASE("of many blows the latest numbers can all be read") {

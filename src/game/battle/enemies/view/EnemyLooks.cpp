@@ -20,6 +20,14 @@ static OddLook ReadOdd(const std::string& name) {
     throw ContentError("no enemy looks like " + name);
 }
 
+static void ReadBar(Words& line, EnemyLook& look) {
+    look.bar = static_cast<int>(line.Number());
+    if (!line.Take("of")) throw ContentError("of how many bars?");
+    look.bars = static_cast<int>(line.Number());
+    if (look.bars > 4) throw ContentError("there is room for four bars");
+    if (look.bar < 1 || look.bar > look.bars) throw ContentError("no such place among these bars");
+}
+
 static void ReadTrait(Words& line, EnemyLook& look) {
     const std::string word = line.Next();
     if (word == "wears") {
@@ -29,9 +37,7 @@ static void ReadTrait(Words& line, EnemyLook& look) {
     } else if (word == "face") {
         look.avatar = ReadAvatar(line);
     } else if (word == "bar") {
-        look.bar = static_cast<int>(line.Number());
-        if (!line.Take("of")) throw ContentError("of how many bars?");
-        look.bars = static_cast<int>(line.Number());
+        ReadBar(line, look);
     } else if (word == "camera") {
         look.cameraHeight = line.Float();
     } else if (word == "effects") {

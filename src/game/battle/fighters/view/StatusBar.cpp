@@ -60,14 +60,15 @@ void StatusBar::LayOutFloating() {
 void StatusBar::LayOutBoss() {
     const EnemyLook& look = app.Get<EnemyLooks>().Of(character->object);
     if (look.bar == 1) app.Get<Music>().Play(Music::Track::BOSS1);
-    const float width = look.bars == 4 ? 21 : 43;
-    const bool isOnRight = look.bars == 4 && look.bar % 2 == 0;
-    const bool isBelow = look.bars == 4 ? look.bar > 2 : look.bar == 2;
+    const bool isHalf = look.bars > 2;  // two in a row
+    const float width = isHalf ? 21 : 43;
+    const bool isOnRight = isHalf && look.bar % 2 == 0;
+    const bool isBelow = isHalf ? look.bar > 2 : look.bar == 2;
     rect.setTransform(ui.Dp(width), ui.Dp(6), ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
                       ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
 
     for (Image* part : parts) part->picture += "Boss";
-    if (look.bars == 4)
+    if (isHalf)
         for (int part = HPBack; part <= HPCurrent; ++part) parts[part]->picture += "4";
     PlaceRow(HPBack, HPCurrent, width, 2, 6);
     PlaceRow(MPBack, MPCurrent, width, 1, 8.5f);
