@@ -5,6 +5,7 @@
 #include "battles/Battle.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/treasures/Moments.h"
 #include "game/battle/treasures/Treasures.h"
 
 using Ids = std::vector<std::int32_t>;
@@ -28,6 +29,26 @@ static void CheckTreasuresAgree(Battle& battle) {
             CHECK(client.netRandom.PoolOf(slot).seed == server.netRandom.PoolOf(slot).seed);
         }
     }
+}
+
+TEST_CASE("each family of Treasure.txt has its file, and the names in there are of that family") {
+    const Tables tables(SHARE);
+    std::set<std::int32_t> written;
+    for (const Family* family : families) {
+        std::set<std::int32_t> own;
+        for (const Treasure& row : family->rows) {
+            const TreasureMeta* treasure = tables.FindTreasure(row.id);
+            if (treasure) own.insert(treasure->tag1);
+            const bool isSuit = row.id >= SuitOfMoon;
+            CHECK_MESSAGE((treasure || isSuit), "Treasure.txt lacks ", row.id);
+        }
+        CHECK_MESSAGE(own.size() <= 1, "TreasureNames.h counts otherwise near ",
+                      family->rows[0].id);
+        written.merge(own);
+    }
+    for (std::int32_t id = 1; id < SuitOfMoon; ++id)
+        if (const TreasureMeta* treasure = tables.FindTreasure(id))
+            CHECK_MESSAGE(written.contains(treasure->tag1), "no file in families is for ", id);
 }
 
 TEST_CASE("each cleared room offers three treasures, and all peers know who took which") {
