@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"
 
 TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
@@ -22,10 +24,17 @@ TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
 }
 
 TEST_CASE("the outer two of the four kings hover beyond the hall's corners") {
-    const PassGrid grid{{{0, 136, 0}, {135, 0, 138}}};
+    const PassGrid hall = *PassGrids(SHARE "/PassGrids.txt").SetArea(2, 39);
+    const RoomPieces pieces(SHARE "/RoomPieces.txt");
     std::vector<glm::vec3> grounds;
-    for (const StandingPiece& piece : PlanRoom({Tables(SHARE), 2, 1, grid}))
-        if (piece.name == "PlaneDotNav") grounds.push_back(piece.place);
-    CHECK(grounds ==
-          std::vector<glm::vec3>{{3, -1.5f, 0}, {-1.5f, -1.5f, -3.6f}, {25.5f, -1.5f, -3.6f}});
+    for (const StandingPiece& piece : PlanRoom({Tables(SHARE), 2, 39, hall})) {
+        if (!piece.name.starts_with("PlaneDotNav")) continue;
+        const std::vector<glm::vec2>& corners = pieces.Find(piece.name)->grounds.at(0).corners;
+        const glm::vec2 middle = (corners[0] + corners[2]) / 2.0f;
+        grounds.push_back(piece.place + glm::vec3(middle.x, 0, middle.y));
+    }
+    const glm::vec3 wanted[] = {
+        {6, -1.5f, 0}, {18, -1.5f, 0}, {-1.5f, -1.5f, -3.6f}, {25.5f, -1.5f, -3.6f}};
+    REQUIRE(grounds.size() == 4);
+    for (int king = 0; king < 4; ++king) CHECK(distance(grounds[king], wanted[king]) < 1e-5f);
 }

@@ -87,6 +87,9 @@ RoomPieces::RoomPieces(const std::filesystem::path& file) {
 
 const RoomPiece* RoomPieces::Find(const std::string& name) const {
     const bool isTile = name.starts_with("level"), isWall = name.starts_with("Level");
-    const auto found = pieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
+    auto found = pieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
+    // Below an enemy that floats, and has none of its own
+    if (found == pieces.end() && name.starts_with("PlaneDotNav"))
+        found = pieces.find("PlaneDotNav");
     return found == pieces.end() ? nullptr : &found->second;
 }
