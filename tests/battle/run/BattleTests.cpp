@@ -162,6 +162,24 @@ TEST_CASE("what the last room brings does not hang on the link") {
           std::map<std::int32_t, RunEnd>{{1, RunEnd::LostInLastRoom}, {2, RunEnd::LostInLastRoom}});
 }
 
+TEST_CASE("the wait for a companion is not shown to who is cut off, until it returns") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false});
+    Peer &waits = battle.Join(1), &drops = battle.Join(2);
+    const auto isCounting = [&toast = waits.app.Get<BattleScene>().toast] {
+        return toast.Get().text.starts_with("等待同伴重连");
+    };
+    battle.Run(2);
+    battle.Cut(drops, true);
+    battle.Run(6);
+    REQUIRE(isCounting());
+    battle.Cut(waits, true);
+    battle.Run(6);
+    CHECK(!isCounting());
+    battle.Cut(waits, false);
+    battle.Run(2);
+    CHECK(isCounting());
+}
+
 TEST_CASE("who returns learns that the companion has left meanwhile") {
     Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
     Peer &leaves = battle.Join(1), &drops = battle.Join(2);
@@ -286,7 +304,7 @@ TEST_CASE("a battle ends after a quarter of an hour") {
     battle.Run(781);
     CHECK(client.told.ends_with("\n梦境即将消散（120）\n"));
     battle.Run(120);
-    CHECK(client.told.ends_with("\n梦境即将消散（1）\n"));
+    CHECK(client.told.ends_with("\n梦境即将消散（1）\n\n"));  // and no count stays
     CHECK(AlertOf(client) == "梦境的时间到了/醒来");
 }
 

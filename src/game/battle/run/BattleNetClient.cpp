@@ -69,7 +69,8 @@ static const char* WordsFor(Net::Reason reason) {
 void BattleNetClient::OnDisconnected(const Net::News& news) {
     triedAt.reset();
     loading.Set("");
-    if (quitAt) {  // the server has heard it, unless the link was lost
+    scene.toast.Set({scene.PassProgress()});  // what the server counted down has stopped
+    if (quitAt) {                             // the server has heard it, unless the link was lost
         app.Get<Data>().safeQuitFlag = news.reason == Net::Reason::Left;
         return Quit();
     }
