@@ -59,7 +59,8 @@ void BuffView::Refresh() {
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
     tvc = RectOf(health.statusBar->object).AddChild("BuffTVC");
-    tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(isBoss ? 10 : 1.5f));
+    const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;  // or below its rage
+    tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // Side by side below a boss's bar, as another's may come next; else one below the other.
     static constexpr float apart = 2.5f, numberWidth = 3;  // units
     glm::vec2 place(0);
