@@ -9,6 +9,7 @@
 #include "game/data/UserData.h"
 #include "game/match/BattleAhead.h"
 #include "game/match/Launch.h"
+#include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 
@@ -34,6 +35,9 @@ static int DrawStory() {
 }
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
+    // A friend may have joined since the player chose it.
+    const std::string why = WhyNot(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
+    if (!why.empty()) co_return app.Get<PlayerScreen>().Alert(why);
     std::optional<PlayerWaits> veil(app);
     std::optional<BattleAhead> ahead(app);
     Task<Outcome<SeasonalRankBossRsp>> starting =

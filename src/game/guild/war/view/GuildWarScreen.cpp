@@ -61,7 +61,15 @@ static Task<> Renew(GuildWarService& war) {
     (void)co_await asking;
 }
 
+// The player is told why not.
+static bool MayAttack(App& app) {
+    const std::string why = WhyNot(app, "玩公会战");
+    if (!why.empty()) app.Get<PlayerScreen>().Alert(why);
+    return why.empty();
+}
+
 static Task<> StartGuildPkBattleAsync(App& app) {
+    if (!MayAttack(app)) co_return;  // a friend may have joined while the question was open
     auto& war = app.Get<GuildWarService>();
     std::optional<PlayerWaits> veil(app);
     std::optional<BattleAhead> ahead(app);
@@ -158,10 +166,9 @@ void GuildPkSeasonScreen::ShowAttackButton() {
 void GuildPkSeasonScreen::Attack() {
     const GuildPkState state = war.GetMyGuildSeasonState();
     if (state != GuildPkState::Normal && state != GuildPkState::NoOpponent) return;
-    const auto refuse = [this](const std::string& why) { app.Get<PlayerScreen>().Alert(why); };
-    const std::string why = WhyNot(app, "玩公会战");
-    if (!why.empty()) return refuse(why);
-    if (state == GuildPkState::NoOpponent) return refuse("没有可以挑战的对手公会……");
+    if (!MayAttack(app)) return;
+    if (state == GuildPkState::NoOpponent)
+        return app.Get<PlayerScreen>().Alert("没有可以挑战的对手公会……");
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringContent = "确定进攻吗？";
     alert.stringButton = "确定";
