@@ -74,7 +74,7 @@ TEST_CASE("an order whose confirmation got lost is asked for until the game serv
 }
 
 TEST_CASE("who pays by an app that is missing, or comes back without an answer, can go on") {
-    CannedServer server({order, unpaid, paid, paid, account});
+    CannedServer server({order, unpaid, unpaid, paid, paid, account});
     Buying buyer(server);
     buyer.canPay = false;
     const auto play = [&](int seconds) {
@@ -87,11 +87,14 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
     CHECK(!buyer.screen.isVeiled);
     CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
     CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
-    buyer.platform.SetInFront(false);
-    play(9);
-    CHECK(buyer.data.me->moon == 0);
-    buyer.platform.SetInFront(true);
-    play(3);
+    for (int outing = 0; outing < 2; ++outing) {  // they pay on the second
+        buyer.platform.SetInFront(false);
+        play(9);
+        CHECK(buyer.data.me->moon == 0);
+        buyer.platform.SetInFront(true);
+        play(3);
+    }
+    CHECK(buyer.screen.toasts.size() == 1);
     CHECK(buyer.data.me->moon == 120);
     CHECK(buyer.reports.size() == 1);
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());

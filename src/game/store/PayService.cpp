@@ -114,7 +114,7 @@ Task<std::optional<int>> PayService::Collect(OpenOrder order, Task<int> collecti
     const std::weak_ptr<StructUser> player = data.me;
     const int mine = ++orders;
     Outing outing(app.Get<Platform>());
-    while (true) {
+    for (bool isFirst = true;; isFirst = false) {
         co_await Until(app.loop,
                        [&] { return collecting.Done() || outing.IsOver() || mine != orders; });
         if (collecting.Done()) co_return collecting.Result();
@@ -123,7 +123,7 @@ Task<std::optional<int>> PayService::Collect(OpenOrder order, Task<int> collecti
         auto asking = Ask(order);
         const Confirmation confirmation = co_await asking;
         if (confirmation.content) co_return paid;
-        ToastPlayer(app, problem);
+        if (isFirst) ToastPlayer(app, problem);
     }
 }
 
