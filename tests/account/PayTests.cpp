@@ -100,6 +100,16 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());
 }
 
+TEST_CASE("what is confirmed on the way into a battle is told after it") {
+    CannedServer server({order, paid, account});
+    Buying buyer(server);
+    buyer.data.nextScene = LoadType::BATTLE;
+    buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    CHECK(buyer.reports.empty());
+    buyer.pay.TellFound();
+    CHECK(buyer.reports.size() == 1);
+}
+
 TEST_CASE("the next start asks for an open order") {
     CannedServer before({order, CannedServer::hangUp}), after({fault, paid});
     Buying buyer(before);

@@ -185,10 +185,11 @@ Task<> PayService::AskAgain(OpenOrder order) {
         TellInPeace({*GetIapProductById(order.product), order.channel, *confirmation.content});
 }
 
-// Nothing covers a fight. Then it is told on the way home.
+// Nothing covers a fight, or holds back the way into it. Then it is told on the way home.
 void PayService::TellInPeace(const Found& bought) {
     const auto* battle = app.Find<BattleScene>();
-    const bool isFighting = battle && battle->data.info.resultClient == ResultUIType::NONE;
+    const bool isFighting = battle ? battle->data.info.resultClient == ResultUIType::NONE
+                                   : app.Get<Data>().nextScene == LoadType::BATTLE;
     isFighting ? found.push_back(bought) : Tell(bought);
 }
 
