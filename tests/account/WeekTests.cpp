@@ -257,6 +257,17 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CHECK(ann.screen.toasts.back() == words);
     }
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
+
+    // The second tap is done only when it asks for the same as the first.
+    for (const int second : {0, 1}) {
+        CAPTURE(second);
+        const int star = ann.data.account.Get().profile.star;
+        line.losing = {std::string(BuyStarRequest::path), std::string(InfoMeRequest::path)};
+        CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
+        const auto again = ann.Await(account.Do<BuyStarRequest>(second));
+        CHECK(again.ending == (second == 0 ? Ending::Done : Ending::NoAnswer));
+        CHECK(ann.data.account.Get().profile.star == star + StoreGain(0));
+    }
 }
 
 TEST_CASE("what was asked before a change tells nothing of what came after it") {

@@ -13,7 +13,8 @@ Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
     api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
         told.reset();
-        unheard = 0;
+        unheard.clear();
+        done.clear();
         for (Booking& shown : turns) shown = {};
     });
 }
@@ -28,6 +29,10 @@ Task<bool> Account::SeesTruth() {
     Task<> renewing = Renew();
     co_await renewing;
     co_return !isInDoubt && data.account.Get() == seen;
+}
+
+bool Account::WasDoneUnheard(const std::string& deed, const Player& player) const {
+    return data.IsSignedIn(player) && std::ranges::count(done, deed) > 0;
 }
 
 Account::Turn Account::Begin(Booking shown) {
@@ -47,8 +52,8 @@ Task<bool> Account::ComesUp(Turn turn, Player player) {
     co_return turn == turns.begin() && data.IsSignedIn(player);
 }
 
-void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t now,
-                  const Booking& book) {
+void Account::End(Turn turn, const std::string& deed, const Player& player, Ending ending,
+                  std::int64_t now, const Booking& book) {
     turns.erase(turn);
     if (!data.IsSignedIn(player)) return;
     StructMe me = told.value_or(data.account.Get());
@@ -64,8 +69,8 @@ void Account::End(Turn turn, const Player& player, Ending ending, std::int64_t n
     } else {
         if (ending != Ending::Refused) {
             isInDoubt = true;
-            wereDone = false;
-            ++unheard;
+            done.clear();
+            unheard.push_back(deed);
             mayStillArrive = app.loop.clock.real + api.secondsAllowed;
         }
         RenewSoon();
@@ -112,8 +117,9 @@ Task<Outcome<>> Account::LoadMe() {
 void Account::Take(StructMe me) {
     isInDoubt = false;
     // Some of several may not have been done, and nobody knows which.
-    if (const int count = std::exchange(unheard, 0); count > 0)
-        wereDone = me.deeds == told.value_or(data.account.Get()).deeds + count;
+    const int counted = me.deeds - told.value_or(data.account.Get()).deeds;
+    if (counted > 0 && counted == std::ssize(unheard)) done = unheard;
+    unheard.clear();
     me.dream.timeStamp = me.timestamp;
     Show(std::move(me));
 }

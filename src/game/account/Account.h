@@ -65,9 +65,9 @@ private:
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
         Outcome<typename Request::Data> outcome;
+        const std::string deed = std::string(Request::path) + '?' + records::ToForm(ask);
         if (!shown && !co_await self.SeesTruth()) {
-            if (self.wereDone && self.lastUnheard == Request::path)
-                outcome.ending = Ending::Overtaken;
+            if (self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
             co_return outcome;
         }
         const Turn turn = self.Begin(std::move(shown));
@@ -76,21 +76,22 @@ private:
             auto asked = self.api.PostAsync(ask);
             outcome = co_await asked;
         }
-        self.End(turn, player, outcome.ending, outcome.at,
+        self.End(turn, deed, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
         const bool isUnheard = !outcome && outcome.ending != Ending::Refused;
-        if (isUnheard) self.lastUnheard = Request::path;
         (void)co_await self.SeesTruth();  // before the player is told that it failed
-        if (isUnheard && self.data.IsSignedIn(player) && self.wereDone)
-            outcome.ending = hasData<Request> ? Ending::Done : Ending::Answered;
+        if (isUnheard && self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
         co_return outcome;
     }
     template <class Request>
-    static constexpr bool hasData = !std::is_same_v<typename Request::Data, Nothing>;
+    static constexpr Ending doneUnheard =
+        std::is_same_v<typename Request::Data, Nothing> ? Ending::Answered : Ending::Done;
     Task<bool> SeesTruth();
+    bool WasDoneUnheard(const std::string& deed, const Player& player) const;
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
-    void End(Turn turn, const Player& player, Ending ending, std::int64_t now, const Booking& book);
+    void End(Turn turn, const std::string& deed, const Player& player, Ending ending,
+             std::int64_t now, const Booking& book);
 
     void Take(StructMe me);  // from the game server
     void Show(StructMe me);
@@ -106,11 +107,10 @@ private:
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
     Player renewing;               // whose account is being asked for
     bool isStale = false;
-    bool isInDoubt = false;        // whether a deed was done: its answer was lost
-    int begun = 0;                 // deeds
-    int unheard = 0;               // of these, since the account was last taken over
-    bool wereDone = false;         // those before, all of them
-    std::string_view lastUnheard;  // its path
-    int asked = 0, heard = 0;      // for the whole account
-    double mayStillArrive = 0;     // until then, a request that nobody has answered
+    bool isInDoubt = false;            // whether a deed was done: its answer was lost
+    int begun = 0;                     // deeds
+    std::vector<std::string> unheard;  // since the account was last taken over: path and form
+    std::vector<std::string> done;     // those before, if all of them were
+    int asked = 0, heard = 0;          // for the whole account
+    double mayStillArrive = 0;         // until then, a request that nobody has answered
 };

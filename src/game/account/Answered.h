@@ -7,8 +7,7 @@ inline constexpr const char* noNetwork = "网络连接坏了……";
 // What to tell of a gift or a purchase of which no answer says what it has brought.
 template <class T>
 std::string_view WordsFor(const Outcome<T>& outcome, std::string_view failed) {
-    const bool isHere = outcome.ending == Ending::Done || outcome.ending == Ending::Overtaken;
-    return isHere ? "网络刚才断了，不过东西已经收到啦！" : failed;
+    return outcome.ending == Ending::Done ? "网络刚才断了，不过东西已经收到啦！" : failed;
 }
 
 constexpr int notSignedIn = 401;  // any more: on many phones since, or the account is gone

@@ -27,9 +27,9 @@ enum class Ending {
     Refused,    // by the server, with its message
     NoAnswer,   // nobody there, too late, or cut off on the way
     Malformed,  // not what a game server says
-    // Of deeds, as the account tells by itself:
-    Done,      // only the answer was lost, and with it the data
-    Overtaken  // not asked for: an earlier one, which seemed to have failed, was done
+    // Of deeds, as the account tells by itself: only the answer was lost, and with it the data.
+    // The same deed, asked for again before that is known, is not done twice and ends so too.
+    Done
 };
 
 template <class T = Nothing>
