@@ -12,13 +12,16 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
     const std::string photos =
         CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
+    const std::string account =
+        CannedServer::Answer(R"({"code":200,"data":{"deeds":1,"profile":{"image1":"7_1"}}})");
     const std::string failed = "上传抖音头像遇到了一些问题……";
     struct {
         std::vector<std::string> answers;
         std::string toast;
     } imports[] = {
         {{picture, way, done, photos}, ""},
-        {{done}, failed},  // no picture
+        {{picture, way, done, CannedServer::hangUp, account}, ""},  // only the answer is lost
+        {{done}, failed},                                           // no picture
         {{picture, way, CannedServer::hangUp}, failed},
         {{picture, way, done, CannedServer::hangUp}, failed},
     };
