@@ -6,6 +6,7 @@
 #include "game/account/Answered.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
+#include "game/chat/MessageTexts.h"
 
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that
@@ -134,6 +135,22 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
     }
     ++sending;
     if (sent) this->sent.Emit(sent.data);
+    co_return sent;
+}
+
+Task<Outcome<ChatMessage>> ImClient::SendOrToast(ChatMessage message) {
+    return Entrust(app.loop, *this, DeliverOrToast(std::move(message)));
+}
+
+Task<Outcome<ChatMessage>> ImClient::DeliverOrToast(ChatMessage message) {
+    const std::int32_t author = Player();
+    Task<Outcome<ChatMessage>> delivering = Deliver(message);
+    const Outcome<ChatMessage> sent = co_await delivering;
+    if (sent || Player() != author) co_return sent;
+    const bool isOutOfGuild = !message.groupID.empty() && sent.message == "NoFriend";
+    ToastPlayer(app, sent.ending != Ending::Refused ? noNetwork
+                     : isOutOfGuild                 ? "你不在这个公会了……"
+                                                    : WordsForRefusal(sent.message));
     co_return sent;
 }
 

@@ -31,6 +31,9 @@ public:
     // The game server looks at the text first. Messages go in the order in which they are given;
     // one that failed may be sent again as it is, and arrives once.
     Task<Outcome<ChatMessage>> SendMessage(ChatMessage message);
+    // The same for what the player has written: they are told why it failed, wherever they are
+    // then.
+    Task<Outcome<ChatMessage>> SendOrToast(ChatMessage message);
 
     Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
     Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
@@ -46,6 +49,7 @@ private:
     Task<> Listen();
     Task<bool> CatchUp();
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
+    Task<Outcome<ChatMessage>> DeliverOrToast(ChatMessage message);
     Task<Outcome<>> Delete(std::string conversationId);
     Task<Outcome<>> Vet(const ChatMessage& message);
 

@@ -5,12 +5,21 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/Account.h"
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/chat/ImClient.h"
+#include "game/chat/view/ChatWindow.h"
+#include "game/guild/GuildService.h"
+#include "game/guild/view/GuildScreen.h"
+#include "game/guild/war/view/GuildWarScreen.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Dialog.h"
+#include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/Launch.h"
+#include "game/profile/view/PlayerSearch.h"
 #include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/SignIn.h"
@@ -144,14 +153,21 @@ struct SlowPhone {
         const std::int64_t due = app.loop.clock.frame + Random(0, 9 * 60);
         const int luck = isBad ? Random(1, 20) : 0;
         std::string text = luck == 1 ? "" : world.server.Answer(request).text;
-        if (luck == 2) text.clear();
+        if (luck == 2 || Loses(request.path)) text.clear();
         late.push_back({due, respond, std::move(text)});
+    }
+    bool Loses(std::string_view path) {
+        const auto found = std::ranges::find(losing, path);
+        if (found == losing.end()) return false;
+        losing.erase(found);
+        return true;
     }
 
     std::mt19937 chance;
     World world;
     std::vector<Late> late;
-    bool isBad = false;  // the line
+    bool isBad = false;                    // the line
+    std::vector<std::string_view> losing;  // the paths of the next answers that never arrive
     App app;
     std::string errors;
     std::set<std::string> opened;  // each way in which pages have lain over each other
@@ -159,6 +175,44 @@ struct SlowPhone {
                   [this](const auto& request, const auto& respond) { Carry(request, respond); }};
     Scenes& scenes = Start();
     static constexpr auto name = "guild";  // has much to look at
+};
+
+// For one page at a time.
+struct AtHome : SlowPhone {
+    AtHome() : SlowPhone(1) {
+        WaitFor("LoginScene");
+        app.Get<Api>().secondsAllowed = 60;
+        GoHome();
+        WaitUntil([this] { return app.Get<ImClient>().HasLogin() && Guilds().myGuild.Get(); });
+        HearAll();
+    }
+
+    // Until no answer has been on its way for some seconds.
+    void HearAll() {
+        int quiet = 0;
+        WaitUntil([&] { return (quiet = late.empty() ? quiet + 1 : 0) > 5 * 60; });
+    }
+
+    // The topmost of these, as soon as there is one.
+    template <class Part>
+    Part& Seen(std::string_view name = "") {
+        Part* found = nullptr;
+        WaitUntil([&] {
+            for (const Canvas::Element& element : app.Get<Canvas>().Elements()) {
+                const Object& object = element.rect->object;
+                if (object.Find<Part>() && object.name.starts_with(name))
+                    found = object.Find<Part>();
+            }
+            return found != nullptr;
+        });
+        return *found;
+    }
+    std::string Toast() const {
+        const Object* toasts = app.root.Child("toasts");
+        return toasts ? toasts->Child("Toast")->Child("text")->Find<Label>()->text : "";
+    }
+    PlayerRecord& Kept() { return *world.server.players.Change(app.Get<Data>().me->userId); }
+    GuildService& Guilds() { return app.Get<GuildService>(); }
 };
 
 }  // namespace
@@ -189,4 +243,20 @@ TEST_CASE("whatever is on its way may come late, into another scene, or for nobo
     CHECK(shown.profile.star == kept.profile.star);
     CHECK(shown.profile.moon == kept.profile.moon);
     CHECK(shown.item == kept.item);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it has arrived") {
+    OpenGuildChat(app, Guilds().MyGuildId(), "");
+    const auto& rows = Seen<ChatList>().tableData;
+    HearAll();
+    const auto send = SendChatMessageRequest::path;
+    losing = {send, send};
+    Seen<MessageInputField>().OnSubmit("早");
+    WaitUntil([&] { return rows.back().message.status == MessageStatus::Failed; });
+    losing = {HistoryRequest::path, HistoryRequest::path};
+    WaitUntil([&] { return rows.back().message.status == MessageStatus::Sent; });
+
+    Seen<MessageInputField>().OnSubmit(std::string(5000, 'a'));
+    Seen<ChatWindow>().Dismiss();
+    WaitUntil([this] { return Toast() == "内容提交失败，请重试。"; });
 }

@@ -1,6 +1,7 @@
 #include "game/chat/view/ChatList.h"
 
 #include "engine/screen/canvas/Canvas.h"
+#include "game/account/Answered.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
@@ -133,13 +134,17 @@ void ChatList::Update(const ChatMessage& message) {
 }
 
 Task<> ChatList::LookForFailed() {
+    constexpr double pause = 5;
     const auto hasFailed = [](const ChatRow& row) {
         return row.message.status == MessageStatus::Failed;
     };
-    if (std::ranges::none_of(tableData, hasFailed)) co_return;
-    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
-    const Outcome<HistoryPage> page = co_await asked;
-    for (const ChatMessage& message : page.data.messageList) Update(message);
+    while (std::ranges::any_of(tableData, hasFailed)) {
+        Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
+        const Outcome<HistoryPage> page = co_await asked;
+        for (const ChatMessage& message : page.data.messageList) Update(message);
+        if (IsAnswered(page)) break;
+        co_await Seconds(app.loop, pause);
+    }
 }
 
 void ChatList::ScrollToEnd(bool isAnimated) {

@@ -100,9 +100,11 @@ void ChatWindow::Listen() {
             list.Add(message);
             isHere = true;
         }
-        if (!isHere) return;
-        im.SetConversationAsRead(list.conversationId);
-        app.loop.Run(list, list.LookForFailed());
+        if (isHere) im.SetConversationAsRead(list.conversationId);
+    });
+    im.conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
+        if (std::ranges::count(changed, list.conversationId, &Conversation::conversationID) > 0)
+            app.loop.Run(list, list.LookForFailed());
     });
 }
 
@@ -151,18 +153,13 @@ void ChatWindow::Submit(const std::string& text) {
 }
 
 Task<> ChatWindow::Send(ChatMessage message) {
-    Task<Outcome<ChatMessage>> sending = im.SendMessage(message);
+    Task<Outcome<ChatMessage>> sending = im.SendOrToast(message);
     const Outcome<ChatMessage> sent = co_await sending;
     if (sent) co_return list.Update(sent.data);
     message.status = MessageStatus::Failed;
     list.Update(message);
     if (sent.ending != Ending::Refused)
         app.loop.Delay(list, 5, [this] { app.loop.Run(list, list.LookForFailed()); });
-    const bool isOutOfGuild = !groupId.empty() && sent.message == "NoFriend";
-    const std::string words(sent.ending != Ending::Refused ? noNetwork
-                            : isOutOfGuild                 ? "你不在这个公会了……"
-                                                           : WordsForRefusal(sent.message));
-    if (!words.empty()) ToastPlayer(app, words);
 }
 
 void ChatWindow::Join(const ChatMessage& message) {
