@@ -260,3 +260,15 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     Seen<ChatWindow>().Dismiss();
     WaitUntil([this] { return Toast() == "内容提交失败，请重试。"; });
 }
+
+TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears that there is none") {
+    OpenGuildWar(app);
+    const Ref<Screen> page = Seen<Screen>("VCGuildPkSeason");
+    WaitUntil([&] { return page->State() == VCState::ACTIVE; });
+    Kept().guild.guildId = 0;
+    world.server.Keep();
+    losing = {GuildPkSeasonInfoGetRequest::path};
+    app.Get<Data>().account.Change([](StructMe& me) { ++me.timestamp; });
+    WaitUntil([&] { return !page; });
+    CHECK(losing.empty());
+}

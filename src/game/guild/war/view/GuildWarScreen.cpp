@@ -46,6 +46,7 @@ static const char* WordsFor(std::string_view refusal) {
         {"CannotBattleOnDayOne", "新成员第二天才能进攻……"},
         {"NoValidVersion", "游戏版本太低啦，快去升级！"},
         {"HasNotJoinedGuild", "你不在任何公会中……"},
+        {"NoEnoughMembers", "公会成员超过 5 人<br>才可以玩公会战……"},
         {"NoMatchedOpponentGuild", "没有匹配到对手公会……"},
         {"AllUsersDeleted", "已经完成全部进攻啦！"},
         {"OpponentGuildHasBeenDisbanded", "对手公会已解散……"},
@@ -54,11 +55,6 @@ static const char* WordsFor(std::string_view refusal) {
     for (const auto& [key, text] : words)
         if (key == refusal) return text;
     return "进攻遇到了一些问题……";
-}
-
-static Task<> Renew(GuildWarService& war) {
-    Task<Outcome<>> asking = war.GetGuildPkSeasonInfoAsync();
-    (void)co_await asking;
 }
 
 // The player is told why not.
@@ -84,8 +80,8 @@ static Task<> StartGuildPkBattleAsync(App& app) {
     app.Get<PlayerScreen>().Alert(WordsFor(started.message));
     if (started.ending != Ending::Refused) co_return;  // the same attack can be asked for again
     // Whatever was refused, the screen had shown it otherwise.
-    Task<> renewing = Renew(war);
-    co_await renewing;
+    Task<Outcome<>> renewing = war.GetGuildPkSeasonInfoAsync();
+    (void)co_await renewing;
 }
 
 namespace {
@@ -98,6 +94,7 @@ public:
 
 private:
     bool IsNight() const;
+    Task<> Renew();
     void Fill();
     void ShowAttackButton();
     void Attack();
@@ -121,7 +118,7 @@ void GuildPkSeasonScreen::Start() {
     war.told.Listen(*this, [this] { Fill(); });
     auto& account = app.Get<Data>().account;
     account.Watch(*this, &StructMe::timestamp, [this, day = account.Get().timestamp](auto now) {
-        if (now != day) app.loop.Run(*this, Renew(war));
+        if (now != day) app.loop.Run(*this, Renew());
     });
 }
 
@@ -132,7 +129,21 @@ bool GuildPkSeasonScreen::IsNight() const { return IsRestTime(app.Get<WorldTime>
 void GuildPkSeasonScreen::Update() {
     if (!app.loop.clock.EverySecond() || wasNight == IsNight()) return;
     wasNight = !wasNight;
-    if (wasNight) app.loop.Run(*this, Renew(war));
+    if (wasNight) app.loop.Run(*this, Renew());
+}
+
+Task<> GuildPkSeasonScreen::Renew() {
+    constexpr double pause = 5;
+    while (true) {
+        Task<Outcome<>> asking = war.GetGuildPkSeasonInfoAsync();
+        const Outcome<> answer = co_await asking;
+        if (answer) co_return;
+        if (IsAnswered(answer)) {  // there is no war for this player any more
+            HideAnim();
+            co_return app.Get<PlayerScreen>().Alert(WordsFor(answer.message));
+        }
+        co_await Seconds(app.loop, pause);
+    }
 }
 
 void GuildPkSeasonScreen::Fill() {
@@ -189,7 +200,7 @@ static Task<> Load(App& app) {
         app.Get<GuildService>().pkUnreadCount.Set(0);
         Open<GuildPkSeasonScreen>(app, "VCGuildPkSeason").Show();
     } else if (answer.message == "NoEnoughMembers")
-        ShowAlert(app, "公会成员超过 5 人<br>才可以玩公会战……");
+        ShowAlert(app, WordsFor(answer.message));
     else
         ToastPlayer(app, noNetwork);
 }
