@@ -272,3 +272,18 @@ TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears th
     WaitUntil([&] { return !page; });
     CHECK(losing.empty());
 }
+
+TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered again") {
+    Kept().guild.rewardProgress = 100;
+    world.server.Keep();
+    const Task<> refreshing = Guilds().RefreshMyGuildAsync();
+    WaitUntil([&] { return refreshing.Done(); });
+    OpenGuild(app);
+    Rect& reward = Seen<Rect>("guildRewardHolder");
+    HearAll();
+    REQUIRE(Guilds().myGuild.Get()->stats.rewardProgress == 100);
+    losing = {GuildRewardProgressClaimRequest::path};
+    reward.onClick({reward, {}, {}, 0});
+    WaitUntil([this] { return losing.empty() && app.Get<PlayerScreen>().waits == 0; });
+    CHECK(Guilds().myGuild.Get()->stats.rewardProgress == 0);
+}

@@ -78,6 +78,10 @@ Task<> GuildRewardHolder::Claim() {
     std::optional<PlayerWaits> veil(app);
     auto asked = app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId);
     const Outcome<BasicClass> moon = co_await asked;
+    if (moon.ending == Ending::Done) {  // this card would offer it until the guild is told anew
+        Task<> refreshing = service.RefreshMyGuildAsync();
+        co_await refreshing;
+    }
     veil.reset();
     if (!moon) co_return ToastPlayer(app, WordsFor(moon, "公会奖励领取失败！"));
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
