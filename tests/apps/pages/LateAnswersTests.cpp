@@ -287,3 +287,14 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
     WaitUntil([this] { return losing.empty() && app.Get<PlayerScreen>().waits == 0; });
     CHECK(Guilds().myGuild.Get()->stats.rewardProgress == 0);
 }
+
+TEST_CASE_FIXTURE(AtHome, "who is searched for twice before any answer is listed once") {
+    SearchPlayers(app);
+    auto& field = Seen<TextField>();
+    for (const char* nickname : {"阿灯", "望舒", "阿灯"}) {
+        field.SetText(nickname);
+        field.returned.Emit();
+    }
+    HearAll();
+    CHECK(Seen<InfoSimpleList>().UserDataList.Get().size() == 1);
+}

@@ -19,7 +19,7 @@ public:
 
 private:
     void OnReturn();
-    Task<Pager::Page> Load(std::string asked, int page);
+    Task<Pager::Page> Load(int page);
     void Say(const char* words);  // in place of players
 
     InfoSimpleList& list;
@@ -27,6 +27,7 @@ private:
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // of what the list shows
+    int searches = 0;
 };
 
 constexpr float cardHeight = 68, headerHeight = 9;  // units
@@ -39,7 +40,7 @@ InfoSimpleList& AddList(Rect& holder) {
 AlertSearchUser::AlertSearchUser(Object& object)
     : Dialog(object),
       list(AddList(holder)),
-      pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(keyword, page); })),
+      pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); })),
       hint(holder.AddChild("hint").Place(39, 4, 2, 24).Add<Label>()) {
     hint.style = ui.Font(15, UiKit::no, Align::Centre);
     list.OnUserTap = [this](const InfoSimple& user) { OpenHome(app, user.id); };
@@ -67,17 +68,19 @@ void AlertSearchUser::Say(const char* words) {
 void AlertSearchUser::OnReturn() {
     if (field->Text().empty() || field->Text() == keyword) return;
     keyword = field->Text();
+    ++searches;
     field->Blur();
     list.Reset();
     Say("");
     pager.Restart();
 }
 
-// What an older keyword finds is no longer wanted.
-Task<Pager::Page> AlertSearchUser::Load(std::string asked, int page) {
-    Task<Outcome<Users>> searching = app.Get<Api>().Ask<SearchUserRequest>(asked, page);
+// What an older search finds is no longer wanted.
+Task<Pager::Page> AlertSearchUser::Load(int page) {
+    const int mine = searches;
+    Task<Outcome<Users>> searching = app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
     const Outcome<Users> found = co_await searching;
-    if (asked != keyword) co_return Pager::Page::Failed;
+    if (mine != searches) co_return Pager::Page::Failed;
     if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;
     if (!found) co_return Pager::Page::Failed;
     const std::vector<InfoSimple>& users = found.data.users;
