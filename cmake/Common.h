@@ -9,7 +9,6 @@
 #include <functional>
 #include <glm/glm.hpp>
 #include <glm/gtc/quaternion.hpp>
-#include <list>
 #include <map>
 #include <memory>
 #include <optional>
