@@ -2,7 +2,6 @@
 
 #include "engine/core/Easing.h"
 #include "game/kit/view/Alert.h"
-#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/start/Scenes.h"
@@ -64,21 +63,24 @@ void PlayerMessages::Toast(std::string_view content) {
     toasts->takesTouch = false;
     Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
-    const bool isBare = IsInSight(app);  // words alone
+    const bool isOverFight = IsInSight(app);
     Rect& text = toast.AddChild("text");
-    auto& label =
-        text.Add<Label>(std::string(content), ui.Font(15, UiKit::white, Align::Centre, isBare));
-    if (isBare)
-        AddDarkRim(label);
-    else
-        toast.Add<Image>("corner", UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
+    auto& label = text.Add<Label>(std::string(content),
+                                  ui.Font(15, UiKit::white, Align::Centre, isOverFight));
+    // Over a fight a slim band: numbers sink behind it, and fighters are still made out.
+    const Color back =
+        isOverFight ? Color(0.2f, 0.18f, 0.3f, 0.78f) : UiKit::title * Color(1, 1, 1, 0.94f);
+    toast.Add<Image>("corner", back).corner = ui.Dp(1.5f);
+    const glm::vec2 margin = isOverFight ? glm::vec2(1.5f, 0.25f) : glm::vec2(2, 1);  // units
 
-    const float top = isBare ? 19 : 1;  // units: below the counters and the names of bosses
+    const float top =
+        isOverFight ? 19.75f : 1;  // units: below the counters and the names of bosses
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
-    toast.setTransform(size.x + ui.Dp(4), size.y + ui.Dp(2),
-                       (ui.screenWidth - size.x - ui.Dp(4)) / 2, ui.Dp(top) + ui.getiPhoneXTop());
-    text.setTransform(size.x, size.y, ui.Dp(2), ui.Dp(1));
+    const glm::vec2 whole = size + glm::vec2(ui.Dp(2 * margin.x), ui.Dp(2 * margin.y));
+    toast.setTransform(whole.x, whole.y, (ui.screenWidth - whole.x) / 2,
+                       ui.Dp(top) + ui.getiPhoneXTop());
+    text.setTransform(size.x, size.y, ui.Dp(margin.x), ui.Dp(margin.y));
     toast.object.Add<ToastStay>();
 }
 
