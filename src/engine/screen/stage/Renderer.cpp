@@ -114,6 +114,14 @@ bool Renderer::View::Sees(const Body& body, float slope) const {
     glm::vec3 size(0);
     for (int axis = 0; axis < 3; ++axis)
         size += abs(glm::vec3(body.place[axis])) * body.shape->half[axis];
+    if (body.kind > Body::Prop && body.bones.empty()) {  // exactly: a floor must have no gaps
+        const auto isWithin = [&](glm::vec3 side, float place, float widens) {
+            return place < middle.z * widens + dot(abs(side - widens * ahead), size);
+        };
+        return isWithin(up, middle.y, slope) && isWithin(-up, -middle.y, slope) &&
+               isWithin(across, middle.x, slope * aspect) &&
+               isWithin(-across, -middle.x, slope * aspect);
+    }
     if (body.kind == Body::Actor) size = size * 1.3f + 0.5f;  // it may stretch out
     const float edge = std::max(middle.z, 0.0f) * slope;
     return std::abs(middle.y) < edge + dot(abs(up), size) &&
