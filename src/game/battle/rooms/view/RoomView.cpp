@@ -56,7 +56,9 @@ void RoomView::AddMoving(const StandingPiece& standing, std::shared_ptr<const Sh
     auto& transform = piece.Add<Transform>(standing.place);
     transform.SetYaw(standing.yaw);
     transform.scale = standing.scale;
-    piece.Add<Figure>(std::move(shape)).kind = Body::Prop;
+    const float top = standing.place.y + standing.scale.y * (shape->middle.y + shape->half.y);
+    const bool isBelowFloor = top < 0;  // floes and drifting stones: no shadows fall upward
+    piece.Add<Figure>(std::move(shape)).kind = isBelowFloor ? Body::Backdrop : Body::Prop;
 }
 
 void RoomView::AddEffects(const StandingPiece& standing) {
