@@ -77,7 +77,8 @@ float FloorPaint::Hollow(vec2 place) const {
             const ivec2 at = cell + ivec2(dx, dy);
             const int code = site.grid.At(at.x, at.y);
             const vec2 away = abs(place - MiddleOf(at));
-            if (site.IsOpen(code))
+            const bool isOverLake = site.IsFloating(code) && !site.IsSquareMap();  // no hole there
+            if (site.IsOpen(code) && !isOverLake)
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
             if (code == Cell::Obstacle)
