@@ -5,6 +5,7 @@
 static constexpr double longAgo = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float brightest = 0.85f;
+static constexpr float brightestOfBoss = 0.4f;  // blows never stop there, and it keeps its face
 static constexpr float springSeconds = 0.5f;
 
 Shine::Shine(Object& object)
@@ -15,7 +16,8 @@ Shine::Shine(Object& object)
       springsAt(longAgo) {}
 
 void Shine::Flash(glm::vec3 colour) {
-    flash = colour;
+    const auto* fighter = object.Find<Character>();
+    flash = glm::vec4(colour, fighter && fighter->IsBoss() ? brightestOfBoss : brightest);
     flashedAt = app.loop.clock.time;
     Squash(0.13f, 0);
 }
@@ -34,9 +36,9 @@ void Shine::Squash(float share, double seconds) {
 
 void Shine::Update() {
     const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
-    const float strength = brightest * (1 - passed * passed);
+    const float strength = flash.a * (1 - passed * passed);
     const glm::vec4& lasting = glow.a > 0 ? glow : tint;
-    figure.flash = strength > lasting.a ? glm::vec4(flash, strength) : lasting;
+    figure.flash = strength > lasting.a ? glm::vec4(glm::vec3(flash), strength) : lasting;
 
     const glm::vec3 now = JoltNow();
     figure.lift += now - jolt;

@@ -22,7 +22,7 @@ private:
     float SquashNow() const;
 
     Figure& figure;
-    glm::vec3 flash{1};
+    glm::vec4 flash{0};  // as it begins
     double flashedAt, joltedAt;
     float joltDistance = 0;
     double joltSeconds = 0;
