@@ -3,6 +3,7 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/core/Storage.h"
 #include "engine/screen/Vibration.h"
+#include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/chat/ImClient.h"
@@ -141,6 +142,9 @@ void MainScene::SetTabbar() {
         Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
         left += width;
         faces[i] = &button.Add<Image>("tabHome");
+        // Read now: later it would wait for its page's pictures, and blink under the finger.
+        if (i != HomeTab)
+            app.Get<Canvas>().pictures.Size(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         if (tabs[i].badge) badges[i] = &button.AddChild("badge").Add<Badge>(*tabs[i].badge);
     }
