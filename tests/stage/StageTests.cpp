@@ -81,6 +81,29 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
     CHECK(Covered(surface) == std::array<int, 4>{});
 }
 
+TEST_CASE("a floor of many blocks fills the picture to its edges, wherever the camera is") {
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    stage.mood.hasSky = false;
+    Model block;
+    Mesh& mesh = block.pieces.emplace_back().mesh;
+    mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
+    mesh.indices = {0, 2, 1, 0, 3, 2};
+    const auto shape = std::make_shared<const Shape>(std::move(block), Shape::Flat);
+    for (int z = -12; z <= 12; z += 6)
+        for (int x = -12; x <= 12; x += 6) {
+            Object& piece = stage.object.AddChild("floor");
+            piece.Add<Transform>(glm::vec3(x, 0, z));
+            piece.Add<Figure>(shape).kind = Body::Ground;
+        }
+    Surface surface({80, 80});
+    for (float along = 0; along < 6; along += 0.25f) {
+        stage.camera.eye = {along, 10, along - 10};
+        stage.Draw(surface);
+        CHECK(Covered(surface) == std::array{100, 100, 100, 100});
+    }
+}
+
 TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothing else changes") {
     Theatre theatre;
     Stage& stage = theatre.Open();
