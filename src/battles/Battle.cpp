@@ -1,6 +1,7 @@
 #include "battles/Battle.h"
 
 #include "engine/core/Share.h"
+#include "engine/net/NetSession.h"
 #include "engine/net/UdpPort.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Character.h"

@@ -8,6 +8,7 @@
 #include "bench/Bars.h"
 #include "engine/core/Share.h"
 #include "engine/net/NetCall.h"
+#include "engine/net/NetSession.h"
 #include "engine/net/UdpPort.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"

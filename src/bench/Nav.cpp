@@ -7,6 +7,7 @@
 #include "engine/nav/NavAgent.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/TerrainMain.h"
 
 namespace {

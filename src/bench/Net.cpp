@@ -4,6 +4,7 @@
 #include "bench/Bars.h"
 #include "engine/core/App.h"
 #include "engine/net/NetCall.h"
+#include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
 #include "engine/net/ReliableTransport.h"
 #include "engine/records/Record.h"

@@ -4,6 +4,7 @@
 
 #include "engine/core/App.h"
 #include "engine/net/NetCall.h"
+#include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
 #include "engine/records/Record.h"
 

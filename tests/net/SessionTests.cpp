@@ -5,6 +5,7 @@
 
 #include "engine/core/App.h"
 #include "engine/net/NetCall.h"
+#include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
 #include "engine/net/ReliableTransport.h"
 #include "engine/sim/SimNetwork.h"

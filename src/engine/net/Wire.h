@@ -17,8 +17,7 @@ void Put(Bytes& out, T value) {
         out.push_back(static_cast<std::byte>(value >> (8 * i)));
 }
 
-inline void Put(Bytes& out, ByteView bytes) { out.insert(out.end(), bytes.begin(), bytes.end()); }
-
+void Put(Bytes& out, ByteView bytes);
 void PutNumber(Bytes& out, std::uint64_t number);  // one byte up to 127, then more
 void PutBlock(Bytes& out, ByteView block);         // its length, then itself
 

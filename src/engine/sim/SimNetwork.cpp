@@ -50,6 +50,10 @@ void SimNetwork::Carry(const Net::Address& from, const Net::Address& to, Net::By
         inboxes[to].emplace(leaves + Travel(), Datagram{from, {datagram.begin(), datagram.end()}});
 }
 
+bool SimNetwork::Happens(double chance) {
+    return std::uniform_real_distribution<>(0, 1)(random) < chance;
+}
+
 bool SimNetwork::IsLost(Way& way) {
     if (conditions.lossRun <= 1) return Happens(conditions.loss);
     way.isLosing = way.isLosing

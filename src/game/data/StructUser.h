@@ -58,13 +58,15 @@ struct StructProfileAfter {
 using EquipLook = NotifiableArray<std::optional<LookItem>>;
 
 struct StructUser : Tracked {
+    StructUser();
+
     std::int32_t userId = 0;
     Property<std::int32_t> medal;
     std::int32_t medalLast = 0, star = 0, moon = 0, score = 0;
     StructProfileAfter profile;
     StructAvatar avatar;
 
-    EquipLook equipLook{slots};
+    EquipLook equipLook;
     Property<std::vector<LookItem>> itemLook;  // the rest
 
     Property<std::optional<Guild>> guild;

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"

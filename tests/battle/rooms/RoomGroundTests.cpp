@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/TerrainMain.h"
 #include "game/data/People.h"
 

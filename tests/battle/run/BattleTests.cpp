@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "battles/Battle.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "battles/Battle.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/enemies/RunningHazard.h"
 #include "game/battle/fighters/Attacks.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "battles/Battle.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

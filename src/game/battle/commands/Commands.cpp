@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/commands/Command.h"
 #include "game/battle/commands/Hand.h"
 #include "game/battle/duel/Duelist.h"

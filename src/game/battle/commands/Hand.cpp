@@ -1,5 +1,6 @@
 #include "game/battle/commands/Hand.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/commands/Dangers.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Fighters.h"

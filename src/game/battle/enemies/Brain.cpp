@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/anim/Animator.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Durations.h"

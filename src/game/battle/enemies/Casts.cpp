@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Rounding.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Buffs.h"

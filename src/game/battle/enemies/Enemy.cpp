@@ -1,6 +1,7 @@
 #include "game/battle/enemies/Enemy.h"
 
 #include "engine/anim/Animator.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/ClipCalls.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"

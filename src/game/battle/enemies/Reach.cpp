@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
 
 static glm::vec3 Turned(glm::vec3 way, float degrees) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/core/Rounding.h"
+#include "engine/net/NetSession.h"
 
 static constexpr float smoothing = 0.1f;  // seconds
 static constexpr float jump = 6;          // units; what is farther off is not walked to

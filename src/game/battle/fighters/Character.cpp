@@ -2,6 +2,7 @@
 
 #include "engine/anim/Animator.h"
 #include "engine/core/Rounding.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/anim/Animator.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

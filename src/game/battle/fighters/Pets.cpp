@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Player.h"
 
 #include "engine/core/Rounding.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/BattleUserState.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"

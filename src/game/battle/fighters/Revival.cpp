@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"

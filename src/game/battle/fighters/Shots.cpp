@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/HitAreas.h"

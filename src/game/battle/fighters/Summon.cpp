@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Summon.h"
 
 #include "engine/core/Rounding.h"
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"

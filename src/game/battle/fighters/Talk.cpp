@@ -1,5 +1,6 @@
 #include "game/battle/fighters/Talk.h"
 
+#include "engine/net/NetSession.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
 

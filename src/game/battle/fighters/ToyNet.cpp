@@ -1,5 +1,6 @@
 #include "game/battle/fighters/ToyNet.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

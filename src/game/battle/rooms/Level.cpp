@@ -2,6 +2,7 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
+#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/nav/NavMesh.h"
-#include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"
+
+class RoomPieces;
 
 // What a room is to those who walk and fight in it, the same on servers and clients.
 

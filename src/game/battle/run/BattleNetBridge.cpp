@@ -1,5 +1,6 @@
 #include "game/battle/run/BattleNetBridge.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,5 +1,6 @@
 #include "game/battle/run/BattleNetClient.h"
 
+#include "engine/net/NetSession.h"
 #include "engine/net/ReliableTransport.h"
 #include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Fighters.h"

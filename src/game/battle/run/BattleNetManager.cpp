@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/NetSession.h"
 #include "engine/net/ReliableTransport.h"
 #include "game/battle/fighters/BattleUserState.h"
 #include "game/battle/fighters/Fighters.h"

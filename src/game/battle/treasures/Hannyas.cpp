@@ -1,5 +1,6 @@
 #include "game/battle/treasures/Hannyas.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"

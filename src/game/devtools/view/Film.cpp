@@ -2,6 +2,7 @@
 #include <random>
 
 #include "engine/core/Easing.h"
+#include "engine/net/NetSession.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Emote.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Attacks.h"

@@ -1,6 +1,7 @@
 #include "game/battle/enemies/view/Constellation.h"
 
 #include "engine/core/Easing.h"
+#include "engine/net/NetSession.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/Character.h"

@@ -1,5 +1,6 @@
 #include "game/battle/enemies/view/TargetRing.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Player.h"
 
 static constexpr float height = 0.05f;

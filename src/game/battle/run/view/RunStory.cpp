@@ -1,5 +1,6 @@
 #include "game/battle/run/view/RunStory.h"
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Revival.h"

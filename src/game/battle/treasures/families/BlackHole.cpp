@@ -1,3 +1,4 @@
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Moments.h"

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "engine/net/NetSession.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"

@@ -1,0 +1,3 @@
+#include "game/data/StructUser.h"
+
+StructUser::StructUser() : equipLook(slots) {}
