@@ -130,13 +130,15 @@ Task<> MatchSearch::WaitForMatch() {
     const GetTicketRequest ask{ticketId};
     double heardAt = app.loop.clock.real;
     while (true) {
+        // By when it is asked: a late answer tells of what was.
+        const bool isOverdue = friendDueAt && app.loop.clock.real > *friendDueAt;
         const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
         const std::string& status = ticket.data.status;
         const double now = app.loop.clock.real;
         const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
         if (!isLost && (!ticket || status == "error")) break;
         if (ticket) heardAt = now;
-        if (status == "created" && friendDueAt && now > *friendDueAt) {
+        if (status == "created" && isOverdue) {
             co_await DeleteTicket(api, ticketId);  // or it opens a battle that nobody enters
             end = {.words = "好友还在战斗中……"};
             co_return;
