@@ -32,7 +32,9 @@ void Book(const Ledger& account, const GuildGiftPaidRequest&, const StoreDex& dr
     TakeDraw(account.me, drawn);
 }
 
+void TakeReward(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }
+
 void Book(const Ledger& account, const GuildRewardProgressClaimRequest&, const BasicClass& moon) {
-    account.guild.rewardProgress %= fullGuildProgress;
+    TakeReward(account.guild);
     Gain(account.me.profile.moon, moon.Number().value_or(0));
 }

@@ -22,3 +22,4 @@ void Book(const Ledger& account, const GuildGiftFreeRequest& ask, const StoreDex
 void Book(const Ledger& account, const GuildGiftPaidRequest& ask, const StoreDex& drawn);
 void Book(const Ledger& account, const GuildRewardProgressClaimRequest& ask,
           const BasicClass& moon);
+void TakeReward(GuildStats& member);  // that part of it which needs no answer

@@ -282,7 +282,7 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
     Rect& reward = Seen<Rect>("guildRewardHolder");
     HearAll();
     REQUIRE(Guilds().myGuild.Get()->stats.rewardProgress == 100);
-    losing = {GuildRewardProgressClaimRequest::path};
+    losing = {GuildRewardProgressClaimRequest::path, GuildDetailGetRequest::path};
     reward.onClick({reward, {}, {}, 0});
     WaitUntil([this] { return losing.empty() && app.Get<PlayerScreen>().waits == 0; });
     CHECK(Guilds().myGuild.Get()->stats.rewardProgress == 0);

@@ -78,10 +78,9 @@ Task<> GuildRewardHolder::Claim() {
     std::optional<PlayerWaits> veil(app);
     auto asked = app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId);
     const Outcome<BasicClass> moon = co_await asked;
-    if (moon.ending == Ending::Done) {  // this card would offer it until the guild is told anew
-        Task<> refreshing = service.RefreshMyGuildAsync();
-        co_await refreshing;
-    }
+    // Or this card would offer it until the guild is told anew.
+    if (moon.ending == Ending::Done && service.myGuild.Get())
+        service.myGuild.Change([](auto& guild) { TakeReward(guild->stats); });
     veil.reset();
     if (!moon) co_return ToastPlayer(app, WordsFor(moon, "公会奖励领取失败！"));
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
