@@ -22,7 +22,7 @@ function(add_area name)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${area_LINKS} PRIVATE ${area_PRIVATE})
 
-    # The common standard headers are read once for all.
+    # The headers that most files need are read once for all.
     if(name STREQUAL core)
         target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Common.h)
     else()

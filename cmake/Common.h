@@ -20,3 +20,5 @@
 #include <unordered_map>
 #include <utility>
 #include <vector>
+
+#include "engine/core/App.h"

@@ -2,7 +2,6 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/rooms/TrapWounds.h"
 #include "tests/battle/enemies/Ring.h"

@@ -5,7 +5,6 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/DropLoot.h"
-#include "game/battle/rooms/Level.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 

@@ -8,7 +8,6 @@
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/People.h"
 
 using Ids = std::vector<std::int32_t>;
 

@@ -3,7 +3,6 @@
 #include <regex>
 #include <set>
 
-#include "engine/anim/Machine.h"
 #include "engine/core/Files.h"
 #include "engine/core/Words.h"
 #include "engine/screen/stage/Effect.h"

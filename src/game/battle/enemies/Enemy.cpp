@@ -9,7 +9,6 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
-#include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/DropLoot.h"
 #include "game/battle/rooms/Level.h"

@@ -12,7 +12,6 @@
 #include "game/battle/fighters/SilentHits.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
-#include "game/battle/rooms/Level.h"
 
 RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard)
     : Component(object),

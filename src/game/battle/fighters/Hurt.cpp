@@ -5,7 +5,6 @@
 
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/treasures/Treasures.h"
 

@@ -10,12 +10,10 @@
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/Suits.h"
 
 using enum ProjectileId;
 

@@ -5,7 +5,6 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/SeededRandom.h"
-#include "game/data/Data.h"
 
 static constexpr float height = 0.7f;
 static constexpr double growSeconds = 0.3, shrinkSeconds = 0.7;

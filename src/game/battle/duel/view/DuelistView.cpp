@@ -2,7 +2,6 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/rooms/Level.h"

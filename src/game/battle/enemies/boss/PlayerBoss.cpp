@@ -7,7 +7,6 @@
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Pets.h"
-#include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"

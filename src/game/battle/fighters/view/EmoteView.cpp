@@ -1,6 +1,5 @@
 #include "game/battle/fighters/view/EmoteView.h"
 
-#include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Fighters.h"

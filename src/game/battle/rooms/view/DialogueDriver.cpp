@@ -17,7 +17,6 @@
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 #include "game/data/Data.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
 

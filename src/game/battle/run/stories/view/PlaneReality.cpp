@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
 #include "engine/screen/stage/RunningEffect.h"
