@@ -10,7 +10,10 @@
 #include "game/data/GameDay.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] { SetMySeasonalRankInfo({}); });
+    app.Get<Api>().loggedOut.Listen(*this, [this] {
+        SetMySeasonalRankInfo({});
+        unheard.reset();
+    });
 }
 
 Task<bool> SeasonalRankService::LoadMySeasonalRank() {
@@ -52,12 +55,19 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     Task<Answer> sending = SendKeptReport();
     if (const Answer sent = co_await sending; !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
+    if (!IsPaidFor(enemy, revengeRecordId))
+        unheard = {enemy, revengeRecordId, status.Get().battle + 1};
     Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(
         enemy, revengeRecordId > 0, revengeRecordId, GetVersion());
     Outcome<SeasonalRankBossRsp> duel = co_await asking;
+    if (IsAnswered(duel)) unheard.reset();
     if (duel) SeasonalRankBattleToken = duel.data.token;
     if (duel.ending != Ending::Refused) app.Get<Account>().RenewSoon();  // it may have been paid
     co_return duel;
+}
+
+bool SeasonalRankService::IsPaidFor(int enemy, int revengeRecordId) const {
+    return unheard == Asked{enemy, revengeRecordId, status.Get().battle};
 }
 
 void SeasonalRankService::KeepReport(bool hasWon, ResultStateReq state) {

@@ -8,10 +8,12 @@
 #include "game/ranks/StartDuel.h"
 
 void Challenge(App& app, int userId, int revengeRecordId) {
-    const int today = app.Get<SeasonalRankService>().status.Get().battle;
+    const auto& season = app.Get<SeasonalRankService>();
+    const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
+    if (season.IsPaidFor(userId, revengeRecordId)) return start();
+    const int today = season.status.Get().battle;
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);
-    const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
     if (price == 0) return start();
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringContent = "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？";
