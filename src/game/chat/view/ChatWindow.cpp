@@ -102,6 +102,10 @@ void ChatWindow::Listen() {
         }
         if (isHere) im.SetConversationAsRead(list.conversationId);
     });
+    // It may have been written before this window was opened.
+    im.sent.Listen(*this, [this](const ChatMessage& message) {
+        if (ConversationOf(message) == list.conversationId) list.Add(message);
+    });
     im.conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
         if (std::ranges::count(changed, list.conversationId, &Conversation::conversationID) > 0)
             app.loop.Run(list, list.LookForFailed());
