@@ -120,16 +120,23 @@ Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
     if (!updated.WasDone()) ToastPlayer(app, WordsForUpdate(field, updated.message));
 }
 
+static bool Lacks(const std::optional<GuildDetail>& guild, int guildId, int memberId) {
+    const bool areKnown = guild && guild->guild.id == guildId && !guild->members.empty();
+    return areKnown && std::ranges::count(guild->members, memberId, &GuildMember::user) == 0;
+}
+
 Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
     const auto kick = [](GuildService& self, int guildId, int memberId) -> Task<bool> {
         const PlayerWaits waits(self.app);
         Task<Outcome<GuildResponse>> asking =
             self.app.Get<Api>().Ask<GuildKickMemberRequest>(guildId, memberId);
         const Outcome<GuildResponse> kicked = co_await asking;
-        const bool isGone = kicked && kicked.data.guild.id == guildId;
-        ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
         Task<> looking = self.RefreshMyGuildAsync();
         co_await looking;
+        // Only the answer may have been lost, or the member has left meanwhile.
+        const bool isGone =
+            kicked ? kicked.data.guild.id == guildId : Lacks(self.myGuild.Get(), guildId, memberId);
+        ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
         co_return isGone;
     };
     return Entrust(app.loop, *this, kick(*this, guildId, memberId));
