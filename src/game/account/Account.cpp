@@ -21,13 +21,19 @@ Account::Account(App& app)
 
 // --- deeds
 
+std::string Account::NameOf(std::string_view path, std::string_view form) {
+    return std::string(path).append("?").append(form);
+}
+
 // A deed whose answer was lost may have been done. Nobody shall pay again for what they do not see:
 // what the player goes by must still be so once the game server has told.
-Task<bool> Account::SeesTruth() {
+Task<bool> Account::SeesTruth(std::string deed) {
     if (!isInDoubt) co_return true;
     const StructMe seen = data.account.Get();
+    const auto entry = awaited.insert(awaited.end(), deed);
     Task<> renewing = Renew();
     co_await renewing;
+    awaited.erase(entry);
     co_return !isInDoubt && data.account.Get() == seen;
 }
 
@@ -68,7 +74,7 @@ void Account::End(Turn turn, const std::string& deed, const Player& player, Endi
         ++me.deeds;
     } else {
         if (ending != Ending::Refused) {
-            isInDoubt = true;
+            if (!std::exchange(isInDoubt, true)) unheard.clear();  // it was seen not to be done
             done.clear();
             unheard.push_back(deed);
             mayStillArrive = app.loop.clock.real + api.secondsAllowed;
@@ -118,8 +124,12 @@ void Account::Take(StructMe me) {
     isInDoubt = false;
     // Some of several may not have been done, and nobody knows which.
     const int counted = me.deeds - told.value_or(data.account.Get()).deeds;
-    if (counted > 0 && counted == std::ssize(unheard)) done = unheard;
-    unheard.clear();
+    if (counted > 0 && counted == std::ssize(unheard)) {
+        done = unheard;
+        if (std::ranges::find_first_of(done, awaited) == done.end())  // it was called a failure
+            ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
+    }
+    if (counted != 0 || app.loop.clock.real >= mayStillArrive) unheard.clear();
     me.dream.timeStamp = me.timestamp;
     Show(std::move(me));
 }

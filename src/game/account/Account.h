@@ -65,8 +65,8 @@ private:
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
         Outcome<typename Request::Data> outcome;
-        const std::string deed = std::string(Request::path) + '?' + records::ToForm(ask);
-        if (!shown && !co_await self.SeesTruth()) {
+        const std::string deed = NameOf(Request::path, records::ToForm(ask));
+        if (!shown && !co_await self.SeesTruth(deed)) {
             if (self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
             co_return outcome;
         }
@@ -79,14 +79,15 @@ private:
         self.End(turn, deed, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
         const bool isUnheard = !outcome && outcome.ending != Ending::Refused;
-        (void)co_await self.SeesTruth();  // before the player is told that it failed
+        (void)co_await self.SeesTruth(deed);  // before the player is told that it failed
         if (isUnheard && self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
         co_return outcome;
     }
     template <class Request>
     static constexpr Ending doneUnheard =
         std::is_same_v<typename Request::Data, Nothing> ? Ending::Answered : Ending::Done;
-    Task<bool> SeesTruth();
+    static std::string NameOf(std::string_view path, std::string_view form);
+    Task<bool> SeesTruth(std::string deed);
     bool WasDoneUnheard(const std::string& deed, const Player& player) const;
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
@@ -111,6 +112,7 @@ private:
     int begun = 0;                     // deeds
     std::vector<std::string> unheard;  // since the account was last taken over: path and form
     std::vector<std::string> done;     // those before, if all of them were
+    std::list<std::string> awaited;    // those whose callers will tell what has become of them
     int asked = 0, heard = 0;          // for the whole account
     double mayStillArrive = 0;         // until then, a request that nobody has answered
 };
