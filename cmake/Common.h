@@ -22,3 +22,6 @@
 #include <vector>
 
 #include "engine/core/App.h"
+#include "engine/net/Wire.h"
+#include "engine/records/Enum.h"
+#include "engine/records/Record.h"

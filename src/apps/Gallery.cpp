@@ -1,4 +1,5 @@
 #include "apps/CommandLine.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/AssetGroups.h"
 #include "engine/core/Share.h"
 #include "engine/screen/Window.h"

@@ -4,6 +4,7 @@
 #include "bench/Bars.h"
 #include "bench/Phone.h"
 #include "engine/anim/Animator.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/Share.h"
 #include "engine/screen/stage/Figure.h"
 #include "game/battle/fighters/Fighters.h"

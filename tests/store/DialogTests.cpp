@@ -1,6 +1,6 @@
 #include <ranges>
 
-#include "engine/anim/Machine.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/anim/Machines.h"
 #include "engine/core/Archive.h"
 
 bool Condition::Holds(float now) const {

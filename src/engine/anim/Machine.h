@@ -1,6 +1,4 @@
 #pragma once
-#include <filesystem>
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -116,19 +114,4 @@ struct Machine {  // shared by all actors of a kind
 
     int FindParameter(std::string_view name) const;  // -1 when the kind has none
     int FindState(std::string_view name) const;
-};
-
-// The machines of all actors, by name.
-class Machines {
-public:
-    explicit Machines(const std::filesystem::path& file);  // throws ContentError
-
-    const Machine& Get(const std::string& name) const;  // throws ContentError
-    const std::map<std::string, Machine>& All() const { return machines; }
-    const Hazard& GetHazard(const std::string& name) const;  // throws ContentError
-    const std::map<std::string, Hazard>& Hazards() const { return hazards; }
-
-private:
-    std::map<std::string, Machine> machines;
-    std::map<std::string, Hazard> hazards;
 };

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/anim/HazardText.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/Archive.h"
 #include "engine/core/Numbers.h"
 #include "engine/core/Words.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/anim/Machine.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/Archive.h"
 #include "engine/core/Words.h"
 #include "forge/Commands.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/anim/Machine.h"
+#include "engine/anim/Machines.h"
 #include "engine/core/Archive.h"
 #include "engine/core/Share.h"
 #include "engine/records/Json.h"

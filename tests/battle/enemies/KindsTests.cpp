@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/anim/Machines.h"
 #include "game/battle/enemies/Reach.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "battles/EmptyBattle.h"
+#include "engine/anim/Machines.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/enemies/view/EnemyLooks.h"

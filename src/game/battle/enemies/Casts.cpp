@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/anim/Machines.h"
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"

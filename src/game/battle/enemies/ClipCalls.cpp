@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/anim/Machines.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Muzzles.h"
 #include "game/battle/enemies/OddCalls.h"

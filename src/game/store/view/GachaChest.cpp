@@ -1,5 +1,6 @@
 #include "game/store/view/GachaChest.h"
 
+#include "engine/anim/Machines.h"
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"

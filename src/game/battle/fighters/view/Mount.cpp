@@ -1,5 +1,6 @@
 #include "game/battle/fighters/view/Mount.h"
 
+#include "engine/anim/Machines.h"
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/Character.h"

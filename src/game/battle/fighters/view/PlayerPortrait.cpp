@@ -1,5 +1,7 @@
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
+#include "engine/anim/Machines.h"
+
 static Animator* AddAnimator(Object& object) {
     const auto* machines = object.app.Find<Machines>();
     return machines ? &object.Add<Animator>(machines->Get("portrait")) : nullptr;

@@ -1,5 +1,6 @@
 #include "game/battle/rooms/view/PersonView.h"
 
+#include "engine/anim/Machines.h"
 #include "engine/screen/stage/Models.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/view/Gaze.h"

@@ -1,6 +1,7 @@
 #include "game/battle/run/stories/Story1.h"
 
 #include "engine/anim/Animator.h"
+#include "engine/anim/Machines.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"

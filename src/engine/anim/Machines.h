@@ -1,0 +1,20 @@
+#pragma once
+#include <filesystem>
+#include <map>
+
+#include "engine/anim/Machine.h"
+
+// The machines of all actors, by name.
+class Machines {
+public:
+    explicit Machines(const std::filesystem::path& file);  // throws ContentError
+
+    const Machine& Get(const std::string& name) const;  // throws ContentError
+    const std::map<std::string, Machine>& All() const { return machines; }
+    const Hazard& GetHazard(const std::string& name) const;  // throws ContentError
+    const std::map<std::string, Hazard>& Hazards() const { return hazards; }
+
+private:
+    std::map<std::string, Machine> machines;
+    std::map<std::string, Hazard> hazards;
+};
