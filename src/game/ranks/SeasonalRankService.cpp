@@ -55,8 +55,9 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     Task<Answer> sending = SendKeptReport();
     if (const Answer sent = co_await sending; !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
-    if (!IsPaidFor(enemy, revengeRecordId))
-        unheard = {enemy, revengeRecordId, status.Get().battle + 1};
+    const Duel wanted{enemy, revengeRecordId};
+    if (PaidDuel() != wanted) unheardNumber = status.Get().battle + 1;
+    unheard = wanted;
     Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(
         enemy, revengeRecordId > 0, revengeRecordId, GetVersion());
     Outcome<SeasonalRankBossRsp> duel = co_await asking;
@@ -66,8 +67,13 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     co_return duel;
 }
 
-bool SeasonalRankService::IsPaidFor(int enemy, int revengeRecordId) const {
-    return unheard == Asked{enemy, revengeRecordId, status.Get().battle};
+std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
+    return status.Get().battle == unheardNumber ? unheard : std::nullopt;
+}
+
+Task<Outcome<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
+    unheard.reset();
+    return app.Get<Api>().Ask<LoadSeasonalRanksMatchedRequest>();
 }
 
 void SeasonalRankService::KeepReport(bool hasWon, ResultStateReq state) {

@@ -34,8 +34,15 @@ public:
     // it makes good for that. It has its price, whether or not it is played.
     Task<Outcome<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::string SeasonalRankBattleToken;  // of the latest duel
-    // It has counted, though its answer never came. The game server gives it again for nothing.
-    bool IsPaidFor(int enemy, int revengeRecordId) const;
+
+    // One that has counted, though its answer never came. The game server gives it again for
+    // nothing, until the player looks for other opponents.
+    struct Duel {
+        int enemy, revengeRecordId;
+        bool operator==(const Duel&) const = default;
+    };
+    std::optional<Duel> PaidDuel() const;
+    Task<Outcome<SeasonalRankEnemyRsp>> FindOpponents();
 
     // How a duel has ended stays on this phone until the game server has answered to it, be it
     // after a restart. Whatever needs the player's standing sends it first.
@@ -49,10 +56,6 @@ private:
 
     App& app;
     Answer answered{.ending = Ending::Refused};
-
-    struct Asked {
-        int enemy, revengeRecordId, number;  // among the day's duels
-        bool operator==(const Asked&) const = default;
-    };
-    std::optional<Asked> unheard;
+    std::optional<Duel> unheard;
+    int unheardNumber = 0;  // among the day's duels
 };

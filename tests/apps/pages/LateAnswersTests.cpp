@@ -328,8 +328,14 @@ TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first an
     losing = {StartSeasonalRankMatchRequest::path};
     const auto starting = season.StartSeasonalRankMatch(enemy, 0);
     WaitUntil([&] { return season.status.Get().battle == duelsEachDay; });
-    Challenge(app, enemy);
-    WaitFor("BattleScene");
+    SUBCASE("at the second tap") {
+        Challenge(app, enemy);
+        WaitFor("BattleScene");
+    }
+    SUBCASE("but no other is free once new opponents were looked for") {
+        const auto finding = season.FindOpponents();
+        CHECK(!season.PaidDuel());
+    }
 }
 
 TEST_CASE_FIXTURE(AtHome, "who is searched for twice before any answer is listed once") {

@@ -10,7 +10,7 @@
 void Challenge(App& app, int userId, int revengeRecordId) {
     const auto& season = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
-    if (season.IsPaidFor(userId, revengeRecordId)) return start();
+    if (season.PaidDuel() == SeasonalRankService::Duel{userId, revengeRecordId}) return start();
     const int today = season.status.Get().battle;
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);

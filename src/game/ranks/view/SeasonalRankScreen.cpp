@@ -61,7 +61,7 @@ PlayerBoard::PlayerBoard(Object& object, bool isGroup)
       season(app.Get<SeasonalRankService>()),
       isGroup(isGroup),
       pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })),
-      hint(rect.AddChild("hint").Place(43, 6, 0, 6)) {
+      hint(rect.AddChild("hint").Place(43, 6, 2, 6)) {
     const auto& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
     hint.Add<Label>("还没有人上榜", ui.Font(15, UiKit::faded, Align::Centre));
@@ -140,6 +140,7 @@ SeasonalRankInfo SeasonalRankScreen::Mine() const {
 void SeasonalRankScreen::ShowButton() {
     const int today = season.status.Get().battle, price = GetStarCostByBattleTimes(today);
     if (DaysLeft() < 1) return ShowSeasonButton(navigationBar, "赛季已结束", false);
+    if (season.PaidDuel()) return ShowSeasonButton(navigationBar, "开始排位", true);
     if (today >= duelsEachDay) return ShowSeasonButton(navigationBar, "今天已达上限", false);
     const std::string left = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
                                        : "(" + std::to_string(freeDuelsEachDay - today) + "/" +
@@ -148,10 +149,12 @@ void SeasonalRankScreen::ShowButton() {
 }
 
 Task<> SeasonalRankScreen::FindOpponents() {
-    if (DaysLeft() < 1 || season.status.Get().battle >= duelsEachDay) co_return;
+    if (DaysLeft() < 1) co_return;
+    if (const auto paid = season.PaidDuel())
+        co_return Challenge(app, paid->enemy, paid->revengeRecordId);
+    if (season.status.Get().battle >= duelsEachDay) co_return;
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<SeasonalRankEnemyRsp>> asking =
-        app.Get<Api>().Ask<LoadSeasonalRanksMatchedRequest>();
+    Task<Outcome<SeasonalRankEnemyRsp>> asking = season.FindOpponents();
     const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
     veil.reset();
     if (!found) co_return ToastPlayer(app, noNetwork);
