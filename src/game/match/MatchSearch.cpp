@@ -138,8 +138,10 @@ Task<> MatchSearch::WaitForMatch() {
         const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
         if (!isLost && (!ticket || status == "error")) break;
         if (ticket) heardAt = now;
-        if (status == "created" && friendDueAt && !invites.HasPaired())
-            break;  // nobody to wait for
+        if (status == "created" && friendDueAt && !invites.HasPaired()) {
+            end = {.words = nullptr};  // the player has been told that the friend has left
+            co_return;
+        }
         if (status == "created" && isOverdue) {
             co_await DeleteTicket(api, ticketId);  // or it opens a battle that nobody enters
             end = {.words = "好友还在战斗中……"};

@@ -61,7 +61,7 @@ void MatchmakingService::End(const MatchSearch::End& end) {
     if (end.battle) return app.loop.Run(*this, Enter(*end.battle));
     if (end.isFriendGone) invites.OnInvitedFriendQuit(invites.GetInviteId());
     CancelMatchmakingAsync();
-    ToastPlayer(app, end.words);
+    if (end.words) ToastPlayer(app, end.words);
 }
 
 Task<> MatchmakingService::Enter(MatchStruct battle) {
