@@ -132,11 +132,12 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
             self.app.Get<Api>().Ask<GuildKickMemberRequest>(guildId, memberId);
         const Outcome<GuildResponse> kicked = co_await asking;
         Task<> looking = self.RefreshMyGuildAsync();
-        co_await looking;
         // Only the answer may have been lost, or the member has left meanwhile.
+        if (!kicked) co_await looking;
         const bool isGone =
             kicked ? kicked.data.guild.id == guildId : Lacks(self.myGuild.Get(), guildId, memberId);
         ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
+        if (kicked) co_await looking;
         co_return isGone;
     };
     return Entrust(app.loop, *this, kick(*this, guildId, memberId));
