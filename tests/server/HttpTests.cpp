@@ -215,8 +215,10 @@ TEST_CASE(
         }
     }
     std::mt19937 chance(1);
-    int sent = 0, confirmed = 0, refused = 0, keptThoughRefused = 0;
-    for (int round = 0; round < 30; ++round) {
+    int sent = 0, confirmed = 0, refused = 0, keptThoughRefused = 0, round = 0;
+    // On a busy machine a server does less before it is killed: then there are more rounds.
+    const auto isEnough = [&] { return round >= 30 && confirmed > 500 && refused > 50; };
+    for (; !isEnough() && round < 600; ++round) {
         const rlim_t disk = round % 3 == 0 ? chance() % 1'000'000 : RLIM_INFINITY;
         const ServerProcess server(folder.path, settings, 5'000 + chance() % 60'000, disk);
         std::deque<Connection> phones;
@@ -257,7 +259,6 @@ TEST_CASE(
         }
     }
     INFO(confirmed, " confirmed, ", refused, " refused, of these in the file ", keptThoughRefused);
-    CHECK(keptThoughRefused <= 10);  // one a full disk at most
-    CHECK(confirmed > 500);
-    CHECK(refused > 50);
+    CHECK(keptThoughRefused <= (round + 2) / 3);  // one a full disk at most
+    CHECK(isEnough());
 }
