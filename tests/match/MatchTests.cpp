@@ -342,6 +342,12 @@ static void Invite(Visitor& ann, Visitor& bob, TeamPlayMode mode) {
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.invited.Get().has_value(); }));
 }
 
+static void TeamUp(Visitor& ann, Visitor& bob) {
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+}
+
 TEST_CASE("two friends make a team and play battle after battle") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
@@ -411,9 +417,7 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
         }
 
     // The same holds for the way into a battle.
-    Invite(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.invited.Get());
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    TeamUp(ann, bob);
     for (const char* path : {"/api/team/start", "/api/room/get/v4"})
         line.next[path] = Fate::LosesAnswer;
     ann.service->TeamAsync(TeamPlayMode::PVE);
@@ -469,9 +473,7 @@ TEST_CASE("who starts while the friend is in another battle is told so, and is f
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.invited.Get());
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    TeamUp(ann, bob);
     {
         const BattleAhead ahead(ann.app);  // so she misses his start
         bob.service->TeamAsync(TeamPlayMode::PVE);
@@ -492,9 +494,7 @@ TEST_CASE("no duel is asked for once a friend has joined, though it was chosen b
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.invited.Get());
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    TeamUp(ann, bob);
     CHECK(StartDuel(ann.app, bob.data.me->userId).Done());
     CHECK(ann.screen.toasts.back() == "组队中不能玩排位赛……");
 }
@@ -533,9 +533,7 @@ TEST_CASE("a friend whose phone has gone silent ends the team, not the search") 
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.invited.Get());
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+    TeamUp(ann, bob);
     world.server.MoveClock(70);
     world.server.notices.Expire();
     ann.service->TeamAsync(TeamPlayMode::PVE);
