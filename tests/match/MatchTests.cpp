@@ -56,11 +56,12 @@ static bool HasMet(const Visitor& visitor) {
 static bool PlayUntil(std::initializer_list<Visitor*> visitors, std::function<bool()> due) {
     using namespace std::chrono;
     const auto end = steady_clock::now() + seconds(20);
-    while (!due() && steady_clock::now() < end) {
+    while (!due()) {
+        if (steady_clock::now() >= end) return false;
         for (Visitor* visitor : visitors) visitor->Frame();
         std::this_thread::sleep_for(milliseconds(4));
     }
-    return due();
+    return true;
 }
 
 TEST_CASE("two players who look for company meet in a battle") {
@@ -76,15 +77,15 @@ TEST_CASE("two players who look for company meet in a battle") {
 
     // The room is theirs, and each has a secret of its own.
     const std::string room = ann.app.Get<MatchData>().info.matchRoomId;
-    const GetRoomRequest ask{.matchRoomId = room};
     PhonePlayer eve(world, "eve");
+    const GetRoomRequest ask{.matchRoomId = room};
     CHECK(eve.Await(eve.api.PostAsync(ask)).message == "NoSuchRoom");
     CHECK(ann.app.Get<MatchData>().info.secret != bob.app.Get<MatchData>().info.secret);
 
     // It ends with them.
     for (Visitor* visitor : {&ann, &bob}) visitor->app.Get<BattleNetClient>().ForceQuit();
     REQUIRE(PlayUntil({&ann, &bob}, [&] {
-        return !eve.Await(eve.api.PostAsync(ask)) && !ann.Await(ann.api.PostAsync(ask));
+        return !world.server.matches.FindRoom(room, ann.data.me->userId);
     }));
 }
 
