@@ -430,6 +430,27 @@ TEST_CASE("players are where they can have walked, and a silent line takes nothi
     CHECK(gap() < 0.1f);
 }
 
+TEST_CASE("a companion walks evenly, though the line loses something now and then") {
+    constexpr int frames = 3600;
+    Battle battle({.delay = 0.15, .jitter = 0.05, .loss = 0.03}, 1, {.bots = false});
+    Peer& client = battle.Join(1);
+    const Peer& watcher = battle.Join(2);
+    battle.Run(3);
+    Player &me = *client.Me(), &seen = *watcher.app.Get<Fighters>().P1;
+    const NavMesh& ground = client.app.Get<Fighters>().level->ground;
+    const float step = me.attribute.final.speed / 60;
+    int halts = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+        const glm::vec3 before = seen.transform.position, place = me.transform.position;
+        const float angle = static_cast<float>(frame) * step / 2;  // around a circle
+        const glm::vec3 way(std::cos(angle), 0, std::sin(angle));
+        me.transform.position = ground.Walk(place, place + step * way);
+        battle.Run(Clock::step);
+        halts += glm::distance(seen.transform.position, before) < 0.3f * step;
+    }
+    CHECK(halts < frames / 50);
+}
+
 TEST_CASE("nobody walks through walls or out of the room, whatever a client says") {
     Battle battle({.delay = 0.05}, 1, {.bots = false});
     Peer& client = battle.Join(1);
