@@ -41,7 +41,6 @@ function(add_area_tests)
     target_compile_options(${name}-tests PRIVATE -Og -Wno-maybe-uninitialized)
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name}-tests PRIVATE test-main ${tests_LINKS})
-    target_compile_definitions(${name}-tests PRIVATE SHARE="${share}" SOURCES="${CMAKE_SOURCE_DIR}")
     add_test(NAME ${name} COMMAND ${name}-tests)
 endfunction()
 

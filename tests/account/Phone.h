@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/core/Settings.h"
+#include "engine/core/Share.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
@@ -14,7 +15,7 @@
 #include "tests/TestFolder.h"
 
 inline const Tables& AllTables() {
-    static const Tables tables(SHARE);
+    static const Tables tables(ShareFolder());
     return tables;
 }
 

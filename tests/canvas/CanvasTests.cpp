@@ -4,8 +4,10 @@
 #include <fstream>
 #include <random>
 
+#include "engine/core/Share.h"
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/TableView.h"
+#include "tests/SourceFolder.h"
 #include "tests/canvas/Phone.h"
 
 TEST_CASE("a rectangle keeps to the edges by which it was placed") {
@@ -310,7 +312,7 @@ TEST_CASE_FIXTURE(Phone, "a hundred pages leave nothing behind") {
 TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small") {
     App app;
     auto& window = app.Provide<Window>(app, Window::Settings{"", {540, 960}, true});
-    auto& assets = app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log);
+    auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     const int before = LiveGlObjects();
     {
@@ -330,8 +332,9 @@ TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small"
 TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
     std::map<char32_t, std::string> missing;
     std::vector<ShapedGlyph> glyphs;
-    for (const char* folder : {SOURCES "/src", SOURCES "/content"})
-        for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+    for (const char* folder : {"src", "content"})
+        for (const auto& file :
+             std::filesystem::recursive_directory_iterator(SourceFolder() / folder)) {
             if (!file.is_regular_file()) continue;
             std::ifstream stream(file.path());
             const std::string bytes{std::istreambuf_iterator<char>(stream), {}};

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/AssetGroups.h"
+#include "engine/core/Share.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
@@ -8,7 +9,7 @@
 struct Phone {
     explicit Phone(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
-        app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log)
+        app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log)
             .InitDependenceTextureAndFont();
         canvas = &app.Provide<Canvas>(app);
     }

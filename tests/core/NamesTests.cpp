@@ -5,6 +5,8 @@
 #include <map>
 #include <regex>
 
+#include "tests/SourceFolder.h"
+
 namespace fs = std::filesystem;
 
 // The types that a file shows to others, or would if anyone looked.
@@ -25,7 +27,7 @@ static std::vector<std::string> TypesIn(const fs::path& file) {
 // The linker takes the functions of one for those of the other, and memory breaks without a word.
 TEST_CASE("no two types that one program may have share a name") {
     std::map<std::string, fs::path> owners;
-    for (const auto& entry : fs::recursive_directory_iterator(SOURCES "/src")) {
+    for (const auto& entry : fs::recursive_directory_iterator(SourceFolder() / "src")) {
         const fs::path& file = entry.path();
         if (!entry.is_regular_file() || file.parent_path().filename() == "apps") continue;
         for (const std::string& type : TypesIn(file)) {

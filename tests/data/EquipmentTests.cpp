@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
@@ -43,7 +44,7 @@ TEST_CASE("attributes are scaled, added up and read") {
         CHECK(wrapper.Pairs()[i].value == expected[i].second);
     }
 
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     const struct {
         int key;
         float value;
@@ -94,7 +95,7 @@ static LookItem Isil(ItemType type, int count) {
 
 TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
     using enum ItemType;
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     StructUser me;
     const std::vector<LookItem> pieces{Isil(HEAD, 5), Isil(TOP, 11), Isil(BOTTOM, 3),
                                        Isil(WEAPON, 47), Isil(PET, 9)};  // levels 9, 12, 8, 30, 11
@@ -121,7 +122,7 @@ TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
 }
 
 TEST_CASE("each loadout has its own places and gems") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     std::vector<StructItem> items{
         {.itemId = 1, .type = ItemType::TOP, .position = 1, .positionC = 1, .gems = {3}},
         {.itemId = 17, .type = ItemType::TOP, .position = 8, .positionB = 1, .gemsC = {5, 0}},
@@ -160,7 +161,7 @@ TEST_CASE("each loadout has its own places and gems") {
 }
 
 TEST_CASE("what a player brings into battle") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     StructUser user;
     Attribute attribute;
     attribute.original = GetPlayerAttributes(tables, user);

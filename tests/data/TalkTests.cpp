@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/core/Logger.h"
+#include "engine/core/Share.h"
 #include "game/data/DialogueRunner.h"
 #include "game/data/People.h"
 #include "tests/TestFolder.h"
@@ -34,7 +35,7 @@ struct Talks {
         }
     }
 
-    const Dialogues dialogues{std::filesystem::path(SHARE) / "Dialogues"};
+    const Dialogues dialogues{ShareFolder() / "Dialogues"};
     std::set<std::string> done;
     DialogueRunner runner{dialogues, [this](const auto& words) { done.insert(words[1]); }};
     double visit;

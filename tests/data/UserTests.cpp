@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "engine/records/Json.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
@@ -9,7 +10,7 @@
 #include "game/data/UserData.h"
 
 TEST_CASE("the game server's player becomes the game's") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     StructUserRaw raw = records::FromJson<StructUserRaw>(R"({
         "Profile": {"User": 7, "Medal": 12, "Image2": "b.jpg", "Gender": 2, "Eye": 5, "City": 4403},
         "item": [{"ItemId": 17, "Type": 3, "Position": 3, "Gems": [5]}],
@@ -42,7 +43,7 @@ TEST_CASE("the game server's player becomes the game's") {
 }
 
 TEST_CASE("an account shows, and who watches hears of what has changed") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     const struct : Tracked {
     } watcher;
     Data data;

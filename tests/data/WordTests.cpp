@@ -3,13 +3,15 @@
 #include <sstream>
 
 #include "engine/core/Files.h"
+#include "engine/core/Share.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
+#include "tests/SourceFolder.h"
 
 namespace fs = std::filesystem;
 
 static const SensitiveWords& Shipped() {
-    static const SensitiveWords words(Tables(SHARE).GetSensitiveWords());
+    static const SensitiveWords words(Tables(ShareFolder()).GetSensitiveWords());
     return words;
 }
 
@@ -25,7 +27,7 @@ TEST_CASE("the list bars what moderators want barred, and the usual ways around 
 }
 
 TEST_CASE("the list leaves alone how players call themselves and talk") {
-    std::istringstream names(GetFileContent(SOURCES "/tests/data/OrdinaryNames.txt"));
+    std::istringstream names(GetFileContent(SourceFolder() / "tests/data/OrdinaryNames.txt"));
     int count = 0;
     for (std::string name; names >> name; ++count) {
         CAPTURE(name);
@@ -36,8 +38,8 @@ TEST_CASE("the list leaves alone how players call themselves and talk") {
 
 // In sources, only texts for players are Chinese. The agreement must name what it forbids.
 TEST_CASE("the list leaves alone all texts of the game") {
-    for (const char* folder : {"/src/game", "/content/tables", "/content/dialogues"})
-        for (const auto& file : fs::recursive_directory_iterator(SOURCES + std::string(folder))) {
+    for (const char* folder : {"src/game", "content/tables", "content/dialogues"})
+        for (const auto& file : fs::recursive_directory_iterator(SourceFolder() / folder)) {
             if (!file.is_regular_file() || file.path().filename() == "Sensi.txt") continue;
             std::istringstream text(GetFileContent(file.path()));
             for (std::string line; std::getline(text, line);) {

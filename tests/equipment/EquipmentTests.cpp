@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
 #include "game/equipment/Comparison.h"
@@ -13,7 +14,7 @@ static std::vector<std::string> Names(const std::vector<LookItem>& items) {
 }
 
 TEST_CASE("pieces by suit or by place, gems by quality") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     const auto suitOf = [&](ItemType type, int id) { return tables.GetLook(id, type)->set; };
     REQUIRE(suitOf(ItemType::HEAD, 3) == suitOf(ItemType::WEAPON, 3));
     REQUIRE(suitOf(ItemType::TOP, 17) > suitOf(ItemType::HEAD, 3));
@@ -38,7 +39,7 @@ TEST_CASE("pieces by suit or by place, gems by quality") {
 }
 
 TEST_CASE("a piece beside the one that is worn") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     const LookItem plain{.id = 1, .count = 1, .typeItem = ItemType::TOP, .quality = 1};
     LookItem grown = plain;
     grown.count = 4193;
@@ -62,7 +63,7 @@ TEST_CASE("a piece beside the one that is worn") {
 }
 
 TEST_CASE("better pieces are found, but none that would break a suit at work") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     StructUser user;
     const auto piece = [&](ItemType type, int id, int count) {
         return WithQuality(tables, {.id = id, .count = count, .typeItem = type});

@@ -1,6 +1,7 @@
 #include <GLES3/gl3.h>
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/home/view/Notification.h"
@@ -60,8 +61,7 @@ TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
     ShowLoading(app);
-    window.pressed.Emit(
-        {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
+    window.pressed.Emit({.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
     CHECK(sheet.confirmed == 0);  // it is on its way already
     HideLoading(app);
     Play(1);
@@ -230,7 +230,7 @@ TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and th
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is explained") {
-    app.Provide<Tables>(SHARE);
+    app.Provide<Tables>(ShareFolder());
     app.log.enable = false;
     std::string commands;
     const auto tap = [&](const std::string& link) {

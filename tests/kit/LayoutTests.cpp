@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "engine/core/WorldTime.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/ActionSheet.h"
@@ -237,7 +238,7 @@ float PreferredHeight(const Object& shown, std::initializer_list<const char*> pa
 }  // namespace
 
 TEST_CASE("everything stands where it should, on a small, a tall and a wide screen") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {1080, 2400}, {1536, 2048}})
         for (const Layout& layout : Layouts()) {
             GamePhone phone(size);

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "engine/net/NetSession.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/battle/fighters/Fighters.h"
@@ -24,7 +25,7 @@ struct Visitor : PhonePlayer {
     Visitor(World& world, const std::string& name, HttpPort* line = nullptr)
         : PhonePlayer(world, name, line) {
         app.Provide<Settings>(world.settings);
-        static const BattleContent content(AllTables(), SHARE);
+        static const BattleContent content(AllTables(), ShareFolder());
         ProvideBattles(app, content);
         scenes.Register("LoadScene", [this](Object&) {
             scenes.isLoading = false;
@@ -84,9 +85,8 @@ TEST_CASE("two players who look for company meet in a battle") {
 
     // It ends with them.
     for (Visitor* visitor : {&ann, &bob}) visitor->app.Get<BattleNetClient>().ForceQuit();
-    REQUIRE(PlayUntil({&ann, &bob}, [&] {
-        return !world.server.matches.FindRoom(room, ann.data.me->userId);
-    }));
+    REQUIRE(PlayUntil({&ann, &bob},
+                      [&] { return !world.server.matches.FindRoom(room, ann.data.me->userId); }));
 }
 
 TEST_CASE("what is paid for during a battle is told after it") {

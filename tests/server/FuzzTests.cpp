@@ -3,14 +3,14 @@
 
 #include "server/Areas.h"
 #include "tests/Mutate.h"
+#include "tests/SourceFolder.h"
 #include "tests/server/World.h"
 
 // Every name that a request may have.
 static std::vector<std::string> FieldNames() {
     std::set<std::string> names;
     const std::regex record(R"(RECORD\(\w+,([^)]*)\))"), name(R"(\w+)");
-    const std::filesystem::path requests =
-        std::filesystem::path(SOURCES) / "src/game/account/requests";
+    const std::filesystem::path requests = SourceFolder() / "src/game/account/requests";
     for (const auto& entry : std::filesystem::directory_iterator(requests)) {
         std::ostringstream text;
         text << std::ifstream(entry.path()).rdbuf();

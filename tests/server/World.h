@@ -4,13 +4,14 @@
 
 #include <ctime>
 
+#include "engine/core/Share.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "server/Endpoint.h"
 #include "tests/TestFolder.h"
 
 inline const Tables& ShippedTables() {
-    static const Tables tables(SHARE, true);
+    static const Tables tables(ShareFolder(), true);
     return tables;
 }
 

@@ -5,11 +5,13 @@
 #include <sstream>
 
 #include "engine/core/Archive.h"
+#include "engine/core/Share.h"
 #include "engine/core/Words.h"
 #include "engine/screen/sound/OggFile.h"
 #include "forge/Commands.h"
 #include "forge/sounds/Loudness.h"
 #include "forge/sounds/SoundFile.h"
+#include "tests/SourceFolder.h"
 #include "tests/TestFolder.h"
 
 namespace {
@@ -53,7 +55,7 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
     int sounds = 0, tracks = 0;
     for (const char* group :
          {"sfx", "sfx_battle", "music1", "music2", "music3", "music4", "music5"}) {
-        const Archive archive(std::filesystem::path(SHARE) / "AssetBundles" / group);
+        const Archive archive(ShareFolder() / "AssetBundles" / group);
         for (const Archive::Entry& entry : archive.Entries()) {
             const std::string_view name = entry.name;
             CAPTURE(name);
@@ -65,7 +67,7 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
                 ++tracks;
                 const std::string loop = std::string(name) + ".loop";
                 CheckMusic(wave, file.Comment(),
-                           std::filesystem::exists(SOURCES "/content/handmade/" + loop));
+                           std::filesystem::exists(SourceFolder() / "content/handmade" / loop));
             } else {
                 ++sounds;
                 CHECK(LoudestMoment(wave) == doctest::Approx(-14).epsilon(0.3));

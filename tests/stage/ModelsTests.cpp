@@ -2,6 +2,7 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/core/Share.h"
 #include "engine/screen/stage/Pose.h"
 
 // What the game builds on in every model, made by text or by hand.
@@ -38,7 +39,7 @@ TEST_CASE("every model keeps the rules") {
     };
     int models = 0;
     for (const char* group : {"look", "character", "environment", "vfx"}) {
-        const Archive archive(SHARE "/AssetBundles/" + std::string(group));
+        const Archive archive(ShareFolder() / "AssetBundles" / group);
         for (const Archive::Entry& entry : archive.Entries()) {
             if (!entry.name.starts_with("model/")) continue;
             ++models;
@@ -50,7 +51,7 @@ TEST_CASE("every model keeps the rules") {
 }
 
 TEST_CASE("a broken model is a fault of the content") {
-    const Archive archive(SHARE "/AssetBundles/look");
+    const Archive archive(ShareFolder() / "AssetBundles/look");
     const ByteView whole = *archive.Find("model/Head12");
     CHECK_THROWS_AS(ReadModel(whole.first(10)), ContentError);
     CHECK_THROWS_AS(ReadModel(whole.first(whole.size() / 2)), ContentError);

@@ -13,12 +13,12 @@ namespace {
 struct Theatre {
     Theatre()
         : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .offscreen = true})),
-          assets(app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log)) {
+          assets(app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log)) {
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
         app.Provide<Models>(assets);
-        const Palette palette(SHARE "/Palette.txt");
-        app.Provide<Effects>(SHARE "/Effects.txt", palette);
+        const Palette palette(ShareFolder() / "Palette.txt");
+        app.Provide<Effects>(ShareFolder() / "Effects.txt", palette);
     }
 
     Stage& Open() {

@@ -5,6 +5,7 @@
 #include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
+#include "tests/SourceFolder.h"
 #include "tests/account/Phone.h"
 #include "tests/web/CannedServer.h"
 
@@ -63,7 +64,7 @@ TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart fro
         std::string calls;
     } sdk;
     app.log.enable = false;
-    app.Provide<Settings>(SOURCES "/content/Settings.txt", "");
+    app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
     app.Provide<PushClient>(app, sdk);
     auto& analytics = app.Provide<Analytics>(app, sdk);
     platform.host = [&](const PlatformMessage& message) {

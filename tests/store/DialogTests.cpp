@@ -2,6 +2,7 @@
 
 #include "engine/anim/Machines.h"
 #include "engine/core/Settings.h"
+#include "engine/core/Share.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
@@ -97,7 +98,7 @@ struct Shop : GamePhone {
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
     Account& account = app.Provide<Account>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
-    Machines& machines = app.Provide<Machines>(SHARE "/Machines.txt");
+    Machines& machines = app.Provide<Machines>(ShareFolder() / "Machines.txt");
 };
 
 }  // namespace

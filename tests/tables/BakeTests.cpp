@@ -6,6 +6,7 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "forge/Commands.h"
+#include "tests/SourceFolder.h"
 #include "tests/TestFolder.h"
 
 namespace fs = std::filesystem;
@@ -18,7 +19,7 @@ struct Slip {
 static std::string FaultOf(const Slip& slip, const std::string& kind,
                            void (*bake)(const Arguments&), Arguments more) {
     const TestFolder folder;
-    fs::copy(fs::path(SOURCES) / "content" / kind, folder.path / kind);
+    fs::copy(SourceFolder() / "content" / kind, folder.path / kind);
     std::string text = GetFileContent(folder.path / kind / slip.file);
     const std::size_t at = text.find(slip.written);
     REQUIRE(at != text.npos);
@@ -55,7 +56,7 @@ TEST_CASE("a slip in a table is named by file, line and column") {
     };
     for (const Slip& slip : slips) {
         const std::string fault =
-            FaultOf(slip, "tables", BakeTables, {SOURCES "/content/grids/PassGrids.txt"});
+            FaultOf(slip, "tables", BakeTables, {SourceFolder() / "content/grids/PassGrids.txt"});
         CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
     }
 }
@@ -84,8 +85,8 @@ TEST_CASE("what a machine names and nobody has is found by file and line") {
         {"", "from widePoint", "from farPoint", "no muzzle farPoint"},
         {"", "then Vertical", "then Chop", "no skill Chop"},
     };
-    const std::string effects = SOURCES "/content/effects/effects.txt";
-    const std::string text = GetFileContent(SOURCES "/content/looks/machines.txt");
+    const std::string effects = SourceFolder() / "content/effects/effects.txt";
+    const std::string text = GetFileContent(SourceFolder() / "content/looks/machines.txt");
     for (const Slip& slip : slips) {
         const TestFolder folder;
         std::string wrong = text;

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/battle/rooms/view/StageServices.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
@@ -16,7 +17,7 @@ static ScrollView* FindList(Object& object) {
 TEST_CASE("a look that was not saved is not worn, however its editor ends") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
-    phone.app.Provide<Tables>(SHARE);
+    phone.app.Provide<Tables>(ShareFolder());
     ProvideStage(phone.app);
     auto& data = phone.app.Provide<Data>();
     data.me = std::make_shared<StructUser>();

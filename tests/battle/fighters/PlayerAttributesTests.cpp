@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Rounding.h"
+#include "engine/core/Share.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Looks.h"
 #include "game/data/StructUser.h"
@@ -8,7 +9,7 @@
 namespace {
 
 const Tables& AllTables() {
-    static const Tables tables(SHARE);
+    static const Tables tables(ShareFolder());
     return tables;
 }
 

@@ -3,11 +3,12 @@
 #include <limits>
 
 #include "engine/core/Archive.h"
+#include "engine/core/Share.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "tests/TestFolder.h"
 
 TEST_CASE("a room that a map does not have becomes one that it has") {
-    const PassGrids grids(SHARE "/PassGrids.txt");
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
     constexpr int most = std::numeric_limits<int>::max(), least = std::numeric_limits<int>::min();
     struct {
         int map, count, instead;

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/TerrainMain.h"
@@ -8,12 +9,12 @@
 namespace {
 
 const PassGrids& Grids() {
-    static const PassGrids grids(SHARE "/PassGrids.txt");
+    static const PassGrids grids(ShareFolder() / "PassGrids.txt");
     return grids;
 }
 
 const RoomPieces& Pieces() {
-    static const RoomPieces pieces(SHARE "/RoomPieces.txt");
+    static const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
     return pieces;
 }
 
@@ -21,7 +22,7 @@ const RoomPieces& Pieces() {
 
 // Whatever looks are drawn.
 TEST_CASE("in every room the starts, enemies on foot, people and the door are joined") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     for (const auto& [map, rooms] : Grids().Maps())
         for (const auto& [id, grid] : rooms)
             for (int seed : {0, 49, 99}) {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"
@@ -7,7 +8,7 @@
 TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
-    for (const StandingPiece& piece : PlanRoom({Tables(SHARE), 3, 1, grid})) {
+    for (const StandingPiece& piece : PlanRoom({Tables(ShareFolder()), 3, 1, grid})) {
         if (!piece.name.starts_with("Level")) continue;
         walls += std::to_string(piece.x) + "," + std::to_string(piece.y) + ":" +
                  std::to_string(int(piece.yaw)) + " " + piece.name + "\n";
@@ -24,10 +25,10 @@ TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
 }
 
 TEST_CASE("the outer two of the four kings hover beyond the hall's corners") {
-    const PassGrid hall = *PassGrids(SHARE "/PassGrids.txt").SetArea(2, 39);
-    const RoomPieces pieces(SHARE "/RoomPieces.txt");
+    const PassGrid hall = *PassGrids(ShareFolder() / "PassGrids.txt").SetArea(2, 39);
+    const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> grounds;
-    for (const StandingPiece& piece : PlanRoom({Tables(SHARE), 2, 39, hall})) {
+    for (const StandingPiece& piece : PlanRoom({Tables(ShareFolder()), 2, 39, hall})) {
         if (!piece.name.starts_with("PlaneDotNav")) continue;
         const std::vector<glm::vec2>& corners = pieces.Find(piece.name)->grounds.at(0).corners;
         const glm::vec2 middle = (corners[0] + corners[2]) / 2.0f;

@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/core/Share.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/rooms/TerrainMain.h"
 
 namespace {
 
 struct Content {
-    const Tables tables{SHARE};
-    const PassGrids grids{SHARE "/PassGrids.txt"};
+    const Tables tables{ShareFolder()};
+    const PassGrids grids{ShareFolder() / "PassGrids.txt"};
 
     TerrainType TypeOf(int map, int id) const {
         return std::ranges::find(tables.GetTerrain(map), id, &TerrainData::id)->type;

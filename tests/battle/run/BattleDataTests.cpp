@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/App.h"
+#include "engine/core/Share.h"
 #include "engine/core/Storage.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleServices.h"
@@ -9,8 +10,8 @@
 namespace {
 
 const BattleContent& Content() {
-    static const Tables tables(SHARE);
-    static const BattleContent content(tables, SHARE);
+    static const Tables tables(ShareFolder());
+    static const BattleContent content(tables, ShareFolder());
     return content;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/Share.h"
 #include "game/battle/run/NetRandom.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
@@ -9,7 +10,7 @@
 using Numbers = std::vector<std::int32_t>;
 
 static const Tables& AllTables() {
-    static const Tables tables(SHARE);
+    static const Tables tables(ShareFolder());
     return tables;
 }
 

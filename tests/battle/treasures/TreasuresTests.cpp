@@ -3,6 +3,7 @@
 #include <set>
 
 #include "battles/Battle.h"
+#include "engine/core/Share.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Moments.h"
@@ -32,7 +33,7 @@ static void CheckTreasuresAgree(Battle& battle) {
 }
 
 TEST_CASE("each family of Treasure.txt has its file, and the names in there are of that family") {
-    const Tables tables(SHARE);
+    const Tables tables(ShareFolder());
     std::set<std::int32_t> written;
     for (const Family* family : families) {
         std::set<std::int32_t> own;

@@ -10,6 +10,7 @@
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/treasures/Moments.h"
 #include "game/data/Tables.h"
+#include "tests/SourceFolder.h"
 #include "tests/battle/view/Theatre.h"
 
 // Finds what the game will ask for and not get, and says where it is asked for.
@@ -43,7 +44,7 @@ TEST_CASE("every state of a machine has its clip") {
         {"mount", "Horse"}, {"npc", "500"}, {"chest", "502"}, {"king", "135"}};
     std::string machine;
     std::set<std::string> clips;
-    ReadLines(SOURCES "/content/looks/machines.txt", [&](Words& line) {
+    ReadLines(SourceFolder() / "content/looks/machines.txt", [&](Words& line) {
         const std::string word = line.Next();
         if (word == "machine") {
             machine = line.Next();
@@ -111,7 +112,8 @@ struct Call {
 static std::vector<Call> CallsOf(const std::string& functions) {
     const std::regex pattern("(?:" + functions + R"()\([^;{]*[;{])");
     std::vector<Call> calls;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCES "/src/game")) {
+    for (const auto& entry :
+         std::filesystem::recursive_directory_iterator(SourceFolder() / "src/game")) {
         if (entry.path().extension() != ".cpp") continue;
         const std::string code = GetFileContent(entry.path());
         for (std::sregex_iterator call(code.begin(), code.end(), pattern), end; call != end; ++call)
@@ -133,8 +135,7 @@ static std::map<std::string, std::string> EffectsInCode() {
         }
     };
     for (const char* file : {"Dust.cpp", "Slash.cpp"})
-        add({file, GetFileContent(SOURCES "/src/game/battle/fighters/view/" + std::string(file))},
-            false);
+        add({file, GetFileContent(SourceFolder() / "src/game/battle/fighters/view" / file)}, false);
     for (const Call& call : CallsOf("PlayEffect")) add(call, true);
     return named;
 }
@@ -159,7 +160,7 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
         for (const NamedScript& summon : family->summons)
             want(std::string(summon.name), "a treasure's summon");
     for (const char* file : {"looks.txt", "pieces.txt"})
-        ReadLines(SOURCES "/content/rooms/" + std::string(file), [&](Words& line) {
+        ReadLines(SourceFolder() / "content/rooms" / file, [&](Words& line) {
             if (line.Take("air") || line.Take("answer") || line.Take("effect"))
                 want(line.Next(), line.Place());
         });
@@ -192,7 +193,7 @@ TEST_CASE("the sounds that the game plays are there") {
         for (std::sregex_iterator text(code.begin(), code.end(), whole), end; text != end; ++text)
             want((*text)[1], !isForAll, file);
     }
-    ReadLines(SOURCES "/content/looks/machines.txt", [&](Words& line) {
+    ReadLines(SourceFolder() / "content/looks/machines.txt", [&](Words& line) {
         if (!line.Take("sounds")) return;
         while (!line.Done())
             if (line.Take("at"))

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/Share.h"
 #include "engine/screen/stage/Effect.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/view/RoomView.h"
@@ -7,7 +8,7 @@
 
 TEST_CASE("every room has all its pieces to be seen") {
     Theatre theatre;
-    const PassGrids grids(SHARE "/PassGrids.txt");
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");
     auto& stage = scene.Add<Stage>();
     int rooms = 0;
@@ -29,7 +30,7 @@ TEST_CASE("every room has all its pieces to be seen") {
 
 TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one is not touched") {
     Theatre theatre;
-    const PassGrids grids(SHARE "/PassGrids.txt");
+    const PassGrids grids(ShareFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");
     auto& stage = scene.Add<Stage>();
     const auto& [id, grid] = *grids.Maps().at(3).begin();

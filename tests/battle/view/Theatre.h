@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 #include "engine/core/AssetGroups.h"
+#include "engine/core/Share.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Touch.h"
 #include "game/battle/rooms/view/StageServices.h"
@@ -10,10 +11,10 @@
 struct Theatre {
     Theatre()
         : window(app.Provide<Window>(app, Window::Settings{.size = {54, 96}, .offscreen = true})) {
-        auto& assets = app.Provide<AssetGroups>(SHARE "/AssetBundles", false, app.log);
+        auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
-        app.Provide<Tables>(SHARE);
+        app.Provide<Tables>(ShareFolder());
         app.Provide<Touch>(app);
         ProvideStage(app);
         app.log.write = [this](std::string_view line) { log += line; };

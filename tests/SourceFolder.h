@@ -1,0 +1,5 @@
+#pragma once
+#include <filesystem>
+
+// The project's own folder, for tests that read what developers write.
+std::filesystem::path SourceFolder();
