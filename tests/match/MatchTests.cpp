@@ -187,7 +187,18 @@ TEST_CASE("players meet others of about their level, and after some seconds anyb
     CHECK(seconds <= 5);
 }
 
-TEST_CASE("a search that fails or is cancelled leaves the player free to try again") {
+TEST_CASE("a search goes on though the game server has forgotten it") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    ann.service->SingleAsync();
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.service->IsClickable(); }));
+    world.server.MoveClock(60);
+    bob.service->SingleAsync();
+    CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    CHECK(ann.screen.toasts.empty());
+}
+
+TEST_CASE("a search that is cancelled leaves the player free to try again") {
     World world;
     Visitor ann(world, "ann");
     MatchmakingService& service = *ann.service;
@@ -203,12 +214,7 @@ TEST_CASE("a search that fails or is cancelled leaves the player free to try aga
     CHECK(std::exchange(ann.screen.toasts, {}) ==
           std::vector<std::string>{"匹配过程中无法修改装备…"});
 
-    SUBCASE("cancelled") { service.CancelMatchmakingAsync(); }
-    SUBCASE("the ticket is gone") {
-        world.server.MoveClock(60);
-        REQUIRE(PlayUntil({&ann}, [&] { return !service.IsMatchmaking(); }));
-        CHECK(ann.screen.toasts == std::vector<std::string>{"匹配失败了……"});
-    }
+    service.CancelMatchmakingAsync();
     CHECK(!service.IsMatchmaking());
     CHECK(!service.IsClickable());
     REQUIRE(PlayUntil({&ann}, [&] { return service.IsClickable(); }));

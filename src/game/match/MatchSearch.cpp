@@ -47,8 +47,8 @@ Task<> MatchSearch::Single() {
                              .level = GetLevel(app.Get<Tables>(), me.medal.Get()).level,
                              .city = me.profile.city / 100,
                              .version = GetVersion()};
-    const CreateTicketRequest ask{app.Get<Settings>().Text("ConfigIdSingle"), {player}};
-    if (co_await Create(ask)) co_await WaitForMatch();
+    alone = CreateTicketRequest{app.Get<Settings>().Text("ConfigIdSingle"), {player}};
+    if (co_await Create(*alone)) co_await WaitForMatch();
 }
 
 Task<> MatchSearch::Team(TeamPlayMode mode) {
@@ -127,17 +127,20 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
 }
 
 Task<> MatchSearch::WaitForMatch() {
-    const GetTicketRequest ask{ticketId};
     double heardAt = app.loop.clock.real;
     while (true) {
+        const GetTicketRequest ask{ticketId};
         // By when it is asked: a late answer tells of what was.
         const bool isOverdue = friendDueAt && app.loop.clock.real > *friendDueAt;
         const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
         const std::string& status = ticket.data.status;
         const double now = app.loop.clock.real;
         const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
-        if (!isLost && (!ticket || status == "error")) break;
-        if (ticket) heardAt = now;
+        // The player was in another app for a while, or the game server has started anew.
+        const bool isForgotten = alone && ticket.message == "NoSuchTicket";
+        if (isForgotten && !co_await Create(*alone)) co_return;
+        if (!isLost && !isForgotten && (!ticket || status == "error")) break;
+        if (ticket || isForgotten) heardAt = now;
         if (status == "created" && friendDueAt && !invites.HasPaired()) {
             end = {.words = nullptr};  // the player has been told that the friend has left
             co_return;

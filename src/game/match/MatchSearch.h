@@ -42,6 +42,7 @@ private:
     Data& data;
     Api& api;
     const InviteService& invites;
+    std::optional<CreateTicketRequest> alone;  // what a search for anyone asks for
     // A team's battle opens at once, unless the friend is in another.
     std::optional<double> friendDueAt;
 };
