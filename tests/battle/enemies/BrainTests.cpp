@@ -41,6 +41,21 @@ TEST_CASE("a stone comes near, rolls over the player and rests") {
     CHECK(Watch(arena, stone, 3).find("strike Dash 1.0") != std::string::npos);
 }
 
+TEST_CASE("whom a blow pushes before its dash sets out is in the same place for both") {
+    Arena arena;
+    Enemy& guard = arena.Add(106, 4);
+    arena.battle.Run(0.3);
+    arena.battle.RunUntil([&] { return arena.At(0, guard).brain.Way().has_value(); }, 5);
+    const glm::vec3 before = guard.transform.position;
+    guard.Slide(before + glm::vec3(1.5f, 0, 0), 0.1);
+    arena.battle.Run(0.8);
+    REQUIRE(guard.brain.Doing() == "windup Dash");
+    CHECK(glm::length(guard.transform.position - before) > 1);
+    for (int client : {0, 1})
+        CHECK(glm::length(arena.At(client, guard).transform.position - guard.transform.position) <
+              0.2f);
+}
+
 TEST_CASE("who looks on misses no attack of an enemy that the companion has hit") {
     Arena arena;
     Enemy& peacock = arena.Add(110, 9);

@@ -16,8 +16,11 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/Looks.h"
 
 namespace {
+
+constexpr int staff = 7;
 
 // Two players before enemies that hold out for long, over a link with 200 ms of round trip that
 // loses every tenth datagram.
@@ -41,11 +44,13 @@ struct Fight : Battle {
         Run(1);
     }
 
+    // A staff reaches as far as it should: at arm's length its bearers push enemies about.
     static void Arm(const Peer& peer, int weapon) {
+        LookItem item{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON};
+        if (weapon == staff) item = WithQuality(BattleTables(), item);
         const BattleDataStruct& battle = peer.app.Get<BattleData>().info;
         for (const auto& user : {battle.userDataP1, battle.userDataP2})
-            user->equipLook.Set(static_cast<int>(ItemType::WEAPON),
-                                LookItem{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON});
+            user->equipLook.Set(static_cast<int>(ItemType::WEAPON), item);
     }
 
     static BattleScene& Scene(const Peer& peer) { return peer.app.Get<BattleScene>(); }
@@ -113,7 +118,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     } fights[] = {
         {1, AttackType::NORMAL, AttackType::CRITICAL},
         {25, AttackType::NORMAL, AttackType::CRITICAL},  // two blades
-        {7, AttackType::RANGE, AttackType::RANGECRITICAL},
+        {staff, AttackType::RANGE, AttackType::RANGECRITICAL},
     };
     for (const auto& [weapon, plain, critical] : fights) {
         CAPTURE(weapon);
@@ -249,7 +254,7 @@ TEST_CASE("who gets out of the way at the last moment loses nothing by a bad lin
 }
 
 TEST_CASE("shots at the companion do not move it") {
-    Fight fight(7, false);
+    Fight fight(staff, false);
     Player& me = *fight.clients[0].Me();
     const Player& other = *fight.clients[1].Me();
     while (me.FoundEnemy() == 0) {
@@ -374,7 +379,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
 }
 
 TEST_CASE("who strikes as fast as calls can be made lands no more than who steps after each blow") {
-    for (const int weapon : {1, 7}) {
+    for (const int weapon : {1, staff}) {
         CAPTURE(weapon);
         Fight fight(weapon, false);
         for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)

@@ -283,8 +283,14 @@ void Brain::Set(Course way) {
     course = way;
     courseStart = app.loop.clock.time + way.after;
     courseFrom = enemy.transform.WorldPosition();
-    ++enemy.willDownPositionCount;
+    const bool isPushable = way.after > 0 && way.seconds > 0;  // a dash, until it sets out
+    if (!isPushable) Steer();
     sent.Emit(way);
+}
+
+// Each peer has it where the course leads, whatever the network says.
+void Brain::Steer() {
+    if (!std::exchange(steers, true)) ++enemy.willDownPositionCount;
 }
 
 void Brain::Move() {
@@ -294,6 +300,7 @@ void Brain::Move() {
         courseFrom = enemy.transform.WorldPosition();
         return;
     }
+    Steer();
     const auto share = static_cast<float>(std::min(1.0, passed / course->seconds));
     const glm::vec3 goal(course->x, courseFrom.y, course->z);
     enemy.transform.SetWorld(glm::mix(courseFrom, goal, share), enemy.transform.WorldRotation());
@@ -308,5 +315,5 @@ void Brain::Move() {
 void Brain::EndCourse() {
     if (!course) return;
     course.reset();
-    --enemy.willDownPositionCount;
+    if (std::exchange(steers, false)) --enemy.willDownPositionCount;
 }

@@ -76,6 +76,7 @@ private:
     void ShowPhase(bool isWindingUp, bool isStriking);
 
     void Set(Course course);
+    void Steer();
     void Move();
     void EndCourse();
 
@@ -98,6 +99,7 @@ private:
     std::optional<Course> course;
     glm::vec3 courseFrom{};
     double courseStart = 0;
+    bool steers = false;
 
     NetVariable<bool> isWalking{*this};
     ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Brain::WindUp};
