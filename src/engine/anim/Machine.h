@@ -90,6 +90,7 @@ struct Skill {
     bool isFirst = false;            // of a fight
     bool isChosen = true;            // else it only comes after another
     bool needsTarget = false;        // is only chosen with its target in its area
+    bool isOpen = false;             // who guards lowers the shield for it
 
     const Area* Find(Area::Kind kind) const;
 };
@@ -108,7 +109,7 @@ struct Machine {  // shared by all actors of a kind
     float restTime = 0;                  // seconds between two attacks
     bool flinches = false;               // a blow breaks its attack off
     bool keepsHeading = false;           // does not turn to whom it attacks
-    bool guards = false;                 // starts behind its shield
+    bool guards = false;                 // is behind its shield
     float radius = 0.5f, height = 1.6f;  // of the actor's body
     float size = 1;                      // scales both, the figure and the reach of its blows
 

@@ -202,6 +202,8 @@ private:
             skill.isChosen = false;
         else if (word == "needsTarget")
             skill.needsTarget = true;
+        else if (word == "open")
+            skill.isOpen = true;
         else
             throw ContentError("a skill knows no " + word);
     }

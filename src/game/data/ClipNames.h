@@ -12,8 +12,8 @@ constexpr std::string_view clipLooks[] = {
     "DevilShowWeaponSlash"};
 constexpr std::string_view clipNames[] = {
     // Enemies: what their attacks do, on the servers and clients that play them
-    "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Guard", "Explode",
-    "SpawnMini", "ShadowTo", "ThrowSword", "Turn", "Swing",
+    "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",
+    "ShadowTo", "ThrowSword", "Turn", "Swing",
     // Players, "Staff" the player boss too
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",

@@ -56,6 +56,24 @@ TEST_CASE("whom a blow pushes before its dash sets out is in the same place for 
               0.2f);
 }
 
+TEST_CASE("the bear's shield stops blows from the front until it sweeps") {
+    Arena arena;
+    Enemy& bear = arena.Add(127, 2.5f);
+    const auto costOfBlow = [&] {
+        const int before = bear.hpState.Get().hp;
+        arena.Scene().fighters.P1->ServerDamage(bear, AttackType::NORMAL);
+        return before - bear.hpState.Get().hp;
+    };
+    CHECK(costOfBlow() == 1);
+    bear.transform.SetYaw(0);
+    CHECK(costOfBlow() > 1);
+    bear.transform.SetYaw(180);
+    arena.battle.RunUntil([&] { return bear.brain.Doing() == "windup Horizontal"; }, 5);
+    CHECK(costOfBlow() > 1);
+    arena.battle.RunUntil([&] { return bear.brain.Doing() == "rest"; }, 5);
+    CHECK(costOfBlow() == 1);
+}
+
 TEST_CASE("who looks on misses no attack of an enemy that the companion has hit") {
     Arena arena;
     Enemy& peacock = arena.Add(110, 9);

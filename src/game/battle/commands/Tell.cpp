@@ -104,7 +104,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
     } else {
         const auto& enemy = static_cast<const Enemy&>(fighter);
         told.id = fighter.kind->id;
-        told.shield = enemy.isGuarding;
+        told.shield = enemy.brain.IsGuarding();
         if (!told.dead) told.skill = enemy.brain.Doing();
         if (enemy.boss) {
             told.treasures = enemy.boss->treasures.state.treasureList;

@@ -41,6 +41,11 @@ const Skill* Brain::Current() const {
     return skill == SkillChoice::rest ? nullptr : &skills[skill];
 }
 
+bool Brain::IsGuarding() const {
+    const bool attacks = state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
+    return machine.guards && !(attacks && Current()->isOpen);
+}
+
 float Brain::Seconds(float atSpeedOne) const {
     return atSpeedOne / enemy.attribute.final.attackSpeed;
 }
@@ -66,7 +71,7 @@ void Brain::Update() {
     if (enemy.InLoseControlState()) return BreakOff(now);
     Move();
     if (state == SkillStates::ATTACKING) Aim();
-    if (enemy.isGuarding && session.IsServer())
+    if (IsGuarding() && session.IsServer())
         if (const Character* target = Target())
             enemy.LookAt(target->transform.WorldPosition(), turnSeconds);
     if (phaseEnds && now >= *phaseEnds) EndPhase();

@@ -44,6 +44,7 @@ public:
 
     SkillStates State() const { return state; }
     const Skill* Current() const;  // the attack that it is in, or was in last
+    bool IsGuarding() const;       // behind its shield
     float Seconds(float atSpeedOne) const;
     float Elapsed() const;  // since its wind-up began, in seconds at speed one
     const std::optional<Course>& Way() const { return course; }

@@ -112,7 +112,6 @@ static const std::map<std::string_view, ClipCall> calls = {
     {"Cast", {ClipCall::Server, Cast}},
     {"CreateArrow", {ClipCall::Server, CreateArrow}},
     {"Forward", {ClipCall::Server, Forward}},
-    {"Guard", {ClipCall::Both, Guard}},
     {"Explode", {ClipCall::Server, Explode}},
     {"SpawnMini", {ClipCall::Server, SpawnMini}},
     {"Turn", {ClipCall::Server, Turn}},

@@ -23,7 +23,6 @@ Enemy::Enemy(Object& object)
       boss(FightsAsPlayer() ? &object.Add<PlayerBoss>(*this) : nullptr) {
     auto& animator = *object.Find<Animator>();
     agent.pushable = !IsBoss();
-    isGuarding = animator.machine.guards;
     animator.called.Listen(*this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
 }
 
@@ -84,7 +83,7 @@ bool Enemy::IsPushable() const {
 // A raised shield stops what comes from the front.
 bool Enemy::Blocks(const Blow& blow) const {
     const AttackTraits traits = TraitsOf(blow.type);
-    return isGuarding && traits.blade && !traits.piercing &&
+    return brain.IsGuarding() && traits.blade && !traits.piercing &&
            !IsInUmbrellaBack180(blow.attacker, *this);
 }
 

@@ -26,8 +26,6 @@ public:
 
     AttackType Stroke() const;  // what kind of blows it deals now
 
-    bool isGuarding = false;  // behind its shield, on each peer
-
     // Of the server, for the kinds that need it.
     bool jumpsFar = false;                 // the next time
     glm::vec3 home{};                      // where it came to be

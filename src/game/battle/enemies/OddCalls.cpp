@@ -33,8 +33,6 @@ void Swing(const Moment& now) {
     if (now.enemy.boss) now.enemy.boss->Swing();
 }
 
-void Guard(const Moment& now) { now.enemy.isGuarding = now.words.Number() == 1; }
-
 void Explode(const Moment& now) {
     Enemy& bee = now.enemy;
     bee.app.loop.Delay(bee, fuseSeconds, [&bee] { bee.Take(bee.hpState.Get().hp, bee.net.Id()); });
@@ -48,8 +46,7 @@ void SpawnMini(const Moment& now) {
     const auto isCub = [cub](const auto& enemy) { return enemy && enemy->kind->id == cub; };
     if (count(isAlive) < 2 || count(isCub) >= mostCubs) return;
     const glm::vec3 place = now.enemy.transform.WorldPosition();
-    AddEnemy(fighters,
-             {cub, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
+    AddEnemy(fighters, {cub, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
 }
 
 // What breaks its look off ends this too.

@@ -4,7 +4,6 @@ struct Moment;
 
 // What only one or two kinds of enemies can do. All of it on the server.
 void Forward(const Moment& now);    // the dream dragon's step before each claw
-void Guard(const Moment& now);      // the bear lowers its shield, or raises it again
 void Explode(const Moment& now);    // the bee's end
 void SpawnMini(const Moment& now);  // the fox calls her cubs, unless she is alone
 void Turn(const Moment& now);       // DEGREES SECONDS: the snake looks around
