@@ -27,6 +27,7 @@ void Figure::Show(StageFrame& frame) {
     Body& body = frame.bodies.emplace_back(Body{shape.get(), transform.ToWorld()});
     body.kind = kind;
     body.flash = flash;
+    body.lit = lit;
     body.gone = gone;
     body.showsThrough = showsThrough;
     body.isLarge = isLarge;

@@ -24,6 +24,7 @@ public:
     float squash = 0;           // lower by this share, and wider
     float headYaw = 0;          // degrees by which it looks aside, whatever its clip does
     glm::vec4 flash{0};         // colour and strength, such as after a hit
+    float lit = 0;              // its own colours shine up by this share
     float gone = -1;            // from 0 on: dissolved up to this height
     bool showsThrough = false;  // it can be seen through props
     bool isLarge = false;       // and through this one

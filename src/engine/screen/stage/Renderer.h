@@ -13,6 +13,7 @@ struct Body {  // one thing of a frame
     std::vector<glm::mat4> bones;  // from the rest pose to the current one; empty: it stands still
     Kind kind = Actor;
     glm::vec4 flash{0};         // colour and strength
+    float lit = 0;              // its own colours shine up by this share
     float gone = -1;            // from 0 on: dissolved up to this height
     bool showsThrough = false;  // an actor that can be seen through props
     bool isLarge = false;       // and through this one

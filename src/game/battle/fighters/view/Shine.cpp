@@ -5,19 +5,19 @@
 static constexpr double longAgo = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float brightest = 0.85f;
-static constexpr float brightestOfBoss = 0.4f;  // blows never stop there, and it keeps its face
+static constexpr float litBoss = 0.9f;  // blows never stop there, so it keeps its colours
 static constexpr float springSeconds = 0.5f;
 
 Shine::Shine(Object& object)
     : Component(object),
       figure(*object.Find<Figure>()),
+      isBoss(object.Find<Character>() && object.Find<Character>()->IsBoss()),
       flashedAt(longAgo),
       joltedAt(longAgo),
       springsAt(longAgo) {}
 
 void Shine::Flash(glm::vec3 colour) {
-    const auto* fighter = object.Find<Character>();
-    flash = glm::vec4(colour, fighter && fighter->IsBoss() ? brightestOfBoss : brightest);
+    flash = glm::vec4(colour, brightest);
     flashedAt = app.loop.clock.time;
     Squash(0.13f, 0);
 }
@@ -36,9 +36,11 @@ void Shine::Squash(float share, double seconds) {
 
 void Shine::Update() {
     const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
-    const float strength = flash.a * (1 - passed * passed);
+    const float left = std::max(1 - passed * passed, 0.0f), strength = flash.a * left;
     const glm::vec4& lasting = glow.a > 0 ? glow : tint;
-    figure.flash = strength > lasting.a ? glm::vec4(glm::vec3(flash), strength) : lasting;
+    const bool isWhole = !isBoss && strength > lasting.a;
+    figure.flash = isWhole ? glm::vec4(glm::vec3(flash), strength) : lasting;
+    if (isBoss) figure.lit = litBoss * left * left;
 
     const glm::vec3 now = JoltNow();
     figure.lift += now - jolt;

@@ -22,6 +22,7 @@ private:
     float SquashNow() const;
 
     Figure& figure;
+    const bool isBoss;
     glm::vec4 flash{0};  // as it begins
     double flashedAt, joltedAt;
     float joltDistance = 0;
