@@ -5,6 +5,7 @@
 
 #include "battles/Battle.h"
 #include "engine/net/NetSession.h"
+#include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -39,6 +40,22 @@ TEST_CASE("two players walk through ten rooms") {
     CHECK(results == 2);
     CHECK(battle.server.Pass() == 9);
     CheckAllAgree(battle);
+}
+
+TEST_CASE("who is out of reach stands, and does not walk on the spot") {
+    Battle battle({.delay = 0.05}, 1, {.map = 2, .bots = false, .truce = false});
+    Peer &drops = battle.Join(1), &stays = battle.Join(2);
+    battle.Run(4);
+    Hand::Of(drops.app).stick = {0, 0, 0.3f};
+    const auto walks = [&] {
+        battle.Run(0.8);
+        return stays.app.Get<Fighters>().P1->anim.IsWalking();
+    };
+    CHECK(walks());
+    battle.Cut(drops, true);
+    CHECK(!walks());
+    battle.Cut(drops, false);
+    CHECK(walks());
 }
 
 TEST_CASE("who loses the link comes back to where it stood") {

@@ -15,6 +15,7 @@
 #include "game/data/Tables.h"
 
 static constexpr double slowestNews = 1;    // seconds: clients may learn of a death later
+static constexpr double longestStep = 0.4;  // seconds: whose place stays the same stands
 static constexpr double slideIsNews = 0.1;  // seconds, and a round trip
 
 Character::Character(Object& object, const MonsterData* kind)
@@ -47,6 +48,8 @@ void Character::OnSpawn() {
     } else {
         attributeState.Watch(*this,
                              [this](const Attribute::Final& now) { attribute.Download(now); });
+        transformState.changed.Listen(
+            *this, [this](const auto&, const auto&) { movedAt = app.loop.clock.time; });
     }
     if (IsDead()) ShowDeath(true);
     hpState.changed.Listen(*this, [this](const HPNetworkData& before, const HPNetworkData& now) {
@@ -61,9 +64,11 @@ void Character::Update() {
     }
     if (pauseEnds != 0 && app.loop.clock.time >= pauseEnds) HitPause(0);
     Turn();
-    if (!net.IsOwned())
+    if (!net.IsOwned()) {
         DownloadTransform();
-    else if (session.IsTick())
+        // Who is out of reach would else walk on the spot.
+        if (walks && session.IsClient()) anim.Walk(app.loop.clock.time < movedAt + longestStep);
+    } else if (session.IsTick())
         SetServerTransform();
 }
 
@@ -184,6 +189,12 @@ float Character::Height() const {
 }
 
 double Character::FallSeconds() const { return Height() > 7 ? 0.2 * Height() : 1; }
+
+void Character::Walk(bool isWalking) {
+    walks = isWalking;
+    movedAt = app.loop.clock.time;
+    anim.Walk(isWalking);
+}
 
 void Character::LookAt(glm::vec3 point, double seconds) {
     const glm::vec3 way = point - transform.WorldPosition();

@@ -63,7 +63,7 @@ public:
 
     // Turns it to face a point, within some seconds.
     void LookAt(glm::vec3 point, double seconds);
-    void Walk(bool isWalking) { anim.Walk(isWalking); }
+    void Walk(bool isWalking);
     virtual void Halt() { Walk(false); }  // until it is told to walk again
 
     bool InLoseControlState() const { return controlLosses != 0; }
@@ -117,6 +117,8 @@ private:
     void Turn();
 
     unsigned controlLosses = 0, freezes = 0;  // a bit for each
+    bool walks = false;
+    double movedAt = 0;  // as a client hears of it
     float yawGoal = 0;
     double turnEnds = 0, pauseEnds = 0;
     std::optional<Loop::TweenId> slide;
