@@ -12,13 +12,14 @@
 #include "server/Users.h"
 
 // Seconds
-static constexpr int silence = 10;        // clients ask once a second; then the player has left
-static constexpr int doubt = 3;           // and may have done so after this
-static constexpr int hostWaits = 30;      // and asks anew before that
-static constexpr int patience = 15;       // with a battle that is being opened
-static constexpr int silentHost = 4;      // then another opens it
-static constexpr int betweenBattles = 2;  // of one player: none is over sooner
-static constexpr int teamStart = 5;       // until the friend is told
+static constexpr int silence = 10;          // clients ask once a second; then the player has left
+static constexpr int silenceOnTheWay = 20;  // whose friend may have to be called again
+static constexpr int doubt = 3;             // and may have done so after this
+static constexpr int hostWaits = 30;        // and asks anew before that
+static constexpr int patience = 15;         // with a battle that is being opened
+static constexpr int silentHost = 4;        // then another opens it
+static constexpr int betweenBattles = 2;    // of one player: none is over sooner
+static constexpr int teamStart = 5;         // until the friend is told
 static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
 // Numbers grow over restarts, too.
@@ -137,7 +138,9 @@ void Matches::Refresh() {
         const Room& room = entry.second;
         return now > room.since + (room.port == 0 ? patience : longestBattle);
     });
-    std::erase_if(waiting, [&](const Waiting& ticket) { return now > ticket.lastAsked + silence; });
+    std::erase_if(waiting, [&](const Waiting& ticket) {
+        return now > ticket.lastAsked + (ticket.isOnItsWay ? silenceOnTheWay : silence);
+    });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
     Pair();
 }

@@ -106,7 +106,7 @@ TEST_CASE("what is paid for during a battle is told after it") {
 }
 
 // Between the phones and the server
-enum class Fate { Arrives, IsLost, LosesAnswer, ArrivesTwice };
+enum class Fate { Arrives, IsLost, LosesAnswer, ArrivesTwice, HasNoAnswer };
 struct Line {
     explicit Line(World& world) : world(world) {}
 
@@ -116,6 +116,7 @@ struct Line {
         const Fate fate = std::exchange(next[std::string(request.path)], Fate::Arrives);
         std::string answer;
         if (fate == Fate::ArrivesTwice) world.server.Answer(request);
+        if (fate == Fate::HasNoAnswer) return (void)world.server.Answer(request);  // nor a failure
         if (fate != Fate::IsLost) answer = world.server.Answer(request).text;
         if (fate == Fate::IsLost || fate == Fate::LosesAnswer) return respond(502, "text/html", "");
         respond(200, "application/json", answer);
@@ -425,8 +426,9 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
 
     // The same holds for the way into a battle.
     TeamUp(ann, bob);
-    for (const char* path : {"/api/team/start", "/api/room/get/v4"})
-        line.next[path] = Fate::LosesAnswer;
+    SUBCASE("an answer is lost") { line.next["/api/team/start"] = Fate::LosesAnswer; }
+    SUBCASE("no answer comes") { line.next["/api/team/start"] = Fate::HasNoAnswer; }
+    line.next["/api/room/get/v4"] = Fate::LosesAnswer;
     ann.service->TeamAsync(TeamPlayMode::PVE);
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
 }

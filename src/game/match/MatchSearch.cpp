@@ -69,12 +69,16 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
             {.userId = player->userId, .version = GetVersion(), .mode = int(mode)});
     if (!co_await Create(create)) co_return;
 
-    const TeamStartRequest start{isOwner, invite, ticketId, int(mode), GetVersion()};
-    Task<Outcome<JoinData>> starting = Insist(app, api, start);  // the friend may know already
-    const Outcome<JoinData> started = co_await starting;
-    if (!started) co_return co_await TakeRefusal(started.message);
+    app.loop.Run(*this, CallFriend({isOwner, invite, ticketId, int(mode), GetVersion()}));
     friendDueAt = app.loop.clock.real + friendIsFreeWithin;
     co_await WaitForMatch();
+}
+
+// Whether or not an answer comes back: the friend may be there already, and wait.
+Task<> MatchSearch::CallFriend(TeamStartRequest start) {
+    Task<Outcome<JoinData>> calling = Entrust(app.loop, api, Insist(app, api, std::move(start)));
+    const Outcome<JoinData> called = co_await calling;
+    if (!called && !end && look == MatchLook::Matching) co_await TakeRefusal(called.message);
 }
 
 Task<> MatchSearch::TakeRefusal(std::string key) {

@@ -37,6 +37,7 @@ private:
     Task<bool> Create(CreateTicketRequest ask);
     Task<> WaitForMatch();
     Task<> WaitForRoomReadyToConnect(Assignment assignment);
+    Task<> CallFriend(TeamStartRequest start);
     Task<> TakeRefusal(std::string key);
 
     Data& data;
