@@ -46,10 +46,8 @@ void Alert::Start() {
     Appear();
 }
 
-// It falls on the picture from above, in the colour of its quality.
 void Alert::AddLight() {
-    const Color color = quality > 0 ? UiKit::GetColorQuality(quality) : UiKit::blue;
-    holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", color * Color(1, 1, 1, 0.4f));
+    holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", UiKit::LightOf(quality));
 }
 
 void Alert::AddPicture() {

@@ -60,6 +60,11 @@ Color UiKit::GetColorQuality(int quality) {
                                            : faded;
 }
 
+Color UiKit::LightOf(int quality) {
+    const Color color = quality > Quality::Plain ? GetColorQuality(quality) : blue;
+    return color * Color(1, 1, 1, 0.4f);
+}
+
 void UiKit::QualityTitle(Label& text, int quality) {
     if (quality >= 1 && quality <= 4) text.style.color = GetColorQuality(quality);
 }

@@ -49,6 +49,7 @@ public:
 
     // The quality of an item is 1 to 4, 4 being the legends. What has another keeps its colour.
     static Color GetColorQuality(int quality);
+    static Color LightOf(int quality);  // that falls on its picture from above
     static void QualityTitle(Label& text, int quality);
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 

@@ -40,7 +40,8 @@ GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
       next(LevelOf(drawn.after)),
       hasLevelUp(old.level != next.level),
       holder(RectOf(object)),
-      quality(holder.AddChild("quality")),
+      light(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
+      piece(holder.AddChild("piece")),
       title(holder.AddChild("title")),
       bar(holder.AddChild("progressHolder")) {
     if (hasLevelUp && !drawn.delta.IsGem()) AddLevels();
@@ -60,7 +61,10 @@ GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
 void GachaCard::AddFace() {
     const DrawnThing thing = Describe(app, drawn.delta);
     ui.Card(holder).corner = ui.Dp(1.5f);
-    quality.setTransform(ui.Dp(7), ui.Dp(7), ui.Dp(18), (holder.size.y - ui.Dp(7)) / 2);
+    glow = UiKit::LightOf(thing.quality);
+    piece.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f), (holder.size.y - ui.Dp(7.8f)) / 2);
+    ui.Card(piece);
+    Rect& quality = piece.AddChild("quality").Place(7, 7, 0.4f, 0.4f);
     UiKit::QualityImage(quality.Add<Image>(), thing.quality);
     quality.AddChild("image").Place(6, 6, 0.5f, 0.5f).Add<Image>(thing.picture);
     auto& name = title.Place(43, 3, 0, 13)
@@ -131,15 +135,15 @@ Task<> GachaCard::Animate(double seconds, std::function<void(float)> step) {
 }
 
 Task<> GachaCard::Show() {
-    const glm::vec2 middle = quality.position, top = middle + glm::vec2(0, holder.size.y / 2);
-    const glm::vec2 above = top - glm::vec2(0, ui.Dp(4) + quality.size.y / 2);
+    const glm::vec2 middle = piece.position, top = middle + glm::vec2(0, holder.size.y / 2);
+    const glm::vec2 above = top - glm::vec2(0, ui.Dp(3.6f) + piece.size.y / 2);
     for (Rect* hidden : {&title, &bar, &result->rect}) hidden->alpha = 0;
     for (Rect* panel : levels) panel->alpha = 0;
     FadeFace(0);
     co_await Spring();
     co_await Animate(0.3, [=, this](float share) {
         FadeFace(share);
-        quality.position = glm::mix(middle, above, float(EaseOut(share)));
+        piece.position = glm::mix(middle, above, float(EaseOut(share)));
     });
     co_await Animate(0.3, [this](float share) { title.alpha = bar.alpha = share; });
     co_await FillBar();
@@ -156,20 +160,21 @@ Task<> GachaCard::Show() {
 
 // Out of the chest and up to the middle, a little too high at first.
 Task<> GachaCard::Spring() {
-    const glm::vec2 middle = quality.position;
-    const glm::vec2 way = chest.Mouth() - quality.OnScreen().Middle();
+    const glm::vec2 middle = piece.position;
+    const glm::vec2 way = chest.Mouth() - piece.OnScreen().Middle();
     chest.Throw(drawn.delta.quality);
     co_await Animate(0.45, [=, this](float share) {
         const auto arrived = float(EaseBack(share));
-        quality.position = middle + way * (1 - arrived);
-        quality.scale = glm::vec2(0.2f + 0.8f * arrived);
-        quality.rotation = 200 * (1 - float(EaseOut(share)));
+        piece.position = middle + way * (1 - arrived);
+        piece.scale = glm::vec2(0.2f + 0.8f * arrived);
+        piece.rotation = 200 * (1 - float(EaseOut(share)));
     });
     chest.Land(drawn.delta.quality);
 }
 
 void GachaCard::FadeFace(float alpha) {
     for (Graphic* face : holder.Graphics()) static_cast<Image*>(face)->color.a = alpha;
+    light.color = glow * Color(1, 1, 1, alpha);
 }
 
 Task<> GachaCard::FillBar() {

@@ -45,7 +45,10 @@ private:
     GachaChest& chest;
     const Level old, next;
     const bool hasLevelUp;
-    Rect &holder, &quality, &title, &bar;
+    Rect& holder;
+    Image& light;
+    Color glow;  // of the light, once it shines
+    Rect &piece, &title, &bar;
     Image* fill = nullptr;
     Label *progress = nullptr, *result = nullptr;
     std::vector<Rect*> levels;  // the piece as it was, and as it is
