@@ -26,10 +26,9 @@
 
 static void AddMessages(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
-    page.AddChild("column")
-        .setTransform(ui.Dp(43), page.size.y, ui.Dp(2) + ui.xPad(), 0)
-        .Add<Messages>();
-    page.AddChild("OnlineVisible").Add<OnlineVisible>();
+    Rect& column = page.AddChild("column");
+    column.setTransform(ui.Dp(43), page.size.y, ui.Dp(2) + ui.xPad(), 0).Add<Messages>();
+    column.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 
 template <class Page>
