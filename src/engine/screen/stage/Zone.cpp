@@ -23,11 +23,14 @@ public:
           share(laid.share),
           shown(min(1.0f, share * 6)) {}
 
+    // Danger is laid on thickly, and first in pink: a thin red turns brown on grass.
     void Fill(std::vector<Spark>& fills) const {
+        const bool isDanger = colour == Zone().colour;
         const float full = clamp(share, 0.02f, 1.0f);
         const float pulse = share > 1 ? 0.75f + 0.25f * cos((share - 1) * 20) : 1;
-        Fill(size, 0.26f * shown * pulse, fills);
-        Fill(size * full, (0.44f + 0.22f * full * full) * shown * pulse, fills);
+        const float pale = isDanger ? 0.5f : 0.2f, deep = isDanger ? 0.62f : 0.36f;
+        Fill(size, pale * shown * pulse, mix(colour, vec3(1), 0.22f), fills);
+        Fill(size * full, (deep + 0.2f * full * full) * shown * pulse, colour * 0.94f, fills);
     }
 
     void Edge(std::span<const Field> all, std::vector<Spark>& dashes) const {
@@ -103,14 +106,13 @@ private:
         Add(picture, at, length, thin, way, shown, colour, dashes);
     }
 
-    void Fill(float reach, float strength, std::vector<Spark>& fills) const {
+    void Fill(float reach, float strength, vec3 tint, std::vector<Spark>& fills) const {
         static const auto disc = float(PictureOfSpark("disc")),
                           square = float(PictureOfSpark("square")),
                           fan = float(PictureOfSpark("fan"));
-        const vec3 deep = colour * 0.94f;
-        if (kind == Zone::Circle) Add(disc, vec2(0), reach, 1, 0, strength, deep, fills);
+        if (kind == Zone::Circle) Add(disc, vec2(0), reach, 1, 0, strength, tint, fills);
         if (kind == Zone::Box)
-            Add(square, vec2(0, reach / 2), reach / 2 / 0.72f, across / reach, 0, strength, deep,
+            Add(square, vec2(0, reach / 2), reach / 2 / 0.72f, across / reach, 0, strength, tint,
                 fills);
         if (kind != Zone::Fan) return;
         const int parts = int(ceil(across / 60));  // of which a picture holds one
@@ -118,7 +120,7 @@ private:
         for (int k = 0; k < parts; ++k) {
             const float way = radians((float(k) + 0.5f) * part - across / 2);
             Add(fan, reach / 2 * Toward(way), reach / 2, tan(radians(part / 2)) / 0.57735f, way,
-                strength, deep, fills);
+                strength, tint, fills);
         }
     }
 
