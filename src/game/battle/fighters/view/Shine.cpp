@@ -5,7 +5,7 @@
 static constexpr double longAgo = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float brightest = 0.85f;
-static constexpr float litBoss = 0.9f;  // blows never stop there, so it keeps its colours
+static constexpr float litBoss = 1.0f;  // blows never stop there, so it keeps its colours
 static constexpr float springSeconds = 0.5f;
 
 Shine::Shine(Object& object)
