@@ -148,13 +148,14 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
         const std::weak_ptr<StructUser> player = self.data.me;
         Task<Outcome<>> asking = self.app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
         const Outcome<> done = co_await asking;
-        if (!self.data.IsSignedIn(player)) co_return false;
-        if (!done) ToastPlayer(self.app, "转让会长遇到了一些问题……");
-        if (!done) co_return false;
         self.RefreshUnread();
         Task<> looking = self.RefreshMyGuildAsync();
         co_await looking;
-        co_return true;
+        if (!self.data.IsSignedIn(player)) co_return false;
+        const std::optional<GuildDetail>& mine = self.myGuild.Get();
+        const bool isLeader = done || (mine && mine->guild.user == userId);  // or it was not heard
+        if (!isLeader) ToastPlayer(self.app, "转让会长遇到了一些问题……");
+        co_return isLeader;
     };
     return Entrust(app.loop, *this, transfer(*this, userId));
 }
