@@ -24,6 +24,7 @@
 #include "game/profile/view/PlayerSearch.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "game/ranks/view/Challenge.h"
 #include "game/start/Platform.h"
 #include "game/start/Scenes.h"
@@ -308,12 +309,18 @@ TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once 
     WaitUntil([this] { return Toast() == "网络刚才断了，不过刚才的操作已经成功啦！"; });
 }
 
-TEST_CASE_FIXTURE(AtHome, "a member is called removed though the answer was lost") {
-    losing = {GuildKickMemberRequest::path};
-    const int member = Guilds().myGuild.Get()->members.back().user;
-    Task<bool> removing = Guilds().GuildKickMemberAsync(Guilds().MyGuildId(), member);
+TEST_CASE_FIXTURE(AtHome, "a leader hears what has become of members though answers were lost") {
+    losing = {GuildKickMemberRequest::path, GuildLeaderTransferRequest::path};
+    const std::vector<GuildMember> members = Guilds().myGuild.Get()->members;
+    const bool amFirst = members[0].user == app.Get<Data>().me->userId;
+    const int last = members.back().user, heir = members[amFirst].user;
+    Task<bool> removing = Guilds().GuildKickMemberAsync(Guilds().MyGuildId(), last);
     WaitUntil([&] { return removing.Done(); });
     CHECK(removing.Result());
+    Task<bool> handing = Guilds().GuildLeaderTransfer(heir);
+    WaitUntil([&] { return handing.Done(); });
+    CHECK(handing.Result());
+    CHECK(losing.empty());
 }
 
 TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first answer was lost") {
@@ -326,8 +333,10 @@ TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first an
     world.server.Keep();
     season.status.Change([](auto& status) { status.battle = duelsEachDay - 1; });
     losing = {StartSeasonalRankMatchRequest::path};
+    const Ref<Dialog> others = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     const auto starting = season.StartSeasonalRankMatch(enemy, 0);
     WaitUntil([&] { return season.status.Get().battle == duelsEachDay; });
+    WaitUntil([&] { return !others; });
     SUBCASE("at the second tap") {
         Challenge(app, enemy);
         WaitFor("BattleScene");

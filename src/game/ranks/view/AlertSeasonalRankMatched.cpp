@@ -11,6 +11,7 @@
 #include "game/kit/view/PlayerName.h"
 #include "game/ranks/LookScore.h"
 #include "game/ranks/SeasonalRankEnemies.h"
+#include "game/ranks/SeasonalRankService.h"
 
 static std::string Scores(const std::string& rank, const std::string& equipment) {
     return AttributeIcon(19) + " " + rank + "  " + AttributeIcon(20) + " " + equipment;
@@ -41,9 +42,10 @@ void AlertSeasonalRankMatched::Start() {
     }
 }
 
-// The next day has other opponents.
+// The next day has other opponents, and who has paid for a duel fights that one first.
 void AlertSeasonalRankMatched::Update() {
-    if (app.Get<WorldTime>().Now() >= dayEnds) Close();
+    const bool hasPaid = app.Get<SeasonalRankService>().PaidDuel().has_value();
+    if (hasPaid || app.Get<WorldTime>().Now() >= dayEnds) Close();
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
