@@ -101,7 +101,6 @@ template <class Request>
 void BookDeed(GameServer& server, PlayerRecord& by, const Request& ask,
               const typename Request::Data& brought) {
     Book({by.me, by.seasonalRank, by.guild, server.tables, server.clock.Now()}, ask, brought);
-    ++by.me.deeds;
 }
 
 // Something that changes the caller's account. The function only decides; what it has agreed to is

@@ -197,7 +197,10 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     // The client shows a banned player why nothing else works.
     if (player->me.profile.banned != 0 && endpoint->path != InfoMeRequest::path)
         return Refusal{"Banned", 403};
+    const std::int64_t deed = ReadRequest<DeedNumber>(request.body).deed;
+    if (deed > 0 && HasDone(player->me, deed)) return Refusal{"DoneBefore", doneBefore};
     ReplyText reply = endpoint->run(*this, *caller, request.body);
+    if (deed > 0 && !reply.isRefusal) NoteDeed(players.Change(*caller)->me, deed);
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
     if (!reply.isRefusal && hasChanged && !allowance.Spend(*caller, clock.Now()))
         return Refusal{"TooManyRequests", 429};

@@ -17,11 +17,18 @@ static void SpeakAgain(PhonePlayer& player) {
     player.besides = [&player] { player.world.server.Poll(); };
 }
 
-// A line to the game server on which the next answer to some requests is lost, or comes late.
+// A line to the game server on which some requests are held up, and the next answer to others is
+// lost, or comes late.
 struct Line {
     void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
         const std::string path(request.path);
-        if (cutting.erase(path) > 0) return respond(502, "text/html", "");  // on the way there
+        if (cutting.erase(path) > 0) {
+            late.push_back(
+                [this, path, token = std::string(request.token), body = std::string(request.body)] {
+                    (void)world.server.Answer({"POST", path, "", token, body});
+                });
+            return respond(502, "text/html", "");
+        }
         const std::string answer = world.server.Answer(request).text;
         const auto arrive = [=] { respond(200, "application/json", answer); };
         if (losing.erase(path) > 0) return respond(502, "text/html", "");
@@ -242,11 +249,12 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     line.losing.emplace(LevelRewardReceiveRequest::path);
     CHECK(ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)).WasDone());
 
-    // Of two at once, one is done, and nobody can tell which.
+    // Of two at once, one is done.
     line.losing.emplace(UpdateWishSuitIdRequest::path);
     line.cutting.emplace(BuyStarRequest::path);
     Task<Outcome<>> wish = account.Do<UpdateWishSuitIdRequest>(5);
     CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
+    CHECK(ann.Await(std::move(wish)));
 
     // Whoever taps again before the phone knows does not pay again.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
@@ -268,6 +276,37 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CHECK(again.ending == (second == 0 ? Ending::Done : Ending::NoAnswer));
         CHECK(ann.data.account.Get().profile.star == star + StoreGain(0));
     }
+}
+
+TEST_CASE("what was held up and is asked for again is paid once, whichever comes first") {
+    World world;
+    Line line{world};
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.Grant([](StructMe& me) { me.profile.moon = 5000; });
+    const auto starThere = [&] {
+        return world.server.players.Find(ann.data.me->userId)->me.profile.star;
+    };
+    for (const bool isFirst : {true, false}) {
+        CAPTURE(isFirst);
+        const int star = starThere();
+        line.cutting.emplace(BuyStarRequest::path);
+        CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+        CHECK(starThere() == star);
+        if (isFirst) line.LetArrive();
+        CHECK(ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+        line.LetArrive();
+        CHECK(starThere() == star + StoreGain(0));
+    }
+    // Nor does it make another, which was lost, pass for done.
+    line.cutting.emplace(BuyStarRequest::path);
+    CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+    const auto arrives = std::exchange(line.late, {});
+    line.cutting.emplace(UpdateWishSuitIdRequest::path);
+    Task<Outcome<>> wish = ann.account.Do<UpdateWishSuitIdRequest>(4);
+    while (line.late.empty()) ann.Frame();
+    arrives[0]();
+    CHECK(!ann.Await(std::move(wish)));
+    CHECK(DifferenceFromServer(ann) == "");
 }
 
 TEST_CASE("what was asked before a change tells nothing of what came after it") {

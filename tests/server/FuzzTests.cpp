@@ -21,6 +21,7 @@ static std::vector<std::string> FieldNames() {
                 names.insert(each->str());
         }
     }
+    names.erase("deed");  // whose number is done once
     return {names.begin(), names.end()};
 }
 

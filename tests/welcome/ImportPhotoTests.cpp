@@ -13,7 +13,7 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     const std::string photos =
         CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
     const std::string account =
-        CannedServer::Answer(R"({"code":200,"data":{"deeds":1,"profile":{"image1":"7_1"}}})");
+        CannedServer::Answer(R"({"code":200,"data":{"lastDeeds":[1],"profile":{"image1":"7_1"}}})");
     const std::string failed = "上传抖音头像遇到了一些问题……";
     struct {
         std::vector<std::string> answers;
@@ -31,6 +31,7 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
         phone.app.log.enable = false;
         phone.app.Provide<Cos>(phone.app, server.Address());
         phone.data.me = std::make_shared<StructUser>();
+        phone.time.Follow(-60);  // deeds are numbered by the time, from 1 on
         Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg");
         CHECK(phone.screen.isVeiled);
         while (!work.Done()) phone.Frame();

@@ -14,20 +14,26 @@ Account::Account(App& app)
     api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
         told.reset();
         unheard.clear();
-        done.clear();
         for (Booking& shown : turns) shown = {};
     });
 }
 
 // --- deeds
 
-std::string Account::NameOf(std::string_view path, std::string_view form) {
-    return std::string(path).append("?").append(form);
+// What is asked for again, as it seemed to fail, is the same deed. What shows at once may have been
+// taken back in between.
+Account::Deed Account::Name(std::string_view path, std::string_view form, bool isShown) {
+    const std::string request = std::string(path).append("?").append(form);
+    const auto same = std::ranges::find(unheard, request, &Deed::request);
+    if (same != unheard.end() && !isShown) return *same;
+    // So numbers grow over restarts, too.
+    lastNumber = std::max(lastNumber + 1, app.Get<WorldTime>().NowInMilliseconds());
+    return {request, lastNumber};
 }
 
 // A deed whose answer was lost may have been done. Nobody shall pay again for what they do not see:
 // what the player goes by must still be so once the game server has told.
-Task<bool> Account::SeesTruth(std::string deed) {
+Task<bool> Account::SeesTruth(std::int64_t deed) {
     if (!isInDoubt) co_return true;
     const StructMe seen = data.account.Get();
     const auto entry = awaited.insert(awaited.end(), deed);
@@ -37,8 +43,8 @@ Task<bool> Account::SeesTruth(std::string deed) {
     co_return !isInDoubt && data.account.Get() == seen;
 }
 
-bool Account::WasDoneUnheard(const std::string& deed, const Player& player) const {
-    return data.IsSignedIn(player) && std::ranges::count(done, deed) > 0;
+bool Account::WasDone(const Deed& deed, const Player& player) const {
+    return data.IsSignedIn(player) && HasDone(data.account.Get(), deed.number);
 }
 
 Account::Turn Account::Begin(Booking shown) {
@@ -58,7 +64,7 @@ Task<bool> Account::ComesUp(Turn turn, Player player) {
     co_return turn == turns.begin() && data.IsSignedIn(player);
 }
 
-void Account::End(Turn turn, const std::string& deed, const Player& player, Ending ending,
+void Account::End(Turn turn, const Deed& deed, const Player& player, Ending ending,
                   std::int64_t now, const Booking& book) {
     turns.erase(turn);
     if (!data.IsSignedIn(player)) return;
@@ -71,12 +77,12 @@ void Account::End(Turn turn, const std::string& deed, const Player& player, Endi
         book({me, status, mine.stats, tables, now});
         season.Set(status);
         if (guild.Get()) guild.Set(mine);
-        ++me.deeds;
+        NoteDeed(me, deed.number);
+        std::erase(unheard, deed);
     } else {
         if (ending != Ending::Refused) {
-            if (!std::exchange(isInDoubt, true)) unheard.clear();  // it was seen not to be done
-            done.clear();
-            unheard.push_back(deed);
+            isInDoubt = true;
+            if (std::ranges::count(unheard, deed) == 0) unheard.push_back(deed);
             mayStillArrive = app.loop.clock.real + api.secondsAllowed;
         }
         RenewSoon();
@@ -122,14 +128,13 @@ Task<Outcome<>> Account::LoadMe() {
 
 void Account::Take(StructMe me) {
     isInDoubt = false;
-    // Some of several may not have been done, and nobody knows which.
-    const int counted = me.deeds - told.value_or(data.account.Get()).deeds;
-    if (counted > 0 && counted == std::ssize(unheard)) {
-        done = unheard;
-        if (std::ranges::find_first_of(done, awaited) == done.end())  // it was called a failure
-            ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
-    }
-    if (counted != 0 || app.loop.clock.real >= mayStillArrive) unheard.clear();
+    const auto wasDone = [&](const Deed& deed) { return HasDone(me, deed.number); };
+    const auto wasCalledFailure = [&](const Deed& deed) {
+        return wasDone(deed) && std::ranges::count(awaited, deed.number) == 0;
+    };
+    if (std::ranges::any_of(unheard, wasCalledFailure))
+        ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
+    std::erase_if(unheard, wasDone);
     me.dream.timeStamp = me.timestamp;
     Show(std::move(me));
 }

@@ -60,39 +60,45 @@ private:
     using Booking = std::function<void(const Ledger&)>;
     using Turn = std::list<Booking>::iterator;
     using Player = std::weak_ptr<StructUser>;
+    struct Deed {
+        std::string request;  // path and form
+        std::int64_t number;
+        bool operator==(const Deed&) const = default;
+    };
 
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         const Player player = self.data.me;
         Outcome<typename Request::Data> outcome;
-        const std::string deed = NameOf(Request::path, records::ToForm(ask));
-        if (!shown && !co_await self.SeesTruth(deed)) {
-            if (self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
+        const Deed deed = self.Name(Request::path, records::ToForm(ask), bool(shown));
+        if (!shown && !co_await self.SeesTruth(deed.number)) {
+            if (self.WasDone(deed, player)) outcome.ending = doneUnheard<Request>;
             co_return outcome;
         }
         const Turn turn = self.Begin(std::move(shown));
         Task<bool> comingUp = self.ComesUp(turn, player);
         if (co_await comingUp) {
-            auto asked = self.api.PostAsync(ask);
+            const DeedNumber number{deed.number};
+            auto asked = self.api.PostAsync(ask, Sender::Player, number);
             outcome = co_await asked;
         }
         self.End(turn, deed, player, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
         const bool isUnheard = !outcome && outcome.ending != Ending::Refused;
-        (void)co_await self.SeesTruth(deed);  // before the player is told that it failed
-        if (isUnheard && self.WasDoneUnheard(deed, player)) outcome.ending = doneUnheard<Request>;
+        (void)co_await self.SeesTruth(deed.number);  // before the player is told that it failed
+        if (isUnheard && self.WasDone(deed, player)) outcome.ending = doneUnheard<Request>;
         co_return outcome;
     }
     template <class Request>
     static constexpr Ending doneUnheard =
         std::is_same_v<typename Request::Data, Nothing> ? Ending::Answered : Ending::Done;
-    static std::string NameOf(std::string_view path, std::string_view form);
-    Task<bool> SeesTruth(std::string deed);
-    bool WasDoneUnheard(const std::string& deed, const Player& player) const;
+    Deed Name(std::string_view path, std::string_view form, bool isShown);
+    Task<bool> SeesTruth(std::int64_t deed);
+    bool WasDone(const Deed& deed, const Player& player) const;
     Turn Begin(Booking shown);
     Task<bool> ComesUp(Turn turn, Player player);
-    void End(Turn turn, const std::string& deed, const Player& player, Ending ending,
-             std::int64_t now, const Booking& book);
+    void End(Turn turn, const Deed& deed, const Player& player, Ending ending, std::int64_t now,
+             const Booking& book);
 
     void Take(StructMe me);  // from the game server
     void Show(StructMe me);
@@ -108,11 +114,11 @@ private:
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
     Player renewing;               // whose account is being asked for
     bool isStale = false;
-    bool isInDoubt = false;            // whether a deed was done: its answer was lost
-    int begun = 0;                     // deeds
-    std::vector<std::string> unheard;  // since the account was last taken over: path and form
-    std::vector<std::string> done;     // those before, if all of them were
-    std::list<std::string> awaited;    // those whose callers will tell what has become of them
-    int asked = 0, heard = 0;          // for the whole account
-    double mayStillArrive = 0;         // until then, a request that nobody has answered
+    bool isInDoubt = false;           // whether a deed was done: its answer was lost
+    int begun = 0;                    // deeds
+    std::int64_t lastNumber = 0;      // of a deed
+    std::vector<Deed> unheard;        // that are not known to be done
+    std::list<std::int64_t> awaited;  // those whose callers will tell what has become of them
+    int asked = 0, heard = 0;         // for the whole account
+    double mayStillArrive = 0;        // until then, a request that nobody has answered
 };

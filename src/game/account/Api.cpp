@@ -47,7 +47,9 @@ Task<Api::Received> Api::Send(std::string path, std::string form, Sender sender)
         co_return {Ending::Malformed};
     }
     if (envelope.code != 200) app.log.LogDebug(path + ": refused, " + envelope.message);
-    const Ending ending = envelope.code == 200 ? Ending::Answered : Ending::Refused;
+    const Ending ending = envelope.code == 200          ? Ending::Answered
+                          : envelope.code == doneBefore ? Ending::NoAnswer  // that one was lost
+                                                        : Ending::Refused;
     co_return {ending, envelope.code, std::move(envelope.message), std::move(answer.body),
                answer.date.value_or(app.Get<WorldTime>().Now())};
 }

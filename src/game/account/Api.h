@@ -62,9 +62,10 @@ public:
     // destroys it twice when it is made beside co_await.
     template <class Request>
     Task<Outcome<typename Request::Data>> PostAsync(const Request& request,
-                                                    Sender sender = Sender::Player);
+                                                    Sender sender = Sender::Player,
+                                                    DeedNumber number = {});
     template <class Request>
-    void PostAsync(const Request&&, Sender = Sender::Player) = delete;
+    void PostAsync(const Request&&, Sender = Sender::Player, DeedNumber = {}) = delete;
 
     // The request made of these fields, in their order.
     template <class Request, class... Fields>
@@ -162,8 +163,11 @@ private:
 };
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sender sender) {
-    return Read<typename Request::Data>(Post(Request::path, records::ToForm(request), sender));
+Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sender sender,
+                                                     DeedNumber number) {
+    std::string form = records::ToForm(request);
+    if (number.deed > 0) form += (form.empty() ? "" : "&") + records::ToForm(number);
+    return Read<typename Request::Data>(Post(Request::path, std::move(form), sender));
 }
 
 template <class T>

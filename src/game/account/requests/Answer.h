@@ -28,6 +28,14 @@ inline constexpr std::size_t pageRows = 10, boardRows = 20;
 // The data of answers that have none.
 using Nothing = bool;
 
+// Goes with what changes the player's account, behind the fields of its form: the same number is
+// done once, however late and however often it arrives.
+struct DeedNumber {
+    std::int64_t deed = 0;  // 0 for none
+    RECORD(DeedNumber, deed)
+};
+inline constexpr std::int32_t doneBefore = 409;  // the code of the answer to all but the first
+
 // One value whose meaning depends on the request: a link, a count, a time or a note.
 struct BasicClass {
     std::string content;
