@@ -7,23 +7,23 @@
 using enum Person::LookAtPlayerType;
 
 static constexpr Person people[] = {
-    {.id = 500,
+    {.id = Person::Cat,
      .willLookAtPlayer = BODY,
      .bodyRadius = 0.6f,
      .heightOS = 16,
      .dialogInHostStory = true},
     {Person::Merchant, HEAD, 1.51f, 16, "Merchant", 41, 1},
     {Person::Chest, NONE, 1, 16},
-    {503, NONE, 2.5f, 16, "Telescope", 13, 0, Found::PieceOfSky},
-    {504, BODY, 1.07f, 12},
-    {505, HEADNOLIMIT, 1.7f, 20, "", 1, 0, Found::SoftPaws},
-    {508, NONE, 0, 8, "WaterfallSecret", 1, 0, Found::FishmanMask},
-    {509, HEAD, 1.5f, 24, "Isil", 26, 1, Found::MoonSpoon},
-    {510, HEAD, 0.7f, 12, "Prophet", 32, 2, Found::GreatLuck},
-    {511, HEAD, 0.7f, 18, "DarkKnight", 36, 1, Found::Cocoa},
-    {512, NONE, 0, 16, "AltarLine", 1, 0, 0, true},
-    {513, BODY, 0.7f, 18, "UniverseKnight", 31, 1},
-    {514, HEAD, 0.7f, 12, "Vahaya", 26, 1, Found::Shawl},
+    {Person::Telescope, NONE, 2.5f, 16, "Telescope", 13, 0, Found::PieceOfSky},
+    {Person::Corgi, BODY, 1.07f, 12},
+    {Person::CatCloud, HEADNOLIMIT, 1.7f, 20, "", 1, 0, Found::SoftPaws},
+    {Person::Waterfall, NONE, 0, 8, "WaterfallSecret", 1, 0, Found::FishmanMask},
+    {Person::Isil, HEAD, 1.5f, 24, "Isil", 26, 1, Found::MoonSpoon},
+    {Person::Prophet, HEAD, 0.7f, 12, "Prophet", 32, 2, Found::GreatLuck},
+    {Person::DarkKnight, HEAD, 0.7f, 18, "DarkKnight", 36, 1, Found::Cocoa},
+    {Person::Altar, NONE, 0, 16, "AltarLine", 1, 0, 0, true},
+    {Person::UniverseKnight, BODY, 0.7f, 18, "UniverseKnight", 31, 1},
+    {Person::Vahaya, HEAD, 0.7f, 12, "Vahaya", 26, 1, Found::Shawl},
 };
 
 std::span<const Person> AllPeople() { return people; }

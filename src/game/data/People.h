@@ -6,7 +6,23 @@
 
 // Who and what players meet in the dream without a fight.
 struct Person {
-    enum : std::int32_t { Merchant = 501, Chest = 502, MerchantOfLake = 506, ChestOfLake = 507 };
+    enum : std::int32_t {
+        Cat = 500,
+        Merchant,
+        Chest,
+        Telescope,
+        Corgi,
+        CatCloud,
+        MerchantOfLake,
+        ChestOfLake,
+        Waterfall,
+        Isil,
+        Prophet,
+        DarkKnight,
+        Altar,
+        UniverseKnight,
+        Vahaya
+    };
 
     // How it turns to a player who talks with it. Heads turn only so far, but for the last kind.
     enum class LookAtPlayerType { BODY, HEAD, HEADNOLIMIT, NONE };

@@ -1,10 +1,13 @@
 #include "game/battle/rooms/Level.h"
 
+#include <algorithm>
+
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
+#include "game/data/People.h"
 
 RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
     : site(std::move(built)), plan(PlanRoom(site)), ground(BoxOf(site)) {
@@ -54,4 +57,12 @@ void Level::AddCharacterNPC() {
         person.Add<Transform>(actor.place).SetYaw(actor.yaw);
         listNPC.push_back(&person);
     }
+}
+
+const Person* PersonOf(const Object& npc) { return FindPerson(std::atoi(npc.name.c_str())); }
+
+Object* Level::FindNPC(std::int32_t person) const {
+    const auto found =
+        std::ranges::find(listNPC, std::to_string(person), [](auto* npc) { return npc->name; });
+    return found == listNPC.end() ? nullptr : *found;
 }

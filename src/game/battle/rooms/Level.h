@@ -4,6 +4,7 @@
 
 class Door;
 class Trap;
+struct Person;
 
 // What takes long to build of a room. It needs no app, so that another thread can do it.
 struct RoomSpace {
@@ -32,8 +33,11 @@ public:
     Door* door = nullptr;          // some rooms have none
     std::vector<Trap*> listTrap;   // in the same order on all peers
     std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids
+    Object* FindNPC(std::int32_t person) const;  // null when it is not in this room
 
 private:
     void AddTraps();
     void AddCharacterNPC();
 };
+
+const Person* PersonOf(const Object& npc);

@@ -87,10 +87,13 @@ static constexpr struct {
     int map, room;
     RoomActor actor;
 } residents[] = {
-    {1, 4, {504, {9.2f, 0, -3.8f}, -150}}, {1, 29, {504, {3.2f, 0, -14.4f}, 160}},
-    {1, 9, {508, {0.2f, 0, -9}, 150}},     {1, 44, {512, {18, 0, -2.2f}, towardsPlayers}},
-    {2, 23, {513, {0.4f, 0, -3.6f}, 150}}, {3, 17, {514, {0.4f, 0, -6.2f}, 150}},
-    {3, 18, {514, {18, 0, -18}, -150}},
+    {1, 4, {Person::Corgi, {9.2f, 0, -3.8f}, -150}},
+    {1, 29, {Person::Corgi, {3.2f, 0, -14.4f}, 160}},
+    {1, 9, {Person::Waterfall, {0.2f, 0, -9}, 150}},
+    {1, 44, {Person::Altar, {18, 0, -2.2f}, towardsPlayers}},
+    {2, 23, {Person::UniverseKnight, {0.4f, 0, -3.6f}, 150}},
+    {3, 17, {Person::Vahaya, {0.4f, 0, -6.2f}, 150}},
+    {3, 18, {Person::Vahaya, {18, 0, -18}, -150}},
 };
 
 std::vector<RoomActor> FindNPCs(const RoomSite& site) {
@@ -99,10 +102,11 @@ std::vector<RoomActor> FindNPCs(const RoomSite& site) {
         if (!Cell::IsNpc(code)) return;
         RoomActor actor{code, cell, towardsPlayers};
         if (code == Person::Chest) actor.yaw = 0;
-        if (code == 503) actor.yaw = -140;
-        if (code == 505) actor.place += glm::vec3(-2, 0, 1);
-        if (code == 509) actor = {code, {12.4f, 0, -13.6f}, -135};
-        if (code == 510) actor.place = {8.2f, 0, -11};  // her cell is beside the terrace
+        if (code == Person::Telescope) actor.yaw = -140;
+        if (code == Person::CatCloud) actor.place += glm::vec3(-2, 0, 1);
+        if (code == Person::Isil) actor = {code, {12.4f, 0, -13.6f}, -135};
+        // Her cell is beside the terrace.
+        if (code == Person::Prophet) actor.place = {8.2f, 0, -11};
         if (site.map == 5 && (code == Person::Merchant || code == Person::Chest))
             actor.id = code + 5;  // as the lake has them
         people.push_back(actor);

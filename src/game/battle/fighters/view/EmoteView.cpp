@@ -11,6 +11,7 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/PlaymateView.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/People.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 
@@ -29,12 +30,12 @@ void EmoteView::Show(EmoteType type) {
     if (tears) tears->Stop();
     tears = type == EmoteType::CRY ? PlayEffect(object, "Tears", {}) : nullptr;
     if (type == EmoteType::FLOWER) BlessSteps();
-    if (type == EmoteType::CORGI) PlayWith("504");
-    if (type == EmoteType::CATCLOUD) PlayWith("505");
+    if (type == EmoteType::CORGI) PlayWith(Person::Corgi);
+    if (type == EmoteType::CATCLOUD) PlayWith(Person::CatCloud);
 }
 
-void EmoteView::PlayWith(const char* name) {
-    Object* animal = FindAnimal(player, name);
+void EmoteView::PlayWith(std::int32_t which) {
+    Object* animal = player.fighters.level->FindNPC(which);
     if (animal && !animal->Child("playmate"))  // one player at a time
         animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }

@@ -13,7 +13,7 @@ public:
 private:
     void Show(EmoteType type);
     void BlessSteps();
-    void PlayWith(const char* animal);
+    void PlayWith(std::int32_t animal);
     void Call(const ClipEvent& event);
     void GiveFlower();
     void PutToy(ToyType toy);

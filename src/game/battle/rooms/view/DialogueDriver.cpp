@@ -48,7 +48,7 @@ void DialogueDriver::CountVisits() {
     auto& storage = app.Get<Storage>();
     storage.Together([&] {
         for (const Object* object : scene.fighters.level->listNPC) {
-            const Person* person = FindPerson(std::atoi(object->name.c_str()));
+            const Person* person = PersonOf(*object);
             if (!person) continue;
             runner.numbers[std::string("$") + person->counter] =
                 SetDialogLoopCount(storage, *person);
@@ -61,7 +61,7 @@ void DialogueDriver::CountVisits() {
 // The valkyrie talks in her sleep on some visits, and looks at nobody.
 bool DialogueDriver::IsAsleep(const Person& person) const {
     const auto visits = runner.numbers.find("$Vahaya");
-    return person.id == 514 && visits != runner.numbers.end() &&
+    return person.id == Person::Vahaya && visits != runner.numbers.end() &&
            (visits->second == 3 || visits->second == 10);
 }
 
@@ -71,7 +71,7 @@ DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
     float nearest = farthest;
     for (std::size_t i = 0; i < scene.fighters.level->listNPC.size(); ++i) {
         Object& object = *scene.fighters.level->listNPC[i];
-        const Person* person = FindPerson(std::atoi(object.name.c_str()));
+        const Person* person = PersonOf(object);
         auto& place = *object.Find<Transform>();
         const glm::vec3 way = place.WorldPosition() - me.transform.WorldPosition();
         const float distance = glm::length(glm::vec2(way.x, way.z));

@@ -1,7 +1,5 @@
 #include "game/battle/rooms/view/PlaymateView.h"
 
-#include <algorithm>
-
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
@@ -9,6 +7,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/data/People.h"
 
 static constexpr float comesDown = 2.2f;  // units, of the cat that pretends to be the weather
 
@@ -23,7 +22,7 @@ PlaymateView::PlaymateView(Object& object, Object& animal, const Player& player)
       place(*animal.Find<Transform>()),
       yaw(place.Yaw()),
       towards(YawTowards(place, player.transform)) {
-    animal.name == "504" ? PlayCorgi() : PlayCatCloud();
+    PersonOf(animal)->id == Person::Corgi ? PlayCorgi() : PlayCatCloud();
 }
 
 void PlaymateView::PlayCorgi() {
@@ -66,10 +65,4 @@ void PlaymateView::Hang(float toYaw, float below) {
 void PlaymateView::Thank(const char* sound) {
     PlayEffect(animal, "HeartBurst", {0, 1.5f, 0});
     app.Get<Audio>().PlayShort(sound, AssetGroups::UIType::BATTLE);
-}
-
-Object* FindAnimal(const Player& player, const char* name) {
-    const auto& people = player.fighters.level->listNPC;
-    const auto found = std::ranges::find(people, name, &Object::name);
-    return found == people.end() ? nullptr : *found;
 }

@@ -20,6 +20,3 @@ private:
     const float yaw;      // as it is by itself
     const float towards;  // the player
 };
-
-// Null when it is not in this room. The names of animals are their numbers.
-Object* FindAnimal(const Player& player, const char* name);

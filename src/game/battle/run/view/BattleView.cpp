@@ -122,10 +122,8 @@ void BattleView::ShowRoom() {
     room.Add<Transform>();
     room.Add<RoomView>(battle.fighters.level->site);
     if (battle.data.IsMap(5)) room.Add<Mantas>(battle.fighters.level->site);
-    for (Object* person : battle.fighters.level->listNPC) {
-        ShowPerson(*person);
-        if (person->name == "508") person->Add<Waterfall>();
-    }
+    for (Object* person : battle.fighters.level->listNPC) ShowPerson(*person);
+    if (Object* water = battle.fighters.level->FindNPC(Person::Waterfall)) water->Add<Waterfall>();
     for (Trap* trap : battle.fighters.level->listTrap) trap->object.Add<TrapView>();
     if (battle.fighters.level->door) battle.fighters.level->door->object.Add<DoorView>();
     PlayForRoom(app);

@@ -48,11 +48,7 @@ Figure* Story1View::PlayersFigure() const {
     return dressed ? &dressed->figure : nullptr;
 }
 
-Object* Story1View::Cat() const {
-    for (Object* person : fighters.level->listNPC)
-        if (person->name == "500") return person;
-    return nullptr;
-}
+Object* Story1View::Cat() const { return fighters.level->FindNPC(Person::Cat); }
 
 static void SetAnim(Object* who, std::string_view parameter, float value) {
     if (auto* animator = who ? who->Find<Animator>() : nullptr) animator->Set(parameter, value);
