@@ -81,9 +81,7 @@ std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t play
         Pair();
         found = Find(id, player);
     }
-    MatchTicket ticket = Show(*found);
-    found->isOnItsWay = ticket.assignment.has_value();
-    return ticket;
+    return Show(*found);
 }
 
 void Matches::Leave(const std::string& id, std::int32_t player) {
@@ -118,7 +116,11 @@ const Matches::Room* Matches::FindRoom(const std::string& matchRoomId, std::int3
     Refresh();
     const auto found = rooms.find(matchRoomId);
     if (found == rooms.end() || found->second.port == 0) return nullptr;
-    return Awaits(found->second, player) ? &found->second : nullptr;
+    if (!Awaits(found->second, player)) return nullptr;
+    for (Waiting& ticket : waiting)
+        if (ticket.matchRoomId == matchRoomId && Holds(ticket.players, player))
+            ticket.isOnItsWay = true;
+    return &found->second;
 }
 
 void Matches::Refresh() {

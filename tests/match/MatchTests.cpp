@@ -188,6 +188,23 @@ TEST_CASE("players meet others of about their level, and after some seconds anyb
     CHECK(seconds <= 5);
 }
 
+TEST_CASE("nobody goes to a battle whose companion thinks better of it just then") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto search = [](TestPlayer& player) {
+        return player.Get(CreateTicketRequest{"one", {{.userId = player.id}}}).id;
+    };
+    const std::string hers = search(ann), his = search(bob);
+    MatchTicket found;
+    REQUIRE(PlayUntil({}, [&] {
+        found = bob.Get(GetTicketRequest{his});
+        return found.assignment.has_value();
+    }));
+    ann.Get(DeleteTicketRequest{hers});
+    CHECK(bob.Refusal(RoomExistedRequest{found.assignment->roomId}) == "NoSuchRoom");
+    CHECK(bob.Get(GetTicketRequest{his}).status == "created");
+}
+
 TEST_CASE("a search goes on though the game server has forgotten it") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

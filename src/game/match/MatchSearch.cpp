@@ -14,7 +14,6 @@
 static constexpr double friendCallsWithin = 6;    // with the ticket of a search that it has begun
 static constexpr double forgottenAfter = 10;      // who is silent, by the game server
 static constexpr double friendIsFreeWithin = 10;  // or a team's search ends
-static constexpr int triesForRoom = 10;
 
 // By the clock, however few frames a phone draws: the game server matches nobody who is silent.
 static Loop::Wait Pause(Loop& loop) {
@@ -162,8 +161,11 @@ Task<> MatchSearch::WaitForMatch() {
             isClickable = false;
             look = MatchLook::UnCancel;
         }
-        if (status == "matched" && ticket.data.assignment)
-            co_return co_await WaitForRoomReadyToConnect(*ticket.data.assignment);
+        if (status == "matched" && ticket.data.assignment) {
+            co_await WaitForRoomReadyToConnect(*ticket.data.assignment);
+            if (end) co_return;
+            continue;  // the companion may have left just now
+        }
         co_await Pause(app.loop);
     }
     end.emplace();
@@ -181,9 +183,10 @@ static std::uint16_t PortOf(const std::string& gamePorts) {
 Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     const std::uint16_t port = PortOf(assignment.gamePorts);
     const RoomExistedRequest ask{assignment.roomId};
-    for (int i = 0; i < triesForRoom && port != 0; ++i) {
+    while (port != 0 && triesForRoom-- > 0) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.PostAsync(ask);
+        if (exists.ending == Ending::Refused) co_return;
         if (!exists) continue;
         end = {MatchStruct{.ip = assignment.ip, .port = port, .matchRoomId = assignment.roomId}};
         co_return;

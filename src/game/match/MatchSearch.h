@@ -36,13 +36,14 @@ private:
     Task<> AwaitEquipment();
     Task<bool> Create(CreateTicketRequest ask);
     Task<> WaitForMatch();
-    Task<> WaitForRoomReadyToConnect(Assignment assignment);
+    Task<> WaitForRoomReadyToConnect(Assignment assignment);  // without an end if it has gone
     Task<> CallFriend(TeamStartRequest start);
     Task<> TakeRefusal(std::string key);
 
     Data& data;
     Api& api;
     const InviteService& invites;
+    int triesForRoom = 10;
     std::optional<CreateTicketRequest> alone;  // what a search for anyone asks for
     // A team's battle opens at once, unless the friend is in another.
     std::optional<double> friendDueAt;
