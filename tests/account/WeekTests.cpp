@@ -1,5 +1,6 @@
 #include "game/battle/run/MatchData.h"
 #include "game/data/Suits.h"
+#include "game/equipment/Changes.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/OpenChest.h"
@@ -306,6 +307,26 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
     while (line.late.empty()) ann.Frame();
     arrives[0]();
     CHECK(!ann.Await(std::move(wish)));
+    CHECK(DifferenceFromServer(ann) == "");
+}
+
+TEST_CASE("a title that is tapped again right after a lost answer is worn") {
+    World world;
+    Line line{world};
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.Grant([](StructMe& me) { me.achievements.push_back({1}); });
+    const auto worn = [&] { return ann.data.account.Get().exclusiveAchievement.wearId; };
+    const WearAchievementRequest ask{1};
+    line.losing.emplace(WearAchievementRequest::path);
+    line.delaying.emplace(InfoMeRequest::path);
+    Task<Outcome<>> first = ann.account.DoAtOnce(ask);
+    while (line.late.empty()) ann.Frame();
+    REQUIRE(worn() == 0);
+    Task<Outcome<>> second = ann.account.DoAtOnce(ask);
+    line.LetArrive();
+    CHECK(ann.Await(std::move(first)));
+    CHECK(ann.Await(std::move(second)));
+    CHECK(worn() == 1);
     CHECK(DifferenceFromServer(ann) == "");
 }
 

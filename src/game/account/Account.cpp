@@ -20,12 +20,12 @@ Account::Account(App& app)
 
 // --- deeds
 
-// What is asked for again, as it seemed to fail, is the same deed. What shows at once may have been
-// taken back in between.
+// What is asked for again, as it seemed to fail, is the same deed. Of what shows at once only the
+// latest is: an earlier one may have been taken back since.
 Account::Deed Account::Name(std::string_view path, std::string_view form, bool isShown) {
     const std::string request = std::string(path).append("?").append(form);
-    const auto same = std::ranges::find(unheard, request, &Deed::request);
-    if (same != unheard.end() && !isShown) return *same;
+    for (const Deed& deed : unheard)
+        if (deed.request == request && (!isShown || deed.number == lastNumber)) return deed;
     // So numbers grow over restarts, too.
     lastNumber = std::max(lastNumber + 1, app.Get<WorldTime>().NowInMilliseconds());
     return {request, lastNumber};
