@@ -95,6 +95,24 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CheckAllAgree(battle);
 }
 
+TEST_CASE("nobody is asked back into a battle that has ended while the phone slept") {
+    Battle battle({.delay = 0.05}, 1, {.guests = {Setup::Plain(1)}});
+    Peer& sleeps = battle.Join(1);
+    battle.Run(4);
+    REQUIRE(sleeps.Me());
+    constexpr double seconds = 30;
+    for (double left = seconds; left > 0; left -= Clock::step) {
+        battle.server.app.Frame();
+        battle.network->now += Clock::step;
+    }
+    REQUIRE(battle.server.app.Get<BattleNetManager>().IsOver());
+    sleeps.app.Frame(seconds);
+    for (int second = 0; second < 8; ++second) {
+        CHECK(AlertOf(sleeps) == "连接超时，游戏已关闭/退出");
+        battle.Run(1);
+    }
+}
+
 TEST_CASE("whatever the network does, all who are still there see the same") {
     for (std::uint64_t seed = 1; seed <= 15; ++seed) {
         CAPTURE(seed);

@@ -82,7 +82,7 @@ void BattleNetClient::OnDisconnected(const Net::News& news) {
     if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
 
     if (scene.fighters.Me()) {
-        lostAt = Now();
+        lostAt = awakeAt;
         willReconnect = true;
         CountDown();
     }
@@ -103,6 +103,7 @@ void BattleNetClient::Update() {
         OnDisconnected({.reason = Net::Reason::NoAnswer});
     }
     if (lostAt) CountDown();
+    awakeAt = Now();
 }
 
 void BattleNetClient::CountDown() {

@@ -49,4 +49,5 @@ private:
     bool willTellQuit = false;   // the companion's
     bool willReconnect = false;  // on the alert's button; else it quits
     std::optional<double> triedAt, lostAt, quitAt;
+    double awakeAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it
 };
