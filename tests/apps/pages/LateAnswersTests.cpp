@@ -16,7 +16,9 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildScreen.h"
 #include "game/guild/war/view/GuildWarScreen.h"
+#include "game/home/view/AccountScreen.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/Screen.h"
@@ -321,6 +323,21 @@ TEST_CASE_FIXTURE(AtHome, "a leader hears what has become of members though answ
     WaitUntil([&] { return handing.Done(); });
     CHECK(handing.Result());
     CHECK(losing.empty());
+}
+
+TEST_CASE_FIXTURE(AtHome, "who deletes the account is signed out and told so, whatever is lost") {
+    OpenAccount(app);
+    Rect& row = Seen<Rect>("delete");
+    row.onClick({row, {}, {}, 0});
+    Seen<AlertConfirm>().OnClick();
+    WaitUntil([this] { return Seen<AlertConfirm>().stringTitle == "最终确定"; });
+    losing = {DeleteAccountRequest::path};
+    Seen<AlertConfirm>().OnClick();
+    WaitFor("LoginScene");
+    CHECK(losing.empty());
+    CHECK(Seen<Alert>().stringTitle == "注销申请已提交");
+    HearAll();
+    CHECK(Pages() == "Alert ");
 }
 
 TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first answer was lost") {

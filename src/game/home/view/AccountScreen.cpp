@@ -1,13 +1,14 @@
 #include "game/home/view/AccountScreen.h"
 
 #include "game/account/Answered.h"
-#include "game/account/Api.h"
+#include "game/account/Insist.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
+#include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 
 static void Confirm(App& app, const char* title, const char* content, int arg,
@@ -32,18 +33,24 @@ static void ShowSubmitted(App& app) {
         "注销申请。</color>\n希望澄屿曾带给你过快乐。";
     alert.stringButton = "完成";
     alert.arg = 2;
-    alert.dismissWhenClickAlert = false;
-    alert.OnClick = [&app] { Logout(app); };
 }
 
-// Without an answer nothing has happened, and the player stays.
+// The game server knows the phone no more: it would be signed out while the player still reads.
+static Task<> SignOut(App& app) {
+    Logout(app);
+    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
+    ShowSubmitted(app);
+}
+
 static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
-    Task<Outcome<>> asked =
-        app.Get<Api>().OrToast(app.Get<Api>().Ask<DeleteAccountRequest>(), noNetwork);
+    Api& api = app.Get<Api>();
+    Task<Outcome<>> asked = Insist(app, api, DeleteAccountRequest());
     const Outcome<> deleted = co_await asked;
     waits.reset();
-    if (deleted) ShowSubmitted(app);
+    const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost
+    if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);
+    app.loop.Run(api, SignOut(app));
 }
 
 static void AskTwice(App& app) {
