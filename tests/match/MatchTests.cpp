@@ -462,6 +462,8 @@ TEST_CASE("two friends who invite each other at once are one team") {
                       [&] { return ann.invites.HasPaired() && bob.invites.HasPaired(); }));
     CHECK(ann.invites.GetInviteId() == bob.invites.GetInviteId());
     CHECK(ann.invites.IsOwner() != bob.invites.IsOwner());
+    for (const Visitor* player : {&ann, &bob})
+        CHECK(std::ranges::count(player->screen.toasts, "你已在小队中……") == 0);
 }
 
 TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {

@@ -31,7 +31,6 @@ static const char* WordsForRefusal(std::string_view message) {
         {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
         {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
         {"InviterOffline", "好友离线了……"},
-        {"AlreadyInTeam", "你已在小队中……"},
     };
     for (const auto& [key, text] : words)
         if (message == key) return text;
@@ -44,7 +43,8 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAccept
         const PlayerWaits veil(app);
         partner = co_await Partner(std::move(asked));
     }
-    if (!partner) ToastPlayer(app, WordsForRefusal(partner.message));
+    if (!partner && partner.message != "AlreadyInTeam")
+        ToastPlayer(app, WordsForRefusal(partner.message));
     co_return partner;
 }
 
