@@ -482,6 +482,24 @@ TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
     CHECK(!ann.invites.HasPaired());
 }
 
+TEST_CASE("what a player has accepted is not accepted for the next one on the phone") {
+    World world;
+    Line line(world);
+    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
+    TestPlayer eve(world, "eve");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    Fate& fate = line.next["/api/invite/accept"] = Fate::IsLost;
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return fate == Fate::Arrives; }));
+    bob.api.Logout();
+    bob.Frame();
+    bob.storage.SetString("token", eve.token);
+    REQUIRE(bob.Await(bob.account.InfoMe()));
+    for (int frame = 0; frame < 120; ++frame) bob.Frame();
+    CHECK(eve.Refusal(InviteCreateRequest{}) == "");
+}
+
 TEST_CASE("a fight that already counts is not lost to a friend who starts another") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
