@@ -81,18 +81,19 @@ TEST_CASE("bosses that come together have a place each for their bars") {
     }
 }
 
-TEST_CASE("of many blows the latest numbers can all be read") {
+TEST_CASE("of many blows the latest numbers can all be read, also those of neighbours") {
     Watched watched;
     Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
     for (int blow = 0; blow < 8; ++blow) {
         numbers.AddChild("DamageNumber")
-            .Add<DamageNumber>(watched.fighter, 190, NumberType::HURT, blow % 2 == 1);
+            .Add<DamageNumber>(*struck[blow / 2 % 2], 190, NumberType::HURT, blow % 2 == 1);
         watched.Wait(0.03);
     }
     watched.Wait(0.3);
     const auto& shown = numbers.object.Children();
     CHECK(shown.size() == 6);
     for (std::size_t i = 1; i < shown.size(); ++i) {
+    Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
         const float apart =
             shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
         CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);

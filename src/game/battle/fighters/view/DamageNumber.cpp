@@ -27,22 +27,27 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     : Component(object),
       labels(app.Get<FighterLabels>()),
       character(character),
-      isBurn(type == NumberType::DOT),
-      height(isBurn ? character.Height() : 0),
+      height(type == NumberType::DOT ? character.Height() : 0),
       lineHeight(0.11f * float(SizeOf(type))),
-      delta(isBurn ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)) {
+      delta(type == NumberType::DOT ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)),
+      start(delta.y) {
     if (character.IsPlayer()) delta.x = -delta.x;
     const auto& ui = app.Get<UiKit>();
-    Rect& rect = RectOf(object).setTransform(ui.Dp(8), ui.Dp(3), 0, 0);
+    static constexpr float room = 8;
+    Rect& rect = RectOf(object).setTransform(ui.Dp(room), ui.Dp(3), 0, 0);
     const bool isHeal = type == NumberType::HEAL;
     const std::string text = isHeal       ? "+" + std::to_string(-number)
                              : number > 0 ? std::to_string(number)
                                           : "免疫";
     const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
-    const Align align = isBurn ? Align::Centre : character.IsPlayer() ? Align::Left : Align::Right;
+    const Align align = type == NumberType::DOT ? Align::Centre
+                        : character.IsPlayer()  ? Align::Left
+                                                : Align::Right;
     Label& label = rect.Add<Label>(text, ui.Font(SizeOf(type), color, align, true));
     AddDarkRim(label);
     label.wraps = false;
+    width = label.Preferred().x / ui.unit;
+    if (align != Align::Centre) aside = (room - width) / (align == Align::Left ? -2 : 2);
     labels.Place(rect, character, height, delta, false);
 
     const auto scaleTo = [this, &rect](float from, float to, double seconds,
@@ -58,19 +63,29 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     MakeRoom();
 }
 
+Box DamageNumber::Area() const {
+    const glm::vec2 middle =
+        RectOf(object).position / app.Get<UiKit>().unit + glm::vec2(aside, lift - lifted);
+    const glm::vec2 half = glm::vec2(width, lineHeight) / 2.0f;
+    return {middle - half, middle + half};
+}
+
 // Under many blows the oldest go.
 void DamageNumber::MakeRoom() {
-    const float start = delta.y;
-    float taken = start + lineHeight / 2;
+    static constexpr float gap = 0.01f;
+    std::vector<Box> taken{Area()};
     for (const auto& label : std::views::reverse(object.parent->Children())) {
         auto* other = label->Find<DamageNumber>();
-        if (!other || other == this || other->isBurn != isBurn || !other->character ||
-            other->character.Get() != character.Get())
-            continue;
-        const float place = other->delta.y + other->lift;
-        other->lift += std::max(taken + other->lineHeight / 2 - place, 0.0f);
-        taken = other->delta.y + other->lift + other->lineHeight / 2;
-        if (taken > start + highest) other->object.Destroy();
+        if (!other || other == this || label->IsDestroyed()) continue;
+        const auto isInItsWay = [other](const Box& box) {
+            return !box.Common(other->Area()).Empty();
+        };
+        for (auto box = taken.begin();
+             (box = std::ranges::find_if(taken, isInItsWay)) != taken.end();)
+            other->lift += box->max.y - other->Area().min.y + gap;
+        taken.push_back(other->Area());
+        const float risen = other->delta.y - other->start + other->lift;
+        if (risen + other->lineHeight / 2 > highest) label->Destroy();
     }
 }
 

@@ -6,7 +6,7 @@ class Character;
 enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: by no blow, such as burns
 
 // A number that rises beside a fighter for a second and goes along with it. The latest stands
-// lowest: those before make room for it.
+// lowest: those before make room for it, also those of others close by.
 class DamageNumber final : public Component {
 public:
     // Every second one of a fighter stands farther out. Heals are told as negative numbers.
@@ -16,12 +16,14 @@ public:
 
 private:
     void MakeRoom();
+    Box Area() const;  // of its digits, once it has been lifted
 
     const FighterLabels& labels;
     const Ref<const Character> character;
-    const bool isBurn;
-    const float height;      // from which it starts
-    const float lineHeight;  // units, as all that follow
+    const float height;          // from which it starts
+    const float lineHeight;      // units, as all that follow, and Area
+    float width = 0, aside = 0;  // of its digits, and their middle from the label's
     glm::vec2 delta;
+    const float start;
     float lift = 0, lifted = 0;  // by later ones: how far it shall go, and has gone
 };
