@@ -53,7 +53,7 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     CHECK(watched.Shown("HPDelta") == 0.5f);
 }
 
-TEST_CASE("bosses that come together have a place each for their bars") {
+TEST_CASE("bosses that come together have a place each for their bars, and one name to the last") {
     Mixer mixer;
     Watched watched;
     App& app = watched.phone.app;
@@ -66,6 +66,7 @@ TEST_CASE("bosses that come together have a place each for their bars") {
     for (const char* bar : {"0 of 2", "3 of 2", "5 of 5"})
         CHECK_THROWS_AS(read(std::string("135 bar ") + bar), ContentError);
 
+    std::vector<Object*> bars;
     for (int count = 2; count <= 4; ++count) {
         std::vector<Box> taken;
         for (int place = 1; place <= count; ++place) {
@@ -77,12 +78,22 @@ TEST_CASE("bosses that come together have a place each for their bars") {
             for (const Box& other : taken)
                 CHECK((box.min.x >= other.max.x || box.max.y <= other.min.y));
             taken.push_back(box);
+            bars.push_back(&bar.object);
         }
     }
+
+    const auto hasName = [&] { return watched.phone.root.object.Child("Name") != nullptr; };
+    for (Object* bar : bars) {
+        CHECK(hasName());
+        bar->Destroy();
+        watched.phone.Play(2);
+    }
+    CHECK(!hasName());
 }
 
 TEST_CASE("of many blows the latest numbers can all be read, also those of neighbours") {
     Watched watched;
+    Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
     Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
     for (int blow = 0; blow < 8; ++blow) {
         numbers.AddChild("DamageNumber")
@@ -93,7 +104,6 @@ TEST_CASE("of many blows the latest numbers can all be read, also those of neigh
     const auto& shown = numbers.object.Children();
     CHECK(shown.size() == 6);
     for (std::size_t i = 1; i < shown.size(); ++i) {
-    Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
         const float apart =
             shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
         CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);

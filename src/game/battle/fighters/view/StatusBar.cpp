@@ -12,11 +12,30 @@
 static constexpr double catchUpAfter = 0.3, catchUpSeconds = 0.3;
 static constexpr float aboveHead = 2.4f;  // units
 
+namespace {
+
+// Over the bars of bosses that come together, for as long as one of them is left.
+class SharedName final : public Component {
+public:
+    using Component::Component;
+
+    void LateUpdate() override {
+        const auto isLeft = [](const auto& other) {
+            const auto* bar = other->template Find<StatusBar>();
+            return bar && bar->IsOfBoss();
+        };
+        if (std::ranges::none_of(object.parent->Children(), isLeft)) object.Destroy();
+    }
+};
+
+}  // namespace
+
 StatusBar::StatusBar(Object& object, Character& character)
     : Component(object),
       labels(app.Get<FighterLabels>()),
       ui(app.Get<UiKit>()),
       character(character),
+      isOfBoss(character.IsBoss()),
       rect(RectOf(object)) {
     static constexpr const char* names[] = {"HPBack", "HPDelta", "HPCurrent", "MPBack",
                                             "MPCurrent"};
@@ -27,7 +46,7 @@ StatusBar::StatusBar(Object& object, Character& character)
     for (int part = MPBack; part <= MPCurrent; ++part)
         parts[part]->rect.Show(character.FightsAsPlayer());
     if (!character.IsPlayer()) parts[HPCurrent]->picture += "Enemy";
-    character.IsBoss() ? LayOutBoss() : LayOutFloating();
+    isOfBoss ? LayOutBoss() : LayOutFloating();
     if (character.IsPlayer()) AddTreasure();
     if (character.IsPlayer() && !character.net.IsOwned())
         AddTint(app.Get<BattleData>().Kind().isDuel ? "HPTintOpponent" : "HPTintCompanion");
@@ -64,15 +83,20 @@ void StatusBar::LayOutBoss() {
     const float width = isHalf ? 21 : 43;
     const bool isOnRight = isHalf && look.bar % 2 == 0;
     const bool isBelow = isHalf ? look.bar > 2 : look.bar == 2;
-    rect.setTransform(ui.Dp(width), ui.Dp(6), ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
-                      ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
+    const glm::vec2 corner(ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
+                           ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
+    rect.setTransform(ui.Dp(width), ui.Dp(6), corner.x, corner.y);
 
     for (Image* part : parts) part->picture += "Boss";
     if (isHalf)
         for (int part = HPBack; part <= HPCurrent; ++part) parts[part]->picture += "4";
     PlaceRow(HPBack, HPCurrent, width, 2, 6);
     PlaceRow(MPBack, MPCurrent, width, 1, 8.5f);
-    if (look.bar == 1) AddName();
+    if (look.bar != 1) return;
+    if (look.bars == 1)
+        AddName(rect, {0, 0});
+    else
+        AddName(RectOf(*object.parent), corner).object.Add<SharedName>();
 }
 
 void StatusBar::AddTint(const char* picture) {
@@ -84,18 +108,19 @@ void StatusBar::AddTint(const char* picture) {
 }
 
 // Beside the score of a player's equipment, and what tells the time of a ranked fight.
-void StatusBar::AddName() {
+Rect& StatusBar::AddName(Rect& holder, glm::vec2 corner) {
     const auto& battle = app.Get<BattleData>();
     const bool isTimed = battle.Kind().clock == BattleKind::Clock::Fight;
     const StructUser* recorded = character->Wearer();
     const float aside = !recorded ? 0 : isTimed ? 17 : 9;
     const float left = recorded ? ui.Dp(aside) - ui.xPad() : 0;
-    Label& name = rect.AddChild("Name")
-                      .setTransform(ui.Dp(32 - aside), ui.Dp(4), left, ui.Dp(1))
-                      .Add<Label>(recorded ? recorded->profile.name : character->kind->chinese,
-                                  ui.Font(15, UiKit::white, Align::Left, true));
+    Rect& place = holder.AddChild("Name");
+    place.setTransform(ui.Dp(32 - aside), ui.Dp(4), corner.x + left, corner.y + ui.Dp(1));
+    Label& name = place.Add<Label>(recorded ? recorded->profile.name : character->kind->chinese,
+                                   ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkRim(name);
     name.shrinks = true;
+    return place;
 }
 
 void StatusBar::AddTreasure() {
@@ -129,7 +154,7 @@ void StatusBar::ShowTreasure(int treasureId, bool isHongbao) {
 
 void StatusBar::LateUpdate() {
     if (!character) return object.Destroy();
-    if (!character->IsBoss()) Follow(true);
+    if (!isOfBoss) Follow(true);
 }
 
 void StatusBar::Follow(bool glides) {
@@ -178,7 +203,7 @@ void StatusBar::Hide(bool isAnimated) {
 }
 
 void StatusBar::Show(bool isAnimated) {
-    if (character->IsBoss()) {
+    if (isOfBoss) {
         ScaleTo(rect, 1, 1, 0);
         if (isAnimated)
             for (Image* part : parts) ScaleTo(part->rect, 0, 1, 0.5);

@@ -13,6 +13,7 @@ public:
 
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
+    bool IsOfBoss() const { return isOfBoss; }
     // What a player has found pops up beside its bar.
     void ShowTreasure(int treasureId, bool isHongbao);
 
@@ -21,7 +22,7 @@ private:
 
     void LayOutFloating();
     void LayOutBoss();
-    void AddName();
+    Rect& AddName(Rect& holder, glm::vec2 corner);
     void PlaceRow(Part first, Part last, float width, float height, float y);
     void AddTint(const char* picture);
     void AddTreasure();
@@ -35,6 +36,7 @@ private:
     const FighterLabels& labels;
     const UiKit& ui;
     const Ref<Character> character;
+    const bool isOfBoss;
     Rect& rect;
     Image* parts[partCount];
     Image* tint = nullptr;   // over the health of whoever is not this phone's player
