@@ -11,8 +11,9 @@
 class Object;
 
 // What a few kinds show and no other does: the giant's head goes after whom he is after, the bull's
-// star hovers at its side until it is thrown, the little dragon frowns as it spits.
-ENUM(OddLook, NONE, HeadOfGiant, StarOfBull, FaceOfDragon)
+// star hovers at its side until it is thrown, the little dragon frowns as it spits, and before the
+// eater of dreams comes into sight, its breath draws them in.
+ENUM(OddLook, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer)
 
 // What is only seen of a kind of enemy, or of a person. content/looks/enemies.txt explains it.
 struct EnemyLook {

@@ -1,9 +1,14 @@
 #include "game/battle/enemies/view/OddLooks.h"
 
+#include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Models.h"
+#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Muzzles.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/Gaze.h"
+#include "game/battle/rooms/Level.h"
+#include "game/battle/rooms/view/RoomView.h"
 
 namespace {
 
@@ -80,10 +85,32 @@ private:
     bool isFrowning = false;
 };
 
+// While players arrive in its hall, and only then.
+class BreathOfDreamer final : public Component {
+public:
+    BreathOfDreamer(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}
+
+    void Start() override {
+        static constexpr double arrival = 0.3, seconds = 1.2;
+        if (dragon.fighters.readyToBattle) return;
+        app.loop.Delay(*this, arrival, [this] {
+            Object& level = dragon.fighters.level->object;
+            const Transform& body = dragon.transform;
+            PlayEffect(level, "DreamsDrawnIn", body.WorldPosition(), body.Yaw());
+            level.Child("room")->Find<RoomView>()->Dim(seconds);
+            app.Get<Audio>().PlayShort("dark24", AssetGroups::UIType::BATTLE);
+        });
+    }
+
+private:
+    const Enemy& dragon;
+};
+
 }  // namespace
 
 void AddOddLook(Enemy& enemy, OddLook look) {
     if (look == OddLook::HeadOfGiant) enemy.object.Add<HeadOfGiant>(enemy);
     if (look == OddLook::StarOfBull) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
     if (look == OddLook::FaceOfDragon) enemy.object.Add<FaceOfDragon>(enemy);
+    if (look == OddLook::BreathOfDreamer) enemy.object.Add<BreathOfDreamer>(enemy);
 }

@@ -86,6 +86,15 @@ void RoomView::Answer(glm::vec3 place, double seconds) {
     });
 }
 
+void RoomView::Dim(double seconds) {
+    static constexpr float dusk = 0.62f;
+    static constexpr double falls = 0.3, returns = 0.8;
+    Change<float>(app.loop, *this, 1, dusk, falls, [this](float now) { Light(now); });
+    app.loop.Delay(*this, seconds, [this] {
+        Change<float>(app.loop, *this, dusk, 1, returns, [this](float now) { Light(now); });
+    });
+}
+
 void RoomView::Light(float strength) {
     if (object.parent->IsDestroyed()) return;  // the next room has given the stage its own
     Mood& mood = stage.mood;

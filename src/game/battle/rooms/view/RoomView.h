@@ -15,6 +15,7 @@ public:
 
     // To its last boss's fall: for so many seconds it is dark, then the light comes back.
     void Answer(glm::vec3 place, double seconds);
+    void Dim(double seconds);  // somebody is coming
 
     const RoomLook& look;
 
