@@ -362,6 +362,22 @@ TEST_CASE("what was asked before a change tells nothing of what came after it") 
     CHECK(DifferenceFromServer(ann) == "");
 }
 
+TEST_CASE("a duel whose start was not heard of is not lost to another") {
+    World world;
+    Line line{world};
+    TestPlayer bob(world, "bob"), eve(world, "eve");
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.app.Provide<Settings>(world.settings);
+    REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
+    REQUIRE(ann.Await(ann.season.FindOpponents()));
+    line.losing.emplace(StartSeasonalRankMatchRequest::path);
+    CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+    CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
+    CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
+    CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+    CHECK(ann.season.status.Get().battle == 1);
+}
+
 TEST_CASE("a duel counts, though the answer to its report was lost") {
     World world;
     Line line{world};

@@ -56,6 +56,12 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     if (const Answer sent = co_await sending; !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
     const Duel wanted{enemy, revengeRecordId};
+    if (unheard && unheard != wanted) {  // if that one has counted, this would lose it
+        Task<bool> looking = LoadMySeasonalRank();
+        const bool isTold = co_await looking;
+        if (!isTold) co_return {};
+        if (PaidDuel()) co_return {Ending::Refused, 0, "HasPaidDuel"};
+    }
     if (PaidDuel() != wanted) unheardNumber = status.Get().battle + 1;
     unheard = wanted;
     Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(

@@ -19,6 +19,7 @@ static const char* WordsFor(const std::string& refusal) {
         {"NoEnoughStar", "<sprite name=\"star\">星尘不够……"},
         {"NotInSeason", "这个赛季结束啦！"},
         {"HasRevenged", "已经反击过啦！"},
+        {"HasPaidDuel", "刚才的挑战已经算数啦，先去排位打完那一场！"},
         {"NoValidTime", "休赛中（0:00-6:00），早点休息噢！"},
         {"NoValidVersion", "游戏版本太低啦，快去升级！"},
     };
