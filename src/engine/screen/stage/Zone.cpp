@@ -28,8 +28,9 @@ public:
         const bool isDanger = colour == Zone().colour;
         const float full = clamp(share, 0.02f, 1.0f);
         const float pulse = share > 1 ? 0.75f + 0.25f * cos((share - 1) * 20) : 1;
-        const float pale = isDanger ? 0.5f : 0.2f, deep = isDanger ? 0.62f : 0.36f;
-        Fill(size, pale * shown * pulse, mix(colour, vec3(1), 0.22f), fills);
+        const float pale = isDanger ? 0.58f : 0.2f, deep = isDanger ? 0.62f : 0.36f;
+        const vec3 pink(1, 0.3f, 0.41f);
+        Fill(size, pale * shown * pulse, isDanger ? pink : mix(colour, vec3(1), 0.22f), fills);
         Fill(size * full, (deep + 0.2f * full * full) * shown * pulse, colour * 0.94f, fills);
     }
 
