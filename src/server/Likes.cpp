@@ -1,5 +1,8 @@
 #include "server/Likes.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
 #include "server/Areas.h"
@@ -114,6 +117,10 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me
         row.star = starred;
         list.users.push_back(row);
     }
+    // Who can play now comes first, below those with a star. Only within the page: friends who come
+    // and go would else shift the next one.
+    std::ranges::stable_sort(list.users, std::greater(),
+                             [](const FriendData& row) { return std::pair(row.star, row.online); });
     return list;
 }
 

@@ -40,6 +40,22 @@ TEST_CASE("who like each other are friends") {
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
 }
 
+TEST_CASE("of friends, those with a star come first, then who can play now") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    for (TestPlayer* other : {&bob, &cleo}) {
+        ann.Get(LikeRequest{other->id});
+        other->Get(LikeRequest{ann.id});
+        world.server.MoveClock(600);
+    }
+    const auto first = [&] { return ann.Get(FriendsRequest{}).users.at(0).toUser; };
+    CHECK(first() == cleo.id);  // the newer friend, as both are away
+    bob.Get(FriendsRequest{});
+    CHECK(first() == bob.id);
+    ann.Get(StarFriendRequest{cleo.id, true});
+    CHECK(first() == cleo.id);
+}
+
 TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     World world;
     std::vector<std::unique_ptr<TestPlayer>> players;
