@@ -466,6 +466,17 @@ TEST_CASE("two friends who invite each other at once are one team") {
         CHECK(std::ranges::count(player->screen.toasts, "你已在小队中……") == 0);
 }
 
+TEST_CASE("who is still in a team that the phone has forgotten is told so") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    TeamUp(ann, bob);
+    Visitor again(world, "bob");
+    again.invites.InviteAccept({ann.data.me->userId, "", "1", TeamPlayMode::PVE});
+    CHECK(PlayUntil(
+        {&again}, [&] { return std::ranges::count(again.screen.toasts, "你已在小队中……") == 1; }));
+}
+
 TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

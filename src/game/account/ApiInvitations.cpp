@@ -43,6 +43,7 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAccept
         const PlayerWaits veil(app);
         partner = co_await Partner(std::move(asked));
     }
+    // Whether that is news, only who knows the player's own invitations can say.
     if (!partner && partner.message != "AlreadyInTeam")
         ToastPlayer(app, WordsForRefusal(partner.message));
     co_return partner;

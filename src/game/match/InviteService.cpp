@@ -86,15 +86,15 @@ void InviteService::InviteAccept(const Invitation& invitation) {
 
 Task<> InviteService::Accept(Invitation invitation) {
     const std::weak_ptr<StructUser> player = data.me;
-    const bool wasPaired = HasPaired();
+    const bool hasInvited = !HasPaired() && inviteId != noTeam;
     unanswered = invitation;
     Task<Outcome<std::shared_ptr<StructUser>>> asked =
         api.InviteAccept(std::to_string(invitation.userId), invitation.inviteId);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
     if (!data.IsSignedIn(player)) co_return;
     if (partner || partner.ending == Ending::Refused) unanswered.reset();
-    // Else a friend has accepted the player's own invitation just now, and that is told.
-    if (partner.message == "AlreadyInTeam" && wasPaired) ToastPlayer(app, "你已在小队中……");
+    // Unless a friend has accepted the player's own invitation just now, which is told by itself.
+    if (partner.message == "AlreadyInTeam" && !hasInvited) ToastPlayer(app, "你已在小队中……");
     if (!partner) co_return;
     partner.data->userId = invitation.userId;
     Pair(partner.data, invitation.inviteId, false);

@@ -25,7 +25,7 @@ public:
 
     // Danger is laid on thickly, and first in pink: a thin red turns brown on grass.
     void Fill(std::vector<Spark>& fills) const {
-        const bool isDanger = colour == Zone().colour;
+        const bool isDanger = colour == Zone::danger;
         const float full = clamp(share, 0.02f, 1.0f);
         const float pulse = share > 1 ? 0.75f + 0.25f * cos((share - 1) * 20) : 1;
         const float pale = isDanger ? 0.58f : 0.2f, deep = isDanger ? 0.62f : 0.36f;
