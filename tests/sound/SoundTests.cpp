@@ -136,6 +136,15 @@ TEST_CASE("effects: volumes, switches, and sources that belong to an object") {
     CHECK(strengthAfter(1) == 0);
     audio.PlayShortDown("tap", ALL);
     CHECK(strengthAfter(0.1) == is(0.4));
+    strengthAfter(1);
+
+    std::vector<Object*> statues;
+    for (int i = 0; i < 5; ++i) statues.push_back(&listener.app.root.AddChild("statue"));
+    for (Object* statue : statues) audio.PlayMedium(*statue, "tap", false, ALL);
+    CHECK(strengthAfter(0.1) == is(0.8));  // one sound, though each has a source of its own
+    strengthAfter(1);
+
+    audio.PlayShortDown("tap", ALL);
     audio.Pause(true);
     audio.PlayShort("tap", ALL);
     CHECK(strengthAfter(0.1) == 0);
