@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numbers>
 
+#include "forge/sounds/Loudness.h"
+
 static void RemoveLows(Samples& channel) {
     constexpr double hertz = 25, keep = 1 - 2 * std::numbers::pi * hertz / sampleRate;
     double before = 0, out = 0;
@@ -50,6 +52,20 @@ void MakeLoop(Wave& wave, double overlap) {
                 float(channel[i] * std::sqrt(share) + channel[length + i] * std::sqrt(1 - share));
         }
         channel.resize(length);
+    }
+}
+
+void EvenOut(Wave& wave) {
+    constexpr double window = 5, most = 4;  // seconds, decibels
+    const std::vector<double> course = LoudnessOver(wave, window);
+    const double mean = MeanLoudness(wave);
+    for (std::size_t i = 0; i < wave[0].size(); ++i) {
+        const double middle = (double(i) / sampleRate - window / 2) / (window / 4);
+        const double place = std::clamp(middle, 0.0, double(course.size() - 1));
+        const std::size_t k = std::size_t(place), next = std::min(k + 1, course.size() - 1);
+        const double loudness = std::lerp(course[k], course[next], place - double(k));
+        const double gain = Gain(std::clamp((mean - loudness) / 2, -most, most));
+        for (Samples& channel : wave) channel[i] *= float(gain);
     }
 }
 
