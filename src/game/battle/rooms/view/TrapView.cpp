@@ -46,7 +46,5 @@ void TrapView::ShowShot(TrapShot& shot) {
         if (ball) ball->object.Destroy();
         PlayEffect(shot.object, "ArrowMeteorHit", {}, 0, TrapShot::width);
     });
-    // Lions that spit together sound as one.
-    const std::vector<Trap*>& traps = app.Get<Fighters>().level->listTrap;
-    if (traps.front() == &trap) app.Get<Audio>().PlayMedium("fire1", false, battleSounds);
+    app.Get<Audio>().PlayMedium("fire1", false, battleSounds);
 }
