@@ -115,8 +115,10 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
 TEST_CASE("chests of ranked fights offer every family once, and none that needs others") {
     const Tables& tables = BattleTables();
     const std::vector<std::int32_t> order = ShuffledFamilies(tables, 7, false);
-    CHECK(std::set(order.begin(), order.end()).size() == 17);
-    for (const std::int32_t family : {9, 14})  // a friend's, and what people give
-        CHECK(!std::ranges::count(order, family));
+    for (std::int32_t family = 1; family <= 19; ++family) {
+        CAPTURE(family);
+        const bool needsOthers = family == 9 || family == 14;  // a friend, and whoever gives them
+        CHECK(std::ranges::count(order, family) == !needsOthers);
+    }
     CHECK(order != ShuffledFamilies(tables, 8, false));
 }

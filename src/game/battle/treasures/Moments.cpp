@@ -1,25 +1,21 @@
 #include "game/battle/treasures/Moments.h"
 
 #include <algorithm>
+#include <map>
 
-static std::vector<const Treasure*> RowsOf(On on) {
-    std::vector<const Treasure*> rows;
-    for (const Family* family : families)
-        for (const Treasure& row : family->rows)
-            if (row.on == on) rows.push_back(&row);
-    std::ranges::stable_sort(rows, {},
-                             [](const Treasure* row) { return std::pair(row->turn, row->id); });
-    return rows;
-}
-
-static const std::vector<const Treasure*>& RowsAt(On on) {
+static std::span<const Treasure* const> RowsAt(On on) {
     static const auto all = [] {
-        std::vector<std::vector<const Treasure*>> all;
-        for (int i = 0; i <= static_cast<int>(On::Swing); ++i)
-            all.push_back(RowsOf(static_cast<On>(i)));
+        std::map<On, std::vector<const Treasure*>> all;
+        for (const Family* family : families)
+            for (const Treasure& row : family->rows) all[row.on].push_back(&row);
+        for (auto& [moment, rows] : all)
+            std::ranges::stable_sort(
+                rows, {}, [](const Treasure* row) { return std::pair(row->turn, row->id); });
         return all;
     }();
-    return all[static_cast<std::size_t>(on)];
+    const auto rows = all.find(on);
+    if (rows == all.end()) return {};
+    return rows->second;
 }
 
 SummonScript FindScript(std::string_view name) {
@@ -64,34 +60,16 @@ float Treasures::Count(const Blow& blow, float damage) {
     return damage * (1 + moment.more);
 }
 
-// How strong the blows are that come of treasures, without and with those that improve them.
 float Treasures::Multiplier(AttackType type) const {
-    type = OfPlayers(type);
-    switch (type) {
-        case AttackType::TYRFING:
-            return Has(ThroneSword) ? 1.5f : 0.8f;
-        case AttackType::THUNDER:
-            return Has(ClearSkyBolt) ? 2.7f : 0.8f;
-        case AttackType::MOUNTEGG:
-            return 1.15f;
-        case AttackType::HANNYA:
-            return Has(BigMasks) ? 0.65f : Has(FourMasks) ? 0.4f : 0.3f;
-        case AttackType::DARKKNIGHTSLASH:
-            return setBonusInfo.value1 / 100;
-        case AttackType::TRUESUNLIGHT:
-            return setBonusInfo.value2 / 100;
-        default:
-            break;
-    }
-    const int step = DevilStep(type);
-    if (step == 0) return player ? TraitsOf(type).multiplier : 1;
-    return !Has(DevilKing) ? 1.4f : step == 3 ? 2.15f : 1.7f;
+    for (const Family* family : families)
+        for (const FamilyBlow& blow : family->blows)
+            if (blow.type == OfPlayers(type)) return blow.multiplier(*this);
+    return player ? TraitsOf(type).multiplier : 1;
 }
 
 void Treasures::NoteAttack(AttackType type) {
-    const bool isThunder = type == AttackType::THUNDERDUAL || type == AttackType::RANGETHUNDER;
-    state.countAttackThunder = isThunder ? 0 : state.countAttackThunder + 1;
-    if (const int step = DevilStep(type)) state.countAttackDevil = step;
+    for (const Family* family : families)
+        if (family->note) family->note(state, type);
 }
 
 // What a treasure gives adds up, should it be gained twice.

@@ -50,9 +50,19 @@ struct NamedScript {
     SummonScript script;
 };
 
+// How strong a blow is that comes of a family: a factor of what its owner's own would do. The
+// player boss's has the row of its players' kind.
+struct FamilyBlow {
+    AttackType type;
+    float (*multiplier)(const Treasures& holder);
+};
+
 struct Family {
     std::span<const Treasure> rows;
     std::span<const NamedScript> summons = {};
+    std::span<const FamilyBlow> blows = {};
+    // Hears of every attack as it begins, on each peer, even before any of them is found.
+    void (*note)(TreasureState& state, AttackType type) = nullptr;
 };
 extern const std::span<const Family* const> families;  // all that lie in the folder
 
@@ -64,15 +74,6 @@ void EachFoe(const Treasures& holder, Action action) {
 
 inline std::int32_t ShareOf(std::int32_t whole, float share) {
     return Rounded(share * static_cast<float>(whole));
-}
-
-// Which step of the devil's combo a blow is, from 1; 0 for others.
-inline int DevilStep(AttackType type) {
-    for (const AttackType first : {AttackType::DEVIL1, AttackType::RANGEDEVIL1}) {
-        const int step = static_cast<int>(type) - static_cast<int>(first) + 1;
-        if (step >= 1 && step <= 3) return step;
-    }
-    return 0;
 }
 
 // So long a pet of the player boss shows where it will strike, in seconds.

@@ -1,5 +1,18 @@
 #include "game/battle/treasures/Moments.h"
 
+// Which step of the combo a blow is, from 1; 0 for others.
+static int StepOf(AttackType type) {
+    for (const AttackType first : {AttackType::DEVIL1, AttackType::RANGEDEVIL1}) {
+        const int step = static_cast<int>(type) - static_cast<int>(first) + 1;
+        if (step >= 1 && step <= 3) return step;
+    }
+    return 0;
+}
+
+static void Remember(TreasureState& state, AttackType type) {
+    if (const int step = StepOf(type)) state.countAttackDevil = step;
+}
+
 // In rage, plain attacks become the steps of a combo.
 static void Combine(Treasures& holder, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || !attack.sight.isRaging) return;
@@ -10,12 +23,20 @@ static void Combine(Treasures& holder, Occasion& attack) {
 }
 
 static void BreakArmour(Treasures& holder, Occasion& hit) {
-    if (DevilStep(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
+    if (StepOf(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
 }
 
 static void Enrage(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
 
+static float StepStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 1.7f : 1.4f; }
+static float LastStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 2.15f : 1.4f; }
+
+static constexpr FamilyBlow blows[] = {
+    {AttackType::DEVIL1, StepStrength},      {AttackType::DEVIL2, StepStrength},
+    {AttackType::DEVIL3, LastStrength},      {AttackType::RANGEDEVIL1, StepStrength},
+    {AttackType::RANGEDEVIL2, StepStrength}, {AttackType::RANGEDEVIL3, LastStrength}};
+
 static constexpr Treasure rows[] = {{DevilDance, On::AttackChosen, Combine},
                                     {BadMorning, On::RoomBegins, Enrage},
                                     {ThirdHorn, On::Hit, BreakArmour}};
-extern constinit const Family DevilFamily = {rows};
+extern constinit const Family DevilFamily = {.rows = rows, .blows = blows, .note = Remember};

@@ -25,9 +25,13 @@ static Task<> Egg(Summon& egg) {
 
 static constexpr NamedScript summons[] = {{"Egg", Egg}};
 
+static float EggStrength(const Treasures&) { return 1.15f; }
+
+static constexpr FamilyBlow blows[] = {{AttackType::MOUNTEGG, EggStrength}};
+
 static constexpr Treasure rows[] = {{HenRide, {.speed = 0.2f}},
                                     {WalkingEggs, On::Walking, Lay},
                                     {FastLegs, On::Walking, Shelter},
                                     {FastLegs, On::Hit, Expose, Whose::Players, Turn::Late},
                                     {FastLegs, On::FifthFrame, Stand, Whose::Boss}};
-extern constinit const Family FjalarFamily = {rows, summons};
+extern constinit const Family FjalarFamily = {rows, summons, blows};

@@ -130,6 +130,12 @@ static constexpr NamedScript summons[] = {{"Moonlight", Moonlight},
                                           {"MoonPetCircle", MoonPetCircle},
                                           {"BeamLinneaPet", BeamLinneaPet}};
 
+static float SlashStrength(const Treasures& holder) { return holder.setBonusInfo.value1 / 100; }
+static float SunStrength(const Treasures& holder) { return holder.setBonusInfo.value2 / 100; }
+
+static constexpr FamilyBlow blows[] = {{AttackType::DARKKNIGHTSLASH, SlashStrength},
+                                       {AttackType::TRUESUNLIGHT, SunStrength}};
+
 // The player boss counts the attacks that it draws, whether they hit or not.
 static constexpr Treasure rows[] = {{SuitOfMoon, On::FifthFrame, ShineMoon},
                                     {SuitOfWings, On::Hit, SpreadWings, Whose::Players, Turn::Late},
@@ -140,4 +146,4 @@ static constexpr Treasure rows[] = {{SuitOfMoon, On::FifthFrame, ShineMoon},
                                     {SuitOfHalo, On::FifthFrame, Rot},
                                     {SuitOfSun, On::RageBegins, ShineSun, Turn::First},
                                     {SuitOfSun, On::RageTicks, ShineSun, Turn::First}};
-extern constinit const Family SuitsFamily = {rows, summons};
+extern constinit const Family SuitsFamily = {rows, summons, blows};

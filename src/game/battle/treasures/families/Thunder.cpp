@@ -25,6 +25,11 @@ static void StrikeAll(Treasures& holder, Occasion&) {
     EachFoe(holder, [&](Character& foe) { Strike(holder, foe); });
 }
 
+static void Count(TreasureState& state, AttackType type) {
+    const bool isThunder = type == AttackType::THUNDERDUAL || type == AttackType::RANGETHUNDER;
+    state.countAttackThunder = isThunder ? 0 : state.countAttackThunder + 1;
+}
+
 // A plain attack only: others count, and the next plain one has its turn.
 static void Charge(Treasures& holder, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || holder.state.countAttackThunder + 1 < everyThird) return;
@@ -69,9 +74,15 @@ static Task<> ThunderVFX(Summon& bolt) {
 static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", VFXThunderPlayerBoss},
                                           {"ThunderVFX", ThunderVFX}};
 
+static float BoltStrength(const Treasures& holder) {
+    return holder.Has(ClearSkyBolt) ? 2.7f : 0.8f;
+}
+
+static constexpr FamilyBlow blows[] = {{AttackType::THUNDER, BoltStrength}};
+
 static constexpr Treasure rows[] = {{ThunderBlade, On::AttackChosen, Charge, Turn::Late},
                                     {ThunderBlade, On::Hit, Discharge, Whose::Players},
                                     {ThunderBlade, On::Swing, StrikeOther, Whose::Boss},
                                     {DoorThunder, On::RoomBegins, StrikeAll, Turn::Late},
                                     {Numbness, On::OtherHit, Numb}};
-extern constinit const Family ThunderFamily = {rows, summons};
+extern constinit const Family ThunderFamily = {rows, summons, blows, Count};

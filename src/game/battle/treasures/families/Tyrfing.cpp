@@ -55,7 +55,13 @@ static Task<> DevilSword(Summon& sword) {
 static constexpr NamedScript summons[] = {
     {"Tyrfing", Tyrfing}, {"DevilSword", DevilSword}, {"DevilSwordShort", DevilSword}};
 
+static float SwordStrength(const Treasures& holder) {
+    return holder.Has(ThroneSword) ? 1.5f : 0.8f;
+}
+
+static constexpr FamilyBlow blows[] = {{AttackType::TYRFING, SwordStrength}};
+
 static constexpr Treasure rows[] = {{FallingSword, On::CriticalHit, Drop, Whose::Players},
                                     {FallingSword, On::CriticalHit, DropBeside, Whose::Boss},
                                     {FallingSword, On::OtherHit, Burn}};
-extern constinit const Family TyrfingFamily = {rows, summons};
+extern constinit const Family TyrfingFamily = {rows, summons, blows};
