@@ -1,9 +1,8 @@
-#include "forge/tables/Inspect.h"
-
 #include "apps/CommandLine.h"
 #include "inspect/Account.h"
 #include "inspect/Balance.h"
 #include "inspect/BattleScript.h"
+#include "inspect/Check.h"
 #include "inspect/EquipLevel.h"
 #include "inspect/Run.h"
 

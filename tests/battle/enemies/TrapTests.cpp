@@ -39,10 +39,12 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
         CHECK(me.hpState.Get().hp == hpMax);
         play(me, ground);
         CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));
+        CHECK(me.hpState.Get().hp > hpMax * 0.8f);
         me.transform.position = ground + aside * 8.0f;
 
         play(enemy, ground);
         CHECK(enemy.hpState.Get().hp <= enemyMax - std::ceil(enemyMax * 0.2f));
+        CHECK(!enemy.IsDead());
         enemy.Take(enemyMax, 0);
         const int left = me.hpState.Get().hp;
         play(me, ground);

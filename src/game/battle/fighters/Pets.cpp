@@ -51,6 +51,8 @@ static constexpr PetRow rows[] = {
     {.model = "LinneaPet", .pace = 4, .quickest = 3.3f, .sees = 100, .timeAction = 3.2f},
 };
 
+static_assert(std::size(rows) == records::enumeratorsOf<PetType>.size(), "a row a pet");
+
 static const PetRow& RowOf(PetType type) { return rows[static_cast<std::size_t>(type)]; }
 
 // A ring round the owner, whose open side is where players see it from. Who comes later flies

@@ -42,7 +42,7 @@ void Level::AddTraps() {
     for (const StandingPiece& standing : space->plan)
         for (const records::Enumerator& kind : records::enumeratorsOf<TrapKind>) {
             if (standing.name != "Trap" + std::string(kind.name)) continue;
-            const auto& muzzles = app.Get<RoomPieces>().Find(standing.name)->muzzles;
+            const auto& muzzles = app.Get<RoomPieces>().Get(standing.name).muzzles;
             Object& trap = object.AddChild(standing.name);
             trap.Add<Transform>(standing.place).SetYaw(standing.yaw);
             listTrap.push_back(&trap.Add<Trap>(

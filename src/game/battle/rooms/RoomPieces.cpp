@@ -93,3 +93,8 @@ const RoomPiece* RoomPieces::Find(const std::string& name) const {
         found = pieces.find("PlaneDotNav");
     return found == pieces.end() ? nullptr : &found->second;
 }
+
+const RoomPiece& RoomPieces::Get(const std::string& name) const {
+    if (const RoomPiece* piece = Find(name)) return *piece;
+    throw ContentError("pieces.txt: there is no piece " + name);
+}

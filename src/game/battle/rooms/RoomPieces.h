@@ -35,6 +35,7 @@ public:
 
     // All floor tiles share one ground, and all walls.
     const RoomPiece* Find(const std::string& name) const;
+    const RoomPiece& Get(const std::string& name) const;  // throws ContentError without it
     const std::map<std::string, RoomPiece>& All() const { return pieces; }
 
 private:

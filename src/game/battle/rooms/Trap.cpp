@@ -17,6 +17,7 @@ static constexpr double shotEnds = TrapShot::range / TrapShot::speed, shotFades 
 static constexpr Area grounds[] = {{.kind = Area::Circle, .size = 0.75f},
                                    {.kind = Area::Box, .size = 4.88f, .across = 1.5f},
                                    {.kind = Area::Circle, .size = 0}};
+static_assert(std::size(grounds) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
 static constexpr Area watched{.kind = Area::Box, .size = 4.88f, .across = 3};
 
 static bool IsAlive(const Character* fighter) { return fighter && !fighter->IsDead(); }

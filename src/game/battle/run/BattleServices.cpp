@@ -1,5 +1,6 @@
 #include "game/battle/run/BattleServices.h"
 
+#include "game/battle/rooms/Trap.h"
 #include "game/battle/run/BattleData.h"
 
 BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& share)
@@ -10,6 +11,8 @@ BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& 
       words(tables.GetSensitiveWords()) {
     machines.Get("player");
     for (const MonsterData& enemy : tables.GetMonsters()) machines.Get(std::to_string(enemy.id));
+    for (const records::Enumerator& trap : records::enumeratorsOf<TrapKind>)
+        pieces.Get("Trap" + std::string(trap.name));
 }
 
 // Stands for a service that others share.

@@ -1,6 +1,7 @@
-#include "forge/tables/Inspect.h"
+#include "inspect/Check.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/anim/Machines.h"
 #include "engine/core/Archive.h"
@@ -9,6 +10,8 @@
 #include "forge/tables/CheckDialogues.h"
 #include "forge/tables/CheckTables.h"
 #include "game/battle/rooms/PassGrids.h"
+#include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/rooms/Trap.h"
 #include "game/data/Tables.h"
 
 // Whoever has a row and no machine would end the run in which it appears.
@@ -23,6 +26,23 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& share)
     return faults;
 }
 
+// A trap without a piece would end the room in which it stands; a piece without a trap hurts nobody.
+static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
+    std::vector<std::string> faults;
+    std::set<std::string> traps;
+    const RoomPieces pieces(share / "RoomPieces.txt");
+    for (const records::Enumerator& kind : records::enumeratorsOf<TrapKind>) try {
+            traps.insert("Trap" + std::string(kind.name));
+            pieces.Get("Trap" + std::string(kind.name));
+        } catch (const ContentError& fault) {
+            faults.push_back(fault.what());
+        }
+    for (const auto& [name, piece] : pieces.All())
+        if (name.starts_with("Trap") && !traps.contains(name))
+            faults.push_back("pieces.txt: " + name + " is no trap of Trap.h");
+    return faults;
+}
+
 std::string InspectCheck(const std::vector<std::string>& arguments) {
     const std::filesystem::path share = ShareFolder();
     std::vector<std::string> faults;
@@ -31,6 +51,7 @@ std::string InspectCheck(const std::vector<std::string>& arguments) {
         faults.push_back(fault.file + line + ", column " + fault.column + ": " + fault.wish);
     }
     if (faults.empty()) std::ranges::copy(CheckEnemies(share), std::back_inserter(faults));
+    std::ranges::copy(CheckTraps(share), std::back_inserter(faults));
     std::ranges::copy(CheckDialogues(Dialogues(share / "Dialogues")), std::back_inserter(faults));
 
     if (std::ranges::count(arguments, "--json") > 0) return records::ToJson(faults) + "\n";
