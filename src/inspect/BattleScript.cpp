@@ -8,6 +8,7 @@
 #include "game/battle/commands/Order.h"
 #include "game/data/Loadouts.h"
 #include "inspect/Account.h"
+#include "inspect/Newcomers.h"
 
 struct BattleScript::Word {
     std::string_view name;
@@ -99,7 +100,10 @@ void BattleScript::SeatBoss(Order& order) {
 void BattleScript::Start(Order& order) {
     const std::int32_t room = order.Whole("a room");
     order.End();
-    if (!guests.empty()) setup->guests.clear();
+    setup->guests.clear();
+    if (guests.empty())
+        for (const int number : {1, 2})
+            guests[number] = {PlayerOfLevel(BattleTables(), number, 1, setup->seed)};
     for (auto& [number, guest] : guests) {
         for (const Setup::Guest& other : setup->guests)
             if (other.user.profile.user == guest.user.profile.user)

@@ -17,6 +17,7 @@ public:
     std::string Do(const std::string& line);  // what it prints; throws when it cannot be done
 
     std::unique_ptr<Battle> battle;
+    std::map<int, Setup::Guest> guests;  // of the next one; without any, two newcomers play
 
 private:
     struct Word;
@@ -33,7 +34,6 @@ private:
 
     const std::filesystem::path folder;  // where the accounts lie
     std::optional<Setup> setup;          // of the battle that comes next
-    std::map<int, Setup::Guest> guests;
 };
 
 std::string InspectBattle(const std::vector<std::string>& arguments);

@@ -10,12 +10,17 @@ namespace {
 
 // What the tests read of `tell`.
 struct Told {
+    struct Attribute {
+        std::int32_t HPMax = 0;
+        RECORD(Attribute, HPMax)
+    };
     struct Fighter {
         std::string who;
         std::int32_t id = 0, hp = 0, coin = 0;
         double x = 0, z = 0;
         std::int32_t yaw = 0;
-        RECORD(Fighter, who, id, hp, coin, x, z, yaw)
+        Attribute attribute;
+        RECORD(Fighter, who, id, hp, coin, x, z, yaw, attribute)
     };
     std::int32_t pass = 0;
     bool door = false;
@@ -106,6 +111,20 @@ TEST_CASE("commands bend a running battle") {
     script.Play({"quit p2", "wait 1"});
     CHECK(script.Tell().Of("p1").id == 1);
     CHECK_THROWS(script.Do("put p2 0 0"));
+}
+
+TEST_CASE("newcomers play with a weapon, against enemies that attack unless a developer minds") {
+    Script script;
+    script.Play({"battle 1 7 1", "start 1", "clear", "enemy 101 0 1.5", "hit p1 e1", "wait 0.3"});
+    CHECK(script.Tell().Of("e1").hp < script.Tell().Of("e1").attribute.HPMax - 1);
+    const auto health = [&](const char* line) {
+        script.Play({line, "wait 8"});
+        const Told told = script.Tell();
+        return told.Of("p1").hp + told.Of("p2").hp;
+    };
+    const int left = health("SetEnemyAttack off");  // it ends what it has begun
+    CHECK(health("wait 0") == left);
+    CHECK(health("SetEnemyAttack") < left);
 }
 
 TEST_CASE("what makes no sense is named with its line") {

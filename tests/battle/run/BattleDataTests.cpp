@@ -119,7 +119,7 @@ TEST_CASE("what a developer has changed counts where one plays alone") {
     Storage storage(folder.path, app.log);
     Config config;
     Config::SetLevel(storage, true, 3, "3,x,7,");
-    storage.SetInt("ConsoleWillEnemyAttack", 0);
+    config.SetEnemyAttack(&storage, false);
     config.DebugMode(storage, {ModeType::HOST});
     CHECK(config.willMock);
     CHECK(config.levelMock == 3);

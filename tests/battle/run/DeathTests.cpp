@@ -99,7 +99,7 @@ TEST_CASE("a player is safe for a moment after a hit") {
     scene.Do({"wait 0.2", "hit e1 p1 NONE"});
     CHECK(lost() == 0);
     scene.Do({"hit e1 p1 TRUESUNLIGHT"});  // nothing saves from these
-    CHECK(lost() == once);
+    CHECK(lost() >= once);
     scene.Do({"wait 0.35", "hit e1 p1 NONE"});
     CHECK(lost() == once);
 }

@@ -17,7 +17,9 @@ namespace {
 
 struct Fight : BattleScript {
     Fight() : BattleScript({}) {
-        Play("battle 2 7 5; start 3; clear; enemy 102 0 4; still e1; wait 0.3");
+        Play("battle 2 7 5");
+        guests = {{1, Setup::Plain(1)}, {2, Setup::Plain(2)}};  // of round numbers
+        Play("start 3; clear; enemy 102 0 4; still e1; wait 0.3");
         Enemy().bonuses.Set({Source::Loot}, {.hpMax = 100});
         One().targetNetId = Enemy().net.Id();
     }

@@ -1,9 +1,11 @@
 #include <cmath>
 
+#include "engine/core/Storage.h"
 #include "game/battle/commands/Command.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/run/Config.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
 
@@ -124,6 +126,14 @@ static CommandAnswer AddSpeed(Order& order) {
     return {};
 }
 
+static CommandAnswer SetEnemyAttack(Order& order) {
+    const bool willOn = !order.TakesOff();
+    order.End();
+    App& server = order.Server();
+    server.Get<Config>().SetEnemyAttack(server.Find<Storage>(), willOn);
+    return {};
+}
+
 static constexpr Command commands[] = {
     {"GetAttributeEnemy", "", "what the first enemy can do", GetAttributeEnemy},
     {"GetAttributePlayer", "", "the same of both players", GetAttributePlayer},
@@ -136,6 +146,7 @@ static constexpr Command commands[] = {
     {"HurtPlayerLocal", "", "player 1 loses three quarters of its health", HurtPlayerLocal},
     {"DiePlayer", "", "player 1 loses 10,000 points", DiePlayer},
     {"DieEnemy", "", "every enemy does", DieEnemy},
+    {"SetEnemyAttack", "[off]", "whether enemies attack, until it is said again", SetEnemyAttack},
 };
 
 std::span<const Command> DevelopersCommands() { return commands; }
