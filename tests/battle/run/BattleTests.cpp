@@ -25,7 +25,7 @@ static void CheckAllAgree(Battle& battle) {
 }
 
 static std::string AlertOf(const Peer& peer) {
-    const auto& alert = peer.Client().alert.Get();
+    const auto alert = peer.Client().Alert();
     return alert ? alert->text + "/" + alert->button : "";
 }
 
@@ -77,10 +77,13 @@ TEST_CASE("who loses the link comes back to where it stood") {
     CHECK(stays.told.starts_with("等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
     CHECK(AlertOf(drops) == "网络断开，要重新连接吗？/重连（7）");
 
-    // The player asks once more, in the same network or another.
-    battle.Cut(drops, false);
+    // The player asks at once, in vain. Then the phone finds back by itself.
     drops.Client().PressAlert();
-    battle.RunUntil([&] { return drops.Me(); }, 3);
+    CHECK(drops.Client().IsVeiled());
+    battle.Run(4.2);
+    CHECK(AlertOf(drops) == "网络断开，要重新连接吗？/重连（3）");
+    battle.Cut(drops, false);
+    battle.RunUntil([&] { return drops.Me(); }, 1);
     REQUIRE(drops.Me());
     CHECK(drops.Me()->transformState.Get() == place);
     CHECK(drops.Me()->hpState.Get().hp == 1234);
@@ -226,7 +229,7 @@ TEST_CASE("who returns learns that the companion has left meanwhile") {
     battle.Run(5);
     drops.told.clear();
     battle.Cut(drops, false);
-    if (drops.Client().alert.Get()) drops.Client().PressAlert();
+    if (drops.Client().Alert()) drops.Client().PressAlert();
     battle.Run(3);
     REQUIRE(drops.Me());
     CHECK(drops.told.find("同伴离开了……游戏变简单了\n") != std::string::npos);

@@ -74,7 +74,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
     CHECK(result == ResultUIType::NONE);
     CHECK(scene.script.Do("tell").find(R"("result":null)") != std::string::npos);
     battle.Cut(drops, false);
-    if (drops.Client().alert.Get()) drops.Client().PressAlert();
+    if (drops.Client().Alert()) drops.Client().PressAlert();
     battle.RunUntil([&] { return drops.Me(); }, 5);
     REQUIRE(drops.Me());
     scene.Do({"still p2", "put p2 1 0", "wait 0.2", "wake p2 p1", "wait 1.5"});

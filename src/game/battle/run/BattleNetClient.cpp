@@ -13,25 +13,30 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/data/Data.h"
 
-static constexpr double patience = 4;        // seconds, with one attempt
-static constexpr double farewell = 2;        // seconds, until a silent server has to do without
-static constexpr int reconnectSeconds = 15;  // in which the player may try, since the loss
-static constexpr auto tooLate = "连接超时，游戏已关闭";
+// Seconds
+static constexpr double patience = 4;        // with one try
+static constexpr double farewell = 2;        // until a silent server has to do without
+static constexpr int reconnectSeconds = 15;  // in which the player may come back, since the loss
 
 BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
 
 void BattleNetClient::Begin() {
     scene.fighters.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
-    if (scene.fighters.role.IsHostOrHostStory()) return;
-    session.connected.Listen(*this, [this](ClientId) { OnConnected(); });
+    if (scene.fighters.role.IsHostOrHostStory()) {
+        link = Link::Joined;
+        return;
+    }
+    session.connected.Listen(*this, [this](ClientId) { link = Link::Joined; });
     session.disconnected.Listen(*this,
                                 [this](ClientId, const Net::News& news) { OnDisconnected(news); });
     session.failed.Listen(*this, [this](const std::string& why) { app.log.LogError(why); });
-    Connect();
+    Try(Link::Joining);
 }
 
-void BattleNetClient::Connect() {
+void BattleNetClient::Try(Link shown) {
+    link = shown;
+    since = Now();
     const BattleAccess& access = scene.access;
     const auto& [userId, secret] = *access.secrets.begin();
     const Net::Ticket ticket{static_cast<std::uint64_t>(userId), Net::KeyOf(secret),
@@ -40,19 +45,59 @@ void BattleNetClient::Connect() {
                                          access.openPort({}), access.address, ticket, Now()));
 }
 
-void BattleNetClient::Reconnect() {
-    loading.Set("重连中");
-    triedAt = Now();
-    Connect();
+// The link is lost, or the last try was in vain.
+void BattleNetClient::TryAgain() {
+    switch (link) {
+        case Link::Joining:
+            return Try(Link::Rejoining);
+        case Link::Rejoining:
+            return Close("连接失败……", "醒来");
+        case Link::Joined:
+            lostAt = awakeAt;
+            return Try(Link::Returning);
+        case Link::Returning:
+        case Link::Asking:
+            return Try(Link::Asking);
+        case Link::Closed:
+        case Link::Leaving:
+        case Link::Left:
+            return;
+    }
 }
 
-void BattleNetClient::OnConnected() {
-    if (lostAt) alert.Set({});
-    triedAt.reset();
-    lostAt.reset();
-    willReconnect = false;
-    retries = 1;
-    loading.Set("");
+void BattleNetClient::Update() {
+    const bool isAway = link == Link::Returning || link == Link::Asking;
+    const bool isTrying = isAway || link == Link::Joining || link == Link::Rejoining;
+    if (isAway && SecondsLeft() <= 0)
+        Close("连接超时，游戏已关闭", "退出");
+    else if (isTrying && Now() > since + patience)
+        TryAgain();
+    else if (link == Link::Leaving && Now() > since + farewell)
+        Quit();
+    // Who returns is told as soon as there is a player again.
+    if (willTellQuit && scene.fighters.Me()) OnOtherPlayerQuit();
+    awakeAt = Now();
+}
+
+int BattleNetClient::SecondsLeft() const {
+    return reconnectSeconds - static_cast<int>(std::ceil(Now() - lostAt));
+}
+
+std::optional<BattleAlert> BattleNetClient::Alert() const {
+    if (link == Link::Closed) return closed;
+    if (link != Link::Asking) return {};
+    return BattleAlert{"网络断开，要重新连接吗？", "重连（" + std::to_string(SecondsLeft()) + "）"};
+}
+
+void BattleNetClient::PressAlert() {
+    if (link == Link::Asking) return Try(Link::Returning);
+    if (link == Link::Closed) Quit();
+}
+
+void BattleNetClient::Close(std::string text, std::string button) {
+    link = Link::Closed;
+    closed = {std::move(text), std::move(button)};
+    session.Stop(Net::Pending::Flush);
 }
 
 static const char* WordsFor(Net::Reason reason) {
@@ -68,72 +113,19 @@ static const char* WordsFor(Net::Reason reason) {
 }
 
 void BattleNetClient::OnDisconnected(const Net::News& news) {
-    triedAt.reset();
-    loading.Set("");
     scene.toast.Set({scene.PassProgress()});  // what the server counted down has stopped
-    if (quitAt) {                             // the server has heard it, unless the link was lost
-        app.Get<Data>().safeQuitFlag = news.reason == Net::Reason::Left;
+    const bool isByServer = news.reason == Net::Reason::Left;
+    if (link == Link::Leaving) {  // the server has heard it, unless the link was lost
+        app.Get<Data>().safeQuitFlag = isByServer;
         return Quit();
     }
     if (IsOver()) return;  // there is nothing to come back to
-    if (news.reason == Net::Reason::Left)
-        return news.text.empty() ? GiveUp(tooLate, "退出") : GiveUp(news.text, "醒来");
-    const bool isLost = news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer;
-    if (!isLost) return GiveUp(WordsFor(news.reason), "醒来");
-
-    if (scene.fighters.Me()) {
-        lostAt = awakeAt;
-        willReconnect = true;
-        CountDown();
-    }
-    if (retries-- > 0)
-        Reconnect();
-    else if (!alert.Get())
-        GiveUp("连接失败……", "醒来");
+    if (news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer) return TryAgain();
+    if (isByServer && news.text.empty()) return Close("连接超时，游戏已关闭", "退出");
+    Close(isByServer ? news.text : WordsFor(news.reason), "醒来");
 }
 
 bool BattleNetClient::IsOver() const { return scene.data.info.resultClient != ResultUIType::NONE; }
-
-void BattleNetClient::Update() {
-    if (quitAt && Now() > *quitAt + farewell) return Quit();
-    // Who returns is told as soon as there is a player again.
-    if (willTellQuit && scene.fighters.Me()) OnOtherPlayerQuit();
-    if (triedAt && Now() > *triedAt + patience) {
-        session.Stop(Net::Pending::Flush);
-        OnDisconnected({.reason = Net::Reason::NoAnswer});
-    }
-    if (lostAt) CountDown();
-    awakeAt = Now();
-}
-
-void BattleNetClient::CountDown() {
-    const int left = reconnectSeconds - static_cast<int>(std::ceil(Now() - *lostAt));
-    if (willReconnect) {
-        willReconnect = left > 0;
-        const std::string again = "重连（" + std::to_string(left) + "）";
-        alert.Set(willReconnect ? BattleAlert{"网络断开，要重新连接吗？", again}
-                                : BattleAlert{tooLate, "退出"});
-    } else if (!alert.Get() && left <= 0) {
-        session.Stop(Net::Pending::Flush);
-        GiveUp(tooLate, "退出");
-    }
-}
-
-void BattleNetClient::PressAlert() {
-    const bool again = std::exchange(willReconnect, false);
-    alert.Set({});
-    if (!again) return Quit();
-    retries = 1;
-    if (!triedAt) Reconnect();
-}
-
-void BattleNetClient::GiveUp(std::string text, std::string button) {
-    triedAt.reset();
-    lostAt.reset();
-    willReconnect = false;
-    loading.Set("");
-    alert.Set(BattleAlert{std::move(text), std::move(button)});
-}
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
@@ -142,13 +134,12 @@ void BattleNetClient::ForceQuit() {
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
     if (!bridge || isDecided) return Quit();
-    quitAt = Now();
+    link = Link::Leaving;
+    since = Now();
 }
 
 void BattleNetClient::Quit() {
-    triedAt.reset();
-    lostAt.reset();
-    quitAt.reset();
+    link = Link::Left;
     session.Stop(Net::Pending::Flush);
     quit.Emit();
 }

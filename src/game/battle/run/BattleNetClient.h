@@ -12,16 +12,26 @@ struct BattleAlert {
     bool operator==(const BattleAlert&) const = default;
 };
 
-// A player's way into the battle and out of it: it connects, tries once more when the link is lost,
-// and then leaves the choice to the player.
+// A player's way into the battle and out of it. All that the player sees of it is told by where it
+// stands.
 class BattleNetClient final : public Component {
 public:
     explicit BattleNetClient(Object& object);
     void Begin();
     void Update() override;
 
-    Property<std::string> loading;  // the words on the veil; empty without one
-    Property<std::optional<BattleAlert>> alert;
+    enum class Link {
+        Joining,    // the first try: whoever comes along is still being shown
+        Rejoining,  // a veil: the second and last
+        Joined,     // nothing: all is well, or the result is there and needs no link
+        Returning,  // a veil: the link was lost, or the player has tapped, and there is one try
+        Asking,     // a question, whose seconds run out; behind it, try follows try
+        Closed,     // why there is no way back, and a button that leads home
+        Leaving,    // nothing: the server is to hear of it first
+        Left,       // the way home
+    };
+    bool IsVeiled() const { return link == Link::Rejoining || link == Link::Returning; }
+    std::optional<BattleAlert> Alert() const;
     void PressAlert();
 
     bool isReading = false;  // the player is shown who comes along, and not ready for the room
@@ -31,23 +41,23 @@ public:
     Event<> companionLeft;  // for good, before the last room
 
 private:
-    void Connect();
-    void Reconnect();
-    void OnConnected();
+    void Try(Link shown);
+    void TryAgain();
     void OnDisconnected(const Net::News& news);
     void OnOtherPlayerQuit();
-    void CountDown();
-    void GiveUp(std::string text, std::string button);
+    void Close(std::string text, std::string button);
     void Quit();
 
     double Now() const { return app.loop.clock.real; }
-    bool IsOver() const;  // for this player: it sees the result
+    int SecondsLeft() const;  // to come back
+    bool IsOver() const;      // for this player: it sees the result
 
     BattleScene& scene;
     NetSession& session;
-    int retries = 1;             // left, without asking
-    bool willTellQuit = false;   // the companion's
-    bool willReconnect = false;  // on the alert's button; else it quits
-    std::optional<double> triedAt, lostAt, quitAt;
+    Link link = Link::Joining;
+    double since = 0;           // of the latest try, or of the farewell
+    double lostAt = 0;          // the link that was there
+    BattleAlert closed;         // what is said then
+    bool willTellQuit = false;  // the companion's
     double awakeAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it
 };

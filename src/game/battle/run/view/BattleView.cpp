@@ -90,11 +90,6 @@ void BattleView::Start() {
     });
 
     auto& client = app.Get<BattleNetClient>();
-    client.alert.Watch(*this, [this](const auto&) { ShowAlert(); });
-    client.loading.Watch(*this, [this](const std::string& words) {
-        words.empty() ? HideLoading(app) : ShowLoading(app, words);
-        ShowAlert();
-    });
     client.quit.Listen(*this, [this] { GoHome(); });
     client.companionLeft.Listen(*this, [this] {
         if (auto* invites = app.Find<InviteService>())
@@ -141,23 +136,22 @@ void BattleView::Walk(glm::vec3 stick) {
     if (me && !battle.fighters.isLed) me->SkillMoveOrAttack(stick);
 }
 
-// Its text changes each second while the player may still come back. The veil of an attempt takes
-// its place.
-void BattleView::ShowAlert() {
-    const auto& client = app.Get<BattleNetClient>();
-    const std::optional<BattleAlert>& asked = client.alert.Get();
-    if (!asked || !client.loading.Get().empty()) {
-        if (alert) alert->object.Destroy();
-        return;
-    }
-    if (alert && alert->stringContent == asked->text) return alert->UpdateButtonText(asked->button);
+// What the player sees of the link. The question's button counts the seconds.
+void BattleView::Update() {
+    auto& client = app.Get<BattleNetClient>();
+    if (std::exchange(isVeiled, client.IsVeiled()) != client.IsVeiled())
+        isVeiled ? ShowLoading(app, "重连中") : HideLoading(app);
+    const std::optional<BattleAlert> asked = client.Alert();
+    if (asked && alert && alert->stringContent == asked->text)
+        return alert->UpdateButtonText(asked->button);
     if (alert) alert->object.Destroy();
+    if (!asked) return;
     alert = LoadScene::AlertWhenLoading(app);
     alert->stringContent = asked->text;
     alert->stringButton = asked->button;
-    alert->OnClick = [this] {
+    alert->OnClick = [this, &client] {
         alert = {};  // it closes by itself
-        app.Get<BattleNetClient>().PressAlert();
+        client.PressAlert();
     };
 }
 

@@ -10,12 +10,12 @@ class BattleView final : public Component {
 public:
     explicit BattleView(Object& scene);
     void Start() override;
+    void Update() override;
     void OnDestroy() override;
 
 private:
     void ShowRoom();
     void ShowCoin(Object& coin);
-    void ShowAlert();
     void Walk(glm::vec3 stick);
     void GoHome();
     Task<> Uncover();
@@ -24,5 +24,6 @@ private:
     Rect& canvas;
     BattleScene& battle;
     const RunStory& story;
-    Ref<Alert> alert;
+    Ref<Alert> alert;       // about the link
+    bool isVeiled = false;  // by a try to come back
 };
