@@ -104,7 +104,7 @@ void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentTyp
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player) {
     server.file.Do("DELETE FROM reader WHERE player = ? AND conversation = ?", player,
                    GetGroupConversationId(std::to_string(guild)));
-    server.notices.Tell(player, {.key = "groupLeft", .data = std::to_string(guild)});
+    server.notices.Tell(player, {.key = NoticeKey::groupLeft, .data = std::to_string(guild)});
 }
 
 void EndGuildChat(GameServer& server, std::int32_t guild) {
@@ -151,7 +151,8 @@ static bool IsWellFormed(const ChatMessage& message) {
     if (message.contentType != ContentType::custom || !message.customElem || message.textElem)
         return false;
     const auto& [data, description, extension] = *message.customElem;
-    return data == "invite" && description.size() <= longest && extension.size() <= longest;
+    return data == NoticeKey::invite && description.size() <= longest &&
+           extension.size() <= longest;
 }
 
 static Reply<ChatMessage> Send(GameServer& server, const PlayerRecord& me,

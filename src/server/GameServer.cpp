@@ -151,7 +151,7 @@ void GameServer::Keep() {
     players.Save();
     if (file.Commit()) isDiskFailing = false;
     for (const std::int32_t player : players.ChangedByOthers(std::exchange(doer, 0)))
-        notices.Tell(player, {.key = "accountChanged"});
+        notices.Tell(player, {.key = NoticeKey::accountChanged});
     players.Settle();
     notices.Send();
 }

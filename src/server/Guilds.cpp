@@ -72,7 +72,7 @@ std::int64_t AddMonthlyCard(GameServer& server, const Guild& guild) {
     server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ? WHERE id = ?", end, now,
                    guild.id);
     for (const std::int32_t member : MembersOf(server, guild.id))
-        server.notices.Tell(member, {.key = "accountChanged"});
+        server.notices.Tell(member, {.key = NoticeKey::accountChanged});
     return end;
 }
 
@@ -96,7 +96,7 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
 static void EndGuild(GameServer& server, std::int32_t guild) {
     for (const std::int32_t member : MembersOf(server, guild)) {
         server.players.Change(member)->guild = {};
-        server.notices.Tell(member, {.key = "groupLeft", .data = std::to_string(guild)});
+        server.notices.Tell(member, {.key = NoticeKey::groupLeft, .data = std::to_string(guild)});
     }
     EndGuildChat(server, guild);
     server.file.Do("UPDATE player SET guild = 0 WHERE guild = ?", guild);
@@ -289,7 +289,8 @@ static Reply<GuildApplyResponse> Apply(GameServer& server, const PlayerRecord& m
         "INSERT OR REPLACE INTO guildApply (guild, player, status, createdAt, updatedAt) "
         "VALUES (?, ?, ?, ?, ?)",
         id, me.Id(), static_cast<int>(GuildApplyStatus::Pending), now, now);
-    server.notices.Tell(guild->user, {.key = "groupApplicationAdded", .data = std::to_string(id)});
+    server.notices.Tell(guild->user,
+                        {.key = NoticeKey::groupApplicationAdded, .data = std::to_string(id)});
     return GuildApplyResponse{*FindApplication(file, static_cast<std::int32_t>(file.LastId()))};
 }
 
@@ -322,7 +323,7 @@ static Reply<GuildApplyResponse> Approve(GameServer& server, const PlayerRecord&
     if (!player) return Refusal{"GuildApplyNotFound"};
     JoinGuild(server, *player, guild->id);
     server.notices.Tell(player->Id(),
-                        {.key = "groupApplicationAccepted",
+                        {.key = NoticeKey::groupApplicationAccepted,
                          .data = records::ToJson(*FindGuild(server.file, guild->id))});
     server.file.Do("UPDATE guildApply SET status = ?, updatedAt = ? WHERE id = ?",
                    static_cast<int>(GuildApplyStatus::Approved), server.clock.Now(), ask.applyId);

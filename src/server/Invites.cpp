@@ -28,7 +28,7 @@ static void LeaveTeam(GameServer& server, std::int32_t player) {
          server.file.Rows<std::int32_t, std::int32_t, std::int32_t>(
              "SELECT id, player1, player2 FROM invite WHERE ? IN (player1, player2)", player))
         server.notices.Tell(player == player1 ? player2 : player1,
-                            {.key = "inviteQuit", .data = std::to_string(id)});
+                            {.key = NoticeKey::inviteQuit, .data = std::to_string(id)});
     server.file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", player);
 }
 
@@ -86,7 +86,7 @@ static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRec
     if (!server.IsOnline(invite->player1)) return Refusal{"InviterOffline"};
     LeaveTeam(server, me.Id());
     server.file.Do("UPDATE invite SET player2 = ? WHERE id = ?", me.Id(), invite->id);
-    server.notices.Tell(invite->player1, {.key = "inviteAccept"});
+    server.notices.Tell(invite->player1, {.key = NoticeKey::inviteAccept});
     return Partner(server, invite->player1, *invite);
 }
 
@@ -111,7 +111,7 @@ static Reply<> InviteReady(GameServer& server, const PlayerRecord& me,
                    invite->id);
     const std::int32_t other = ask.isP1 ? invite->player2 : invite->player1;
     if (!server.notices.Hears(other)) return Refusal{"FriendOffline"};
-    server.notices.Tell(other, {.key = "inviteReady", .data = std::to_string(invite->id)});
+    server.notices.Tell(other, {.key = NoticeKey::inviteReady, .data = std::to_string(invite->id)});
     return Done{};
 }
 

@@ -33,7 +33,7 @@ static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to)
     const bool isNew =
         server.file.Do("INSERT OR IGNORE INTO likes (fromPlayer, toPlayer, time) VALUES (?, ?, ?)",
                        me.Id(), to, server.clock.Now()) > 0;
-    if (isNew) server.notices.Tell(to, {.key = "likeMe", .data = me.me.profile.name});
+    if (isNew) server.notices.Tell(to, {.key = NoticeKey::likeMe, .data = me.me.profile.name});
     return isNew;
 }
 

@@ -1,6 +1,7 @@
 // What the match buttons ask for, and the battle servers.
 #include <algorithm>
 
+#include "game/battle/run/MatchData.h"
 #include "game/data/PlayerLevel.h"
 #include "server/Areas.h"
 #include "server/Likes.h"
@@ -26,7 +27,8 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     comer.here = {me.Id()};
     comer.version = ask.players[0].version;
     comer.level = GetLevel(server.tables, me.me.profile.medal).level;
-    comer.mode = count == 2 && ask.players[0].mode == 2 ? 2 : 1;
+    constexpr int snowball = int(TeamPlayMode::SNOWBALL);
+    comer.mode = count == 2 && ask.players[0].mode == snowball ? snowball : int(TeamPlayMode::PVE);
     return server.matches.Wait(std::move(comer));
 }
 
@@ -109,6 +111,7 @@ static Reply<JoinData> StartTeamPre(GameServer& server, const PlayerRecord& me,
     if (!partner) return Refusal{"NoValidInvite"};
     if (!server.notices.Hears(*partner)) return Refusal{"FriendOffline"};
     if (!server.matches.StartTeam(me.Id(), *partner)) return Refusal{"FriendAlreadyStart"};
+    server.notices.Tell(*partner, {.key = NoticeKey::inviteAsk, .data = ask.idInvite});
     return JoinData{1, 0};
 }
 
@@ -117,10 +120,10 @@ static Reply<JoinData> StartTeam(GameServer& server, const PlayerRecord& me,
     const auto partner = FriendOf(server, me, ask.idInvite, ask.isP1);
     if (!partner) return Refusal{"NoValidInvite"};
     if (!server.matches.IsFor(ask.ticketId, *partner)) return Refusal{"NoSuchTicket"};
-    const bool isSnowball = ask.playMode == 2;
-    server.notices.Tell(*partner,
-                        {.key = isSnowball ? "inviteStartSnowBallBattle" : "inviteStartBattle",
-                         .data = ask.ticketId});
+    const bool isSnowball = ask.playMode == int(TeamPlayMode::SNOWBALL);
+    server.notices.Tell(*partner, {.key = isSnowball ? NoticeKey::inviteStartSnowBallBattle
+                                                     : NoticeKey::inviteStartBattle,
+                                   .data = ask.ticketId});
     return JoinData{1, 0};
 }
 

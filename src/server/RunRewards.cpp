@@ -35,7 +35,7 @@ static void CountWin(PlayerRecord& player, std::int64_t now) {
 
 // So that it can fly once the player's phone has it.
 static void Tell(GameServer& server, const PlayerRecord& player, const BookedRun& run) {
-    server.notices.Tell(player.Id(), {.key = "runBooked", .data = records::ToJson(run)});
+    server.notices.Tell(player.Id(), {.key = NoticeKey::runBooked, .data = records::ToJson(run)});
 }
 
 static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun& result) {

@@ -62,7 +62,7 @@ static Reply<> DiffuseInput(GameServer& server, PlayerRecord& me, const DiffuseI
     me.diffusedBy = host->Id();
     ++host->playersBrought;
     Gain(host->me.profile.moon, moonForInvitation);
-    server.notices.Tell(host->Id(), {.key = "inviteMoonAdd"});
+    server.notices.Tell(host->Id(), {.key = NoticeKey::inviteMoonAdd});
     return Done{};
 }
 

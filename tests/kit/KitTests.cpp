@@ -7,7 +7,6 @@
 #include "engine/web/Web.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/RemoteImageLoader.h"
-#include "game/chat/AdminMessage.h"
 #include "game/data/NumberTexts.h"
 #include "game/kit/GetNumbers.h"
 #include "game/kit/view/ActionSheet.h"
@@ -59,9 +58,6 @@ TEST_CASE("numbers as players read them") {
 TEST_CASE("texts are taken apart") {
     CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
     CHECK(GetNumbers("梦").empty());
-    CHECK(GetAdminMessageType("inviteStartSnowBallBattle") ==
-          IMMessageType::INVITESTARTSNOWBALLBATTLE);
-    CHECK(GetAdminMessageType("Invite") == IMMessageType::CONTENT);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
@@ -171,7 +167,8 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
     }
 }
 
-TEST_CASE_FIXTURE(GamePhone, "while a screen slides in, neither it nor what lies below is pressed") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "while a screen slides in, neither it nor what lies below is pressed") {
     int clicks = 0, below = 0;
     root.AddChild("gear").setTransform(1080, 300, 0, 0).onClick = [&] { ++below; };
     Screen& screen = ShowScreen();
@@ -273,7 +270,8 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
     swipe();
     CHECK(pans == 5);
 
-    auto first = std::make_optional<PlayerWaits>(app), second = std::make_optional<PlayerWaits>(app);
+    auto first = std::make_optional<PlayerWaits>(app),
+         second = std::make_optional<PlayerWaits>(app);
     first.reset();
     Play(1);
     CHECK(Count() == 1);

@@ -450,6 +450,23 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
 }
 
+TEST_CASE("who was told that they could not join is in no team, as both soon know") {
+    World world;
+    Line line(world);
+    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] {
+        line.next["/api/invite/accept"] = Fate::LosesAnswer;
+        return !bob.screen.toasts.empty();
+    }));
+    CHECK(bob.screen.toasts.back() == "加入遇到了一些问题……");
+    CHECK(ann.invites.HasPaired());
+    CHECK(PlayUntil({&ann, &bob}, [&] { return !ann.invites.HasPaired(); }));
+    CHECK(!bob.invites.HasPaired());
+}
+
 TEST_CASE("two friends who invite each other at once are one team") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
@@ -597,6 +614,22 @@ TEST_CASE("a friend whose phone has gone silent ends the team, not the search") 
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.service->IsMatchmaking(); }));
     CHECK(ann.screen.toasts.back() == "好友离线了……");
     CHECK(!ann.invites.HasPaired());
+}
+
+TEST_CASE("no search begins while the friend's phone does not answer") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    TeamUp(ann, bob);
+    REQUIRE(PlayUntil({&ann, &bob}, [frames = 0]() mutable { return ++frames > 60; }));
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil({&ann}, [&] { return !ann.service || !ann.service->IsMatchmaking(); }));
+    CHECK(ann.screen.toasts.back() == "好友离线了……");
+    CHECK(ann.invites.friendStatus.Get() == FriendStatus::Offline);
+    // It is there again.
+    REQUIRE(PlayUntil({&ann, &bob},
+                      [&] { return ann.invites.friendStatus.Get() == FriendStatus::Online; }));
+    CHECK(!bob.service->IsMatchmaking());
 }
 
 TEST_CASE("players bring only their own team to a match") {

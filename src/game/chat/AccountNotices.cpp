@@ -2,7 +2,6 @@
 
 #include "engine/records/Json.h"
 #include "game/account/Account.h"
-#include "game/chat/AdminMessage.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/guild/GuildService.h"
@@ -23,21 +22,14 @@ AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
 }
 
 void AccountNotices::Hear(const Notice& notice) {
-    switch (GetAdminMessageType(notice.key)) {
-        case IMMessageType::IMAGEBAN:
-            return BanPhoto(notice.data);
-        case IMMessageType::INVITEMOONADD:
-            app.Get<Account>().RenewSoon();
-            return moonAdded.Emit(moonForInvitation);
-        case IMMessageType::LIKEME:
-            return liked.Emit(notice.data);
-        default:
-            if (notice.key == "runBooked") return app.loop.Run(*this, TakeRun(notice.data));
-            if (notice.key == "groupApplicationAdded")
-                return app.Get<GuildService>().RefreshUnread();
-            // What others have done to the account, the game server knows.
-            return app.Get<Account>().RenewSoon();
-    }
+    if (notice.key == NoticeKey::imageBan) return BanPhoto(notice.data);
+    if (notice.key == NoticeKey::likeMe) return liked.Emit(notice.data);
+    if (notice.key == NoticeKey::runBooked) return app.loop.Run(*this, TakeRun(notice.data));
+    if (notice.key == NoticeKey::groupApplicationAdded)
+        return app.Get<GuildService>().RefreshUnread();
+    // What others have done to the account, the game server knows.
+    app.Get<Account>().RenewSoon();
+    if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
 }
 
 void AccountNotices::BanPhoto(std::string_view name) {

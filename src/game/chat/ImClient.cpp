@@ -40,7 +40,7 @@ Task<> ImClient::StaySignedIn() {
         co_await Seconds(app.loop, rest);
     }
     hasLoginChat.Set(IMStatus::SUCCESS);
-    if (isLate) heard.Emit({.key = "accountChanged"});  // it may have, unheard
+    if (isLate) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
     co_await Listen();
 }
 
@@ -62,7 +62,7 @@ Task<> ImClient::Listen() {
     for (bool isWell = true; true;) {
         if (!isWell) {
             isWell = co_await CatchUp();  // answered at once, while notices let one wait
-            if (isWell) heard.Emit({.key = "accountChanged"});  // it may have, unheard
+            if (isWell) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
         }
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
@@ -71,7 +71,7 @@ Task<> ImClient::Listen() {
         bool hasNews = told.data.chatChange > lastChange;
         for (const Notice& notice : told.data.notices) {
             lastHeard = notice.number;
-            hasNews |= notice.key == "groupLeft";  // with what was unread there
+            hasNews |= notice.key == NoticeKey::groupLeft;  // with what was unread there
             heard.Emit(notice);
         }
         isWell = isWell && told && (!hasNews || co_await CatchUp());

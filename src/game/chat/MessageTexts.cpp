@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
+#include "game/account/requests/NoticeRequests.h"
 
 static std::string_view NotificationToString(std::int32_t contentType) {
     switch (contentType) {
@@ -26,7 +27,7 @@ static std::string_view NotificationToString(std::int32_t contentType) {
 
 bool IsInvitation(const ChatMessage& message) {
     return message.contentType == ContentType::custom && message.customElem &&
-           message.customElem->data == "invite";
+           message.customElem->data == NoticeKey::invite;
 }
 
 bool IsNote(const ChatMessage& message) {

@@ -2,19 +2,23 @@
 
 #include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
-#include "game/chat/AdminMessage.h"
 #include "game/chat/ImClient.h"
 #include "game/match/MatchmakingService.h"
 
 static const std::string noTeam = "0";
-static constexpr std::string_view busy = "inviteBusy";  // the answer of a phone in a battle
+
+static std::string TextOf(TeamPlayMode mode) { return std::to_string(int(mode)); }
+
+TeamPlayMode PlayModeOf(std::string_view text) {
+    return text == TextOf(TeamPlayMode::SNOWBALL) ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
+}
 
 InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(app.Get<Api>()) {
     app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) { Hear(notice); });
     api.loggingOut.Listen(*this, [this] {
         InviteQuit();
         inviteId = noTeam;
-        unanswered.reset();
+        joining = Joining::Nobody;
         invited.Set({});
     });
 }
@@ -22,57 +26,50 @@ InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(ap
 // --- the one who invites
 
 Task<bool> InviteService::InviteCreate(std::int32_t toUserId, TeamPlayMode playMode) {
-    return Entrust(app.loop, *this, Create(toUserId, playMode));
+    return Entrust(app.loop, *this, Ask(toUserId, 0, playMode));
 }
 
-// The invitation that the cards speak of. The player may have said yes to somebody meanwhile.
-Task<bool> InviteService::Prepare() {
+Task<bool> InviteService::InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode) {
+    return Entrust(app.loop, *this, Ask(0, toGuildId, playMode));
+}
+
+Task<bool> InviteService::Ask(std::int32_t user, std::int32_t guild, TeamPlayMode playMode) {
     Task<Outcome<InviteCreateModel>> asked = api.InviteCreate(false);
     const Outcome<InviteCreateModel> made = co_await asked;
-    if (!made || HasPaired()) co_return false;
+    if (!made || HasPaired())
+        co_return false;  // the player may have said yes to somebody meanwhile
     inviteId = std::to_string(made.data.id);
-    co_return true;
-}
-
-Task<bool> InviteService::Create(std::int32_t toUserId, TeamPlayMode playMode) {
-    if (!co_await Prepare()) co_return false;
-    const SendCustomMessageRequest card{"invite", inviteId, std::to_string(int(playMode)),
-                                        toUserId};
-    const Outcome<> sent = co_await api.PostAsync(card);
+    Outcome<> sent;
+    if (guild > 0) {
+        auto& im = app.Get<ImClient>();
+        ChatMessage card = im.CreateMessage("", std::to_string(guild));
+        card.contentType = ContentType::custom;
+        card.customElem = CustomElem{NoticeKey::invite, inviteId, TextOf(playMode)};
+        Task<Outcome<ChatMessage>> sending = im.SendMessage(card);
+        sent.ending = (co_await sending).ending;
+    } else {
+        const SendCustomMessageRequest card{NoticeKey::invite, inviteId, TextOf(playMode), user};
+        sent = co_await api.PostAsync(card);
+    }
     if (!sent)
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);
 }
 
-Task<bool> InviteService::InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode) {
-    return Entrust(app.loop, *this, CreateInGuild(toGuildId, playMode));
-}
-
-Task<bool> InviteService::CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode) {
-    if (!co_await Prepare()) co_return false;
-    auto& im = app.Get<ImClient>();
-    ChatMessage card = im.CreateMessage("", std::to_string(toGuildId));
-    card.contentType = ContentType::custom;
-    card.customElem = CustomElem{"invite", inviteId, std::to_string(int(playMode))};
-    Task<Outcome<ChatMessage>> sending = im.SendMessage(card);
-    const Outcome<ChatMessage> sent = co_await sending;
-    if (!sent) ToastPlayer(app, "组队遇到了一些问题……");
-    co_return bool(sent);
-}
-
 // The friend has accepted, and may say so twice. Who fights meanwhile hears of it at home.
 Task<> InviteService::OnInviteApproved() {
-    if (HasPaired() || isApproving || inviteId == noTeam) co_return;
-    isApprovalDue =
-        !app.Find<MatchmakingService>() || app.Get<MatchData>().isInOrEnteringBattleScene;
-    if (isApprovalDue) co_return;
-    isApproving = true;
+    if (HasPaired() || joining == Joining::Approving || inviteId == noTeam) co_return;
+    const bool isHome =
+        app.Find<MatchmakingService>() && !app.Get<MatchData>().isInOrEnteringBattleScene;
+    joining = isHome ? Joining::Approving : Joining::ApprovalDue;
+    if (!isHome) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const std::string id = inviteId;
     Task<Outcome<std::shared_ptr<StructUser>>> asked = api.InviteApproved(id);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
-    isApproving = false;
-    if (!partner || !data.IsSignedIn(player) || HasPaired()) co_return;
+    if (!data.IsSignedIn(player)) co_return;
+    joining = Joining::Nobody;
+    if (!partner || HasPaired()) co_return;
     ToastPlayer(app, "好友加入了小队！");
     Pair(partner.data, id, true);
 }
@@ -87,12 +84,12 @@ void InviteService::InviteAccept(const Invitation& invitation) {
 Task<> InviteService::Accept(Invitation invitation) {
     const std::weak_ptr<StructUser> player = data.me;
     const bool hasInvited = !HasPaired() && inviteId != noTeam;
-    unanswered = invitation;
+    joining = Joining::Accepting;
     Task<Outcome<std::shared_ptr<StructUser>>> asked =
         api.InviteAccept(std::to_string(invitation.userId), invitation.inviteId);
     const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
     if (!data.IsSignedIn(player)) co_return;
-    if (partner || partner.ending == Ending::Refused) unanswered.reset();
+    if (joining == Joining::Accepting) joining = Joining::Nobody;
     // Unless a friend has accepted the player's own invitation just now, which is told by itself.
     if (partner.message == "AlreadyInTeam" && !hasInvited) ToastPlayer(app, "你已在小队中……");
     if (!partner) co_return;
@@ -140,7 +137,7 @@ void InviteService::OnInvitedFriendQuit(std::string_view id) {
 }
 
 void InviteService::ComeHome() {
-    if (std::exchange(isApprovalDue, false)) app.loop.Run(*this, OnInviteApproved());
+    if (joining == Joining::ApprovalDue) app.loop.Run(*this, OnInviteApproved());
     app.loop.Run(app.Get<MatchmakingService>(), StayInTouch());
 }
 
@@ -162,45 +159,41 @@ Task<> InviteService::StayInTouch() {
 // --- what the game server tells
 
 void InviteService::Hear(const Notice& notice) {
-    if (notice.key == busy) return ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
-    switch (GetAdminMessageType(notice.key)) {
-        case IMMessageType::INVITE:
-            return HearInvitation(notice);
-        case IMMessageType::INVITEACCEPT:
-            return app.loop.Run(*this, OnInviteApproved());
-        case IMMessageType::INVITEQUIT:
-            if (invited.Get() && invited.Get()->inviteId == notice.data) invited.Set({});
-            return OnInvitedFriendQuit(notice.data);
-        case IMMessageType::INVITEREADY:
-            if (HasPaired()) return friendStatus.Set(FriendStatus::Online);
-            // The friend is in a team with the player, who has missed it.
-            return app.loop.Run(*this, unanswered && unanswered->inviteId == notice.data
-                                           ? Accept(*unanswered)
-                                           : OnInviteApproved());
-        case IMMessageType::INVITESTARTBATTLE:
-        case IMMessageType::INVITESTARTSNOWBALLBATTLE:
-            return HearStart(notice);
-        default:
-            return;
-    }
+    const auto is = [&](const char* key) { return notice.key == key; };
+    if (is(NoticeKey::invite)) HearInvitation(notice);
+    if (is(NoticeKey::inviteBusy)) ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
+    if (is(NoticeKey::inviteAccept)) app.loop.Run(*this, OnInviteApproved());
+    if (is(NoticeKey::inviteAsk))  // perhaps before it has heard that the friend has accepted
+        api.Tell<InviteReadyRequest>(isOwner || !HasPaired(), notice.data);
+    if (is(NoticeKey::inviteReady)) HearReady(notice.data);
+    if (is(NoticeKey::inviteStartBattle)) HearStart(notice.data, false);
+    if (is(NoticeKey::inviteStartSnowBallBattle)) HearStart(notice.data, true);
+    if (!is(NoticeKey::inviteQuit)) return;
+    if (invited.Get() && invited.Get()->inviteId == notice.data) invited.Set({});
+    OnInvitedFriendQuit(notice.data);
+}
+
+// The friend is in a team with the player, who may have missed it.
+void InviteService::HearReady(const std::string& team) {
+    if (HasPaired()) return friendStatus.Set(FriendStatus::Online);
+    if (team == inviteId) return app.loop.Run(*this, OnInviteApproved());
+    // Joining it has failed, as far as the player knows.
+    if (joining != Joining::Accepting) api.InviteQuit(false, team);
 }
 
 // The friend has found the battle. Who looks at something else is told which one it is.
-void InviteService::HearStart(const Notice& notice) {
+void InviteService::HearStart(const std::string& ticket, bool isDuel) {
     auto* matchmaking = app.Find<MatchmakingService>();
     if (!matchmaking || !HasPaired()) return;
-    const bool isDuel = notice.key == "inviteStartSnowBallBattle";
     if (isDuel != bool(matchmaking->duelButton))
         ToastPlayer(app, isDuel ? "好友开启了雪球大战！" : "好友开启了匹配！");
-    matchmaking->OnInviteFriendStartBattle(notice.data);
+    matchmaking->OnInviteFriendStartBattle(ticket);
 }
 
 void InviteService::HearInvitation(const Notice& notice) {
-    const auto mode = notice.extension == "2" ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
-    invited.Set(Invitation{notice.fromUserId, notice.fromName, notice.data, mode});
-    if (app.Find<MatchmakingService>()) return;
-    const SendCustomMessageRequest answer{std::string(busy), notice.data, "", notice.fromUserId};
-    app.loop.Run(*this, [](Api& api, SendCustomMessageRequest answer) -> Task<> {
-        (void)co_await api.PostAsync(answer);
-    }(api, answer));
+    invited.Set(
+        Invitation{notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
+    if (!app.Find<MatchmakingService>())
+        api.Tell<SendCustomMessageRequest>(NoticeKey::inviteBusy, notice.data, "",
+                                           notice.fromUserId);
 }

@@ -15,6 +15,7 @@ struct Invitation {
     TeamPlayMode mode{};
     bool operator==(const Invitation&) const = default;
 };
+TeamPlayMode PlayModeOf(std::string_view text);  // on the card of one
 
 // The player's team of two. It lasts from battle to battle until one of them leaves. The game
 // server knows whether there is one; whatever was lost on the way, both soon agree with it.
@@ -47,23 +48,26 @@ public:
     void ComeHome();  // the main scene is there
 
 private:
-    Task<bool> Prepare();
-    Task<bool> CreateInGuild(std::int32_t toGuildId, TeamPlayMode playMode);
-    Task<bool> Create(std::int32_t toUserId, TeamPlayMode playMode);
+    Task<bool> Ask(std::int32_t user, std::int32_t guild, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
     Task<> OnInviteApproved();
     void Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner);
     Task<> StayInTouch();
     void Hear(const Notice& notice);
-    void HearStart(const Notice& notice);
+    void HearReady(const std::string& team);
+    void HearStart(const std::string& ticket, bool isDuel);
     void HearInvitation(const Notice& notice);
 
     App& app;
     const Data& data;
     Api& api;
     bool isOwner = false;
-    bool isApproving = false;
-    std::optional<Invitation> unanswered;  // accepted, and nobody said whether it counts
-    bool isApprovalDue = false;            // a friend has accepted while the player was in a battle
+    enum class Joining {
+        Nobody,
+        Accepting,    // a friend's invitation: the game server is to say whether it counts
+        ApprovalDue,  // a friend has accepted the player's, who is still in a battle
+        Approving,    // the same at home: the game server is to say who the friend is
+    };
+    Joining joining{};
     std::string inviteId = "0";  // of the team, or of the invitation that awaits its answer
 };

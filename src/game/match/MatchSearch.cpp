@@ -1,19 +1,20 @@
 #include "game/match/MatchSearch.h"
 
-#include <charconv>
-
 #include "engine/core/Settings.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/Insist.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
-#include "game/match/InviteService.h"
+#include "game/kit/GetNumbers.h"
 
 // Seconds
+static constexpr double friendAnswersWithin = 2;  // whether their phone is there
 static constexpr double friendCallsWithin = 6;    // with the ticket of a search that it has begun
 static constexpr double forgottenAfter = 10;      // who is silent, by the game server
 static constexpr double friendIsFreeWithin = 10;  // or a team's search ends
+
+static constexpr const char* friendIsOffline = "好友离线了……";
 
 // By the clock, however few frames a phone draws: the game server matches nobody who is silent.
 static Loop::Wait Pause(Loop& loop) {
@@ -57,8 +58,12 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     const TeamStartPreRequest prepare{isOwner, invite, GetVersion()};
     const Outcome<JoinData> prepared = co_await api.PostAsync(prepare);
     if (!prepared) co_return co_await TakeRefusal(prepared.message);
-    if (!invites.HasPaired()) {  // the friend left just now
-        end.emplace();
+    const double latest = app.loop.clock.real + friendAnswersWithin;
+    const auto isSilent = [this] { return invites.friendStatus.Get() == FriendStatus::Nofriend; };
+    co_await Until(app.loop, [=, this] { return !isSilent() || app.loop.clock.real >= latest; });
+    if (isSilent()) {
+        end = {.words = invites.HasPaired() ? friendIsOffline : nullptr,  // who leaves is told of
+               .friendStatus = FriendStatus::Offline};
         co_return;
     }
 
@@ -77,7 +82,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
     Task<Outcome<JoinData>> calling = Entrust(app.loop, api, Insist(app, api, std::move(start)));
     const Outcome<JoinData> called = co_await calling;
-    if (!called && !end && look == MatchLook::Matching) co_await TakeRefusal(called.message);
+    if (!called && !end && stage != Stage::Found) co_await TakeRefusal(called.message);
 }
 
 Task<> MatchSearch::TakeRefusal(std::string key) {
@@ -85,33 +90,28 @@ Task<> MatchSearch::TakeRefusal(std::string key) {
         co_await Seconds(app.loop, friendCallsWithin);
         end.emplace();
     } else if (key == "NoValidInvite") {
-        end = {.words = "好友重启了游戏，重新邀请一次……", .isFriendGone = true};
+        end = {.words = "好友重启了游戏，重新邀请一次……", .friendStatus = FriendStatus::Nofriend};
     } else if (key == "FriendOffline") {
-        end = {.words = "好友离线了……", .isFriendGone = true};
+        end = {.words = friendIsOffline, .friendStatus = FriendStatus::Nofriend};
     } else {
         end = {.words = "匹配遇到了一些问题……"};
     }
 }
 
 Task<> MatchSearch::Follow(std::string ticket) {
-    look = MatchLook::UnCancel;
+    stage = Stage::Found;
     ticketId = std::move(ticket);
     return WaitForMatch();
 }
 
 // --- the ticket
 
-Task<> DeleteTicket(Api& api, std::string id) {
-    const DeleteTicketRequest ask{std::move(id)};
-    (void)co_await api.PostAsync(ask);
-}
-
 // Of a search that has been dropped meanwhile nothing stays behind.
 static Task<Outcome<MatchTicket>> AskForTicket(Api& api, Life search, CreateTicketRequest ask) {
     Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
     // The ticket may be there, and somebody wait in its battle: then the same one comes again.
     if (!IsAnswered(ticket) && !search.Ended()) ticket = co_await api.PostAsync(ask);
-    if (ticket && search.Ended()) co_await DeleteTicket(api, ticket.data.id);
+    if (ticket && search.Ended()) api.Tell<DeleteTicketRequest>(ticket.data.id);
     co_return ticket;
 }
 
@@ -129,66 +129,53 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
     co_return bool(ticket);
 }
 
+// What the game server's answer about the ticket means.
+MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool isOverdue) const {
+    if (!IsAnswered(answer))
+        return app.loop.clock.real < heardAt + forgottenAfter ? stage : Stage::Failed;
+    if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
+    const std::string& status = answer.data.status;
+    if (!answer || status == "error") return Stage::Failed;
+    if (status != "created") return Stage::Found;
+    if (friendDueAt && !invites.HasPaired()) return Stage::FriendLeft;
+    return isOverdue ? Stage::FriendBusy : Stage::Looking;
+}
+
 Task<> MatchSearch::WaitForMatch() {
-    double heardAt = app.loop.clock.real;
-    while (true) {
+    heardAt = app.loop.clock.real;
+    while (!end) {
         const GetTicketRequest ask{ticketId};
         // By when it is asked: a late answer tells of what was.
         const bool isOverdue = friendDueAt && app.loop.clock.real > *friendDueAt;
-        const Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
-        const std::string& status = ticket.data.status;
-        const double now = app.loop.clock.real;
-        const bool isLost = !IsAnswered(ticket) && now < heardAt + forgottenAfter;
-        // The player was in another app for a while, or the game server has started anew.
-        const bool isForgotten = alone && ticket.message == "NoSuchTicket";
-        if (isForgotten && !co_await Create(*alone)) co_return;
-        if (!isLost && !isForgotten && (!ticket || status == "error")) break;
-        if (ticket || isForgotten) heardAt = now;
-        if (status == "created" && friendDueAt && !invites.HasPaired()) {
-            end = {.words = nullptr};  // the player has been told that the friend has left
-            co_return;
-        }
-        if (status == "created" && isOverdue) {
-            co_await DeleteTicket(api, ticketId);  // or it opens a battle that nobody enters
+        const Outcome<MatchTicket> answer = co_await api.PostAsync(ask);
+        stage = Read(answer, isOverdue);
+        if (IsAnswered(answer)) heardAt = app.loop.clock.real;
+        if (stage == Stage::Forgotten) (void)co_await Create(*alone);
+        if (stage == Stage::FriendLeft) end = {.words = nullptr};  // the player has been told
+        if (stage == Stage::FriendBusy) {
+            api.Tell<DeleteTicketRequest>(ticketId);  // or it opens a battle that nobody enters
             end = {.words = "好友还在战斗中……"};
-            co_return;
         }
-        if (status == "created" && !invites.HasPaired()) {
-            isClickable = true;
-            look = MatchLook::Matching;  // anew, should the companion have left just now
-        }
-        if (status == "awaitingAssignment" || status == "matched") {
-            isClickable = false;
-            look = MatchLook::UnCancel;
-        }
-        if (status == "matched" && ticket.data.assignment) {
-            co_await WaitForRoomReadyToConnect(*ticket.data.assignment);
-            if (end) co_return;
-            continue;  // the companion may have left just now
-        }
-        co_await Pause(app.loop);
+        if (stage == Stage::Failed) end.emplace();
+        if (answer.data.assignment)
+            co_await WaitForRoomReadyToConnect(*answer.data.assignment);
+        else if (!end)
+            co_await Pause(app.loop);
     }
-    end.emplace();
-}
-
-// "A/B": players use the second port.
-static std::uint16_t PortOf(const std::string& gamePorts) {
-    std::uint16_t port = 0;
-    const std::size_t slash = gamePorts.find('/');
-    if (slash != gamePorts.npos)
-        std::from_chars(&gamePorts[slash] + 1, gamePorts.data() + gamePorts.size(), port);
-    return port;
 }
 
 Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
-    const std::uint16_t port = PortOf(assignment.gamePorts);
+    // "A/B": players use the second.
+    const std::vector<int> ports = GetNumbers(assignment.gamePorts);
     const RoomExistedRequest ask{assignment.roomId};
-    while (port != 0 && triesForRoom-- > 0) {
+    while (ports.size() == 2 && triesForRoom-- > 0) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.PostAsync(ask);
         if (exists.ending == Ending::Refused) co_return;
         if (!exists) continue;
-        end = {MatchStruct{.ip = assignment.ip, .port = port, .matchRoomId = assignment.roomId}};
+        end = {MatchStruct{.ip = assignment.ip,
+                           .port = std::uint16_t(ports[1]),
+                           .matchRoomId = assignment.roomId}};
         co_return;
     }
     end.emplace();

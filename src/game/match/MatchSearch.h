@@ -4,8 +4,7 @@
 #include "game/account/requests/MatchRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/Data.h"
-
-class InviteService;
+#include "game/match/InviteService.h"
 
 // How far the search for a battle has come. Match buttons show it.
 enum class MatchLook { Normal, Matching, UnCancel };
@@ -22,13 +21,22 @@ public:
     Task<> Follow(std::string ticket);  // that the friend has for both
 
     std::string ticketId;  // empty until there is one
-    MatchLook look = MatchLook::Matching;
-    bool isClickable = false;  // whether it can be cancelled
+
+    enum class Stage {
+        Begun,       // the game server has not said yet that it looks for somebody
+        Looking,     // and has found nobody yet
+        Found,       // a battle, which is being opened
+        Forgotten,   // the player was in another app for a while, or the game server starts anew
+        FriendLeft,  // the team
+        FriendBusy,  // in another battle, and for too long
+        Failed
+    };
+    Stage stage{};
 
     struct End {
-        std::optional<MatchStruct> battle;   // to enter now; none when it has failed:
-        const char* words = "匹配失败了……";  // then these tell the player
-        bool isFriendGone = false;
+        std::optional<MatchStruct> battle;                 // to enter now; none when it has failed:
+        const char* words = "匹配失败了……";                // then these tell the player
+        FriendStatus friendStatus = FriendStatus::Online;  // as far as it is known now
     };
     std::optional<End> end;
 
@@ -36,6 +44,7 @@ private:
     Task<> AwaitEquipment();
     Task<bool> Create(CreateTicketRequest ask);
     Task<> WaitForMatch();
+    Stage Read(const Outcome<MatchTicket>& answer, bool isOverdue) const;
     Task<> WaitForRoomReadyToConnect(Assignment assignment);  // without an end if it has gone
     Task<> CallFriend(TeamStartRequest start);
     Task<> TakeRefusal(std::string key);
@@ -44,9 +53,8 @@ private:
     Api& api;
     const InviteService& invites;
     int triesForRoom = 10;
+    double heardAt = 0;                        // the game server, about the ticket
     std::optional<CreateTicketRequest> alone;  // what a search for anyone asks for
     // A team's battle opens at once, unless the friend is in another.
     std::optional<double> friendDueAt;
 };
-
-Task<> DeleteTicket(Api& api, std::string id);

@@ -1,6 +1,5 @@
 #include "game/match/MatchmakingService.h"
 
-#include "game/account/Answered.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/match/Launch.h"
 
@@ -21,7 +20,6 @@ void MatchmakingService::Start() {
 MatchSearch& MatchmakingService::Begin() {
     if (search) search->object.Destroy();
     search = object.AddChild("search").Add<MatchSearch>();
-    isClickable = false;
     look.Set(MatchLook::Matching);
     return *search;
 }
@@ -35,6 +33,7 @@ void MatchmakingService::SingleAsync() {
 
 void MatchmakingService::TeamAsync(TeamPlayMode mode) {
     if (!invites.HasPaired() || !MayBegin()) return;
+    invites.friendStatus.Set(FriendStatus::Nofriend);  // until their phone has answered
     MatchSearch& begun = Begin();
     app.loop.Run(begun, begun.Team(mode));
 }
@@ -45,21 +44,23 @@ void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
     if (app.Get<MatchData>().isInOrEnteringBattleScene) return;
     MatchSearch& begun = Begin();
     app.loop.Run(begun, begun.Follow(std::move(ticket)));
-    look.Set(begun.look);
+    look.Set(MatchLook::UnCancel);
 }
 
 // --- and its end
 
 void MatchmakingService::Update() {
     if (!search || app.Get<MatchData>().isInOrEnteringBattleScene) return;
-    isClickable = search->isClickable;
-    look.Set(search->look);
+    const bool isFound = search->stage == MatchSearch::Stage::Found;
+    look.Set(isFound ? MatchLook::UnCancel : MatchLook::Matching);
     if (search->end) End(*search->end);
 }
 
 void MatchmakingService::End(const MatchSearch::End& end) {
     if (end.battle) return app.loop.Run(*this, Enter(*end.battle));
-    if (end.isFriendGone) invites.OnInvitedFriendQuit(invites.GetInviteId());
+    if (invites.HasPaired()) invites.friendStatus.Set(end.friendStatus);
+    if (end.friendStatus == FriendStatus::Nofriend)
+        invites.OnInvitedFriendQuit(invites.GetInviteId());
     CancelMatchmakingAsync();
     if (end.words) ToastPlayer(app, end.words);
 }
@@ -72,12 +73,16 @@ Task<> MatchmakingService::Enter(MatchStruct battle) {
 void MatchmakingService::CancelMatchmakingAsync() {
     if (!search) return;
     if (!search->ticketId.empty() && !invites.HasPaired())
-        app.loop.Run(api, DeleteTicket(api, search->ticketId));
+        api.Tell<DeleteTicketRequest>(search->ticketId);
     search->object.Destroy();
     search = {};
-    isClickable = false;
     look.Set(MatchLook::Normal);
-    app.loop.Delay(*this, buttonSeconds, [this] { isClickable = true; });
+    freeAt = app.loop.clock.time + buttonSeconds;
+}
+
+bool MatchmakingService::IsClickable() const {
+    if (search) return search->stage == MatchSearch::Stage::Looking && !invites.HasPaired();
+    return app.loop.clock.time >= freeAt;
 }
 
 // --- what must wait

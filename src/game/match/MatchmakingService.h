@@ -19,10 +19,10 @@ public:
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
     Ref<const Tracked> duelButton;  // once the player has come to where duels begin
-    bool IsClickable() const { return isClickable; }  // whether a match button takes a tap
+    bool IsClickable() const;       // whether a match button takes a tap
 
 private:
-    bool MayBegin() const { return !search && isClickable; }
+    bool MayBegin() const { return !search && IsClickable(); }
     MatchSearch& Begin();
     void End(const MatchSearch::End& end);
     Task<> Enter(MatchStruct battle);
@@ -30,7 +30,7 @@ private:
     Api& api;
     InviteService& invites;
     Ref<MatchSearch> search;
-    bool isClickable = true;
+    double freeAt = 0;  // after a search that was cancelled
 };
 
 bool IsMatchmaking(const App& app);  // at home

@@ -1,6 +1,26 @@
 #pragma once
 #include "game/account/requests/Answer.h"
 
+// The words by which notices are told apart, on the wire.
+namespace NoticeKey {
+inline constexpr const char* invite = "invite";          // a card: a friend asks for company
+inline constexpr const char* inviteBusy = "inviteBusy";  // its answer by a phone in a battle
+inline constexpr const char* inviteAccept = "inviteAccept";
+inline constexpr const char* inviteQuit = "inviteQuit";
+inline constexpr const char* inviteAsk = "inviteAsk";  // to which a phone that is there says ready
+inline constexpr const char* inviteReady = "inviteReady";
+inline constexpr const char* inviteStartBattle = "inviteStartBattle";
+inline constexpr const char* inviteStartSnowBallBattle = "inviteStartSnowBallBattle";
+inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
+inline constexpr const char* imageBan = "imageBan";
+inline constexpr const char* likeMe = "likeMe";
+inline constexpr const char* accountChanged = "accountChanged";
+inline constexpr const char* runBooked = "runBooked";
+inline constexpr const char* groupLeft = "groupLeft";
+inline constexpr const char* groupApplicationAdded = "groupApplicationAdded";
+inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepted";
+}  // namespace NoticeKey
+
 // What players hear unasked: from the game server, or as a card that another player sends.
 struct Notice {
     std::int64_t number = 0;  // grows

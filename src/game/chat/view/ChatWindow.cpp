@@ -170,10 +170,9 @@ void ChatWindow::Join(const ChatMessage& message) {
     const auto* matchmaking = app.Find<MatchmakingService>();
     if (matchmaking && matchmaking->IsMatchmaking()) return ToastPlayer(app, "匹配时无法加入……");
     const CustomElem& card = *message.customElem;
-    const auto mode = card.extension == "2" ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE;
     PlaySFX(app, "tap");
-    app.Get<InviteService>().InviteAccept(
-        {NumberOf(message.sendID), message.senderNickname, card.description, mode});
+    app.Get<InviteService>().InviteAccept({NumberOf(message.sendID), message.senderNickname,
+                                           card.description, PlayModeOf(card.extension)});
 }
 
 // --- what else can be done here

@@ -28,7 +28,7 @@ void ProfileNews::Start() {
     app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { Count(); });
     fights.RefreshPvpRecordsUnreadCountAsync();
     app.Get<ImClient>().heard.Listen(*this, [&fights](const Notice& notice) {
-        if (notice.key == "accountChanged") fights.RefreshPvpRecordsUnreadCountAsync();
+        if (notice.key == NoticeKey::accountChanged) fights.RefreshPvpRecordsUnreadCountAsync();
     });
     object.Add<NewAchievements>().met.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
