@@ -174,24 +174,29 @@ void Matches::Owe(const BattleOrder& order) {
     room.room = order.room.room;
     const std::int64_t now = server.clock.Now();
     server.file.Do("DELETE FROM run WHERE time < ?", now - day);
-    server.file.Do("INSERT INTO run VALUES (?, ?, ?)", order.matchRoomId, now,
+    server.file.Do("INSERT INTO run (id, time, room) VALUES (?, ?, ?)", order.matchRoomId, now,
                    records::ToJson(room));
     server.file.Commit();  // before anybody plays
 }
 
 void Matches::Credit(const BattleReport& report) {
     if (report.ends.empty()) return;
-    const auto owed = server.file.Rows<std::string, std::int64_t>(
-        "SELECT room, time FROM run WHERE id = ?", report.matchRoomId);
+    const auto owed = server.file.Rows<std::string, std::int64_t, std::int32_t>(
+        "SELECT room, time, credited FROM run WHERE id = ?", report.matchRoomId);
     if (owed.empty()) return;
-    const auto [text, startedAt] = owed.front();
-    server.file.Do("DELETE FROM run WHERE id = ?", report.matchRoomId);
+    const auto [text, startedAt, credited] = owed.front();
     const auto room = records::FromJson<StructInfos>(text);
     std::vector<PlayedRun> played;
     for (const auto& [userId, end] : report.ends)
         for (const auto* player : {&room.P1, &room.P2})
             if (*player && userId == (*player)->profile.user)
-                played.push_back({userId, end, startedAt < (*player)->card});
+                played.push_back({userId, end, startedAt < (*player)->card, userId == credited});
+    if (played.empty()) return;
+    if (HasEnded(room, played))
+        server.file.Do("DELETE FROM run WHERE id = ?", report.matchRoomId);
+    else
+        server.file.Do("UPDATE run SET credited = ? WHERE id = ?", played[0].player,
+                       report.matchRoomId);
     IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played);
 }
 

@@ -14,11 +14,13 @@ void PromiseRewards(StructInfos& room, const PlayerRecord& player, std::int64_t 
 struct PlayedRun {
     std::int32_t player = 0;
     RunEnd end{};
-    bool hadCard = false;  // for the season, as it began
+    bool hadCard = false;     // for the season, as it began
+    bool isCredited = false;  // since they left
 };
 
-// Credits both players, and whoever's boss they met. Players look for it once they are home, so
-// call it as soon as the run is decided, once for each run.
+// Credits the players, and whoever's boss they met once there is an end for both. Players look for
+// it once they are home, so call it as soon as one has left, and again when the run is decided.
+bool HasEnded(const StructInfos& room, const std::vector<PlayedRun>& players);  // for all of them
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
 // The winner of a snowball duel may claim moon dust for it.

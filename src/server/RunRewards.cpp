@@ -63,8 +63,14 @@ static void CreditBoss(GameServer& server, const StructInfos& room, bool hasLost
     if (!hasLost) Add(*boss, {.star = forBoss.star, .medal = forBoss.medal});
 }
 
+bool HasEnded(const StructInfos& room, const std::vector<PlayedRun>& players) {
+    return players.size() >= std::size_t(room.P1.has_value() + room.P2.has_value());
+}
+
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players) {
-    for (const PlayedRun& result : players) CreditPlayer(server, room.room, result);
+    for (const PlayedRun& result : players)
+        if (!result.isCredited) CreditPlayer(server, room.room, result);
+    if (!HasEnded(room, players)) return;
     const auto ended = [&](RunEnd end) {
         return std::ranges::count(players, end, &PlayedRun::end) > 0;
     };

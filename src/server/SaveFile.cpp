@@ -129,6 +129,8 @@ static constexpr const char* steps[] = {
         SELECT id, province, settledMedal AS medal, settledScore AS score
         FROM player WHERE isListed AND settledMedal >= 0;
 )",
+    // Who has left a run before the other, and has what it brought.
+    "ALTER TABLE run ADD COLUMN credited INTEGER NOT NULL DEFAULT 0;",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -307,15 +307,21 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     const int promised = ann.Get(GetRoomRequest{.matchRoomId = order.matchRoomId}).star;
     CHECK(promised > 0);
 
-    report.report.ends = {{ann.id, RunEnd::Won}, {bob.id, RunEnd::Lost}, {eve.id, RunEnd::Won}};
+    // Who leaves first need not wait for the other.
+    report.report.ends = {{bob.id, RunEnd::LostInLastRoom}, {eve.id, RunEnd::Won}};
+    ann.Get(report);
+    ann.Get(report);
+    CHECK(starsOf(ann) == annHad);
+    CHECK(starsOf(bob) == bobHad + 6);
+    report.report.ends.push_back({ann.id, RunEnd::Won});
     ann.Get(report);
     ann.Get(report);
     report.report.port = 0;
-    report.report.ends[1].end = RunEnd::Won;
+    report.report.ends[0].end = RunEnd::Won;
     ann.Get(report);
     ann.Get(report);
     CHECK(starsOf(ann) == annHad + promised);
-    CHECK(starsOf(bob) == bobHad);
+    CHECK(starsOf(bob) == bobHad + 6);
     CHECK(starsOf(eve) == eveHad);
     CHECK(ann.Refusal(GetRoomRequest{.matchRoomId = order.matchRoomId}) == "NoSuchRoom");
 }

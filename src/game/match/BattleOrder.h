@@ -28,7 +28,7 @@ struct PlayerEnd {
 struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;       // where its players are awaited; 0 once it is over, or has failed
-    std::vector<PlayerEnd> ends;  // once the run is decided, of all its players
+    std::vector<PlayerEnd> ends;  // of who has left, and of all once the run is decided
     RECORD(BattleReport, matchRoomId, port, ends)
 };
 

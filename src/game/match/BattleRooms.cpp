@@ -88,6 +88,7 @@ std::unique_ptr<App> BattleRooms::Make(const BattleOrder& order, std::vector<Pla
     auto& manager = battle->Get<BattleNetManager>();
     manager.object.Add<Attendance>(*this, order);
     manager.decided.Listen(manager, [this, id = order.matchRoomId, port, &ends](const auto& all) {
+        ends.clear();
         for (const auto& [userId, end] : all) ends.push_back({userId, end});
         Report({id, port, ends});
     });

@@ -195,6 +195,7 @@ TEST_CASE("what the last room brings does not hang on the link") {
         CHECK(!drops.app.Get<Data>().safeQuitFlag);
     }
     battle.Run(25);
+    CHECK(ends == std::map<std::int32_t, RunEnd>{{2, RunEnd::LostInLastRoom}});
     stays.Client().ForceQuit();
     battle.Run(1);
     CHECK(ends ==

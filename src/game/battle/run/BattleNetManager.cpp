@@ -134,7 +134,7 @@ void BattleNetManager::Update() {
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.ending.EndOfRun() == RunEnd::Won || IsDuelOver()) Decide();
+    Decide(scene.ending.EndOfRun() == RunEnd::Won || IsDuelOver());
 
     const bool isEmpty = std::ranges::all_of(users, [this](auto& user) { return IsGone(user); });
     if (isEmpty || (IsTimed() && Elapsed() >= BattleData::timeServerLife)) End();
@@ -236,12 +236,16 @@ void BattleNetManager::StartPass() {
     passStarted.Emit();
 }
 
-// Who has cleared the last room has won, however they leave it.
-void BattleNetManager::Decide() {
-    if (std::exchange(isDecided, true)) return;
+// Who has cleared the last room has won, however they leave it. Who leaves before that does not
+// wait for the other.
+void BattleNetManager::Decide(bool isClear) {
+    if (isDecided) return;
+    isDecided = isClear;
     std::map<std::int32_t, RunEnd> ends;
-    for (const BattleUser& user : users) ends[user.userId] = IsGone(user) ? user.end : EndOf(user);
-    decided.Emit(ends);
+    for (const BattleUser& user : users)
+        if (isClear || user.status == Status::Kicked)
+            ends[user.userId] = IsGone(user) ? user.end : EndOf(user);
+    if (std::exchange(endsTold, ends.size()) < ends.size()) decided.Emit(ends);
 }
 
 bool BattleNetManager::Stands(const BattleUser& user) const {
@@ -263,7 +267,7 @@ RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
 }
 
 void BattleNetManager::End() {
-    Decide();
+    Decide(true);
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     endedAt = Elapsed();
     session.Stop(Net::Pending::Flush, "梦境的时间到了");  // who is still there has not left

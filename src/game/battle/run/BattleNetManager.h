@@ -37,7 +37,7 @@ public:
     void MoveOn(int indexPass);         // with all who play, to a later room
 
     Event<> passStarted;  // all are there
-    // How the run has ended, by user id: once, as soon as it is clear.
+    // How the run has ended, by user id: at first for who has left, then for all once it is clear.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
@@ -50,7 +50,7 @@ private:
     void Admit(ClientId client, std::int32_t userId);
     void GiveUpAbsent();
     void StartPass();
-    void Decide();
+    void Decide(bool isClear);
     void End();
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
@@ -75,4 +75,5 @@ private:
     bool hasDroppedOut = false;        // whoever was there last
     std::optional<double> passStartsAt, endedAt;
     bool isDecided = false;
+    std::size_t endsTold = 0;
 };
