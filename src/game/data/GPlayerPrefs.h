@@ -36,6 +36,9 @@ public:
     const Number pvpRecordsUnreadCount{*this, ":PvpRecordsUnReadCount"};
     const Number levelRewardLastAccessLevel{*this, ":LevelRewardsLastAccessLevel"};
 
+    // How often the first dream has begun, until it is won or left by its own button; then 0.
+    const Number firstDream{*this, ":FirstDream"};
+
     // How a ranked duel has ended, until the game server knows it.
     const Value<std::string> duelReport{*this, ":DuelReport"};
 

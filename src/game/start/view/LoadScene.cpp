@@ -6,6 +6,7 @@
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/run/BattleData.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/UserData.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/home/view/ProfileMini.h"
@@ -164,6 +165,11 @@ Task<> LoadScene::LoadMe() {
         co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");
     }
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
+
+    // Who closed the game in the first dream has still to learn how to move and to strike.
+    constexpr int startsInVain = 2;
+    const int dreams = app.Get<GPlayerPrefs>().firstDream.Get();
+    if (dreams > 0 && dreams <= startsInVain) data.nextScene = LoadType::WELCOME;
 }
 
 bool LoadScene::IsStopped() {

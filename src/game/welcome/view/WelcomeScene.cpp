@@ -5,7 +5,7 @@
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/battle/run/MatchData.h"
-#include "game/data/Data.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/match/Launch.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
@@ -47,7 +47,7 @@ void WelcomeScene::Start() {
 
 Task<> WelcomeScene::Arrive() {
     co_await Until(app.loop, [this] { return LoadScene::HasBeenRead(app); });
-    LoadScene::DestroyCanvas(app);
+    if (currentStep < app.Get<Data>().welcomeSteps) LoadScene::DestroyCanvas(app);
     NextStep();
 }
 
@@ -81,6 +81,8 @@ Task<> WelcomeScene::Dream() {
         (void)co_await asked;
     }
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
+        const auto& begun = app.Get<GPlayerPrefs>().firstDream;
+        begun.Set(begun.Get() + 1);
         Task<bool> launching = LaunchStory(app, {.storyId = 1});
         if (co_await launching) co_return;
     } else {

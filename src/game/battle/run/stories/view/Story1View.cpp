@@ -12,9 +12,12 @@
 #include "game/battle/fighters/view/TalkBubble.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/DialogueDriver.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/view/PlaneReality.h"
 #include "game/battle/run/stories/view/Probability.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/kit/view/Alert.h"
 
 using enum Story1::Act;
@@ -34,6 +37,11 @@ Story1View::Story1View(Object& object, Story1& story, DialogueDriver& dialogue)
 void Story1View::Start() {
     dialogue.willSearchNPC = false;
     dialogue.commanded.Listen(*this, [this](const auto& words) { Do(words); });
+    const auto forget = [&begun = app.Get<GPlayerPrefs>().firstDream] { begun.Set(0); };
+    app.Get<BattleNetClient>().quit.Listen(*this, forget);
+    app.Get<RunEnding>().result.Listen(*this, [this, forget] {
+        if (app.Get<RunEnding>().EndOfRun() == RunEnd::Won) forget();
+    });
     // Once the player has its looks
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.PlayersFigure(); });
