@@ -13,6 +13,7 @@
 #include "game/home/view/Ways.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
+#include "game/match/MatchmakingService.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/start/Sdks.h"
@@ -36,6 +37,7 @@ static Task<> SendKeptReports(App& app) {
 }
 
 void Arrival::Start() {
+    app.Get<Window>().touched.Listen(*this, [this](const Finger&) { TakeBreath(); });
     app.loop.Run(*this, SendKeptReports(app));
     app.loop.Run(*this, Arrive());
 }
@@ -75,22 +77,22 @@ Task<> Arrival::Arrive() {
     co_await MainSceneToVC(app);
 }
 
-// An offer never covers what the last battle has brought, nor an achievement, nor whatever the
-// player does meanwhile: all that ends first, and a breath is taken.
-static Task<> MakeOffer(App& app, PopupType offer) {
-    static constexpr double breath = 1.2, usual = 0.3;
-    const auto isCalm = [&app, &canvas = app.Get<UiKit>().GetCanvas()->object] {
-        return !canvas.Child("RewardVFX") && !canvas.Child("Notification") &&
-               app.Get<Touch>().GetCurrIndex() == 0;
-    };
-    do {
-        if (!isCalm()) {
-            co_await Until(app.loop, isCalm);
-            co_await Seconds(app.loop, breath);
-        }
-        co_await Seconds(app.loop, usual);
-    } while (!isCalm());
-    AlertOffer(app, offer, false);
+// An offer opens over home at rest, when a breath has been taken. It never covers what the last
+// battle has brought, nor an achievement, and takes no tap that was meant for something else.
+void Arrival::Update() {
+    if (!offer) return;
+    const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
+    const auto& touch = app.Get<Touch>();
+    const bool isAtRest = home.isle.object.IsActive() && !IsMatchmaking(app) &&
+                          !touch.IsBlocked() && touch.GetCurrIndex() == 0 &&
+                          !canvas.Child("RewardVFX") && !canvas.Child("Notification");
+    if (!isAtRest) TakeBreath();
+    if (app.loop.clock.time >= offerAt) AlertOffer(app, *std::exchange(offer, {}), false);
+}
+
+void Arrival::TakeBreath() {
+    constexpr double breath = 1.2;
+    offerAt = app.loop.clock.time + breath;
 }
 
 void Arrival::FirstMain() {
@@ -101,16 +103,15 @@ void Arrival::FirstMain() {
     if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
     Reward();
     const std::int64_t now = app.Get<WorldTime>().Now();
-    if (const auto offer = app.Get<Offers>().Arrive(isFirst, last, now))
-        app.loop.Run(*this, MakeOffer(app, *offer));
+    offer = app.Get<Offers>().Arrive(isFirst, last, now);
+    offerAt = app.loop.clock.time + 0.3;
     if (!isFirst) return app.Get<PayService>().TellFound();
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
     app.Get<PayService>().TellOfOpenOrders();
 }
 
-// What the last battle brought, if the player left it by its own doors. It is booked once the other
-// player has left it, too.
+// What the last battle brought, if the player left it by its own doors.
 void Arrival::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/data/Data.h"
+#include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
 
 // What players meet as home opens: what their last battle has brought, an offer, or the screen that
@@ -8,12 +9,16 @@ class Arrival : public Component {
 public:
     Arrival(Object& object, MainScene& home);
     void Start() override;
+    void Update() override;
 
 private:
     Task<> Arrive();
     void FirstMain();
     void Reward();
+    void TakeBreath();
 
     MainScene& home;
     Data& data;
+    std::optional<PopupType> offer;  // to be made
+    double offerAt = 0;              // at the earliest
 };
