@@ -304,6 +304,10 @@ TEST_CASE("how conversations enter, move and leave") {
     CHECK(rows() == "padcb");
     ann.list.Delete("c");
     CHECK(rows() == "padb");
+    Conversation invited = row("d");
+    invited.latestMsg = "her own card";
+    ann.list.Update({invited});
+    CHECK(rows() == "pdab");
     int saved = 0;
     ann.list.changed.Listen(ann.list, [&] { ++saved; });
     for (int i = 0; i < 100; ++i) ann.list.MoveToTop(i % 2 ? "a" : "b");

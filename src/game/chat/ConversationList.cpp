@@ -62,8 +62,8 @@ void ConversationList::Take(const std::vector<Conversation>& page) {
 
 // --- what happens
 
-// One that is listed stays where it is, unless its friend is newly starred or unstarred; new ones
-// come on top.
+// One that is listed stays where it is, unless something new was said there, if only by a card, or
+// its friend is newly starred or unstarred. New ones come on top.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
@@ -78,8 +78,9 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         if (listed == list.end()) {
             list.insert(list.begin(), one);
         } else {
-            const bool isNewlyPinned = std::exchange(*listed, one).isPinned != one.isPinned;
-            if (isNewlyPinned) MoveToTop(one.conversationID);
+            const Conversation before = std::exchange(*listed, one);
+            if (before.latestMsg != one.latestMsg || before.isPinned != one.isPinned)
+                MoveToTop(one.conversationID);
         }
     }
     Refresh();
