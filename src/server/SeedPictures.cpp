@@ -1,6 +1,7 @@
 #include "server/SeedPictures.h"
 
 #include <glm/glm.hpp>
+#include <span>
 
 #include "engine/photos/Jpeg.h"
 #include "server/Draws.h"
@@ -9,38 +10,233 @@ using glm::vec2, glm::vec3;
 
 static constexpr int side = 256;
 
-// A hue from 0 to 1 as a soft colour.
-static vec3 Pastel(float hue) {
-    const vec3 phase = hue + vec3(0, 0.33f, 0.67f);
-    return 0.72f + 0.28f * glm::cos(6.283f * phase);
+namespace {
+
+// Of a head whose middle is 0 and that reaches some 0.6 away, y down.
+struct Form {
+    int colour;
+    vec2 at, half;
+    bool isTwin = false;  // stands on the other side, too
+    float turn = 0;       // degrees
+    float roundness = 2;  // 2: an ellipse; less is pointed, more is a box with round corners
+};
+
+constexpr int ink = 0x3a2c4e, white = 0xffffff, cheek = 0xf79aa8;
+
+constexpr Form fox[] = {
+    {0xe8783a, {0.36f, -0.42f}, {0.2f, 0.34f}, true, 24, 1.4f},
+    {0x5a3340, {0.37f, -0.43f}, {0.1f, 0.2f}, true, 24, 1.4f},
+    {0xf28a45, {0, 0.04f}, {0.6f, 0.5f}},
+    {0xfff3e2, {0.27f, 0.26f}, {0.3f, 0.25f}, true, -18},
+    {0xfff3e2, {0, 0.4f}, {0.24f, 0.14f}},
+    {0xfbc08a, {0, -0.3f}, {0.06f, 0.06f}},
+    {0xfbc08a, {0.14f, -0.26f}, {0.05f, 0.05f}, true},
+    {ink, {0.26f, 0.04f}, {0.06f, 0.08f}, true},
+    {cheek, {0.41f, 0.2f}, {0.08f, 0.05f}, true},
+    {ink, {0, 0.26f}, {0.08f, 0.055f}},
+};
+constexpr Form rabbit[] = {
+    {0xf3ecf8, {0.2f, -0.5f}, {0.13f, 0.36f}, true, 10},
+    {0xf7b3c6, {0.2f, -0.5f}, {0.06f, 0.25f}, true, 10},
+    {0xf9f4fc, {0, 0.12f}, {0.54f, 0.46f}},
+    {0x7c5fc4, {0.22f, 0.08f}, {0.07f, 0.09f}, true},
+    {cheek, {0.36f, 0.24f}, {0.09f, 0.055f}, true},
+    {0xee7f9c, {0, 0.2f}, {0.05f, 0.035f}},
+    {white, {0, 0.33f}, {0.07f, 0.08f}, false, 0, 5},
+};
+constexpr Form unicorn[] = {
+    {0xffd166, {0, -0.58f}, {0.1f, 0.34f}, false, 0, 1.3f},
+    {0xf6f1ff, {0.36f, -0.36f}, {0.12f, 0.2f}, true, 28, 1.6f},
+    {0xf9f6ff, {0, 0}, {0.48f, 0.5f}},
+    {0x9fd8f6, {-0.34f, -0.3f}, {0.2f, 0.17f}},
+    {0xc9b2f5, {-0.12f, -0.4f}, {0.2f, 0.16f}},
+    {0xf7a8c8, {0.12f, -0.4f}, {0.18f, 0.14f}},
+    {0xffd9e2, {0, 0.34f}, {0.38f, 0.24f}},
+    {ink, {0.24f, 0.02f}, {0.06f, 0.085f}, true},
+    {0xd98aa2, {0.12f, 0.32f}, {0.035f, 0.045f}, true},
+};
+constexpr Form ghost[] = {
+    {0xf7f9ff, {0, 0.1f}, {0.5f, 0.52f}, false, 0, 2.6f},
+    {0x5c7fe0, {0.1f, -0.44f}, {0.42f, 0.34f}, false, 12, 1.6f},
+    {0x5c7fe0, {0.46f, -0.42f}, {0.24f, 0.1f}, false, 40},
+    {white, {0.6f, -0.24f}, {0.11f, 0.11f}},
+    {0xdfe8ff, {0, -0.2f}, {0.5f, 0.1f}, false, 0, 3},
+    {ink, {0.2f, 0.1f}, {0.09f, 0.03f}, true, -8},
+    {cheek, {0.33f, 0.24f}, {0.08f, 0.05f}, true},
+    {ink, {0, 0.28f}, {0.05f, 0.06f}},
+};
+constexpr Form penguin[] = {
+    {0x4b5fa8, {0, 0}, {0.56f, 0.56f}},
+    {0xfdfbff, {0.2f, 0.06f}, {0.28f, 0.34f}, true},
+    {0xfdfbff, {0, 0.28f}, {0.38f, 0.24f}},
+    {ink, {0.2f, 0}, {0.06f, 0.08f}, true},
+    {0xffb347, {0, 0.16f}, {0.12f, 0.08f}, false, 0, 1.6f},
+    {cheek, {0.34f, 0.18f}, {0.08f, 0.05f}, true},
+};
+constexpr Form whale[] = {
+    {0x9fe0f7, {0.14f, -0.58f}, {0.09f, 0.16f}, true, 28},
+    {0x6fb0e8, {0, 0.08f}, {0.64f, 0.5f}},
+    {0xe9f6ff, {0, 0.38f}, {0.5f, 0.24f}},
+    {ink, {0.36f, 0.08f}, {0.055f, 0.075f}, true},
+    {cheek, {0.46f, 0.22f}, {0.08f, 0.05f}, true},
+    {0x4a86c4, {0, 0.24f}, {0.14f, 0.025f}},
+};
+constexpr Form bee[] = {
+    {0x6a4a4a, {0.22f, -0.5f}, {0.03f, 0.2f}, true, 18},
+    {0x6a4a4a, {0.3f, -0.68f}, {0.07f, 0.07f}, true},
+    {0xdff4ff, {0.6f, -0.1f}, {0.24f, 0.16f}, true, -30},
+    {0xffd04f, {0, 0.06f}, {0.54f, 0.5f}},
+    {0x6a4a4a, {0, -0.3f}, {0.36f, 0.07f}, false, 0, 3},
+    {ink, {0.22f, 0.04f}, {0.07f, 0.1f}, true},
+    {white, {0.2f, 0}, {0.025f, 0.03f}, true},
+    {cheek, {0.36f, 0.2f}, {0.08f, 0.05f}, true},
+    {ink, {0, 0.22f}, {0.07f, 0.03f}},
+};
+constexpr Form bear[] = {
+    {0xa8765a, {0.42f, -0.4f}, {0.18f, 0.18f}, true},
+    {0xf0c9a0, {0.42f, -0.39f}, {0.1f, 0.1f}, true},
+    {0xb5835f, {0, 0.04f}, {0.6f, 0.54f}},
+    {0xf6dcb8, {0, 0.24f}, {0.28f, 0.22f}},
+    {ink, {0.27f, 0}, {0.055f, 0.07f}, true},
+    {ink, {0, 0.15f}, {0.1f, 0.065f}},
+    {cheek, {0.42f, 0.16f}, {0.09f, 0.055f}, true},
+    {ink, {0, 0.29f}, {0.06f, 0.02f}},
+};
+constexpr Form pig[] = {
+    {0xf58fae, {0.4f, -0.38f}, {0.17f, 0.2f}, true, 40, 1.5f},
+    {0xfbb0c6, {0, 0.04f}, {0.6f, 0.52f}},
+    {0xf58fae, {0, 0.18f}, {0.21f, 0.15f}},
+    {0xb04e72, {0.075f, 0.18f}, {0.035f, 0.055f}, true},
+    {ink, {0.29f, -0.02f}, {0.055f, 0.075f}, true},
+    {0xf77f9c, {0.42f, 0.18f}, {0.08f, 0.05f}, true},
+};
+constexpr Form cat[] = {
+    {0x8f86c9, {0.36f, -0.36f}, {0.2f, 0.3f}, true, 18, 1.35f},
+    {0xf7b3c6, {0.36f, -0.35f}, {0.1f, 0.17f}, true, 18, 1.35f},
+    {0xa59cdc, {0, 0.08f}, {0.6f, 0.48f}},
+    {0xe9e4fb, {0.1f, 0.26f}, {0.15f, 0.12f}, true},
+    {0x8f86c9, {0, -0.28f}, {0.035f, 0.1f}},
+    {0x8f86c9, {0.13f, -0.26f}, {0.03f, 0.08f}, true},
+    {0xffe27a, {0.27f, 0.04f}, {0.1f, 0.1f}, true},
+    {ink, {0.27f, 0.04f}, {0.035f, 0.085f}, true},
+    {0xee7f9c, {0, 0.19f}, {0.05f, 0.035f}},
+};
+constexpr Form hen[] = {
+    {0xee5f68, {0, -0.52f}, {0.12f, 0.17f}},
+    {0xee5f68, {0.16f, -0.46f}, {0.1f, 0.13f}, true, 20},
+    {0xfff6e4, {0, 0.06f}, {0.54f, 0.52f}},
+    {0xee5f68, {0, 0.36f}, {0.09f, 0.13f}},
+    {0xffae42, {0, 0.17f}, {0.13f, 0.11f}, false, 0, 1.5f},
+    {ink, {0.24f, 0.02f}, {0.055f, 0.075f}, true},
+    {cheek, {0.36f, 0.18f}, {0.09f, 0.055f}, true},
+};
+constexpr Form dragon[] = {
+    {0xffd166, {0.27f, -0.52f}, {0.09f, 0.26f}, true, 22, 1.4f},
+    {0x3fae9f, {0.56f, -0.14f}, {0.2f, 0.13f}, true, -24, 1.4f},
+    {0x56c4b2, {0, -0.02f}, {0.52f, 0.46f}},
+    {0x8fe0cc, {0, 0.26f}, {0.42f, 0.26f}},
+    {ink, {0.25f, -0.04f}, {0.06f, 0.085f}, true},
+    {white, {0.23f, -0.07f}, {0.022f, 0.028f}, true},
+    {0x2f8a80, {0.12f, 0.18f}, {0.03f, 0.035f}, true},
+    {cheek, {0.4f, 0.14f}, {0.08f, 0.05f}, true},
+    {0x2f8a80, {0, 0.33f}, {0.13f, 0.022f}},
+};
+constexpr std::span<const Form> heads[] = {fox, rabbit, unicorn, ghost, penguin, whale,
+                                           bee, bear,   pig,     cat,   hen,     dragon};
+
+constexpr int pastels[] = {0xbfe6f7, 0xffd9c7, 0xd9d2fb, 0xc9efd6, 0xffe9ae, 0xffd0df};
+
+vec3 ColourOf(int hex) { return vec3(hex >> 16, hex >> 8 & 255, hex & 255) / 255.0f; }
+
+// Negative inside; it has to be right near the edge only. `from` runs along the form's own axes.
+float Distance(const Form& form, vec2 from) {
+    const float power = form.roundness;
+    const vec2 share = glm::abs(from) / form.half;
+    const vec2 steep = power == 2 ? share : glm::pow(share, vec2(power - 1));
+    const float sum = glm::dot(share, steep);
+    const float reach = power == 2 ? glm::sqrt(sum) : glm::pow(sum, 1 / power);
+    const float slope = glm::length(steep / form.half) * reach / glm::max(sum, 1e-6f);
+    const float atLeast = glm::length(from) - 1.2f * glm::max(form.half.x, form.half.y);
+    return glm::max((reach - 1) / glm::max(slope, 1e-6f), atLeast);
 }
 
-std::string PaintPhoto(Chance& chance) {
-    const auto share = [&] { return static_cast<float>(Below(1000, chance)) / 1000; };
-    const float hue = share(), phase = share() * 6.283f, waves = 1 + 2 * share();
-    const vec3 glow = Pastel(hue);
-    const vec3 night = glm::mix(vec3(0.07f, 0.12f, 0.26f), vec3(0.2f, 0.11f, 0.32f), share());
-    const vec2 moon(0.2f + 0.6f * share(), 0.2f + 0.2f * share());
-    const float radius = 0.08f + 0.06f * share();
+glm::mat2 Turned(float degrees) {
+    const float angle = glm::radians(degrees);
+    return {glm::cos(angle), glm::sin(angle), -glm::sin(angle), glm::cos(angle)};
+}
 
-    Pixels photo{side, side, std::vector<unsigned char>(3 * side * side)};
-    auto into = photo.rgb.begin();
-    for (int y = 0; y < side; ++y)
-        for (int x = 0; x < side; ++x) {
-            const vec2 at = vec2(x, y) / float(side);
-            vec3 colour = glm::mix(night, glow, at.y * at.y);
-            if (Below(700, chance) == 0) colour += 0.5f * (1 - at.y);  // a star
-            const float distance = glm::distance(at, moon) / radius;
-            colour += 0.35f * glm::exp(-distance);
-            colour =
-                glm::mix(vec3(1, 0.98f, 0.9f), colour, glm::smoothstep(0.95f, 1.05f, distance));
-            for (int hill = 0; hill < 3; ++hill) {
-                const float top =
-                    0.62f + 0.12f * hill + 0.05f * glm::sin(phase * (hill + 1) + 6 * waves * at.x);
-                if (at.y > top) colour = glm::mix(glow, night, 0.45f + 0.25f * hill);
-            }
+class Portrait {
+public:
+    Portrait(std::span<const Form> head, vec3 ground, Chance& chance) {
+        const auto about = [&](float middle, float spread) {
+            return middle + spread * (static_cast<float>(Below(1001, chance)) / 500 - 1);
+        };
+        size = about(0.9f, 0.05f) * side / 2;
+        middle = vec2(about(0.5f, 0.03f), 0.55f) * float(side);
+        upright = Turned(about(0, 9));
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x)
+                colours.push_back(
+                    glm::mix(vec3(1), ground, 0.3f + 0.5f * static_cast<float>(x + y) / side));
+        AddSticker(head);
+        for (const Form& form : head)
+            Visit(form, 0, [&](int pixel, float away) { Lay(pixel, ColourOf(form.colour), away); });
+    }
+
+    std::string Jpeg() const {
+        Pixels photo{side, side, {}};
+        for (const vec3& colour : colours)
             for (int i = 0; i < 3; ++i)
-                *into++ = static_cast<unsigned char>(255 * glm::clamp(colour[i], 0.0f, 1.0f));
+                photo.rgb.push_back(static_cast<unsigned char>(255 * colour[i]));
+        return WriteJpeg(photo);
+    }
+
+private:
+    // A white edge around all of it, and a soft shadow below that.
+    void AddSticker(std::span<const Form> head) {
+        constexpr float edge = 0.06f, shadow = 0.2f;
+        constexpr int lower = 10;  // pixels
+        std::vector<float> nearest(colours.size(), shadow);
+        for (const Form& form : head)
+            Visit(form, shadow,
+                  [&](int pixel, float away) { nearest[pixel] = glm::min(nearest[pixel], away); });
+        for (int pixel = lower * side; pixel < side * side; ++pixel)
+            colours[pixel] *=
+                0.78f + 0.22f * glm::smoothstep(0.0f, shadow, nearest[pixel - lower * side]);
+        for (int pixel = 0; pixel < side * side; ++pixel)
+            Lay(pixel, vec3(1), nearest[pixel] - edge);
+    }
+
+    void Lay(int pixel, vec3 colour, float away) {
+        const float covered = glm::clamp(0.5f - away * size, 0.0f, 1.0f);
+        colours[pixel] = glm::mix(colours[pixel], colour, covered);
+    }
+
+    // visit(pixel, distance) for those that are so near.
+    void Visit(const Form& form, float near, auto visit) const {
+        for (const float hand : {1.0f, -1.0f}) {
+            if (hand < 0 && !form.isTwin) break;
+            const vec2 spot = middle + size * (upright * vec2(hand * form.at.x, form.at.y));
+            const glm::mat2 back = transpose(upright * Turned(hand * form.turn)) / size;
+            const float far = size * (near + 1.2f * glm::max(form.half.x, form.half.y)) + 1;
+            const glm::ivec2 low = glm::max(glm::ivec2(spot - far), 0);
+            const glm::ivec2 high = glm::min(glm::ivec2(spot + far), side - 1);
+            for (int y = low.y; y <= high.y; ++y)
+                for (int x = low.x; x <= high.x; ++x)
+                    visit(y * side + x, Distance(form, back * (vec2(x, y) - spot)));
         }
-    return WriteJpeg(photo);
+    }
+
+    std::vector<vec3> colours;
+    float size;  // of a head's unit, in pixels
+    vec2 middle;
+    glm::mat2 upright;
+};
+
+}  // namespace
+
+std::string PaintPhoto(Chance& chance) {
+    const std::span<const Form> head = heads[Below(std::size(heads), chance)];
+    const int ground = pastels[Below(std::size(pastels), chance)];
+    return Portrait(head, ColourOf(ground), chance).Jpeg();
 }

@@ -3,5 +3,5 @@
 
 #include "server/Chance.h"
 
-// A night landscape as JPEG, for the profiles of people who are made up.
+// The head of one of the game's creatures as JPEG, for the profiles of people who are made up.
 std::string PaintPhoto(Chance& chance);
