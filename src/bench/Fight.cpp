@@ -101,7 +101,7 @@ static double PictureTime(int map) {
 }
 
 void BenchFight(Bars& bars) {
-    bars.AtMost("a picture of two players who fight six stones, 540 x 960", PictureTime(1), 10,
+    bars.AtMost("a picture of two players who fight six stones, 540 x 960", PictureTime(1), 12,
                 "ms");
     bars.AtMost("the same on the lake, with all reflections", PictureTime(5), 1000 / 60.0, "ms");
 }

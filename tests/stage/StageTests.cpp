@@ -4,6 +4,7 @@
 #include "engine/core/Share.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/PictureRate.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "engine/screen/stage/Stage.h"
 
@@ -232,6 +233,27 @@ TEST_CASE("an effect runs its time, then its object ends") {
     CHECK(!object);
     theatre.app.log.write = [](std::string_view) {};
     CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
+}
+
+TEST_CASE("edges become coarser only where pictures come slowly for a whole second") {
+    using enum Stage::Edges;
+    Theatre theatre;
+    Stage& stage = theatre.Open();
+    auto& rate = stage.object.Add<PictureRate>();
+    struct {
+        int pictures;
+        double apart;
+        Stage::Edges then;
+    } times[] = {
+        {200, 1 / 60.0, Sampled}, {3, 0.5, Sampled},        {10, 1 / 40.0, Sampled},
+        {150, 1 / 60.0, Sampled}, {61, 1 / 45.0, Softened}, {300, 1 / 60.0, Softened},
+        {60, 1 / 45.0, Hard},     {60, 1 / 45.0, Hard},
+    };
+    double now = 1000;
+    for (const auto& time : times) {
+        for (int i = 0; i < time.pictures; ++i) rate.Count(now += time.apart);
+        CHECK(stage.edges == time.then);
+    }
 }
 
 TEST_CASE("stages come and go without a trace") {

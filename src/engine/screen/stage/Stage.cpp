@@ -6,9 +6,7 @@ static Renderer& RendererOf(App& app) {
 }
 
 Stage::Stage(Object& object)
-    : Component(object),
-      renderer(RendererOf(app)),
-      edges(renderer.isSoftware ? Edges::Hard : Edges::Sampled) {}
+    : Component(object), renderer(RendererOf(app)), edges(Edges::Sampled) {}
 
 void Stage::Draw(glm::ivec2 window) {
     const auto size = glm::ivec2(glm::round(glm::vec2(window) * renderer.worldScale));

@@ -21,8 +21,8 @@ public:
     Mood mood;
     bool isOn = true;  // else only its sky is seen
     Renderer& renderer;
-    // In the window. Sampled ones are the best, and the usual on a graphics card; without one they
-    // would take nearly three times as long as hard ones, softened ones half as long again.
+    // In the window, at first sampled. Without a graphics card, a fight then takes half as long
+    // again as with hard ones, and twice as long while others use the processor, too.
     enum class Edges { Hard, Softened, Sampled };
     Edges edges;
 

@@ -40,7 +40,6 @@ HomeIsle::HomeIsle(Object& object)
       stand(*player.object.Find<Transform>()) {
     const RoomLook& look = app.Get<RoomLooks>().Get("home");
     stage.mood = look.mood;
-    if (stage.edges == Stage::Edges::Hard) stage.edges = Stage::Edges::Softened;
     PlayEffect(object, look.air, {});
     AddClouds();
     companion.object.SetActive(false);

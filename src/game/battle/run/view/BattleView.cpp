@@ -2,6 +2,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/stage/Figure.h"
+#include "engine/screen/stage/PictureRate.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
 #include "game/battle/duel/view/DuelView.h"
@@ -44,6 +45,8 @@
 
 static CameraManager& AddStage(Object& scene) {
     scene.app.ProvideIn<Stage>(scene);
+    // Where nobody looks, a slow machine takes its time, and its pictures are to be the same ones.
+    if (!scene.app.Get<Window>().offscreen) scene.Add<PictureRate>();
     return scene.app.ProvideIn<CameraManager>(scene);
 }
 

@@ -1,0 +1,23 @@
+#include "engine/screen/stage/PictureRate.h"
+
+#include <chrono>
+
+PictureRate::PictureRate(Object& object) : Component(object), stage(*object.Find<Stage>()) {
+    stage.drawing.Listen(*this, [this](glm::ivec2) {
+        const auto now = std::chrono::steady_clock::now().time_since_epoch();
+        Count(std::chrono::duration<double>(now).count());
+    });
+}
+
+void PictureRate::Count(double now) {
+    constexpr int enough = 60, leastASecond = 54;
+    constexpr double stall = 0.2;  // such as a room that opens
+    const double passed = now - std::exchange(last, now);
+    if (passed > stall) return;
+    sum += passed;
+    if (++count < enough) return;
+    using enum Stage::Edges;
+    if (sum > double(enough) / leastASecond) stage.edges = stage.edges == Sampled ? Softened : Hard;
+    count = 0;
+    sum = 0;
+}
