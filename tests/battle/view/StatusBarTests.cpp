@@ -8,6 +8,7 @@
 #include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DamageNumber.h"
+#include "game/battle/fighters/view/HurtEdge.h"
 #include "game/battle/fighters/view/StatusBar.h"
 #include "game/battle/rooms/view/StageServices.h"
 #include "game/battle/run/view/BehindHud.h"
@@ -51,6 +52,26 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     CHECK(watched.Shown("HPDelta") > 0.5f);
     watched.Wait(0.3);
     CHECK(watched.Shown("HPDelta") == 0.5f);
+}
+
+TEST_CASE("the screen turns as red as a blow was heavy, and fully when little health is left") {
+    Watched watched;
+    Rect& edge = watched.phone.root.AddChild("HurtEdge");
+    edge.Add<HurtEdge>(watched.fighter);
+    struct {
+        int hp;
+        float least, most;
+    } states[] = {{97, 0.05f, 0.15f}, {100, 0, 0},   {60, 0.9f, 1}, {57, 0.05f, 0.15f},
+                  {25, 0.9f, 1},      {20, 0.9f, 1}, {19, 0.9f, 1}};
+    for (const auto& state : states) {
+        watched.fighter.hpState.Set({state.hp});
+        watched.Wait(0.05);
+        CAPTURE(state.hp);
+        CHECK(edge.alpha >= state.least);
+        CHECK(edge.alpha <= state.most);
+        watched.Wait(0.5);
+        CHECK(edge.alpha == 0);
+    }
 }
 
 TEST_CASE("bosses that come together have a place each for their bars, and one name to the last") {

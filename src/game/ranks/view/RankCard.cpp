@@ -13,14 +13,13 @@
 
 PlaceBadge::PlaceBadge(Object& object)
     : Component(object), medal(object.Add<Image>()), text(object.Add<Label>()) {
-    medal.radius = medal.rect.size.y / 2;
     text.shrinks = true;
 }
 
 void PlaceBadge::Show(int place, bool isExact) {
-    static constexpr Color colors[] = {UiKit::yellowDeepest, UiKit::faded, UiKit::copper};
     const bool hasMedal = place >= 1 && place <= 3;
-    medal.color = hasMedal ? colors[place - 1] : Color(0);
+    medal.picture = hasMedal ? "place" + std::to_string(place) : "";
+    medal.color = Color(hasMedal ? 1 : 0);
     text.text = isExact && place > 0 ? std::to_string(place) : PlaceText(place);
     text.style =
         app.Get<UiKit>().Font(13, hasMedal ? UiKit::white : UiKit::black, Align::Centre, hasMedal);

@@ -89,8 +89,10 @@ void GachaCard::AddBar() {
 }
 
 void GachaCard::ShowProgress(const Level& shown) {
+    const bool isFull = shown.most == 0;
     progress->text =
-        shown.most == 0 ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.most);
+        isFull ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.most);
+    progress->style.color = isFull ? UiKit::white : UiKit::title;
     fill->amount = shown.Share();
 }
 

@@ -77,7 +77,8 @@ void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
     row.Add<Image>("Buff" + std::to_string(buff.id));
     if (buff.count == 1) return;
     if (buff.id == static_cast<int>(POISON)) {
-        Image& ring = row.AddChild("ring").Place(1.2f, 1.2f, 1.9f, 0.4f).Add<Image>("buffRing");
+        row.AddChild("ringBack").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRingBack");
+        Image& ring = row.AddChild("ring").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRing");
         ring.filled = Image::Filled::Clockwise;
         ring.amount = static_cast<float>(buff.count) / 100;
         return;

@@ -1,23 +1,32 @@
 #include "game/battle/fighters/view/HurtEdge.h"
 
-#include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Character.h"
 
 static constexpr float seconds = 0.45f;
 
-HurtEdge::HurtEdge(Object& object, const Player& me)
+HurtEdge::HurtEdge(Object& object, Character& me)
     : Component(object), me(me), rect(RectOf(object)) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("hurtEdge");
     rect.takesTouch = false;
     rect.alpha = 0;
-    me.fighters.struck.Listen(*this, [this](const Blow& blow) {
-        if (&blow.defender == this->me.Get()) hurtAt = app.loop.clock.time;
-    });
+    me.hpState.changed.Listen(
+        *this, [this, &me](const HPNetworkData& before, const HPNetworkData& now) {
+            const auto most = static_cast<float>(std::max(me.attribute.final.hpMax, 1));
+            const auto left = static_cast<float>(now.hp);
+            if (now.hp < before.hp)
+                Hurt((static_cast<float>(before.hp) - left) / most, left / most);
+        });
+}
+
+void HurtEdge::Hurt(float lost, float left) {
+    constexpr float heavy = 0.3f, little = 0.2f;
+    strength = left <= little ? 1 : std::clamp(lost / heavy, rect.alpha, 1.0f);
+    hurtAt = app.loop.clock.time;
 }
 
 void HurtEdge::Update() {
     if (!me) return object.Destroy();
     const float passed = static_cast<float>(app.loop.clock.time - hurtAt) / seconds;
-    rect.alpha = std::max(0.0f, 1 - passed * passed);
+    rect.alpha = strength * std::max(0.0f, 1 - passed * passed);
 }
