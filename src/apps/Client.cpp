@@ -8,15 +8,6 @@
 #include "game/devtools/view/KitGallery.h"
 #endif
 
-static glm::ivec2 ReadSize(const std::string& text) {
-    char rest = 0;
-    glm::ivec2 size;
-    const int count = std::sscanf(text.c_str(), "%dx%d%c", &size.x, &size.y, &rest);
-    if (count != 2 || size.x < 1 || size.y < 1)
-        throw std::invalid_argument(text + " is no size such as 540x960");
-    return size;
-}
-
 #if !FOR_PLAYERS
 
 // Players' builds have neither these nor what stands behind them.

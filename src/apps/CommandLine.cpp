@@ -64,3 +64,12 @@ int CommandLine::Run(int count, char** words, const std::function<void()>& body)
     std::fprintf(stderr, "%s: %s\n", program->get_name().c_str(), failure.what());
     return 1;
 }
+
+glm::ivec2 ReadSize(const std::string& text) {
+    char rest = 0;
+    glm::ivec2 size;
+    const int count = std::sscanf(text.c_str(), "%dx%d%c", &size.x, &size.y, &rest);
+    if (count != 2 || size.x < 1 || size.y < 1)
+        throw std::invalid_argument(text + " is no size such as 540x960");
+    return size;
+}

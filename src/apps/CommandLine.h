@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <glm/glm.hpp>
 #include <map>
 #include <memory>
 #include <optional>
@@ -88,3 +89,6 @@ private:
 
     std::unique_ptr<CLI::App> program;
 };
+
+// Such as 540x960; whatever else is no size, which it throws as std::invalid_argument.
+glm::ivec2 ReadSize(const std::string& text);

@@ -39,7 +39,6 @@ public:
         assets.LoadABFromBattleScene(0);
         app.Provide<Tables>(ShareFolder());
         ProvideStage(app);
-        stage.edges = Stage::Edges::Sampled;
     }
 
     void ShowFigures(const Names& names) {
@@ -223,10 +222,14 @@ int main(int count, char** words) {
     CommandLine line("gallery", "Shows designers what they have written, as a player sees it.");
     std::string picture;
     line.Add("PICTURE", picture, "the PNG that it writes");
+    std::optional<glm::ivec2> ownSize;
+    line.Add(
+        "--size", [&](const std::string& word) { ownSize = ReadSize(word); },
+        "its pixels, such as 1080x2340");
     const auto add = [&](const char* name, const char* help, void (Gallery::*show)(const Names&),
                          glm::ivec2 size = {960, 960}) {
-        line.AddCommand(name, help, [&picture, show, size](const Names& names) {
-            Gallery gallery(size);
+        line.AddCommand(name, help, [&picture, &ownSize, show, size](const Names& names) {
+            Gallery gallery(ownSize.value_or(size));
             (gallery.*show)(names);
             gallery.Save(picture);
         });
