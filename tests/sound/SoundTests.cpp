@@ -142,6 +142,8 @@ TEST_CASE("effects: volumes, switches, and sources that belong to an object") {
     for (int i = 0; i < 5; ++i) statues.push_back(&listener.app.root.AddChild("statue"));
     for (Object* statue : statues) audio.PlayMedium(*statue, "tap", false, ALL);
     CHECK(strengthAfter(0.1) == is(0.8));  // one sound, though each has a source of its own
+    statues[0]->Destroy();
+    CHECK(strengthAfter(0.1) == is(0.8));  // the others breathe on
     strengthAfter(1);
 
     audio.PlayShortDown("tap", ALL);
