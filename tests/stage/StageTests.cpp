@@ -233,6 +233,11 @@ TEST_CASE("an effect runs its time, then its object ends") {
     CHECK(!object);
     theatre.app.log.write = [](std::string_view) {};
     CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
+
+    const std::weak_ptr coin = theatre.app.Get<Models>().Get(Models::Effect, "Coin");
+    CHECK(!coin.expired());  // the next one that is seen needs not be read
+    theatre.assets.UnloadABFromBattleScene();
+    CHECK(coin.expired());
 }
 
 TEST_CASE("edges become coarser only where pictures come slowly for a whole second") {

@@ -37,6 +37,7 @@ void AssetGroups::Open(std::span<const Group> groups) {
 
 void AssetGroups::Close(std::span<const Group> groups) {
     for (const Group& group : groups) UnloadAB(group.name);
+    closed.Emit();
 }
 
 void AssetGroups::LoadAB(std::string_view name) {

@@ -31,6 +31,7 @@ public:
 
     // Raised for each archive that was not open yet, and moves the load bar.
     Event<> opened;
+    mutable Event<> closed;  // as a scene's are
 
     // Raised with the fault as a damaged asset is found, which is missing then. Renew opens such
     // archives again, as their files may have been mended, and throws as above. Until then there is

@@ -1,5 +1,9 @@
 #include "engine/screen/stage/Models.h"
 
+Models::Models(const AssetGroups& assets) : assets(assets) {
+    assets.closed.Listen(*this, [this] { ofEffects.clear(); });
+}
+
 std::shared_ptr<const Shape> Models::Get(Group group, const std::string& name) {
     std::weak_ptr<const Shape>& known = shapes[{group, name}];
     if (auto shape = known.lock()) return shape;
@@ -7,6 +11,7 @@ std::shared_ptr<const Shape> Models::Get(Group group, const std::string& name) {
     if (!model) return nullptr;
     auto shape = std::make_shared<const Shape>(std::move(*model));
     known = shape;
+    if (group == Effect) ofEffects.push_back(shape);
     return shape;
 }
 

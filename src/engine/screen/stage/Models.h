@@ -6,12 +6,13 @@
 #include "engine/screen/stage/Shape.h"
 
 // The models of the open asset groups. Each lies on the graphics card once, while somebody shows
-// it. What is missing comes back as nothing.
-class Models {
+// it; those of effects, which come and go, until the battle's assets are closed. What is missing
+// comes back as nothing.
+class Models : public Tracked {
 public:
     enum Group { Character, Look, Environment, Effect };
 
-    explicit Models(const AssetGroups& assets) : assets(assets) {}
+    explicit Models(const AssetGroups& assets);
 
     std::shared_ptr<const Shape> Get(Group group, const std::string& name);
     std::optional<Model> Read(Group group, const std::string& name) const;
@@ -19,4 +20,5 @@ public:
 private:
     const AssetGroups& assets;
     std::map<std::pair<Group, std::string>, std::weak_ptr<const Shape>> shapes;
+    std::vector<std::shared_ptr<const Shape>> ofEffects;
 };
