@@ -95,4 +95,6 @@ TEST_CASE("phones count the visits, and begin again after the last one with word
     CHECK(visit(510) == 2);
     CHECK(visit(502) == 0);
     CHECK(!storage.HasKey(""));
+    for (int i = 3; i < 32; ++i) SetDialogLoopCount(storage, *FindPerson(510), true);
+    CHECK(visit(510) == 0);  // developers hear all, from the first
 }

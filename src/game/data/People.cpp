@@ -39,9 +39,10 @@ bool IsGift(std::int32_t treasure) {
     return treasure != 0 && std::ranges::count(people, treasure, &Person::gift) > 0;
 }
 
-int SetDialogLoopCount(Storage& storage, const Person& person) {
+int SetDialogLoopCount(Storage& storage, const Person& person, bool isTest) {
     if (!*person.counter) return 0;
     const int visit = storage.GetInt(person.counter, 0);
-    storage.SetInt(person.counter, visit + 1 < person.visits ? visit + 1 : person.again);
+    const int first = isTest ? 0 : person.again;
+    storage.SetInt(person.counter, visit + 1 < person.visits ? visit + 1 : first);
     return visit;
 }

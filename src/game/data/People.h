@@ -41,5 +41,6 @@ const Person* FindPerson(std::int32_t id);  // also as it stands on the lake
 
 bool IsGift(std::int32_t treasure);
 
-// One more visit. Returns how many there were before, as far as there are words for them.
-int SetDialogLoopCount(Storage& storage, const Person& person);
+// One more visit. Returns how many there were before, as far as there are words for them. In a test
+// the first words follow the last.
+int SetDialogLoopCount(Storage& storage, const Person& person, bool isTest = false);

@@ -3,12 +3,16 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/Window.h"
+#include "game/account/Account.h"
+#include "game/account/requests/EquipmentRequests.h"
 #include "game/battle/commands/Command.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/MountType.h"
 #include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DressedFigure.h"
+#include "game/battle/rooms/TerrainMain.h"
+#include "game/battle/rooms/view/DialogueDriver.h"
 #include "game/battle/run/BattleData.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/RewardVFX.h"
@@ -80,18 +84,49 @@ static CommandAnswer Go(Order& order) {
     order.End();
     App& client = Client(order);
     if (!client.Find<MainScene>()) throw std::runtime_error("runs begin at home");
+    for (const std::int32_t room : Config::RoomsOf(rooms))
+        GetTerrainData(client.Get<Tables>(), level, room);  // throws for one that is not there
     Config::SetLevel(client.Get<Storage>(), level > 0, level, rooms);
     OnHost(client);
     return {};
 }
 
+static Task<> AskForLevel(App& client, std::int32_t level, std::shared_ptr<bool> isDone) {
+    auto& api = client.Get<Api>();
+    auto asked = api.OrToast(api.Ask<SetLevelRequest>(level), "设置等级失败……");
+    const Outcome<> set = co_await asked;
+    if (set) co_await client.Get<Account>().Renew();
+    *isDone = true;
+}
+
+static CommandAnswer SetLevel(Order& order) {
+    const std::int32_t level = order.Whole("a level");
+    order.End();
+    App& client = Client(order);
+    if (!client.Find<MainScene>()) throw std::runtime_error("levels are given at home");
+    const auto isDone = std::make_shared<bool>(false);
+    client.loop.Run(client, AskForLevel(client, level, isDone));
+    return {{}, [isDone] { return *isDone; }};
+}
+
+static CommandAnswer NextVisit(Order& order) {
+    order.End();
+    App& client = Client(order);
+    const Object* talks = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");
+    const bool isAnybody = talks->Find<DialogueDriver>()->TryNextVisit();
+    ToastPlayer(client, isAnybody ? "NPC 台词已更新" : "什么也没发生");
+    return {};
+}
+
 static constexpr Command commands[] = {
-    {"Go", "MAP [ROOMS]", "a run alone there, through these rooms: 5 32,41; 0 as drawn", Go, false},
+    {"Go", "MAP [ROOMS]", "a run alone there, through these rooms: 5 32,33; 0 as drawn", Go, false},
+    {"SetLevel", "LEVEL", "of the player's account", SetLevel, false},
     {"ShowReward", "", "what a won run brings", ShowReward, false},
     {"TimeFreeze", "[SCALE]", "slow motion, or that pace of time; 1 is the usual", TimeFreeze,
      false},
     {"Screenshot", "", "a picture of the screen into the folder ScreenShot", Screenshot, false},
     {"SetWeaponLeft", "", "a second blade for the player", SetWeaponLeft},
+    {"NextVisit", "", "whom one meets here says what comes at the next visit", NextVisit},
     {"Pet", "", "a little cloud beside the player", AddPet},
     {"Mount", "", "a wolf to ride", Ride},
 };

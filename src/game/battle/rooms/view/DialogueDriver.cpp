@@ -43,6 +43,24 @@ void DialogueDriver::Start() {
     });
 }
 
+void DialogueDriver::CountVisit(const Person& person, bool isTest) {
+    runner.numbers[std::string("$") + person.counter] =
+        SetDialogLoopCount(app.Get<Storage>(), person, isTest);
+}
+
+bool DialogueDriver::TryNextVisit() {
+    static constexpr std::int32_t talkers[] = {Person::Merchant,       Person::Isil,
+                                               Person::Prophet,        Person::DarkKnight,
+                                               Person::UniverseKnight, Person::Vahaya};
+    bool isAnybody = false;
+    for (const std::int32_t id : talkers)
+        if (scene.fighters.level->FindNPC(id)) {
+            CountVisit(*FindPerson(id), true);
+            isAnybody = true;
+        }
+    return isAnybody;
+}
+
 void DialogueDriver::CountVisits() {
     listParagraph.assign(scene.fighters.level->listNPC.size(), 0);
     auto& storage = app.Get<Storage>();
@@ -50,8 +68,7 @@ void DialogueDriver::CountVisits() {
         for (const Object* object : scene.fighters.level->listNPC) {
             const Person* person = PersonOf(*object);
             if (!person) continue;
-            runner.numbers[std::string("$") + person->counter] =
-                SetDialogLoopCount(storage, *person);
+            CountVisit(*person, false);
             auto* dressed = object->Find<DressedFigure>();
             if (dressed && IsAsleep(*person)) dressed->SetEyes("Eye3");
         }

@@ -18,6 +18,8 @@ public:
     void LateUpdate() override;
 
     void Next();  // the line has been read
+    // Takes those of the room who have the most to say to their next words. Whether anybody has.
+    bool TryNextVisit();
     bool willSearchNPC = true;
     // What talks have a chapter do: "Story" or who stands there, what, and how.
     Event<const std::vector<std::string>&> commanded;
@@ -29,6 +31,7 @@ private:
         std::int32_t index = 0;  // in the room
     };
     void CountVisits();
+    void CountVisit(const Person& person, bool isTest);
     bool IsAsleep(const Person& person) const;
     Neighbour FindNPC(const Player& me) const;
     void Talk(const Neighbour& next);
