@@ -306,6 +306,9 @@ void Seeding::Finish() {
     rich.me.profile.star = rich.me.profile.moon = 20'000;
     rich.me.recharge = {.total = 150'000, .received = 20'000};
     rich.me.honor = 4;  // was among the best of the last season
+    rich.me.exclusiveAchievement = {.exclusiveName = "守夜的人",
+                                    .exclusiveDescription = "替小岛留着最后一盏灯",
+                                    .exclusiveCreateTime = server.clock.Now() - day};
     rich.me.levelReward.unlockedPaid = rich.seasonalRank.unlockedPaid = 1;
     rich.me.dream.card = server.clock.Now() + 30 * day;
     for (const int story : {Level15, Level30})  // the piano and the ducks, to play together

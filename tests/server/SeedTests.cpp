@@ -22,6 +22,7 @@ TEST_CASE("a filled world has something to show to each of its accounts") {
         CHECK(!me.achievements.empty());
         CHECK(player.Get(FriendsRequest{}).users.size() == 10);
         CHECK(player.Get(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);
+        CHECK(me.exclusiveAchievement.exclusiveName.empty() == (name != "level30"));
         if (name != "guild") continue;
         CHECK(me.guild->user == player.id);
         CHECK(player.Get(GuildPkReportGetRequest{1}).logs.size() > 3);

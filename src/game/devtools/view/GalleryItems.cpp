@@ -554,6 +554,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"对局奖励", ShowSeasonRewards},
         {"排位赛", ShowSeason},
         {"新手任务", OpenOnboarding},
+        {"无法打开通知", UnableToNotify},
         {"累充", ShowRecharge},
         {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
     };

@@ -128,3 +128,8 @@ void OpenOnboarding(App& app) {
     constexpr float height = 47;
     Open<PanelDialog<TaskList>>(app, "Onboarding", height);
 }
+
+void UnableToNotify(App& app) {
+    ShowAlert(app, "1、点击右上角「･･･」\n2、点击「设置」\n3、点击「订阅消息」接受通知",
+              "无法打开通知");
+}
