@@ -78,7 +78,7 @@ private:
             if (!fighter->IsPlayer()) PlayEffect(fighter->object, "Wind", {})->Stop();
             fighter->object.Find<Shine>()->Flash(glm::vec3(1));
             fighter->hpState.Set({std::max(fighter->hpState.Get().hp - 1, 1)});
-            labels->numbers.AddChild("DamageNumber")
+            labels->numbers.object.AddChild("DamageNumber")
                 .Add<DamageNumber>(*fighter, 190, NumberType::HURT, frame % 60 == 1);
         }
     }

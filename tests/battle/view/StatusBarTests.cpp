@@ -117,16 +117,19 @@ TEST_CASE("of many blows the latest numbers can all be read, also those of neigh
     Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
     Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
     for (int blow = 0; blow < 8; ++blow) {
-        numbers.AddChild("DamageNumber")
+        numbers.object.AddChild("DamageNumber")
             .Add<DamageNumber>(*struck[blow / 2 % 2], 190, NumberType::HURT, blow % 2 == 1);
         watched.Wait(0.03);
     }
     watched.Wait(0.3);
-    const auto& shown = numbers.object.Children();
+    std::vector<float> shown;
+    for (const auto& label :
+         numbers.object.Child("GameObjectPoolManager")->Children()[0]->Children())
+        if (label->IsActive()) shown.push_back(label->Find<Rect>()->position.y);
+    std::ranges::sort(shown, std::greater());
     CHECK(shown.size() == 6);
     for (std::size_t i = 1; i < shown.size(); ++i) {
-        const float apart =
-            shown[i - 1]->Find<Rect>()->position.y - shown[i]->Find<Rect>()->position.y;
+        const float apart = shown[i - 1] - shown[i];
         CHECK(apart > 1.8f * watched.phone.app.Get<UiKit>().unit);
     }
 }

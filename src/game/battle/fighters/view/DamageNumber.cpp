@@ -21,11 +21,25 @@ static int SizeOf(NumberType type) {
     return type == NumberType::CRITICAL ? 26 : type == NumberType::DOT ? 15 : 18;
 }
 
+static Rect& TakeLabel(FighterLabels& labels) {
+    static constexpr std::size_t most = 30;  // that come back after the heaviest blows
+    auto& pool = labels.pools.CreatGameObjectPool<Pool>("DamageNumber");
+    pool.maxCount = most;
+    if (!pool.prefab)
+        pool.prefab = [](Object& copy) {
+            Label& text = copy.Add<Label>();
+            AddDarkRim(text);
+            text.wraps = false;
+        };
+    return RectOf(*pool.Get({}, 0));
+}
+
 // Beside the bar of who burns stand the signs of it: the number rises above.
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
     : Component(object),
       labels(app.Get<FighterLabels>()),
+      label(TakeLabel(labels)),
       character(character),
       height(type == NumberType::DOT ? character.Height() : 0),
       lineHeight(0.11f * float(SizeOf(type))),
@@ -34,19 +48,19 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     if (character.IsPlayer()) delta.x = -delta.x;
     const auto& ui = app.Get<UiKit>();
     static constexpr float room = 8;
-    Rect& rect = RectOf(object).setTransform(ui.Dp(room), ui.Dp(3), 0, 0);
+    Rect& rect = label->setTransform(ui.Dp(room), ui.Dp(3), 0, 0);
+    rect.scale = {1, 1};
     const bool isHeal = type == NumberType::HEAL;
-    const std::string text = isHeal       ? "+" + std::to_string(-number)
-                             : number > 0 ? std::to_string(number)
-                                          : "免疫";
+    Label& shown = *rect.object.Find<Label>();
+    shown.text = isHeal       ? "+" + std::to_string(-number)
+                 : number > 0 ? std::to_string(number)
+                              : "免疫";
     const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
     const Align align = type == NumberType::DOT ? Align::Centre
                         : character.IsPlayer()  ? Align::Left
                                                 : Align::Right;
-    Label& label = rect.Add<Label>(text, ui.Font(SizeOf(type), color, align, true));
-    AddDarkRim(label);
-    label.wraps = false;
-    width = label.Preferred().x / ui.unit;
+    shown.style = ui.Font(SizeOf(type), color, align, true);
+    width = shown.Preferred().x / ui.unit;
     if (align != Align::Centre) aside = (room - width) / (align == Align::Left ? -2 : 2);
     labels.Place(rect, character, height, delta, false);
 
@@ -65,7 +79,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
 
 Box DamageNumber::Area() const {
     const glm::vec2 middle =
-        RectOf(object).position / app.Get<UiKit>().unit + glm::vec2(aside, lift - lifted);
+        label->position / app.Get<UiKit>().unit + glm::vec2(aside, lift - lifted);
     const glm::vec2 half = glm::vec2(width, lineHeight) / 2.0f;
     return {middle - half, middle + half};
 }
@@ -74,9 +88,9 @@ Box DamageNumber::Area() const {
 void DamageNumber::MakeRoom() {
     static constexpr float gap = 0.01f;
     std::vector<Box> taken{Area()};
-    for (const auto& label : std::views::reverse(object.parent->Children())) {
-        auto* other = label->Find<DamageNumber>();
-        if (!other || other == this || label->IsDestroyed()) continue;
+    for (const auto& number : std::views::reverse(object.parent->Children())) {
+        auto* other = number->Find<DamageNumber>();
+        if (!other || other == this || number->IsDestroyed()) continue;
         const auto isInItsWay = [other](const Box& box) {
             return !box.Common(other->Area()).Empty();
         };
@@ -85,13 +99,16 @@ void DamageNumber::MakeRoom() {
             other->lift += box->max.y - other->Area().min.y + gap;
         taken.push_back(other->Area());
         const float risen = other->delta.y - other->start + other->lift;
-        if (risen + other->lineHeight / 2 > highest) label->Destroy();
+        if (risen + other->lineHeight / 2 > highest) number->Destroy();
     }
+}
+
+void DamageNumber::OnDestroy() {
+    if (label) labels.pools.RemoveGameObject("DamageNumber", label->object);
 }
 
 void DamageNumber::LateUpdate() {
     static constexpr float quickness = 20;  // shares a second of the way that is left
     lifted = glm::mix(lifted, lift, std::min(quickness * float(app.loop.clock.Delta()), 1.0f));
-    if (character)
-        labels.Place(RectOf(object), *character, height, delta + glm::vec2(0, lifted), true);
+    if (character) labels.Place(*label, *character, height, delta + glm::vec2(0, lifted), true);
 }

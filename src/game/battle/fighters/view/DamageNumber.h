@@ -13,12 +13,14 @@ public:
     DamageNumber(Object& object, const Character& character, int number, NumberType type,
                  bool isOdd);
     void LateUpdate() override;
+    void OnDestroy() override;
 
 private:
     void MakeRoom();
     Box Area() const;  // of its digits, once it has been lifted
 
-    const FighterLabels& labels;
+    FighterLabels& labels;
+    const Ref<Rect> label;  // lent: it has a rim, and room for a number
     const Ref<const Character> character;
     const float height;          // from which it starts
     const float lineHeight;      // units, as all that follow, and Area

@@ -9,6 +9,7 @@ FighterLabels::FighterLabels(Object& object)
       enemies(rect.AddChild("enemies")),
       players(rect.AddChild("players")),
       numbers(rect.AddChild("numbers")),
+      pools(app.ProvideIn<GameObjectPoolManager>(numbers.object)),
       ui(app.Get<UiKit>()),
       camera(app.Get<CameraManager>()),
       stage(app.Get<Stage>()) {

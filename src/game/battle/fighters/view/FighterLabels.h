@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Pools.h"
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/kit/view/UiKit.h"
 
@@ -15,8 +16,11 @@ public:
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool glides) const;
 
+    bool AreShown() const { return rect.object.IsSelfActive(); }  // recordings go without
+
     Rect& rect;
     Rect &enemies, &players, &numbers;  // what counts most lies on top
+    GameObjectPoolManager& pools;       // of what is shown among the numbers
 
 private:
     const UiKit& ui;

@@ -78,7 +78,7 @@ void HealthView::ShowNumber(int number, NumberType type, NetId from) {
     if (!me || (me->net.Id() != from && me != &character)) return;
     const bool isOdd = damageNumberCount++ % 2 == 1;
     app.Get<FighterLabels>()
-        .numbers.AddChild("DamageNumber")
+        .numbers.object.AddChild("DamageNumber")
         .Add<DamageNumber>(character, number, type, isOdd);
 }
 

@@ -1,0 +1,51 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Pools.h"
+#include "engine/core/Transform.h"
+
+TEST_CASE("a pool lends what came back, for as long as each time is asked") {
+    App app;
+    auto& pools = app.ProvideIn<GameObjectPoolManager>(app.root.AddChild("scene"));
+    int made = 0;
+    auto& sparks = pools.CreatGameObjectPool<Pool>("Spark");
+    sparks.prefab = [&](Object& copy) {
+        copy.Add<Transform>();
+        ++made;
+    };
+    const auto play = [&](double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) app.Frame();
+    };
+
+    CHECK(!sparks.Get({}, -1));
+    CHECK(!pools.GetGameObject("Smoke", {}, 1));
+    Object& first = *pools.GetGameObject("Spark", {1, 2, 3}, 1);
+    CHECK(first.Find<Transform>()->position == glm::vec3(1, 2, 3));
+    play(0.5);
+    sparks.Remove(first);
+    sparks.Remove(first);  // waits once
+    CHECK(!first.IsActive());
+
+    CHECK(sparks.Get({}, 2) == &first);
+    play(1);  // the first wait would be over
+    CHECK(first.IsActive());
+    CHECK(sparks.Get({}, 0) != &first);
+    play(1.1);
+    CHECK(!first.IsActive());
+    CHECK(sparks.Get({}, 0) == &first);
+    play(5);
+    CHECK(first.IsActive());
+    CHECK(made == 2);
+
+    std::vector<Ref<Object>> many;
+    for (int i = 0; i < 12; ++i) many.push_back(sparks.Get({}, 0));
+    for (const Ref<Object>& copy : many) sparks.Remove(*copy);
+    play(0.1);
+    CHECK(std::ranges::count_if(many, [](const auto& copy) { return bool(copy); }) == 11);
+
+    struct Other : Pool {};
+    CHECK_THROWS(pools.CreatGameObjectPool<Other>("Spark"));
+    pools.Destroy();
+    play(0.1);
+    CHECK(std::ranges::none_of(many, [](const auto& copy) { return bool(copy); }));
+    CHECK(!pools.GetGameObject("Spark", {}, 0));
+}
