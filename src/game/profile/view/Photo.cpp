@@ -1,5 +1,6 @@
 #include "game/profile/view/Photo.h"
 
+#include "game/battle/fighters/view/FighterLabels.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/view/Face.h"
 #include "game/battle/run/view/LikeButton.h"
@@ -17,6 +18,7 @@ public:
 void Photo::Start() {
     isSilent = true;
     Open(51, Back::Always);
+    close.Show(app.Get<FighterLabels>().AreShown());
     const StructUser* companion = app.Get<BattleData>().GetFriendUserData();
     if (!companion) return;
     Rect& photo = holder.AddChild("image").Place(39, 39, 2, 4);

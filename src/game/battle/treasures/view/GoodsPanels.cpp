@@ -3,6 +3,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/FighterLabels.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/data/Tables.h"
@@ -93,7 +94,7 @@ ChestPanel::ChestPanel(Object& object, ChestView& chest)
       chest(chest) {
     for (const std::int32_t left : LeftFor(app)) AddTreasure(left);
     if (chest.HasPhoto()) AddPhoto();
-    panel.LetClose();
+    panel.LetClose(app.Get<FighterLabels>().AreShown());
     Browse(app, true);
 }
 

@@ -63,8 +63,9 @@ Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, Choose choose) 
     return place;
 }
 
-void TreasurePanel::LetClose() {
+void TreasurePanel::LetClose(bool hasButton) {
     Rect& close = title.AddChild("close").Place(4, 4, 39, 1);
+    close.Show(hasButton);
     close.Add<Image>("close");
     list.onClick = [] {};
     title.onClick = [] {};

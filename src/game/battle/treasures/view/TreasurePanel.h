@@ -17,7 +17,7 @@ public:
 
     // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
     // for the battle would.
-    void LetClose();
+    void LetClose(bool hasButton = true);
 
     const UiKit& ui;
     Rect& title;  // 43 x 8 units, above the cards
