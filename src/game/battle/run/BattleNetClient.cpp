@@ -45,7 +45,7 @@ void BattleNetClient::Try(Link shown) {
                                          access.openPort({}), access.address, ticket, Now()));
 }
 
-// The link is lost, or the last try was in vain.
+// The link is lost, as some seconds of silence tell, or the last try was in vain.
 void BattleNetClient::TryAgain() {
     switch (link) {
         case Link::Joining:
