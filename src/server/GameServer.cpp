@@ -142,7 +142,6 @@ void GameServer::Settle() {
     }
 }
 
-// Else the log would take the last of a full disk.
 void GameServer::TellOnce(const SaveFile::Fault& fault) {
     if (!std::exchange(isDiskFailing, true)) log.LogError(fault.what());
 }

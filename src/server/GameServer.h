@@ -40,6 +40,7 @@ public:
 
     void Keep();  // all changes since the last time, or throws
     void Drop();
+    void TellOnce(const SaveFile::Fault& fault);  // else the log would take the last of a full disk
 
     // Does something in a transaction of its own, once the request that is being answered is done.
     // While the disk takes nothing, it waits.
@@ -80,7 +81,6 @@ private:
     ReplyText Run(const HttpRequest& request);
     void Refresh();
     void Settle();
-    void TellOnce(const SaveFile::Fault& fault);
 
     std::vector<std::function<void()>> afterwards;
     bool isDiskFailing = false;

@@ -39,7 +39,8 @@ public:
     bool IsFor(const std::string& id, std::int32_t player);
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
-    void Refresh();  // hears the reports, and forgets who is gone
+    // Between two requests: hears the reports, forgets who is gone, and pairs players.
+    void Refresh();
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
 
@@ -75,7 +76,7 @@ private:
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
     void Owe(const BattleOrder& order);
     void Come(const std::string& id, std::int32_t player);
-    void Pair();
+    void Pair();  // between two requests, as it keeps each match at once
     bool IsPlaying(std::int32_t player) const;
     bool MayOpen(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
@@ -84,8 +85,8 @@ private:
     void PlaceAnew(const std::string& id);
     void Withdraw(std::int32_t player);
     std::vector<Host>::iterator FindHost(std::uint16_t port);
-    std::string Open(const std::vector<std::int32_t>& players, std::int32_t mode,
-                     std::uint16_t localPort = 0);
+    BattleOrder Invite(const std::vector<std::int32_t>& players, std::int32_t mode);
+    void Open(const BattleOrder& order, std::uint16_t localPort = 0);
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
     MatchTicket Show(const Waiting& ticket) const;
     std::vector<Waiting>::iterator Find(const std::string& id, std::int32_t player);
