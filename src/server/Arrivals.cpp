@@ -7,12 +7,17 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <cctype>
+#include <charconv>
 #include <string>
 
 static constexpr std::size_t small = 64 << 10;  // the longest form that is read
 static constexpr std::size_t large = 5 << 20;   // a photo of pure noise has 4.3 million
-static constexpr std::size_t most = 100 << 20;  // of all together
-static constexpr int secondsToArrive = 60;      // phones wait no longer
+static constexpr std::size_t most = 100 << 20;  // of all small ones together
+static constexpr std::size_t mostLarge = 48 << 20;
+static constexpr int secondsToArrive = 60;                    // phones wait no longer
+static constexpr std::ptrdiff_t slowest = 20'000;             // bytes a second
+static constexpr std::ptrdiff_t mayStandStill = 5 * slowest;  // a line may fail for moments
 
 // One request with its head is read at a time. What is sent behind it waits outside.
 static void ReadAhead(bufferevent* connection, std::size_t body) {
@@ -44,15 +49,23 @@ void Arrivals::Guard(evhttp* http) {
     evhttp_set_bevcb(http, connect, this);
 }
 
-static std::int32_t OwnerOf(evbuffer* arriving, const auto& ownerOfLarge) {
+static std::int32_t OwnerOf(std::string_view start, const auto& ownerOfLarge) {
     constexpr std::string_view method = "PUT ";
-    char start[512];
-    const auto length = evbuffer_copyout(arriving, start, sizeof start);
-    std::string_view line(start, std::max<ev_ssize_t>(length, 0));
-    if (!line.starts_with(method) || !ownerOfLarge) return 0;
-    line.remove_prefix(method.size());
-    const std::size_t end = line.find(' ');
-    return end == line.npos ? 0 : ownerOfLarge("PUT", line.substr(0, end));
+    if (!start.starts_with(method) || !ownerOfLarge) return 0;
+    start.remove_prefix(method.size());
+    const std::size_t end = start.find(' ');
+    return end == start.npos ? 0 : ownerOfLarge("PUT", start.substr(0, end));
+}
+
+// What its head announces, if that has come with the first bytes, or else the most.
+static std::size_t BytesOf(std::string start) {
+    constexpr std::string_view field = "\r\ncontent-length: ";
+    std::ranges::transform(start, start.begin(), [](unsigned char c) { return std::tolower(c); });
+    const std::size_t at = start.find(field);
+    std::size_t bytes = large;
+    if (at != start.npos)
+        std::from_chars(&start[at + field.size()], start.data() + start.size(), bytes);
+    return std::min(bytes, large);
 }
 
 // Runs before the request's first line is read, and its length is compared with the limit.
@@ -60,8 +73,10 @@ void Arrivals::Note(evbuffer* arriving, std::size_t added) {
     void* found = nullptr;  // the connection is what its own callbacks get
     bufferevent_getcb(connections.at(arriving), nullptr, nullptr, nullptr, &found);
     auto* connection = static_cast<evhttp_connection*>(found);
-    const auto [entry, isNew] = arrivals.try_emplace(connection);
-    entry->second.bytes += added;
+    const auto [entry, isNew] = arrivals.try_emplace(connection, Arrival{.ahead = mayStandStill});
+    Arrival& arrival = entry->second;
+    arrival.bytes += added;
+    arrival.ahead += static_cast<std::ptrdiff_t>(added);
     if (isNew)
         evhttp_connection_set_closecb(
             connection,
@@ -69,38 +84,72 @@ void Arrivals::Note(evbuffer* arriving, std::size_t added) {
                 static_cast<Arrivals*>(self)->arrivals.erase(gone);
             },
             this);
-    if (entry->second.owner > 0) return;
-    if (const std::int32_t owner = OwnerOf(arriving, ownerOfLarge)) LetBeLarge(connection, owner);
+    if (arrival.room) return;
+    std::string start(2048, 0);
+    start.resize(std::max<ev_ssize_t>(evbuffer_copyout(arriving, start.data(), start.size()), 0));
+    if (const std::int32_t owner = OwnerOf(start, ownerOfLarge))
+        LetBeLarge(connection, owner, BytesOf(start));
 }
 
-static void Break(evhttp_connection* connection) {  // libevent closes it
+void Arrivals::Break(evhttp_connection* connection, Arrival& arrival) {
+    arrival.room.reset();  // libevent closes it
     shutdown(bufferevent_getfd(evhttp_connection_get_bufferevent(connection)), SHUT_RDWR);
 }
 
-void Arrivals::LetBeLarge(evhttp_connection* connection, std::int32_t owner) {
-    for (const auto& [other, arrival] : arrivals)
-        if (arrival.owner == owner) Break(other);
-    arrivals[connection].owner = owner;
-    LetBring(connection, large);
+// Without room it stays small, and gets its refusal before its content is read.
+void Arrivals::LetBeLarge(evhttp_connection* connection, std::int32_t owner, std::size_t bytes) {
+    for (auto& [other, arrival] : arrivals)
+        if (arrival.owner == owner) Break(other, arrival);
+    const Room room = MakeRoom(bytes);
+    if (!room) return;
+    Arrival& arrival = arrivals.at(connection);
+    arrival.owner = owner;
+    arrival.room = room;
+    LetBring(connection, bytes);
 }
 
-void Arrivals::End(evhttp_connection* connection) {
-    arrivals.erase(connection);
+// The larger, the sooner there is none: a crowd that brings the largest leaves room for what phones
+// send. Who stands still goes first.
+Arrivals::Room Arrivals::MakeRoom(std::size_t bytes) {
+    constexpr std::size_t spared = 3;  // times its own size
+    const auto isFull = [&] {
+        std::size_t taken = 0;
+        std::erase_if(rooms, [](const auto& room) { return room.expired(); });
+        for (const auto& room : rooms)
+            if (const Room open = room.lock()) taken += *open;
+        return taken + bytes + spared * bytes > mostLarge;
+    };
+    if (isFull())
+        for (auto& [other, arrival] : arrivals)
+            if (arrival.room && arrival.ahead < 0) Break(other, arrival);
+    if (isFull()) return {};
+    const auto room = std::make_shared<const std::size_t>(bytes);
+    rooms.push_back(room);
+    return room;
+}
+
+Arrivals::Room Arrivals::End(evhttp_connection* connection) {
+    const auto arrived = arrivals.extract(connection);
     LetBring(connection, small);
+    return arrived ? arrived.mapped().room : nullptr;
 }
 
 std::size_t Arrivals::BytesWithin(int seconds) const {
     std::size_t bytes = 0;
     for (const auto& [connection, arrival] : arrivals)
-        if (arrival.seconds <= seconds) bytes += arrival.bytes;
+        if (!arrival.room && arrival.seconds <= seconds) bytes += arrival.bytes;
     return bytes;
 }
 
-// The more there is, the sooner the slowest have to go.
+// The more small ones there are, the sooner the slowest have to go.
 void Arrivals::Expire() {
-    for (auto& [connection, arrival] : arrivals) ++arrival.seconds;
+    for (auto& [connection, arrival] : arrivals) {
+        ++arrival.seconds;
+        arrival.ahead = std::min(arrival.ahead, mayStandStill) - slowest;
+    }
     int patience = secondsToArrive;
     while (patience > 1 && BytesWithin(patience) > most) --patience;
-    for (const auto& [connection, arrival] : arrivals)
-        if (arrival.seconds > patience) Break(connection);
+    for (auto& [connection, arrival] : arrivals)
+        if (arrival.seconds > (arrival.room ? secondsToArrive : patience))
+            Break(connection, arrival);
 }

@@ -84,10 +84,9 @@ struct PhotoSizes {
 };
 
 static std::optional<PhotoSizes> Fit(std::string_view jpeg) {
-    const auto large = ReadJpeg(jpeg, largeSide, mostPixels);
-    const auto small = ReadJpeg(jpeg, smallSide, mostPixels);
-    if (!large || !small) return {};
-    return PhotoSizes{WriteJpeg(*large), WriteJpeg(*small)};
+    const auto photo = ReadSquare(jpeg, largeSide, mostPixels);
+    if (!photo) return {};
+    return PhotoSizes{WriteJpeg(*photo), WriteJpeg(Square(*photo, smallSide))};
 }
 
 static void Keep(SaveFile& file, std::int32_t player, std::string_view name,
@@ -143,7 +142,7 @@ static void Take(GameServer& server, const std::string& file, const HttpRequest&
         server.Keep();
         respond(200, "text/plain", "");
     };
-    server.DoAside([keep, jpeg = std::string(request.body)] {
+    server.DoAside([keep, room = request.room, jpeg = std::string(request.body)] {
         return [keep, photo = Fit(jpeg)] { keep(photo); };
     });
 }

@@ -38,6 +38,19 @@ TEST_CASE("photos come upright, however the camera was held") {
     }
 }
 
+TEST_CASE("of a photo that is no square, the middle is left, upright") {
+    const std::string file = Noted(Scene(), 6);  // 32 wide and 64 high, light at the top right
+    const auto square = ReadSquare(file, 16);
+    REQUIRE(square);
+    CHECK(square->width == 16);
+    CHECK(square->height == 16);
+    const auto lightAt = [&](int x, int y) { return square->rgb[3 * (std::size_t(y) * 16 + x)]; };
+    CHECK(lightAt(12, 3) > 200);
+    CHECK(lightAt(3, 3) < 50);
+    CHECK(lightAt(12, 12) < 50);
+    CHECK(ReadSquare(file, 1000)->width == 32);
+}
+
 TEST_CASE("photos are read smaller where that is enough, and broken ones not at all") {
     const std::string file = Noted(Scene(), 6);
     const auto small = ReadJpeg(file, 8);

@@ -9,7 +9,18 @@
 #include "tests/server/Pictures.h"
 #include "tests/server/ServerProcess.h"
 
-static LoginRequest Ann() { return {"ann", PlatformToken("qq", "ann", "sesame"), "qq"}; }
+static LoginRequest Named(const std::string& name) {
+    return {name, PlatformToken("qq", name, "sesame"), "qq"};
+}
+static LoginRequest Ann() { return Named("ann"); }
+
+// As a phone sends it, to an address that the server has signed.
+static std::string PutOf(Connection& phone, const LoginData& player, const std::string& photo) {
+    const ImageSignRequest ask{player.userId + "_1.JPG"};
+    return "PUT " + DataOf<BasicClass>(phone.Post(ask, player.token)).content +
+           " HTTP/1.1\r\nHost: a\r\nContent-Length: " + std::to_string(photo.size()) + "\r\n\r\n" +
+           photo;
+}
 
 TEST_CASE("what is no request gets an answer too, and the next player is served") {
     const TestFolder folder;
@@ -164,6 +175,27 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("a crowd that never ends its large photos fills no memory, and usual ones are taken") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    ServerProcess server(folder.path, settings);
+    Connection phone(server.port);
+    const std::string large = Jpeg(1024, 1024), usual = Jpeg(500, 500);
+    const int before = server.Megabytes();
+    std::deque<Connection> crowd;
+    while (crowd.size() < 40) {
+        const auto player =
+            DataOf<LoginData>(phone.Post(Named("player" + std::to_string(crowd.size()))));
+        std::string put = PutOf(phone, player, large);
+        put.pop_back();
+        crowd.emplace_back(server.port).Say(put);
+    }
+    CHECK(server.Megabytes() < before + 60);  // of 176
+    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
+    CHECK(phone.Send(PutOf(phone, ann, usual)).starts_with("HTTP/1.1 200"));
+    CHECK(server.End() == 0);
+}
+
 TEST_CASE("strangers who ask for a photo and never read it fill no memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
@@ -171,11 +203,7 @@ TEST_CASE("strangers who ask for a photo and never read it fill no memory") {
     Connection phone(server.port);
     const auto ann = DataOf<LoginData>(phone.Post(Ann()));
     const std::string name = ann.userId + "_1.JPG", photo = Jpeg(1024, 1024);
-    const auto way = DataOf<BasicClass>(phone.Post(ImageSignRequest{name}, ann.token)).content;
-    const std::string put =
-        "PUT " + way + " HTTP/1.1\r\nHost: a\r\nContent-Length: " + std::to_string(photo.size()) +
-        "\r\n\r\n" + photo;
-    CHECK(phone.Send(put).starts_with("HTTP/1.1 200"));
+    CHECK(phone.Send(PutOf(phone, ann, photo)).starts_with("HTTP/1.1 200"));
     const int before = server.Megabytes();
     std::deque<Connection> strangers;
     while (strangers.size() < 100) {

@@ -3,6 +3,7 @@
 #include <turbojpeg.h>
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 using Codec = std::unique_ptr<void, int (*)(tjhandle)>;
@@ -63,7 +64,7 @@ static std::size_t ScansOf(std::string_view file) {
     return scans;
 }
 
-static Pixels Upright(const Pixels& photo, unsigned orientation) {
+static Pixels Upright(Pixels photo, unsigned orientation) {
     if (orientation < 2 || orientation > 8) return photo;
     const bool isOnItsSide = orientation > 4;
     Pixels turned{
@@ -82,7 +83,7 @@ static Pixels Upright(const Pixels& photo, unsigned orientation) {
     return turned;
 }
 
-std::optional<Pixels> ReadJpeg(std::string_view file, int side, std::size_t most) {
+static std::optional<Pixels> Decode(std::string_view file, int side, std::size_t most) {
     const Codec reader{tjInitDecompress(), tjDestroy};
     const auto* bytes = reinterpret_cast<const unsigned char*>(file.data());
     Pixels photo;
@@ -102,7 +103,51 @@ std::optional<Pixels> ReadJpeg(std::string_view file, int side, std::size_t most
     if (tjDecompress2(reader.get(), bytes, file.size(), photo.rgb.data(), photo.width, 0,
                       photo.height, TJPF_RGB, 0))
         return {};
-    return Upright(photo, OrientationOf(file));
+    return photo;
+}
+
+std::optional<Pixels> ReadJpeg(std::string_view file, int side, std::size_t most) {
+    auto photo = Decode(file, side, most);
+    if (photo) photo = Upright(std::move(*photo), OrientationOf(file));
+    return photo;
+}
+
+// The middle of each row, made `side` wide: a new pixel is the mean of what it covers. The rows
+// become columns, so that the same once more does it to those.
+static Pixels NarrowAndTurn(const Pixels& photo, int kept, int side) {
+    Pixels turned{photo.height, side,
+                  std::vector<unsigned char>(std::size_t(3) * photo.height * side)};
+    const float step = float(kept) / float(side);
+    unsigned char* into = turned.rgb.data();
+    for (int x = 0; x < side; ++x) {
+        const float from = float((photo.width - kept) / 2) + step * float(x), to = from + step;
+        const int last = std::min(int(std::ceil(to)), photo.width);
+        for (int y = 0; y < photo.height; ++y) {
+            float sum[3] = {};
+            for (int column = int(from); column < last; ++column) {
+                const float share = std::min(float(column + 1), to) - std::max(float(column), from);
+                const unsigned char* pixel =
+                    &photo.rgb[3 * (std::size_t(y) * photo.width + column)];
+                for (int i = 0; i < 3; ++i) sum[i] += share * float(pixel[i]);
+            }
+            for (const float colour : sum)
+                *into++ = static_cast<unsigned char>(std::min(colour / step + 0.5f, 255.0f));
+        }
+    }
+    return turned;
+}
+
+Pixels Square(const Pixels& photo, int side) {
+    const int kept = std::min(photo.width, photo.height);
+    side = std::min(side, kept);
+    return NarrowAndTurn(NarrowAndTurn(photo, kept, side), kept, side);
+}
+
+// Turned last, as little is left to turn then.
+std::optional<Pixels> ReadSquare(std::string_view file, int side, std::size_t most) {
+    auto photo = Decode(file, side, most);
+    if (photo) photo = Upright(Square(*photo, side), OrientationOf(file));
+    return photo;
 }
 
 std::string WriteJpeg(const Pixels& photo, int quality) {

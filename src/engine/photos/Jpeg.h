@@ -16,4 +16,8 @@ struct Pixels {
 // anew each time, and takes as long.
 std::optional<Pixels> ReadJpeg(std::string_view file, int side = 0, std::size_t most = 1 << 30);
 
+// Its middle, as a square that is at most `side` wide.
+std::optional<Pixels> ReadSquare(std::string_view file, int side, std::size_t most = 1 << 30);
+Pixels Square(const Pixels& photo, int side);
+
 std::string WriteJpeg(const Pixels& photo, int quality = 90);

@@ -32,10 +32,10 @@ static Bitmap ReadPhoto(const Pixels& photo) {
     return bitmap;
 }
 
-Bitmap ReadPicture(ByteView file, int side) {
+Bitmap ReadPicture(ByteView file, int side, std::size_t most) {
     const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
     if (text.starts_with("\xff\xd8")) {
-        const auto photo = ReadJpeg(text, side);
+        const auto photo = ReadJpeg(text, side, most);
         return photo ? ReadPhoto(*photo) : Bitmap();
     }
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;

@@ -66,7 +66,7 @@ private:
 };
 
 // Of a PNG or JPEG file; empty when it is neither. A photo may come smaller, as long as its shorter
-// side keeps that many pixels.
-Bitmap ReadPicture(ByteView file, int side = 0);
+// side keeps that many pixels; one of more than `most` does not come at all.
+Bitmap ReadPicture(ByteView file, int side = 0, std::size_t most = 1 << 30);
 std::string WriteJpeg(const Bitmap& bitmap);
 Bitmap Shrink(const Bitmap& from, glm::ivec2 size);

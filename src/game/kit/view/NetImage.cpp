@@ -52,6 +52,8 @@ void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
 }
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
-    auto photo = std::make_shared<Bitmap>(ReadPicture(std::as_bytes(std::span(bytes))));
+    constexpr int side = 1024;
+    constexpr std::size_t most = 4 * side * side;  // whoever sends it, no phone is filled by it
+    auto photo = std::make_shared<Bitmap>(ReadPicture(std::as_bytes(std::span(bytes)), side, most));
     return photo->pixels.empty() ? nullptr : photo;
 }
