@@ -3,6 +3,7 @@
 #include "engine/records/Json.h"
 #include "game/data/Gain.h"
 #include "game/data/GameDay.h"
+#include "game/equipment/Changes.h"
 #include "server/Fights.h"
 #include "server/Guilds.h"
 #include "server/Season.h"
@@ -58,13 +59,17 @@ std::vector<std::int32_t> DefendersOf(GameServer& server, std::int32_t guild) {
     const auto chosen =
         server.file.Find<std::string>("SELECT defenders FROM guild WHERE id = ?", guild);
     auto line = records::FromJson<std::vector<std::int32_t>>(chosen.value_or("[]"));
-    std::vector<std::int32_t> members = MembersOf(server, guild);
+    const std::vector<std::int32_t> members = MembersOf(server, guild);
     std::erase_if(line, [&](std::int32_t id) { return std::ranges::count(members, id) == 0; });
-    std::ranges::sort(members, std::ranges::greater{},
-                      [&](std::int32_t id) { return server.players.Find(id)->me.profile.score; });
+    if (std::ssize(line) >= warDefenders) return line;
+    std::multimap<int, std::int32_t, std::greater<>> strongest;
     for (const std::int32_t member : members)
-        if (std::ssize(line) < warDefenders && std::ranges::count(line, member) == 0)
-            line.push_back(member);
+        if (std::ranges::count(line, member) == 0)
+            strongest.emplace(CountEquipScore(server.tables, server.players.Find(member)->me,
+                                              ItemSchemeType::GuildWar),
+                              member);
+    for (const auto& [score, member] : strongest)
+        if (std::ssize(line) < warDefenders) line.push_back(member);
     return line;
 }
 

@@ -2,6 +2,7 @@
 
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
+#include "game/equipment/Changes.h"
 #include "server/Areas.h"
 #include "server/GuildMeetings.h"
 #include "server/Guilds.h"
@@ -88,7 +89,9 @@ static Reply<GuildPkDefenceResponse> Defence(GameServer& server, const PlayerRec
         meeting ? meeting->Of(me.guild.guildId).defenders : DefendersOf(server, me.guild.guildId);
     GuildPkDefenceResponse answer;
     for (const std::int32_t id : members) {
-        GuildMember member = DescribeMember(server, *server.players.Find(id), me.Id());
+        const PlayerRecord& player = *server.players.Find(id);
+        GuildMember member = DescribeMember(server, player, me.Id());
+        member.score = CountEquipScore(server.tables, player.me, ItemSchemeType::GuildWar);
         member.selected = std::ranges::count(line, id) > 0;
         answer.members.push_back(member);
     }

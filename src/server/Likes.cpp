@@ -5,6 +5,7 @@
 
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
 
@@ -29,11 +30,19 @@ bool IsStarred(SaveFile& file, std::int32_t viewer, std::int32_t other) {
         .has_value();
 }
 
+// Whoever likes, takes it back and likes again is told of once a day.
+static bool IsNews(GameServer& server, std::int32_t from, std::int32_t to) {
+    const std::int64_t today = TimeStampToStartOfDay(server.clock.Now());
+    server.file.Do("DELETE FROM toldLike WHERE day < ?", today);
+    return server.file.Do("INSERT OR IGNORE INTO toldLike VALUES (?, ?, ?)", today, from, to) > 0;
+}
+
 static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to) {
     const bool isNew =
         server.file.Do("INSERT OR IGNORE INTO likes (fromPlayer, toPlayer, time) VALUES (?, ?, ?)",
                        me.Id(), to, server.clock.Now()) > 0;
-    if (isNew) server.notices.Tell(to, {.key = NoticeKey::likeMe, .data = me.me.profile.name});
+    if (isNew && IsNews(server, me.Id(), to))
+        server.notices.Tell(to, {.key = NoticeKey::likeMe, .data = me.me.profile.name});
     return isNew;
 }
 

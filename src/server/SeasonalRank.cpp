@@ -69,32 +69,42 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& m
     return {.user = enemy.Id(),
             .name = profile.name,
             .image = profile.image1,
-            .scoreEquip = profile.score,
+            .scoreEquip = CountEquipScore(server.tables, enemy.me, ItemSchemeType::SeasonRank),
             .cardValid = server.clock.Now() < enemy.me.dream.card,
             .score = theirs,
             .scoreWin = ScoreForWin(mine, theirs),
             .scoreLose = -std::min(ScoreForWin(theirs, mine), mine)};
 }
 
-// Those nearest in equipment among some drawn by lot, first from those who can be bosses. They stay
-// until one of them was fought.
+// Those nearest in equipment among some drawn by lot, first from those who can be bosses: in what
+// they will fight in, against what the player wears.
 static void FindEnemies(GameServer& server, PlayerRecord& me) {
     constexpr int drawn = 30;
-    std::vector<const PlayerRecord*> found = server.players.Select(
-        "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() LIMIT ?",
-        me.Id(), MedalsOfPvp(server.tables), drawn);
-    const auto distance = [&](const PlayerRecord* player) {
-        return std::abs(player->me.profile.score - me.me.profile.score);
-    };
-    std::ranges::sort(found, {}, distance);
-    if (std::ssize(found) > enemies) found.resize(enemies);
-    for (const PlayerRecord* enemy : found) me.day.enemies.push_back(enemy->Id());
+    const int mine = CountEquipScore(server.tables, me.me);
+    std::multimap<int, std::int32_t> byDistance;
+    for (const PlayerRecord* player : server.players.Select(
+             "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() "
+             "LIMIT ?",
+             me.Id(), MedalsOfPvp(server.tables), drawn)) {
+        const int theirs = CountEquipScore(server.tables, player->me, ItemSchemeType::SeasonRank);
+        byDistance.emplace(std::abs(theirs - mine), player->Id());
+    }
+    me.day.enemies.clear();
+    me.day.enemiesFor = mine;
+    for (const auto& [distance, enemy] : byDistance)
+        if (std::ssize(me.day.enemies) < enemies) me.day.enemies.push_back(enemy);
 }
 
+// Nobody looks for enemies undressed, and fights them in better equipment.
+static bool HasOutgrownEnemies(const GameServer& server, const PlayerRecord& me) {
+    return CountEquipScore(server.tables, me.me) > me.day.enemiesFor;
+}
+
+// They stay until one of them was fought.
 static Reply<SeasonalRankEnemyRsp> LoadMatched(GameServer& server, PlayerRecord& me,
                                                const LoadSeasonalRanksMatchedRequest&) {
     std::erase_if(me.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
-    if (me.day.enemies.empty()) FindEnemies(server, me);
+    if (me.day.enemies.empty() || HasOutgrownEnemies(server, me)) FindEnemies(server, me);
     SeasonalRankEnemyRsp answer;
     for (const std::int32_t id : me.day.enemies)
         answer.infoEnemies.push_back(DescribeEnemy(server, me, *server.players.Find(id)));
@@ -143,7 +153,8 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
         if (!CanAvenge(server.file, me, ask.revengeRecordId, ask.enemy))
             return Refusal{"HasRevenged"};
         server.file.Do("UPDATE fight SET revengeable = 0 WHERE id = ?", ask.revengeRecordId);
-    } else if (std::ranges::count(me.day.enemies, ask.enemy) == 0) {
+    } else if (std::ranges::count(me.day.enemies, ask.enemy) == 0 ||
+               HasOutgrownEnemies(server, me)) {
         return Refusal{"NoValidEnemy"};
     }
     if (me.me.profile.star < price) return Refusal{"NoEnoughStar"};

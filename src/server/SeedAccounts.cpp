@@ -82,6 +82,7 @@ private:
     Person& Add(const std::string& openId, const std::string& nickname, int level, int equipment);
     void Dress(PlayerRecord& player, int level);
     void Guilds();
+    void Offer(const Person& challenger, std::int32_t enemy);
     void Duels();
     void Duel(const Person& challenger, std::int32_t enemy, bool hasWon);
     void War();
@@ -239,13 +240,19 @@ void Seeding::Duel(const Person& challenger, std::int32_t enemy, bool hasWon) {
     server.clock.ahead -= fight;
 }
 
+void Seeding::Offer(const Person& challenger, std::int32_t enemy) {
+    PlayerRecord& player = *server.players.Change(challenger.id);
+    player.day.enemies = {enemy};
+    player.day.enemiesFor = player.me.profile.score;
+    Save();
+}
+
 void Seeding::Duels() {
     constexpr int challengers = 3;
     for (std::size_t i = 1; i < std::size(stories); ++i)
         for (int challenge = 0; challenge < challengers; ++challenge) {
             const Person& person = people[std::size(stories) + Below(60, chance)];
-            server.players.Change(person.id)->day.enemies = {people[i].id};
-            Save();
+            Offer(person, people[i].id);
             Duel(person, people[i].id, Below(5, chance) < 3);
         }
     for (const Person& person : people) {
@@ -257,8 +264,7 @@ void Seeding::Duels() {
     }
     // The one at level 15 has a loss to make good.
     constexpr int level15 = 2, level30 = 3;
-    server.players.Change(people[level30].id)->day.enemies = {people[level15].id};
-    Save();
+    Offer(people[level30], people[level15].id);
     Duel(people[level30], people[level15].id, true);
 }
 
@@ -336,7 +342,7 @@ void Seeding::Finish() {
 
 std::vector<std::string> SeedAccounts(GameServer& server) {
     if (!server.file.Find<int>("SELECT 1 FROM setting WHERE name = 'seeded'"))
-        Seeding(server).Run();
+        server.file.KeepWhole([&] { Seeding(server).Run(); });
     std::vector<std::string> lines;
     for (const Story& story : stories) lines.push_back(std::string(story.name) + ": " + story.told);
     return lines;

@@ -3,20 +3,9 @@
 #include "game/data/Loadouts.h"
 #include "server/Guilds.h"
 
-static std::int32_t SchemeFor(const ItemScheme& chosen, ItemSchemeType use) {
-    switch (use) {
-        case ItemSchemeType::SeasonRank:
-            return chosen.schemeBoss;
-        case ItemSchemeType::GuildWar:
-            return chosen.schemeGuildWar;
-        default:
-            return chosen.scheme;
-    }
-}
-
 StructUserRaw Describe(GameServer& server, const PlayerRecord& player, ItemSchemeType loadout) {
     const StructMe& me = player.me;
-    const std::int32_t scheme = SchemeFor(me.itemScheme, loadout);
+    const std::int32_t scheme = me.itemScheme.*SchemeFor(loadout);
     StructUserRaw user{.profile = me.profile,
                        .item = me.item,
                        .exclusiveAchievement = me.exclusiveAchievement,

@@ -63,3 +63,29 @@ TEST_CASE("a stored game gets all that a new one has, and keeps what is in it") 
     }
     CHECK_THROWS_WITH(SaveFile{path}, doctest::Contains("newer"));
 }
+
+TEST_CASE("of a whole that does not come to its end, nothing lasts") {
+    const TestFolder folder;
+    const std::string path = folder.path / "game.db";
+    const auto add = [](SaveFile& file, int value) {
+        file.Do("INSERT INTO setting VALUES (?, ?)", std::to_string(value), value);
+    };
+    {
+        SaveFile file(path);
+        CHECK_THROWS(file.KeepWhole([&] {
+            add(file, 1);
+            file.Commit();
+            throw std::runtime_error("killed");
+        }));
+    }
+    SaveFile file(path);
+    file.KeepWhole([&] {
+        add(file, 1);
+        file.Commit();
+        add(file, 2);
+        file.Rollback();
+        add(file, 4);
+    });
+    CHECK(!file.HasChanges());
+    CHECK(*file.Find<int>("SELECT sum(value) FROM setting") == 5);
+}

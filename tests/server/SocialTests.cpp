@@ -3,6 +3,7 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/Loadouts.h"
 #include "server/Photos.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
@@ -38,6 +39,29 @@ TEST_CASE("who like each other are friends") {
     CHECK(bob.Get(InfoRequest{ann.id}).relationship == RelationshipType::MELIKE);
     CHECK(ann.Refusal(BeFriendRequest{bob.id, IdEncode(bob.id)}) == "");
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
+}
+
+TEST_CASE("who likes again and again is told of once a day") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    int told = 0;
+    std::int64_t heard = 0;
+    const auto like = [&] {
+        world.server.notices.Await(bob.id, {.lastHeard = heard}, [&](std::string_view answer) {
+            const auto news = records::FromJson<ResponseClass<Notices>>(answer).data;
+            for (const Notice& notice : news.value_or(Notices{}).notices) {
+                told += notice.key == "likeMe";
+                heard = notice.number;
+            }
+        });
+        ann.Get(LikeRequest{bob.id});
+        ann.Get(DislikeRequest{bob.id});
+    };
+    for (int i = 0; i < 5; ++i) like();
+    CHECK(told == 1);
+    world.server.MoveClock(day);
+    like();
+    CHECK(told == 2);
 }
 
 TEST_CASE("of friends, those with a star come first, then who can play now") {
@@ -150,6 +174,31 @@ static std::string Fight(TestPlayer& player, std::int32_t enemy, int revenge, in
     return refusal;
 }
 
+TEST_CASE("who is weighed for a ranked duel is who fights it") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto wear = [&](TestPlayer& player, int scheme) {  // the first is without a weapon
+        player.Edit([&](PlayerRecord& record) {
+            record.me.itemScheme = {.scheme = scheme, .schemeBoss = 2};
+            Unload(record.me.item, 1, ItemType::WEAPON);
+        });
+    };
+    wear(bob, 1);
+    const auto offer = [&] { return ann.Get(LoadSeasonalRanksMatchedRequest{}).infoEnemies.at(0); };
+    const int armed = offer().scoreEquip;
+    wear(bob, 2);
+    CHECK(armed == offer().scoreEquip);
+
+    // She looks for enemies unarmed, and comes armed.
+    wear(ann, 1);
+    ann.Edit([](PlayerRecord& record) { record.day.enemies.clear(); });
+    offer();
+    wear(ann, 2);
+    CHECK(Fight(ann, bob.id, 0, 1) == "NoValidEnemy");
+    offer();
+    CHECK(Fight(ann, bob.id, 0, 1) == "");
+}
+
 TEST_CASE("ranked duels cost from the sixth on, and a lost one may be avenged once") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
@@ -223,10 +272,14 @@ TEST_CASE("photos are taken from whom the server has signed an address, and made
     REQUIRE(storage.Send("PUT", ann.Get(ImageSignRequest{again + ".JPG"}).content, photo) == 200);
     for (const std::string& sent : {name, again})
         CHECK(ann.Get(ImageUploadRequest{sent}).imageList.at(1).empty());
-    CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 200);
-    CHECK(WidthOf(storage.body) < 1500);
-    CHECK(storage.Send("GET", "/profile/" + file + "/ss") == 200);
-    CHECK(WidthOf(storage.body) < 400);
+    const auto widthOf = [&](std::string_view size) {
+        REQUIRE(storage.Send("GET", "/profile/" + file + "/" + std::string(size)) == 200);
+        return WidthOf(storage.body);
+    };
+    CHECK(widthOf("ls") == 1024);
+    CHECK(widthOf("ss") == 256);
+    REQUIRE(storage.Send("PUT", address, Jpeg(20'000, 100)) == 200);  // a strip
+    CHECK(widthOf("ls") == 100);
 
     world.server.MoveClock(hour);
     CHECK(storage.Send("PUT", address, photo) == 403);

@@ -11,3 +11,9 @@ struct ItemScheme {
     RECORD(ItemScheme, scheme, schemeBoss, schemeGuildWar)
     bool operator==(const ItemScheme&) const = default;
 };
+
+constexpr std::int32_t ItemScheme::*SchemeFor(ItemSchemeType purpose) {
+    return purpose == ItemSchemeType::SeasonRank ? &ItemScheme::schemeBoss
+           : purpose == ItemSchemeType::GuildWar ? &ItemScheme::schemeGuildWar
+                                                 : &ItemScheme::scheme;
+}

@@ -14,18 +14,7 @@ void Book(const Ledger& account, const UnloadRequest& ask, Nothing) {
 }
 
 void Book(const Ledger& account, const UseItemSchemeRequest& ask, Nothing) {
-    ItemScheme& chosen = account.me.itemScheme;
-    switch (ItemSchemeType(ask.schemeType)) {
-        case ItemSchemeType::Equip:
-            chosen.scheme = ask.scheme;
-            break;
-        case ItemSchemeType::SeasonRank:
-            chosen.schemeBoss = ask.scheme;
-            break;
-        case ItemSchemeType::GuildWar:
-            chosen.schemeGuildWar = ask.scheme;
-            break;
-    }
+    account.me.itemScheme.*SchemeFor(ItemSchemeType(ask.schemeType)) = ask.scheme;
 }
 
 int QualityOf(const Tables& tables, const StructItem& item) {
@@ -62,9 +51,9 @@ void Book(const Ledger& account, const UnInlayGemRequest& ask, Nothing) {
     AddCountByScheme(account.me.gems, ask.gem, ask.scheme, wholeGem);
 }
 
-std::int32_t CountEquipScore(const Tables& tables, const StructMe& me) {
-    return GetEquippedLooksScore(tables,
-                                 ItemNormalize(tables, me.item, me.itemScheme.scheme).equipLook);
+std::int32_t CountEquipScore(const Tables& tables, const StructMe& me, ItemSchemeType purpose) {
+    const int scheme = me.itemScheme.*SchemeFor(purpose);
+    return GetEquippedLooksScore(tables, ItemNormalize(tables, me.item, scheme).equipLook);
 }
 
 // The phone tells its own sums; what others are shown is counted here.

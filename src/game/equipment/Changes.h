@@ -17,5 +17,7 @@ void Book(const Ledger& account, const VerifyAchievementRequest& ask, Nothing);
 void Book(const Ledger& account, const WearAchievementRequest& ask, Nothing);
 void Book(const Ledger& account, const UpdateEnhanceTreasuresRequest& ask, Nothing);
 
-int QualityOf(const Tables& tables, const StructItem& item);             // 0 for an unknown piece
-std::int32_t CountEquipScore(const Tables& tables, const StructMe& me);  // of what is worn
+int QualityOf(const Tables& tables, const StructItem& item);  // 0 for an unknown piece
+// Of what the player wears for it.
+std::int32_t CountEquipScore(const Tables& tables, const StructMe& me,
+                             ItemSchemeType purpose = ItemSchemeType::Equip);

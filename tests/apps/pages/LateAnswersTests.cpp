@@ -347,6 +347,7 @@ TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first an
     WaitUntil([&] { return loading.Done(); });
     Kept().seasonalRank.battle = duelsEachDay - 1;
     Kept().day.enemies = {enemy};
+    Kept().day.enemiesFor = Kept().me.profile.score;
     world.server.Keep();
     season.status.Change([](auto& status) { status.battle = duelsEachDay - 1; });
     losing = {StartSeasonalRankMatchRequest::path};

@@ -6,10 +6,7 @@
 #include "game/kit/view/ActionSheet.h"
 
 static int Chosen(const App& app, ItemSchemeType purpose) {
-    const ItemScheme& schemes = app.Get<Data>().account.Get().itemScheme;
-    return purpose == ItemSchemeType::Equip        ? schemes.scheme
-           : purpose == ItemSchemeType::SeasonRank ? schemes.schemeBoss
-                                                   : schemes.schemeGuildWar;
+    return app.Get<Data>().account.Get().itemScheme.*SchemeFor(purpose);
 }
 
 static void Use(App& app, ItemSchemeType purpose, int scheme) {
