@@ -2,13 +2,13 @@
 #include "engine/core/Numbers.h"
 #include "game/data/ChangeLookData.h"
 #include "game/data/GameDay.h"
+#include "game/data/Texts.h"
 #include "game/profile/Changes.h"
 #include "game/welcome/WelcomeRules.h"
 #include "server/Areas.h"
 #include "server/Guilds.h"
 #include "server/Leaving.h"
 #include "server/Likes.h"
-#include "server/Texts.h"
 #include "server/Users.h"
 
 static Reply<StructMe> InfoMe(GameServer& server, const PlayerRecord& me, const InfoMeRequest&) {
@@ -37,7 +37,7 @@ static Reply<> InfoMeUpdate(GameServer& server, const PlayerRecord& me,
     const bool isText = ask.key == "me" || ask.key == "daily" || ask.key == "dream";
     if (ask.key == "name" && !MayTake(me, 3)) return notYet;
     if (ask.key == "name" || isText) {
-        if (!IsAllowed(server, ask.value, isText ? selfDescription : nickname))
+        if (!IsAllowed(server.sensitiveWords, ask.value, isText ? longText : nickname))
             return Refusal{"ContentRisk"};
         return Done{};
     }
@@ -77,7 +77,7 @@ static Reply<> WelcomeRealName(GameServer& server, const PlayerRecord&,
 static Reply<> WelcomeName(GameServer& server, const PlayerRecord& me,
                            const WelcomeNameRequest& ask) {
     if (!MayTake(me, 2)) return notYet;
-    if (!IsAllowed(server, ask.name, nickname)) return Refusal{"ContentRisk"};
+    if (!IsAllowed(server.sensitiveWords, ask.name, nickname)) return Refusal{"ContentRisk"};
     return Done{};
 }
 
@@ -114,7 +114,7 @@ static Reply<> SetOnlineVisible(GameServer&, const PlayerRecord&, const SetOnlin
 }
 
 static Reply<> SafeCheck(GameServer& server, const PlayerRecord&, const SafeCheckRequest& ask) {
-    if (!IsAllowed(server, ask.content, {.most = 1000})) return Refusal{"ContentRisk"};
+    if (!IsAllowed(server.sensitiveWords, ask.content, longText)) return Refusal{"ContentRisk"};
     return Done{};
 }
 

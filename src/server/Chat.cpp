@@ -2,10 +2,10 @@
 
 #include "game/account/requests/ChatRequests.h"
 #include "game/chat/ConversationId.h"
+#include "game/data/Texts.h"
 #include "server/Areas.h"
 #include "server/Guilds.h"
 #include "server/Likes.h"
-#include "server/Texts.h"
 #include "server/Tokens.h"
 
 // What is kept of a conversation; older messages go.
@@ -35,7 +35,7 @@ std::string_view WhyUnsendable(GameServer& server, const PlayerRecord& me, std::
                                                  RelationshipType::FRIEND;
     const bool isInGuild = me.guild.guildId > 0 && groupId == std::to_string(me.guild.guildId);
     if (!isFriend && !isInGuild) return "NoFriend";
-    return IsAllowed(server, text, {.most = 1000}) ? "" : "ContentRisk";
+    return IsAllowed(server.sensitiveWords, text, chatLine) ? "" : "ContentRisk";
 }
 
 // Puts a message into its conversation, for all who take part in it. Its sender, if a phone is one,
@@ -47,7 +47,7 @@ static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
     const std::string conversation = ConversationOf(message);
     const std::int64_t change = NextChange(file);
     message.serverMsgID = std::to_string(change);
-    message.sendTime = server.clock.Now() * 1000;
+    message.createTime = message.sendTime = server.clock.Now() * 1000;
     message.sessionType = isGroup ? SessionType::Group : SessionType::Single;
     message.status = MessageStatus::Sent;
     message.seq = 1 + file.Find<std::int64_t>("SELECT max(seq) FROM message WHERE conversation = ?",
@@ -76,9 +76,8 @@ static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
     }
 }
 
-static ChatMessage MessageBy(GameServer& server, const PlayerRecord& author) {
+static ChatMessage MessageBy(const PlayerRecord& author) {
     return {.clientMsgID = RandomText(),
-            .createTime = server.clock.Now() * 1000,
             .sendID = std::to_string(author.Id()),
             .senderNickname = author.me.profile.name,
             .senderFaceUrl = author.me.profile.image1};
@@ -86,7 +85,7 @@ static ChatMessage MessageBy(GameServer& server, const PlayerRecord& author) {
 
 void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
                     const CustomElem& card) {
-    ChatMessage message = MessageBy(server, from);
+    ChatMessage message = MessageBy(from);
     message.recvID = std::to_string(toUserId);
     message.contentType = ContentType::custom;
     message.customElem = card;
@@ -95,7 +94,7 @@ void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t t
 
 void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentType,
                  const PlayerRecord& by) {
-    ChatMessage note = MessageBy(server, by);
+    ChatMessage note = MessageBy(by);
     note.contentType = contentType;
     note.groupID = std::to_string(guild);
     Keep(server, note, 0, MembersOf(server, guild));

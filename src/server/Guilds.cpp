@@ -3,6 +3,7 @@
 #include "game/account/requests/ChatRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
+#include "game/data/Texts.h"
 #include "game/guild/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
@@ -10,10 +11,8 @@
 #include "server/GuildWar.h"
 #include "server/Likes.h"
 #include "server/Photos.h"
-#include "server/Texts.h"
 
 static constexpr int firstNiceId = 1000;
-static constexpr TextRule guildName{32, true}, announcement{100};
 
 std::optional<Guild> FindGuild(SaveFile& file, std::int32_t id) {
     const auto rows = file.Rows<std::string, std::int32_t, std::string, std::string, std::int64_t,
@@ -132,7 +131,8 @@ static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
                                    const GuildCreateRequest& ask) {
     const std::string announce = ask.guildAnnounce.value_or("");
     if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
-    if (!IsAllowed(server, ask.guildName, guildName) || !IsAllowed(server, announce, announcement))
+    if (!IsAllowed(server.sensitiveWords, ask.guildName, guildName) ||
+        !IsAllowed(server.sensitiveWords, announce, longText))
         return Refusal{"ContentRisk"};
     if (!HasPhoto(server.file, me.Id(), ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
     if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
@@ -186,13 +186,15 @@ static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
     SaveFile& file = server.file;
     if (!Led(server, me, ask.guildId)) return Refusal{"NotGuildLeader"};
     if (ask.flag & Name) {
-        if (!IsAllowed(server, ask.guildName, guildName)) return Refusal{"ContentRisk"};
+        if (!IsAllowed(server.sensitiveWords, ask.guildName, guildName))
+            return Refusal{"ContentRisk"};
         if (IsNameTaken(file, ask.guildName, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
         file.Do("UPDATE guild SET name = ? WHERE id = ?", ask.guildName, ask.guildId);
         NoteInGuild(server, ask.guildId, ContentType::groupNameSet, me);
     }
     if (ask.flag & Announcement) {
-        if (!IsAllowed(server, ask.guildAnnounce, announcement)) return Refusal{"ContentRisk"};
+        if (!IsAllowed(server.sensitiveWords, ask.guildAnnounce, longText))
+            return Refusal{"ContentRisk"};
         file.Do("UPDATE guild SET announce = ? WHERE id = ?", ask.guildAnnounce, ask.guildId);
         NoteInGuild(server, ask.guildId, ContentType::groupAnnouncementSet, me);
     }

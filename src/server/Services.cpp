@@ -4,7 +4,6 @@
 #include "game/profile/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
-#include "server/Texts.h"
 
 static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
     constexpr int mostADay = 20;

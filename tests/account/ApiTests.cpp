@@ -138,7 +138,8 @@ TEST_CASE("forms that depend on what is asked") {
 }
 
 TEST_CASE("a change reaches the server and its failure the player though the screen has closed") {
-    CannedServer server({CannedServer::Answer(R"({"code":400,"message":"Existed"})")});
+    CannedServer server({CannedServer::Answer(R"({"code":400,"message":"Existed"})"),
+                         CannedServer::Answer(R"({"code":400,"message":"NoUserExisted"})")});
     Phone phone(server.Address());
     Object& screen = phone.app.root.AddChild("screen");
     phone.app.loop.Run(screen, [](Api& api) -> Task<> { (void)co_await api.Like(7); }(phone.api));
@@ -146,6 +147,9 @@ TEST_CASE("a change reaches the server and its failure the player though the scr
     while (phone.screen.toasts.empty()) phone.Frame();
     CHECK(phone.screen.toasts[0] == "已经赞过了……");
     CHECK(server.Asked().at(0).ends_with("\r\n\r\ntoUserId=7"));
+    (void)phone.api.Like(70'000);
+    while (phone.screen.toasts.size() < 2) phone.Frame();
+    CHECK(phone.screen.toasts[1] == "没有这个玩家……");
 }
 
 TEST_CASE("what a player still had to say at a log-out is not said for the next") {

@@ -109,9 +109,11 @@ TEST_CASE("friends write to each other") {
     CHECK(ann.Say(bob, "早") == "NoFriend");
     BeFriends(ann, bob);
     BeFriends(eve, bob);
-    CHECK(ann.Say(bob, std::string(5000, 'a')) == "ContentRisk");
+    for (const std::string& unwritable : {std::string(101, 'a'), std::string("早\n安")})
+        CHECK(ann.Say(bob, unwritable) == "ContentRisk");
     CHECK(ann.Say(bob, "早") == "");
-    const ChatMessage twice = ann.Text(bob, "今晚一起做梦吗？");
+    ChatMessage twice = ann.Text(bob, "今晚一起做梦吗？");
+    twice.createTime = 0;  // the phone's clock may be anywhere
     REQUIRE(ann.Await(ann.im.SendMessage(twice)));
     REQUIRE(ann.Await(ann.im.SendMessage(twice)));  // as if its answer had been lost
     CHECK(eve.Say(bob, "嗨") == "");
@@ -119,6 +121,7 @@ TEST_CASE("friends write to each other") {
     bob.WaitFor([&] { return everyone(), bob.heard.size() == 3; });
     CHECK(TextOf(bob.heard[1]) == "今晚一起做梦吗？");
     CHECK(bob.heard[1].seq == 2);
+    CHECK(bob.heard[1].createTime == bob.heard[1].sendTime);
     CHECK(ann.heard.empty());
     bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 2"}; });
     CHECK(bob.im.unread.Get() == 3);

@@ -50,7 +50,9 @@ TEST_CASE("a guild is founded, joined, led and left") {
     const std::string photo = std::to_string(bob.id) + "_1";
     REQUIRE(KeepPhoto(world.server.file, bob.id, photo, Jpeg(32, 32)));
     CHECK(ann.Refusal(GuildUpdateRequest{guild, "", "", photo, 4}) == "NoSuchPhoto");
-    CHECK(ann.Get(GuildUpdateRequest{guild, "", "早安", "", 2}).guild.announce == "早安");
+    CHECK(ann.Get(GuildUpdateRequest{guild, "", "早\n安", "", 2}).guild.announce == "早\n安");
+    const std::string high(8, '\n');  // more lines than the field has
+    CHECK(ann.Refusal(GuildUpdateRequest{guild, "", high, "", 2}) == "ContentRisk");
     CHECK(ann.Refusal(GuildKickMemberRequest{guild, cleo.id}) == "");
     CHECK(!cleo.Me().guild);
     CHECK(ann.Refusal(GuildExitRequest{guild}) == "");

@@ -6,7 +6,10 @@ static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
 
 static Task<Outcome<>> ToastRelation(App& app, Task<Outcome<>> asked, std::string existed) {
     Outcome<> outcome = co_await asked;
-    if (!outcome) ToastPlayer(app, outcome.message == "Existed" ? existed : noNetwork);
+    if (!outcome)
+        ToastPlayer(app, outcome.message == "Existed"         ? existed
+                         : outcome.message == "NoUserExisted" ? "没有这个玩家……"
+                                                              : noNetwork);
     co_return outcome;
 }
 

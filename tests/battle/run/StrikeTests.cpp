@@ -449,12 +449,18 @@ TEST_CASE("what a player says reaches the other one once") {
     CHECK(heard == "own 一起上！\nother 一起上！\n");
 
     heard.clear();
-    talk.Say(std::string(1000, 'a'));  // no text field takes so much
+    talk.Say(SayLarge("😘"));
     fight.Run(1);
-    CHECK(!heard.ends_with("other " + std::string(1000, 'a') + "\n"));
+    CHECK(heard.find("other") != heard.npos);
+    CHECK(LargeEmoji(SayLarge("😘")) == "😘");
+    CHECK(!LargeEmoji(SayLarge("大")));  // whatever else has its marks is shown as it stands
 
-    heard.clear();
-    talk.Say("a" + BattleTables().GetSensitiveWords().front());  // nor lets this pass
-    fight.Run(1);
-    CHECK(heard.find("other") == heard.npos);
+    for (const std::string& unwritable :  // no text field lets these pass
+         {std::string(101, 'a'), std::string("上\n上"), SayLarge("\n😘"),
+          "a" + BattleTables().GetSensitiveWords().front()}) {
+        heard.clear();
+        talk.Say(unwritable);
+        fight.Run(1);
+        CHECK(heard.find("other") == heard.npos);
+    }
 }

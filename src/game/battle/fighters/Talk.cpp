@@ -1,11 +1,12 @@
 #include "game/battle/fighters/Talk.h"
 
+#include "engine/core/Letters.h"
 #include "engine/net/NetSession.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/Texts.h"
 
-static constexpr std::size_t longest = 450;  // bytes: a hundred characters, and their size
-static constexpr double between = 0.5;       // seconds from one line to the next, on average
+static constexpr double between = 0.5;  // seconds from one line to the next, on average
 
 static constexpr std::string_view largeStarts = "<size=200%>", largeEnds = "</size>";
 
@@ -16,7 +17,11 @@ std::string SayLarge(const std::string& emoji) {
 std::optional<std::string> LargeEmoji(const std::string& content) {
     if (!content.starts_with(largeStarts) || !content.ends_with(largeEnds)) return {};
     const std::size_t marks = largeStarts.size() + largeEnds.size();
-    return content.substr(largeStarts.size(), content.size() - marks);
+    std::string emoji = content.substr(largeStarts.size(), content.size() - marks);
+    constexpr char32_t first = 0x1f000;
+    const std::u32string characters = ToCharacters(emoji);
+    if (characters.size() != 1 || characters[0] < first || !IsShown(characters[0])) return {};
+    return emoji;
 }
 
 void Talk::Say(const std::string& content) {
@@ -25,10 +30,10 @@ void Talk::Say(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
-// Clients look for such words before they send any.
+// Honest clients send nothing else.
 void Talk::Relay(std::string content) {
-    if (session.IsHost() || content.size() > longest) return;
-    if (app.Get<SensitiveWords>().StringCheck(content)) return;
+    if (session.IsHost()) return;
+    if (!LargeEmoji(content) && !IsAllowed(app.Get<SensitiveWords>(), content, chatLine)) return;
     if (pace.Allows(between, app.loop.clock.time)) TalkClientRpc(std::move(content));
 }
 

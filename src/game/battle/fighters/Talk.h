@@ -8,7 +8,7 @@
 
 // An emoji alone is said larger than words. All other marks of a line are text.
 std::string SayLarge(const std::string& emoji);
-std::optional<std::string> LargeEmoji(const std::string& content);  // none in words
+std::optional<std::string> LargeEmoji(const std::string& content);  // none in all other lines
 
 // What a player says to its companion.
 class Talk final : public NetPart {

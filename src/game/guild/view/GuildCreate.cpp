@@ -5,6 +5,7 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/Texts.h"
 #include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildAvatar.h"
@@ -171,7 +172,7 @@ void GuildCreateText::Start() {
     const float height = isName ? 5 : 15;
     AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
     const InputStyle style{.isMultiline = !isName,
-                           .characterLimit = isName ? 32u : 100u,
+                           .characterLimit = (isName ? guildName : longText).most,
                            .placeholder = isName ? "公会名称" : "",
                            .text = isName ? service.founding.name : service.founding.announce,
                            .autoFocus = true,

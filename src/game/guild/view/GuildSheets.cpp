@@ -4,6 +4,7 @@
 #include "engine/core/Numbers.h"
 #include "engine/core/Trimmed.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/Texts.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/InputSheet.h"
 #include "game/kit/view/PlaySFX.h"
@@ -64,12 +65,14 @@ void GuildTextInput::Start() {
     const auto submit = [this] { OnReturn(); };
     if (which == GuildService::Field::Name) {
         SetUI("公会名称", submit);
-        field = &AddField(
-            {.characterLimit = 32, .text = guild.name, .autoFocus = true, .onReturn = submit});
+        field = &AddField({.characterLimit = guildName.most,
+                           .text = guild.name,
+                           .autoFocus = true,
+                           .onReturn = submit});
     } else {
         SetUI("公告", 23, submit);
         field = &AddField({.isMultiline = true,
-                           .characterLimit = 100,
+                           .characterLimit = longText.most,
                            .text = guild.announce,
                            .autoFocus = true,
                            .onReturn = submit});

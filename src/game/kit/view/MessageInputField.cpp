@@ -3,6 +3,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/Texts.h"
 #include "game/kit/IsBlank.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -25,7 +26,7 @@ MessageInputField::MessageInputField(Object& object, bool isInBattle)
                                    .AddChild("field")
                                    .Place(27, 5, 0, 0),
                                {.background = InputColorType::TRANSPARENT,
-                                .characterLimit = 100,
+                                .characterLimit = chatLine.most,
                                 .onReturn = [this] { OnReturn(); }})),
       ui(app.Get<UiKit>()),
       keyboard(app.Get<GSubjects>().keyboardHeight),

@@ -3,6 +3,7 @@
 #include "engine/codes/Codes.h"
 #include "game/account/Account.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/Texts.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/InputSheet.h"
 #include "game/kit/view/PlaySFX.h"
@@ -33,7 +34,7 @@ private:
 
 void NickNameSheet::Start() {
     SetUI("昵称", [this] { OnReturn(); });
-    field = &AddField({.characterLimit = 16,
+    field = &AddField({.characterLimit = nickname.most,
                        .text = app.Get<Data>().me->profile.name,
                        .autoFocus = true,
                        .onReturn = [this] { OnReturn(); }});
@@ -68,7 +69,7 @@ void TextSheet::Start() {
     const bool isMe = which == ProfileText::Me, isDaily = which == ProfileText::Daily;
     SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
     field = &AddField({.isMultiline = true,
-                       .characterLimit = 100,
+                       .characterLimit = longText.most,
                        .text = isMe      ? me.me
                                : isDaily ? me.daily
                                          : me.dream,
