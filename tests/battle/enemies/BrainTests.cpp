@@ -2,6 +2,7 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/treasures/Treasures.h"
 #include "tests/battle/enemies/Arena.h"
 #include "tests/battle/enemies/Ring.h"
 
@@ -28,7 +29,9 @@ static std::string Watch(Arena& arena, const Enemy& enemy, double seconds) {
 TEST_CASE("a stone comes near, rolls over the player and rests") {
     Arena arena;
     Enemy& stone = arena.Add(101, 9);
-    CHECK(Watch(arena, stone, 3.5).starts_with("walk 0.8, windup Dash 1.0, strike Dash 1.0, "));
+    const std::string story = Watch(arena, stone, 3.5);
+    CAPTURE(story);
+    CHECK(story.starts_with("walk 0.8, windup Dash 1.0, strike Dash 1.0, walk 0.0, rest 0.5, "));
     const glm::vec3 after = stone.transform.position;
     CHECK(glm::length(after - arena.Place(1)) < 2);
     for (int client : {0, 1})
@@ -119,8 +122,10 @@ TEST_CASE("a boss that gets no nearer strikes from where it is") {
     CHECK(giant.brain.Attacks() > 0);
 }
 
-TEST_CASE("a boss opens the fight where its target can see it, unless it is struck before") {
-    for (const bool isStruck : {false, true}) {
+TEST_CASE(
+    "a boss opens the fight where its target can see it; before, blows wake it, not thunder") {
+    for (const auto& [blow, wakes] :
+         {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         Ring ring(1, 32);
         ring.Bring(118, {6, 0, 0});  // its beam reaches through the whole room
         auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
@@ -128,9 +133,11 @@ TEST_CASE("a boss opens the fight where its target can see it, unless it is stru
             for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();
         };
         ring.Me().transform.position = {6, 0, -24};
-        if (isStruck) ring.Me().ServerDamage(giant, AttackType::NORMAL);
+        ring.Me().treasures.Grant(Found::DoorThunder);
+        ring.Me().ServerDamage(giant, blow);
+        CHECK(giant.hpState.Get().hp < giant.attribute.final.hpMax);
         play();
-        CHECK((giant.brain.Attacks() > 0) == isStruck);
+        CHECK((giant.brain.Attacks() > 0) == wakes);
         ring.Me().transform.position = {6, 0, -15};
         play();
         CHECK(giant.brain.Attacks() > 0);

@@ -133,11 +133,13 @@ bool Brain::IsStuck() {
 }
 
 // A boss comes well into the picture that its target has before it opens the fight. One that gets
-// no nearer can be seen from farther off, and whoever strikes it first has seen it.
+// no nearer can be seen from farther off, and whoever strikes it first has seen it, but by thunder
+// that finds it from the door.
 void Brain::Appear() {
     static constexpr float aside = 4.5f, below = 8, ahead = 9.5f, aheadOfLarge = 13;
     enemy.targetNetId = FoundPlayerNearest(enemy, farthestSeen);
-    const bool isStruck = enemy.hpState.Get().hp < enemy.attribute.final.hpMax;
+    const std::int32_t health = enemy.hpState.Get().hp + enemy.sleptThrough;
+    const bool isStruck = health < enemy.attribute.final.hpMax;
     if (const Character* target = Target(); target && !isStruck) {
         const glm::vec3 way = enemy.transform.WorldPosition() - target->transform.WorldPosition();
         const float body = enemy.BodyRadius();

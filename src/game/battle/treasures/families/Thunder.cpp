@@ -30,6 +30,11 @@ static void Count(TreasureState& state, AttackType type) {
     state.countAttackThunder = isThunder ? 0 : state.countAttackThunder + 1;
 }
 
+// Nobody at the door has seen the boss yet, so it sleeps on. Other thunder follows a blow.
+static void LetSleep(Treasures&, Occasion& harm) {
+    if (harm.type == AttackType::THUNDER) harm.other->sleptThrough += harm.damage;
+}
+
 // A plain attack only: others count, and the next plain one has its turn.
 static void Charge(Treasures& holder, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || holder.state.countAttackThunder + 1 < everyThird) return;
@@ -84,5 +89,6 @@ static constexpr Treasure rows[] = {{ThunderBlade, On::AttackChosen, Charge, Tur
                                     {ThunderBlade, On::Hit, Discharge, Whose::Players},
                                     {ThunderBlade, On::Swing, StrikeOther, Whose::Boss},
                                     {DoorThunder, On::RoomBegins, StrikeAll, Turn::Late},
+                                    {DoorThunder, On::Harmed, LetSleep},
                                     {Numbness, On::OtherHit, Numb}};
 extern constinit const Family ThunderFamily = {rows, summons, blows, Count};
