@@ -6,6 +6,7 @@
 #include "battles/Battle.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -261,7 +262,14 @@ TEST_CASE("who comes too late, or left for good, is shut out") {
     CHECK(!late.Me());
     CHECK(AlertOf(late) == "游戏已经关闭了……/醒来");
 
-    // Who stays gets through the doors alone, and its battle ends with it.
+    // Who stays meets weaker enemies, gets through the doors alone, and its battle ends with it.
+    const auto& fighters = battle.server.app.Get<Fighters>();
+    const int pass = battle.server.Pass();
+    battle.RunUntil([&] { return battle.server.Pass() > pass && fighters.HasLiveEnemy(); }, 60);
+    const Character& enemy = *fighters.listEnemy.at(0);
+    const int level = battle.server.app.Get<BattleData>().info.levelMap;
+    const GrowthData& growth = BattleTables().GetGrowth(level);
+    CHECK(enemy.attribute.final.attack == StrengthOf(*enemy.kind, growth, Party::One).attack);
     battle.Run(100);
     CHECK(battle.server.Pass() == 9);
     battle.Cut(stays, true);

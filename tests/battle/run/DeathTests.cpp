@@ -131,9 +131,13 @@ TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the 
     CHECK(result == ResultUIType::LOSE);
 }
 
-TEST_CASE("who is being woken gets up though the companion leaves meanwhile") {
-    Scene scene;
-    scene.Do({"hp e1 0", "hp p2 0", "wait 0.2", "wake p1 p2", "quit p1", "wait 3"});
-    CHECK(!scene.On(scene.battle().server).fighters.P2->IsDead());
-    CHECK(scene.battle().clients[1].app.Get<BattleData>().info.resultClient == ResultUIType::NONE);
+TEST_CASE("who is being woken gets up though the companion leaves or falls meanwhile") {
+    for (const char* end : {"quit p1", "hp p1 0"}) {
+        CAPTURE(std::string(end));
+        Scene scene;
+        scene.Do({"hp e1 0", "hp p2 0", "wait 0.2", "wake p1 p2", "wait 0.2", end, "wait 3"});
+        CHECK(!scene.On(scene.battle().server).fighters.P2->IsDead());
+        const Peer& woken = scene.battle().clients[1];
+        CHECK(woken.app.Get<BattleData>().info.resultClient == ResultUIType::NONE);
+    }
 }

@@ -1,5 +1,6 @@
 #include "game/battle/fighters/Revival.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/net/NetSession.h"
@@ -29,10 +30,13 @@ void Revival::Update() {
     if (isLost && !wasLost) LoseBattle();
 }
 
-// All have fallen, and nobody is to come who could wake them.
+// All have fallen, nobody is about to stand up, and nobody is to come who could wake them.
 bool Revival::IsHopeless() const {
+    const auto isLyingStill = [](const Player* each) {
+        return each->IsDead() && !each->revival.isReviving.Get();
+    };
     const auto* manager = app.Find<BattleNetManager>();
-    return player.IsDead() && !isReviving.Get() && player.fighters.IsPlayerAllDead() &&
+    return std::ranges::all_of(player.fighters.listPlayer, isLyingStill) &&
            !(manager && manager->AwaitsPlayer());
 }
 
