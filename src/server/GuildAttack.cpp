@@ -216,11 +216,14 @@ static bool IsTooFast(GameServer& server, const PlayerRecord& me,
     return static_cast<double>(server.clock.Now() - me.attack.startedAt) < least;
 }
 
-// What a defender carries on is a burden and no sentence.
-static std::string WithoutExcess(std::string_view text) {
-    constexpr int most = 99;
+// What a defender carries on is a burden and no sentence. Fire and poison alone add up, and that
+// takes time.
+static std::string WithoutExcess(const Tables& tables, std::string_view text, std::int64_t fought) {
+    constexpr std::int64_t most = 99, inOneSecond = 25;
+    const auto added = static_cast<int>(std::clamp<std::int64_t>(fought * inOneSecond, 1, most));
     std::map<int, int> counts;
-    for (const auto& [id, count] : ReadBuffs(text)) counts[id] = std::min(count, most);
+    for (const auto& [id, count] : ReadBuffs(text))
+        counts[id] = std::min(count, tables.GetBuff(id).type == BuffType::ADDITIVE ? added : 1);
     return WriteBuffs({counts.begin(), counts.end()});
 }
 
@@ -246,8 +249,9 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& me,
     if (IsTooFast(server, me, meeting->Against(me.guild.guildId).defenders, ask.attackScore))
         return Refusal{"NoValidTime"};
     if (me.attack.isForfeit) TakeBackForfeit(server, me, *meeting);
-    EndAttack(server, me, *meeting,
-              {ask.attackScore, ask.defenseScore, WithoutExcess(ask.buff), *details});
+    const std::string buff =
+        WithoutExcess(server.tables, ask.buff, server.clock.Now() - me.attack.startedAt);
+    EndAttack(server, me, *meeting, {ask.attackScore, ask.defenseScore, buff, *details});
     return Done{};
 }
 

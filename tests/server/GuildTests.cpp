@@ -261,7 +261,7 @@ TEST_CASE("an attack that is never reported is lost, until its report comes afte
     CHECK(star.Today().mine.defenseScore == 0);
     world.server.MoveClock(600);
     CHECK(star.Today().mine.defenseScore == 1000);
-    CHECK(moon.Report(0, battle, 1500, 300, "100+200", "6:5000") == "");
+    CHECK(moon.Report(0, battle, 1500, 300, "100+200", "4:99+6:5000+8:99") == "");
     CHECK(star.Today().mine.defenseScore == 300);
     CHECK(star.Today().other.attackScore == 1500);
     CHECK(star.members[0]->Get(GuildPkReportGetRequest{}).logs.size() == 2);
@@ -270,7 +270,7 @@ TEST_CASE("an attack that is never reported is lost, until its report comes afte
     // Who leaves the guild defends it to the end of the day.
     CHECK(star.members[0]->Refusal(GuildKickMemberRequest{star.id, star.members[1]->id}) == "");
     const GuildPkBattle next = moon.members[1]->Get(GuildPkBattleStartRequest{});
-    CHECK(next.buff == "6:99");
+    CHECK(next.buff == "4:1+6:99+8:1");
     for (const GuildPkBoss& boss : next.boss) CHECK(boss.profile.user > 0);
 }
 

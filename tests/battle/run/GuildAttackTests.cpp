@@ -1,12 +1,14 @@
 #include <doctest/doctest.h>
 
 #include "battles/Battle.h"
+#include "engine/core/Rounding.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
+#include "game/battle/treasures/Treasures.h"
 #include "game/data/UserData.h"
 
 namespace {
@@ -68,6 +70,21 @@ TEST_CASE("an attack on a guild goes on where the last one stopped") {
     CHECK(fight.Chapter().buff == "4:1");  // for the next attacker
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::WINGUILDWAR);
     CHECK(fight.host.failures == "");
+}
+
+TEST_CASE("the next attacker's halo weakens a defender as it would by itself") {
+    std::string burden;
+    for (const float strength : {20.0f, 30.0f}) {
+        GuildAttackFight fight({600, burden, {7, 8, 9, 0, 0}}, {7, 8, 9});
+        Player& me = *fight.host.Me();
+        me.treasures.setBonusInfo = {true, Found::SuitOfHalo, 30, strength};
+        Character& defender = fight.Meet(1);
+        defender.buffs.Add(BuffNameType::ROT, 1, me);
+        CHECK(defender.attribute.final.defense ==
+              Rounded(defender.attribute.original.defense * (1 - strength / 100)));
+        burden = fight.Chapter().buff;
+        CHECK(burden == "8:1");
+    }
 }
 
 TEST_CASE("the last defender's fall ends the attack, and the clock with it") {

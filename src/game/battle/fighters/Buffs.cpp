@@ -18,7 +18,12 @@ static constexpr std::int32_t poisonFades = 15, deadlyPoison = 100;
 
 static BonusSource SourceOf(BuffNameType id) { return {Source::Buff, static_cast<int>(id)}; }
 
-static Bonus BonusOf(BuffNameType id, std::int32_t count) {
+static SuitInfo SuitOf(const Character& caster, Found::Id suit) {
+    const auto* treasures = caster.object.Find<Treasures>();
+    return treasures && treasures->Has(suit) ? treasures->setBonusInfo : SuitInfo();
+}
+
+static Bonus BonusOf(BuffNameType id, const Character& caster) {
     switch (id) {
         case SPEEDDOWN:
             return {.speed = -0.15f, .attackSpeed = -0.15f};
@@ -27,7 +32,7 @@ static Bonus BonusOf(BuffNameType id, std::int32_t count) {
         case DEFENSEDOWN:
             return {.defense = -0.25f};
         case ROT:
-            return {.defense = -0.01f * static_cast<float>(count)};
+            return {.defense = -0.01f * SuitOf(caster, Found::SuitOfHalo).value1};
         default:
             return {};
     }
@@ -35,9 +40,8 @@ static Bonus BonusOf(BuffNameType id, std::int32_t count) {
 
 // Moonlight holds for longer.
 static double StoneSeconds(const Character& caster) {
-    const auto* treasures = caster.object.Find<Treasures>();
-    return treasures && treasures->Has(Found::SuitOfMoon) ? treasures->setBonusInfo.value1
-                                                          : stoneLasts;
+    const SuitInfo suit = SuitOf(caster, Found::SuitOfMoon);
+    return suit.active ? suit.value1 : stoneLasts;
 }
 
 Buffs::Buffs(Object& object, Character& character) : NetPart(object), character(character) {}
@@ -66,6 +70,8 @@ void Buffs::Add(BuffNameType id, std::int32_t count, Character& caster) {
     const bool isHeld = Find(id);
     const bool addsUp = app.Get<Tables>().GetBuff(static_cast<int>(id)).type == BuffType::ADDITIVE;
     if (isHeld && !addsUp) return;
+    const Bonus bonus = BonusOf(id, caster);
+    if (id == ROT && bonus == Bonus()) return;
     if (id == STONE && now < immuneUntil) {
         if (!caster.IsPlayer() && std::exchange(willTellImmune, false))
             StoneImmuneClientRpc(caster.net.Id());
@@ -80,8 +86,7 @@ void Buffs::Add(BuffNameType id, std::int32_t count, Character& caster) {
     if (id == FIRE && !isHeld) burnsAt = now + burnInterval;
     if (id == STONE) freeAt = now + StoneSeconds(caster);
     if (id == POISON) decaysAt = now + poisonHolds;
-    if (const Bonus bonus = BonusOf(id, count); bonus != Bonus())
-        character.bonuses.Set(SourceOf(id), bonus);
+    if (bonus != Bonus()) character.bonuses.Set(SourceOf(id), bonus);
     Send();
     if (id != POISON || Find(POISON)->count < deadlyPoison) return;
     Remove(POISON);

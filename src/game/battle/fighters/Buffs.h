@@ -17,8 +17,8 @@ public:
     const std::vector<BuffState>& List() const { return list.buffs; }  // in the order they came
 
     // On the server. Fire and poison add up to what is there: the count is what a burn costs first,
-    // or the poison in percent. Rot takes so many percent of the defence. All others are there or
-    // not. Nothing is added once the fight is over.
+    // or the poison in percent. All others are there or not; rot is as strong as its caster's suit.
+    // Nothing is added once the fight is over.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
     void Clear();

@@ -6,7 +6,7 @@
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/run/stories/TimedFight.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/treasures/Moments.h"
 #include "game/data/Data.h"
 
@@ -41,8 +41,7 @@ std::string RunStory::Tell() const {
         case ResultUIType::WINRANK:
             return "对手的首领，被你哄睡着了。";
         case ResultUIType::WINGUILDWAR:
-            if (scene.data.HasLaterBoss() || scene.fighters.HasLiveEnemy()) return TellDefeat();
-            return "防守的首领，都被你哄睡着了。";
+            return TellAttack();
         default:
             return TellDefeat();
     }
@@ -52,6 +51,17 @@ std::string RunStory::Tell() const {
     std::size_t nightmares = 0;
     for (const PassGrid& room : battle.info.listTerrain) nightmares += FindEnemies(room).size();
     return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
+}
+
+// Each defender who was hurt has brought the guild something.
+std::string RunStory::TellAttack() const {
+    const bool isLeft = scene.fighters.HasLiveEnemy();
+    if (!isLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
+    if (const int beaten = scene.builtPass - isLeft; beaten > 0)
+        return std::to_string(beaten) + " 位防守的首领，被你哄睡着了。";
+    const auto& attack = *scene.object.Find<StoryGuildWar>();
+    return attack.score.attack > 0 ? "首领打起了哈欠，离睡着又近了一点。"
+                                   : "首领还很精神，改天再来哄。";
 }
 
 bool RunStory::IsNearlyWon() const {

@@ -16,6 +16,7 @@ public:
     std::int32_t MoonWon() const;  // in a duel, once the game server has answered
 
 private:
+    std::string TellAttack() const;
     std::string TellDefeat() const;
     bool IsNearlyWon() const;
 

@@ -50,7 +50,7 @@ static void Rot(Treasures& holder, Occasion&) {
     const float radius = 4.8f * fighter.transform.scale.x;
     EachFoe(holder, [&](Character& foe) {
         if (InDistance(foe.PublishedPlace() - fighter.PublishedPlace(), radius + foe.BodyRadius()))
-            foe.buffs.Add(BuffNameType::ROT, Rounded(holder.setBonusInfo.value1), fighter);
+            foe.buffs.Add(BuffNameType::ROT, 1, fighter);
     });
 }
 
