@@ -133,3 +133,16 @@ TEST_CASE("who tells of no snowball falls, too") {
     CHECK(duel.AtServer(1).IsDead());
     CHECK(duel.AtServer(0).object.Find<SilentHits>()->taken == 0);
 }
+
+TEST_CASE("who was hit and kept silent falls before the one whom it strikes then") {
+    Duel duel;
+    duel.Play({"still p1", "still p2", "hp p1 1"});
+    Player& silent = duel.AtServer(1);
+    for (int more = 3; more > 0; --more) {  // than are forgiven
+        silent.object.Find<SilentHits>()->See({}, [&] { silent.Take(400, 0); });
+        duel.Do("wait 0.35");
+    }
+    CHECK(!silent.IsDead());
+    CHECK(!silent.duelist->CanHaveStruck({silent, duel.AtServer(0), AttackType::RANGE}));
+    CHECK(silent.IsDead());
+}

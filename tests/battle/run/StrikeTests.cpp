@@ -3,6 +3,7 @@
 #include "battles/Battle.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/Hand.h"
+#include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/RunningHazard.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Buffs.h"
@@ -170,20 +171,29 @@ struct Hits : Tracked {
     int all = 0;
 };
 
+static bool IsStruckAt(const Player& me) {
+    return std::ranges::any_of(me.fighters.listEnemy, [](const Ref<Character>& enemy) {
+        return enemy && static_cast<Enemy&>(*enemy).brain.State() == SkillStates::ATTACKING;
+    });
+}
+
 TEST_CASE("who never tells of a hit is hit all the same") {
     struct {
         const char* lie;
         int silentSeconds;  // of each five
-        bool reportsOddHits, wriggles;
+        bool reportsOddHits = false, wriggles = false, dropsLine = false, isGazedAt = false;
     } clients[] = {
-        {"none", 0, false, false},
-        {"silence", 5, false, false},
-        {"hits that cannot have been, in place of others", 5, true, false},
+        {"none", 0},
+        {"silence", 5},
+        {"hits that cannot have been, in place of others", 5, true},
         {"to have stepped aside each time", 5, false, true},
         {"the same, but for one hit in five", 4, false, true},
+        {"a line that is cut at each hit", 5, false, false, true},
+        {"silence beside a snake, whose gaze is no hit", 5, false, false, false, true},
     };
     int honest = 0;
-    for (const auto& [lie, silentSeconds, reportsOddHits, wriggles] : clients) {
+    for (const auto& [lie, silentSeconds, reportsOddHits, wriggles, dropsLine, isGazedAt] :
+         clients) {
         CAPTURE(std::string(lie));
         Battle battle({.delay = 0.1, .loss = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
         for (const int userId : {1, 2}) battle.Join(userId);
@@ -191,14 +201,23 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         Hits hits(battle);
         AddEnemy(hits.fighters,
                  {102, hits.fighters.P2->transform.position + glm::vec3(1, 0, 3), 180});
+        if (isGazedAt)
+            AddEnemy(hits.fighters,
+                     {133, hits.fighters.P2->transform.position + glm::vec3(-1, 0, 2), 180});
+        int cutUntil = 0;
+        bool wasStruck = false;
         for (int frame = 0; frame < 60 * 60; ++frame) {
             if (Player* me = battle.clients[1].Me()) {
+                const bool isStruck = IsStruckAt(*me);
+                if (dropsLine && isStruck && !wasStruck) cutUntil = frame + 37;
+                wasStruck = isStruck;
                 if (frame / 60 % 5 < silentSeconds) me->BeHurt(*me);  // safe there
                 if (wriggles) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
                 if (reportsOddHits && frame % 15 == 0)
                     for (const auto& enemy : me->fighters.listEnemy)
                         enemy->ClientDamageServerRpc({me->net.Id(), AttackType::MAX});
             }
+            if (dropsLine) battle.Cut(battle.clients[1], frame < cutUntil);
             if (silentSeconds == 0 && (frame == 1200 || frame == 1380))
                 battle.Cut(battle.clients[1], frame == 1200);
             for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);

@@ -7,6 +7,7 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -174,8 +175,11 @@ void Duelist::Release(glm::vec3 from) {
     });
 }
 
-// Only while both stand: the first to fall has lost.
+// Only while both stand: the first to fall has lost. So what has hit the thrower before counts
+// before the other's last snowball.
 bool Duelist::CanHaveStruck(const Blow& blow) {
+    if (CalDamageNumber(blow) >= blow.defender.hpState.Get().hp)
+        player.object.Find<SilentHits>()->Settle();
     if (player.IsDead() || blow.defender.IsDead()) return false;
     if (blow.type != AttackType::FIREWORK) return player.shots.CanHaveHit(blow);
     return std::ranges::any_of(fireworks, [&](const Ref<Firework>& firework) {

@@ -11,7 +11,6 @@
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -89,12 +88,11 @@ void Casts::GiveBuff(ClientId sender, std::string name) {
     const auto cast = castAt.find(name);
     if (cast == castAt.end() || enemy.IsDead()) return;
     const Hazard& hazard = app.Get<Machines>().GetHazard(name);
-    if (app.loop.clock.time > cast->second + hazard.until + newsTakes) return;
+    if (hazard.isHarmless || app.loop.clock.time > cast->second + hazard.until + newsTakes) return;
     const auto& players = enemy.fighters.listPlayer;
     const auto met = std::ranges::find_if(
         players, [sender](const Player* player) { return player->net.Owner() == sender; });
     if (met == players.end() || (*met)->IsDead()) return;
-    if (hazard.isHarmless) (*met)->object.Find<SilentHits>()->Hear();  // else its blow is told
     Give(hazard, **met);
 }
 

@@ -114,9 +114,22 @@ void RunningHazard::Hurt() {
 }
 
 void RunningHazard::Strike(Player& player, const Area& area) const {
+    if (hazard.isHarmless) return Hinder(player, area);
     if (!caster->session.IsClient()) return LookOn(player, area);
     if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
-    if (!hazard.isHarmless) caster->ClientDamage(player, caster->Stroke());
+    caster->ClientDamage(player, caster->Stroke());
+}
+
+// What strikes nobody the server decides alone. Where the player was as its own screen showed this
+// is known there a round trip later.
+void RunningHazard::Hinder(Player& player, const Area& area) const {
+    if (!caster->session.IsServer()) return;
+    const double known = caster->session.RoundTrip(player.net.Owner());
+    app.loop.Delay(player, known,
+                   [from = caster, &hazard = hazard, &player, ground = Sweep{area, transform}] {
+                       if (from && !from->IsDead() && Hits(ground.area, ground.from, player))
+                           from->casts.Give(hazard, player);
+                   });
 }
 
 void RunningHazard::LookOn(Player& player, const Area& area) const {
@@ -125,6 +138,6 @@ void RunningHazard::LookOn(Player& player, const Area& area) const {
         {{area, transform}}, [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
             if (!from) return;
             if (!from->IsDead()) from->casts.Give(hazard, player);
-            if (!hazard.isHarmless) from->ServerDamage(player, stroke);
+            from->ServerDamage(player, stroke);
         });
 }

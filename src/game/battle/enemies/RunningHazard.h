@@ -37,6 +37,7 @@ private:
     std::optional<Area> Meets(const Player& player) const;
     void Hurt();
     void Strike(Player& player, const Area& area) const;
+    void Hinder(Player& player, const Area& area) const;
     void LookOn(Player& player, const Area& area) const;
 
     const Ref<Enemy> caster;

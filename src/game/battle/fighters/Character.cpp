@@ -95,7 +95,7 @@ void Character::ClientDamage(Character& defender, AttackType type,
 void Character::NoteHit(const Blow& blow, const std::vector<Sweep>& where) {
     if (auto* hits = blow.defender.object.Find<SilentHits>())
         hits->See(where, [from = Ref(*this), &defender = blow.defender, type = blow.type] {
-            if (from) from->ServerDamage(defender, type);
+            if (from && !defender.IsDead()) from->Strike({*from, defender, type}, 0);
         });
 }
 

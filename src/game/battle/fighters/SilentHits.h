@@ -19,7 +19,8 @@ public:
 
     // A hit where the server has the player: all grounds on which it must be, and what it costs.
     void See(std::vector<Sweep> where, std::function<void()> take);
-    void Hear();  // its client has told of one
+    void Hear();    // its client has told of one
+    void Settle();  // somebody is about to fall: no more waiting for words
 
     int taken = 0;  // that nobody has told of
 
@@ -29,12 +30,20 @@ private:
         double at = 0;
         std::function<void()> take;
     };
-    bool IsExcused(const Seen& hit) const;
+    bool IsExcused(const Seen& hit);
+    bool HasMissed(const Seen& hit);
+    bool IsBelieved() const;
+    void Judge();
+    void Forget(double silence);
 
     Player& player;
     std::vector<Seen> seen;  // and not told yet, the oldest first
     double toldAt = -1;
-    double late = 0;      // how long the client has been out of reach lately, in seconds
-    double deafness = 0;  // for how long in all; forgotten with time
-    double silences = 0;  // how often it has kept silent; given back as well
+    double late = 0;         // how long the client has been out of reach lately, in seconds
+    double backAt = 0;       // until when
+    double deafness = 0;     // for how long in all; forgotten with time
+    double cuts = 0;         // how often that has excused hits; forgotten as well
+    bool isExcused = false;  // by the latest of these
+    double silences = 0;     // how often it has kept silent; given back as well
+    std::vector<std::function<void()>> forgiven;  // in this duel
 };
