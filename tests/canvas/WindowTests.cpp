@@ -132,6 +132,7 @@ TEST_CASE("the window runs logic sixty times a second, each frame with its pictu
 }
 
 TEST_CASE("a lock that the graphics driver ends outlives the hold of its worker") {
+    const Listener drawnBySoftware;
     pthread_mutex_t lock = PTHREAD_MUTEX_INITIALIZER;
     std::atomic<bool> isHeld = false, isEnded = false;
     const std::jthread worker([&] {
