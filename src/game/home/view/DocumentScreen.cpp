@@ -32,21 +32,28 @@ public:
     using Screen::Screen;
 
 protected:
-    void ShowText(const std::string& document, Align align) {
-        Rect& window =
-            holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y, -ui.xPad(), 0);
-        auto& scroll = window.Add<ScrollView>();
-        const float width = ui.Dp(39);
-        Rect& page = scroll.content.AddChild("page");
+    // A card below those that are there already.
+    void ShowText(const std::string& document, Align align, float size = 15) {
+        if (!scroll) {
+            Rect& window = holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y,
+                                                                  -ui.xPad(), 0);
+            scroll = &window.Add<ScrollView>();
+            scroll->content.size = {ui.screenWidth, ui.Dp(1)};
+        }
+        const float width = ui.Dp(39), top = scroll->content.size.y;
+        Rect& page = scroll->content.AddChild("page");
         ui.Card(page).corner = ui.Dp(1.5f);
         Rect& text = page.AddChild("text");
-        auto& label = text.Add<Label>(ToMarkup(document), ui.Font(15, UiKit::black, align));
+        auto& label = text.Add<Label>(ToMarkup(document), ui.Font(size, UiKit::black, align));
         label.spacing = {ui.Dp(0.7f), ui.Dp(0.9f)};
         const float height = label.Preferred(width).y;
-        scroll.content.size = {ui.screenWidth, height + ui.Dp(6)};
-        page.setTransform(ui.Dp(43), height + ui.Dp(4), ui.Dp(2) + ui.xPad(), ui.Dp(1));
+        page.setTransform(ui.Dp(43), height + ui.Dp(4), ui.Dp(2) + ui.xPad(), top);
         text.setTransform(width, height, ui.Dp(2), ui.Dp(2));
+        scroll->content.size.y += height + ui.Dp(5);
     }
+
+private:
+    ScrollView* scroll = nullptr;
 };
 
 class CreditsScreen : public DocumentScreen {
@@ -56,7 +63,9 @@ public:
     }
     void Start() override {
         Screen::Start();
-        ShowText(GetFileContent(ShareFolder() / "Documents/credits.txt"), Align::Centre);
+        const std::filesystem::path documents = ShareFolder() / "Documents";
+        ShowText(GetFileContent(documents / "credits.txt"), Align::Centre);
+        ShowText(GetFileContent(documents / "notices.txt"), Align::Left, 10);
     }
 };
 
