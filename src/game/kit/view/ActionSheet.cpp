@@ -35,11 +35,11 @@ void ActionSheet::Start() {
                 .Add<Image>("", UiKit::gray);
     }
 
-    // It has no handler of its own: a tap on it reaches the background's.
     Rect& cancel =
         rect.AddChild("cancel").setTransform(rowWidth * u, rowHeight * u, left, cancelTop);
     ui.Card(cancel);
     cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
+    cancel.onClick = [this] { Close(ActionCancel); };
     SlideIn({&rows, &cancel});
     OneClickBehind(rect, [this] { Close(ActionCancel); });
     layer.Take([this] { Close(ActionCancel); }, true);

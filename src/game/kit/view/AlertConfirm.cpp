@@ -5,9 +5,13 @@ void AlertConfirm::Start() {
     button->setXLeft(ui.Dp(22));
     Rect& vice = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
     ui.Button(vice, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
-    vice.onClick = [this] {
-        const auto call = OnClickVice;  // it may put another in its place
-        if (call) call();
-        Dismiss();
-    };
+    vice.onClick = [this] { ClickVice(); };
 }
+
+void AlertConfirm::ClickVice() {
+    const auto call = OnClickVice;  // it may put another in its place
+    if (call) call();
+    Dismiss();
+}
+
+void AlertConfirm::PressBack() { stringButtonVice == "取消" ? ClickVice() : Alert::PressBack(); }

@@ -2,6 +2,7 @@
 #include "game/kit/view/Alert.h"
 
 // An alert with a second button, on the left: a way out, or another choice. It closes with either.
+// The back key is a tap on "取消".
 class AlertConfirm : public Alert {
 public:
     using Alert::Alert;
@@ -9,4 +10,10 @@ public:
 
     std::string stringButtonVice;
     std::function<void()> OnClickVice;
+
+protected:
+    void PressBack() override;
+
+private:
+    void ClickVice();
 };

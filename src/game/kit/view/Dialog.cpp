@@ -49,7 +49,7 @@ void Dialog::Appear(Back back) {
         app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
         {}, EaseBack);
     const auto hearBack = [this, back] {
-        if (showCloseButton && back != Back::Never) Dismiss();
+        if (back != Back::Never) PressBack();
     };
     layer.Take(hearBack, back == Back::Always);
     willDestroyInAnimShow = isAbleToDestroyInAnimShowing;
@@ -71,6 +71,10 @@ Rect& Dialog::AddButton(const std::string& text, float top, float left, ButtonTy
 }
 
 void Dialog::AlertBackgroundClick() {
+    if (showCloseButton) Dismiss();
+}
+
+void Dialog::PressBack() {
     if (showCloseButton) Dismiss();
 }
 

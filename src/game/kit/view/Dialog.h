@@ -37,7 +37,8 @@ protected:
                     ButtonType type = ButtonType::Blue);
 
     virtual void AlertBackgroundClick();
-    void Close();  // at once, whatever it allows
+    virtual void PressBack();  // the back key, while it is heard here
+    void Close();              // at once, whatever it allows
 
     UiKit& ui;
     Rect& rect;

@@ -14,6 +14,7 @@
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/ItemCell.h"
+#include "game/kit/view/OneClickBehind.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Chests.h"
 #include "game/store/view/GachaCard.h"
@@ -189,6 +190,7 @@ static std::string RefundFor(const std::vector<LookItem>& drawn) {
 }
 
 void Gacha::ShowOverview() {
+    OneClickBehind(rect, [this] { Tap(); });  // a second tap on "跳过" leaves the list there
     const int rows = (int(result.listDelta.size()) + columns - 1) / columns;
     const std::string refund = RefundFor(result.listDelta);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
