@@ -136,6 +136,8 @@ void Result::SetStarAndMedal() {
         return;
     }
     const RunResult& brings = battle.info.brings;
+    starDust->rect.Show(brings.star > 0);
+    medal->rect.setXLeft(brings.star > 0 ? 0 : -ui.Dp(10));  // then it stands in the middle
     starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(brings.star);
     if (battle.Kind().isDuel)
         medal->text =
