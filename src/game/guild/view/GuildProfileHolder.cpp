@@ -1,5 +1,6 @@
 #include "engine/core/WorldTime.h"
 #include "game/data/RichText.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildApplies.h"
 #include "game/guild/view/GuildAvatar.h"
@@ -101,9 +102,11 @@ void GuildProfileHolder::AddButtons() {
         return badge;
     };
     auto& gifts = badge(*gift, 12.5f);
-    service.myGuild.Watch(gifts, [this, &gifts](const auto&) {
+    const auto count = [this, &gifts](const auto&) {
         gifts.Set(service.CountGifts(app.Get<WorldTime>().Now()));
-    });
+    };
+    service.myGuild.Watch(gifts, count);
+    app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);  // a new day brings new ones
     auto& reports = badge(*war, 12.5f);
     service.pkUnreadCount.Watch(reports, [&reports](int count) { reports.Set(count); });
     auto& waiting = badge(*applies, 2.5f);

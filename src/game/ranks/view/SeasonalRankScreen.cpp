@@ -5,6 +5,7 @@
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/StructMe.h"
 #include "game/home/Progress.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
@@ -36,8 +37,8 @@ private:
     ScoreCard& card;
 };
 
-// A board, page by page. That of the player's group begins with what came with their standing.
-// Another season has another board.
+// That of the player's group came with their standing. The one of all comes page by page, and anew
+// with each season.
 class PlayerBoard : public TableView<SeasonalRankInfo> {
 public:
     PlayerBoard(Object& object, bool isGroup);
@@ -48,11 +49,11 @@ private:
 
     Cell& MakeCell(Object& object) override { return object.Add<PlayerRow>(); }
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
+    void Show(std::vector<SeasonalRankInfo> players);
     Task<Pager::Page> Load();
 
     SeasonalRankService& season;
     const bool isGroup;
-    Pager& pager;
     Rect& hint;
 };
 
@@ -60,7 +61,6 @@ PlayerBoard::PlayerBoard(Object& object, bool isGroup)
     : TableView(object),
       season(app.Get<SeasonalRankService>()),
       isGroup(isGroup),
-      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })),
       hint(rect.AddChild("hint").Place(43, 6, 2, 6)) {
     const auto& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
@@ -69,11 +69,20 @@ PlayerBoard::PlayerBoard(Object& object, bool isGroup)
 }
 
 void PlayerBoard::Start() {
-    season.season.Watch(*this, [this](const SeasonalRankTime&) {
-        tableData = isGroup ? season.group.Get() : std::vector<SeasonalRankInfo>();
+    if (isGroup) return season.group.Watch(*this, [this](const auto& group) { Show(group); });
+    const float ahead = app.Get<UiKit>().Dp(3 * rowHeight);
+    auto& pager = object.Add<Pager>(ahead, [this](int) { return Load(); });
+    season.season.Watch(*this, [this, &pager](const SeasonalRankTime&) {
+        tableData.clear();
         UpdateContents();
         pager.Restart();
     });
+}
+
+void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
+    tableData = std::move(players);
+    hint.Show(tableData.empty());
+    UpdateContents();
 }
 
 Task<Pager::Page> PlayerBoard::Load() {
@@ -84,9 +93,9 @@ Task<Pager::Page> PlayerBoard::Load() {
     if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
-    tableData.insert(tableData.end(), more.begin(), more.end());
-    hint.Show(tableData.empty());
-    UpdateContents();
+    std::vector<SeasonalRankInfo> all = tableData;
+    all.insert(all.end(), more.begin(), more.end());
+    Show(std::move(all));
     co_return more.empty() ? Pager::Page::Last : Pager::Page::More;
 }
 
