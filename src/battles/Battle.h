@@ -13,6 +13,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
+#include "game/data/StructUserRaw.h"
 
 class Player;
 

@@ -12,6 +12,7 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructMe.h"
 #include "game/data/Suits.h"
 #include "game/data/UserData.h"
 

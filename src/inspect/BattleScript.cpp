@@ -7,6 +7,7 @@
 #include "game/battle/commands/Hand.h"
 #include "game/battle/commands/Order.h"
 #include "game/data/Loadouts.h"
+#include "game/data/StructMe.h"
 #include "inspect/Account.h"
 #include "inspect/Newcomers.h"
 

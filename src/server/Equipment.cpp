@@ -1,7 +1,7 @@
+#include "game/achievements/AchievementRules.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/Changes.h"
-#include "game/ranks/AchievementRules.h"
 #include "game/store/Prices.h"
 #include "server/Areas.h"
 

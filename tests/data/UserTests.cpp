@@ -2,11 +2,13 @@
 
 #include "engine/core/Share.h"
 #include "engine/records/Json.h"
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/data/GuildWar.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
 TEST_CASE("the game server's player becomes the game's") {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "game/account/requests/GuildRequests.h"
+#include "game/achievements/Achievements.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/GuildService.h"
-#include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/home/LookScores.h"

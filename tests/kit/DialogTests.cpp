@@ -2,9 +2,9 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Share.h"
+#include "game/achievements/view/ShowAchievement.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
-#include "game/home/view/Notification.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/ItemLink.h"
 #include "game/kit/view/Loading.h"

@@ -1,7 +1,7 @@
 #pragma once
+#include "game/equipment/view/AlertGem4Replace.h"
+#include "game/equipment/view/AlertGemsSelector.h"
 #include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/AlertGem4Replace.h"
-#include "game/kit/view/AlertGemsSelector.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/InputSheet.h"
 #include "tests/kit/GamePhone.h"

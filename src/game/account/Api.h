@@ -13,6 +13,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/Answer.h"
 #include "game/data/Data.h"
+#include "game/data/ItemScheme.h"
 
 struct FriendData;
 struct FriendsListData;

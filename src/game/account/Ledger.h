@@ -26,6 +26,3 @@ inline void NoteDeed(StructMe& me, std::int64_t number) {
 inline bool HasDone(const StructMe& me, std::int64_t number) {
     return std::ranges::count(me.lastDeeds, number) > 0;
 }
-
-// Gives the player copies of a piece of equipment.
-void AddPiece(StructMe& me, std::int32_t id, std::int32_t type, int count = 1);

@@ -5,6 +5,7 @@
 #include "engine/records/RecordError.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
+#include "game/data/StructMe.h"
 
 static auto Find(std::vector<Conversation>& list, std::string_view id) {
     return std::ranges::find(list, id, &Conversation::conversationID);

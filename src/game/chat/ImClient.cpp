@@ -7,6 +7,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
+#include "game/data/StructMe.h"
 
 // Seconds
 static constexpr double longestWait = 40;  // the server answers before that

@@ -2,14 +2,18 @@
 #include <memory>
 
 #include "engine/core/Release.h"
-#include "game/data/StructMe.h"
 #include "game/data/StructUser.h"
+
+struct StructMe;
 
 enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
 
 // The state of one peer. It lasts as long as the app.
 class Data {
 public:
+    Data();
+    ~Data();
+
     bool isProduction = IsForPlayers();  // without what is for developers and tests
 
     LoadType nextScene = LoadType::MAIN;
@@ -29,7 +33,11 @@ public:
         return me && me == player.lock();
     }
 
+private:
+    const std::unique_ptr<Property<StructMe>> held;  // few files need to know its many fields
+
+public:
     // Their account, the same record as the game server's. `me` is worked out from it; both change
     // by ShowAccount alone.
-    Property<StructMe> account;
+    Property<StructMe>& account;
 };

@@ -1,5 +1,6 @@
 #pragma once
-#include "game/data/Data.h"
+#include "game/data/StructUser.h"
+#include "game/data/StructUserRaw.h"
 #include "game/data/Tables.h"
 
 // A player has four loadouts, 1 to 4, shown as A to D. Each has its own places and gems for every

@@ -1,8 +1,10 @@
 #include "game/data/UserData.h"
 
+#include "game/data/Data.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
+#include "game/data/StructMe.h"
 
 static StructProfileAfter ProfileOf(const StructProfile& from) {
     return {

@@ -1,10 +1,13 @@
 #pragma once
 #include <memory>
 
-#include "game/data/Data.h"
+#include "game/data/StructUser.h"
+#include "game/data/StructUserRaw.h"
 #include "game/data/Tables.h"
 
+class Data;
 struct ItemRaw;
+struct StructMe;
 
 // Makes the game's player of one that the game server describes. `scheme` is the loadout to show,
 // `now` the time in Unix seconds.

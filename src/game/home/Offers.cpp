@@ -2,6 +2,7 @@
 
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructMe.h"
 #include "game/home/Progress.h"
 
 static constexpr const char* newPlayerPack = "CommercializeLimitTime";

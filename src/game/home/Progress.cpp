@@ -4,6 +4,7 @@
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructMe.h"
 
 int GetMyLevel(const App& app) {
     const auto& me = app.Get<Data>().me;

@@ -3,6 +3,8 @@
 #include "game/data/Tables.h"
 
 class App;
+struct StructDream;
+struct StructSevenDays;
 
 int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 

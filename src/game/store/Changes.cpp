@@ -6,7 +6,7 @@
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
 
-void AddPiece(StructMe& me, std::int32_t id, std::int32_t type, int count) {
+static void AddPiece(StructMe& me, std::int32_t id, std::int32_t type, int count = 1) {
     StructItem* item = GetItemFromRawData(me.item, id, ItemType(type));
     if (!item) item = &me.item.emplace_back(StructItem{.itemId = id, .type = ItemType(type)});
     Gain(item->count, count);

@@ -14,7 +14,7 @@ Fingers::Fingers(const Canvas& canvas, const Logger& log, float dragDistance)
 void Fingers::Hear(const Finger& finger) {
     std::optional<Press>& press = presses[finger.id];
     if (finger.phase == Finger::Down) {
-        press.emplace();
+        press = Press{};
         return Down(*press, finger.id, finger.at);
     }
     if (!press) return;

@@ -23,12 +23,12 @@ void Music::Play(Track track) {
     if (!found) return;
 
     SoundBytes file = CopyOf(*found);
-    if (!musicCurrent->player->IsPlaying()) return Start(name, std::move(file));
-    FadeOut([this, name, file] { Start(name, file); });
+    if (!musicCurrent->player->IsPlaying()) return Begin(name, std::move(file));
+    FadeOut([this, name, file] { Begin(name, file); });
     isChanging = true;
 }
 
-void Music::Start(std::string_view name, SoundBytes file) {
+void Music::Begin(std::string_view name, SoundBytes file) {
     isChanging = false;
     nameMusicCurrent = name;
     // "loop 34.753 139.524", with "rings" behind it or not.

@@ -79,7 +79,7 @@ void Casts::Run(const std::string& name, glm::vec3 from, glm::vec3 to, float aft
 
 void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
     castAt[name] = app.loop.clock.time;
-    if (!session.IsHost()) Start(name, places);
+    if (!session.IsHost()) Begin(name, places);
     CastClientRpc(name, places);
 }
 
@@ -104,7 +104,7 @@ void Casts::Give(const Hazard& hazard, Player& player) {
                              enemy);
 }
 
-void Casts::Start(std::string name, std::vector<Landing> places) {
+void Casts::Begin(std::string name, std::vector<Landing> places) {
     const auto& hazards = app.Get<Machines>().Hazards();
     const auto found = hazards.find(name);
     if (found == hazards.end() || enemy.IsDead()) return;

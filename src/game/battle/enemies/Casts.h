@@ -37,11 +37,11 @@ public:
 private:
     std::vector<Landing> PlacesOf(const Hazard& hazard) const;
     void Tell(const std::string& hazard, const std::vector<Landing>& places);
-    void Start(std::string hazard, std::vector<Landing> places);
+    void Begin(std::string hazard, std::vector<Landing> places);
 
     void GiveBuff(ClientId sender, std::string hazard);
 
     Enemy& enemy;
     std::map<std::string, double> castAt;  // the latest of each, on the server
-    ClientCall<std::string, std::vector<Landing>> CastClientRpc{*this, &Casts::Start};
+    ClientCall<std::string, std::vector<Landing>> CastClientRpc{*this, &Casts::Begin};
 };

@@ -4,6 +4,7 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
 #include "game/data/Rows.h"
+#include "game/data/TreasureNames.h"
 
 Anim::Anim(Character& character)
     : character(character), animator(character.object.Find<Animator>()) {}

@@ -15,6 +15,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
+#include "game/data/TreasureNames.h"
 
 static constexpr float leeway = 1;  // units: fighters are shown smoothly, and a little aside
 

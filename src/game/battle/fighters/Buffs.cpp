@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureNames.h"
 
 using enum BuffNameType;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/TreasureNames.h"
 
-// What a fighter rides. Treasures and equipment bring it.
-enum class MountType { None, HORSE, CATCLOUD, WOLF = Found::MoonWolf, HEN = Found::HenRide };
+// What a fighter rides. Treasures and equipment bring it; the last two bear their treasures'
+// numbers.
+enum class MountType { None, HORSE, CATCLOUD, WOLF = 102, HEN = 106 };

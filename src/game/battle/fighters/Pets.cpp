@@ -15,6 +15,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 
 using enum ProjectileId;
 

@@ -40,6 +40,7 @@ struct BattleRoom {
     RunResult brings;  // by winning; once the battle is over, as it has ended
 };
 
+struct StructInfos;
 BattleRoom RoomOf(const Tables& tables, const StructInfos& infos,
                   std::int64_t now);  // Unix seconds
 

@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 
 static constexpr float radius = 1.7f, height = 0.8f;
 

@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 
 using enum Found::Id;  // by these, families speak of treasures
 

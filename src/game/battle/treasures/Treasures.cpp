@@ -15,6 +15,7 @@
 #include "game/data/Data.h"
 #include "game/data/People.h"
 #include "game/data/Suits.h"
+#include "game/data/TreasureNames.h"
 
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
 
@@ -187,6 +188,7 @@ void Treasures::TakeState(TreasureState now) {
 
 // What treasures bring to ride takes the place of what equipment did.
 void Treasures::Mount() {
+    static_assert(int(MountType::WOLF) == Found::MoonWolf && int(MountType::HEN) == Found::HenRide);
     if (fighter.fighters.role.IsLocalOrRemoteServer()) return;
     for (const std::int32_t id : state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)

@@ -4,7 +4,6 @@
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/data/SuitInfo.h"
-#include "game/data/TreasureNames.h"
 
 class Player;
 class Summons;

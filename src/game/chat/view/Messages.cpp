@@ -7,6 +7,7 @@
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GameDay.h"
+#include "game/data/StructMe.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"

@@ -9,6 +9,8 @@
 #include "game/data/GuildWar.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
+#include "game/equipment/view/AlertGem4Replace.h"
+#include "game/equipment/view/AlertGemsSelector.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/equipment/view/Me.h"
 #include "game/equipment/view/MeEquip.h"
@@ -21,9 +23,6 @@
 #include "game/home/view/Onboarding.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/AlertGem4Replace.h"
-#include "game/kit/view/AlertGemsSelector.h"
-#include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/InfoSimpleList.h"
@@ -44,6 +43,7 @@
 #include "game/ranks/view/SeasonalRankScreen.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
+#include "game/store/view/AlertLegendWishSelector.h"
 #include "game/store/view/CumulativeRecharge.h"
 #include "game/store/view/GiftScreen.h"
 
@@ -254,8 +254,7 @@ static std::vector<InfoSimple> SampleUsers(int count) {
         "",
         "<size=500%>巨人</size>",
         "一个名字特别特别特别特别长的旅行者",
-        "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦"
-        "👩‍🚀🌷💙👨‍👩‍👧‍👦",
+        "👨‍👩‍👧‍👦👩‍🚀🌷💙👨‍👩‍👧‍👦👩‍🚀🌷💙",
         "Moon"};
     std::vector<InfoSimple> users;
     for (int i = 0; i < count; ++i)

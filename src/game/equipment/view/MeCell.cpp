@@ -4,6 +4,7 @@
 #include "game/data/Data.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
+#include "game/data/StructMe.h"
 #include "game/equipment/view/PieceDetail.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"

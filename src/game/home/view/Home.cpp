@@ -5,6 +5,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructMe.h"
 #include "game/home/LevelGates.h"
 #include "game/home/Progress.h"
 #include "game/home/view/AlertGoodDream.h"

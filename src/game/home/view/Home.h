@@ -4,6 +4,8 @@
 #include "game/data/Tables.h"
 #include "game/home/view/HomeButton.h"
 
+struct StructDream;
+
 // The middle page of the main scene: what the player has reached, what waits for them, and the way
 // into the next battle. The isle lies below it.
 class Home : public Component {

@@ -1,6 +1,6 @@
 #include "game/home/view/HomeServices.h"
 
-#include "game/home/Achievements.h"
+#include "game/achievements/Achievements.h"
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/PlayersGroup.h"

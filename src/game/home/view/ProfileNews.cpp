@@ -1,12 +1,12 @@
 #include "game/home/view/ProfileNews.h"
 
 #include "game/account/Account.h"
+#include "game/achievements/Achievements.h"
+#include "game/achievements/view/ShowAchievement.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/equipment/Changes.h"
-#include "game/home/Achievements.h"
 #include "game/home/LevelGates.h"
-#include "game/home/view/Notification.h"
 #include "game/ranks/PvpService.h"
 
 ProfileNews::ProfileNews(Object& object, Badge& badge) : Component(object), badge(badge) {}

@@ -1,6 +1,7 @@
 #include "game/ranks/view/SeasonalRankHeader.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/data/StructMe.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/kit/view/Alert.h"

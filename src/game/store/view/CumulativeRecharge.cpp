@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
+#include "game/data/StructMe.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"

@@ -2,6 +2,8 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/data/Data.h"
+#include "game/data/Promotion.h"
+#include "game/data/StructMe.h"
 #include "game/home/Offers.h"
 #include "game/home/view/Promotions.h"
 #include "game/kit/view/Reward.h"

@@ -2,10 +2,10 @@
 
 #include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
-#include "game/kit/view/AlertLegendWishSelector.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/ChestRules.h"
+#include "game/store/view/AlertLegendWishSelector.h"
 #include "game/store/view/StoreCell.h"
 #include "game/store/view/StoreCellMoonDream.h"
 

@@ -15,6 +15,7 @@
 #include "game/battle/treasures/Hannyas.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/StructUser.h"
+#include "game/data/TreasureNames.h"
 
 using enum AttackType;
 using enum ProjectileId;

@@ -16,6 +16,7 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/MasksView.h"
 #include "game/battle/treasures/view/SummonView.h"
+#include "game/data/TreasureNames.h"
 
 static constexpr double growSeconds = 1;  // of a pet
 static constexpr auto fishman = static_cast<std::int32_t>(StyleType::FISHMANFRIEND);

@@ -4,6 +4,7 @@
 #include "game/account/Answered.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"

@@ -302,7 +302,7 @@ void Story1View::WatchFirsts() {
         ShowTalk(blow.defender, "哈哈哈，好痒！");
     });
     const Player& me = *fighters.Me();
-    me.treasures.gained.Listen(*this, [this, &me](std::int32_t) {
+    me.treasures.gained.Listen(*this, [&me](std::int32_t) {
         if (me.treasures.state.treasureList.size() == 1) ShowTalk(me, "口袋里有什么在发光……");
     });
 }

@@ -1,4 +1,4 @@
-#include "game/kit/view/AlertGem4Replace.h"
+#include "game/equipment/view/AlertGem4Replace.h"
 
 AlertGem4Replace::AlertGem4Replace(Object& object) : AlertDetails(object) {
     showCloseButton = true;

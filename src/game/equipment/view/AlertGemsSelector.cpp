@@ -1,4 +1,4 @@
-#include "game/kit/view/AlertGemsSelector.h"
+#include "game/equipment/view/AlertGemsSelector.h"
 
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/ScrollView.h"

@@ -1,9 +1,6 @@
-#include "game/home/view/Notification.h"
+#include "game/kit/view/Notification.h"
 
 #include "engine/core/Easing.h"
-#include "game/data/GameDay.h"
-#include "game/data/StructUser.h"
-#include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -67,25 +64,4 @@ void Notification::SlideUp() {
     app.loop.Stop(hide);
     if (IgnoreAction) IgnoreAction();
     Slide(-ui.Dp(10), [this] { object.Destroy(); });
-}
-
-Alert& ShowAchievement(App& app, const AchievementItem& item) {
-    auto& alert = Open<Alert>(app, "Alert");
-    alert.stringTitle = item.name;
-    alert.stringContent = item.description + "\n";
-    if (item.id == exclusiveAchievement) alert.stringContent += "以铭记其对澄屿的卓越贡献\n";
-    alert.stringContent += "获得时间：" + TimestampToDate(item.createTime);
-    alert.stringImage = item.image;
-    alert.stringButton = "确定";
-    alert.showCloseButton = true;
-    return alert;
-}
-
-void ShowAchievementNotification(App& app, const AchievementItem& item) {
-    auto& banner = Open<Notification>(app, name);
-    banner.Image = item.image;
-    banner.Title = "已获得成就";
-    banner.Description = item.name;
-    banner.ButtonText = "查看";
-    banner.ButtonAction = [&app, item] { ShowAchievement(app, item); };
 }

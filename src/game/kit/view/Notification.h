@@ -24,8 +24,3 @@ private:
     Loop::TweenId slide = 0, hide = 0;
     bool isLeaving = false;
 };
-
-class Alert;
-struct AchievementItem;
-Alert& ShowAchievement(App& app, const AchievementItem& item);  // all about it
-void ShowAchievementNotification(App& app, const AchievementItem& item);

@@ -1,4 +1,4 @@
-#include "game/ranks/AchievementRules.h"
+#include "game/achievements/AchievementRules.h"
 
 #include <algorithm>
 

@@ -1,9 +1,10 @@
-#include "game/home/Achievements.h"
+#include "game/achievements/Achievements.h"
 
 #include <algorithm>
 
+#include "game/achievements/AchievementRules.h"
+#include "game/data/StructMe.h"
 #include "game/data/UserData.h"
-#include "game/ranks/AchievementRules.h"
 
 static bool CanAnybodyEarn(int id) { return id >= 100 && id <= 999; }
 static bool IsOfFestival(int id) { return id >= 90 && id <= 99; }

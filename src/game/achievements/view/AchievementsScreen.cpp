@@ -1,10 +1,10 @@
-#include "game/profile/view/AchievementsScreen.h"
+#include "game/achievements/view/AchievementsScreen.h"
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/achievements/Achievements.h"
+#include "game/achievements/view/ShowAchievement.h"
 #include "game/equipment/Changes.h"
-#include "game/home/Achievements.h"
-#include "game/home/view/Notification.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Screen.h"

@@ -1,12 +1,12 @@
-#include "game/kit/view/AlertLegendWishSelector.h"
+#include "game/store/view/AlertLegendWishSelector.h"
 
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
-#include "game/kit/view/LegendWishList.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
+#include "game/store/view/LegendWishList.h"
 
 static std::string DrawsLeft(const StructDream& dream) {
     const int left = ChestsToWish(dream);

@@ -1,8 +1,9 @@
-#include "game/kit/view/LegendWishList.h"
+#include "game/store/view/LegendWishList.h"
 
 #include "engine/screen/canvas/Grid.h"
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
+#include "game/data/StructMe.h"
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
