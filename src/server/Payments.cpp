@@ -223,8 +223,9 @@ static Reply<typename Request::Data> Check(GameServer& server, PlayerRecord& me,
 
 static Reply<> PackIsNotExisted(GameServer& server, const PlayerRecord& me,
                                 const PackIsNotExistedRequest& ask) {
-    const bool isOwnGuild = ask.pack != PackGuildMonthlyCard || ask.guildId == me.guild.guildId;
-    if (!isOwnGuild || !CanBuy(server, me, ask.pack)) return cannotBuy;
+    if (ask.pack == PackGuildMonthlyCard && ask.guildId != me.guild.guildId)
+        return Refusal{"UserNotInThisGuild"};
+    if (!CanBuy(server, me, ask.pack)) return cannotBuy;
     return Done{};
 }
 

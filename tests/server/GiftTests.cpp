@@ -70,7 +70,7 @@ TEST_CASE("what was paid for is granted, once") {
     CHECK(Pay(ann, 4) == "HasBought");
     CHECK(Pay(ann, 12) == "10");
     CHECK(Pay(ann, 10) == "");
-    CHECK(ann.Refusal(PackIsNotExistedRequest{13, 1}) == "HasBought");
+    CHECK(ann.Refusal(PackIsNotExistedRequest{13, 1}) == "UserNotInThisGuild");
     world.server.MoveClock(day);
     CHECK(ann.Refusal(PackIsNotExistedRequest{4}) == "");
 

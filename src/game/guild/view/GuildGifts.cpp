@@ -2,6 +2,7 @@
 
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/view/GuildParts.h"
 #include "game/store/Chests.h"
 #include "game/store/view/GiftCalendar.h"
 
@@ -53,6 +54,7 @@ void GuildGifts::Start() {
         guild = mine.value_or(GuildDetail{});
         Refresh();
     });
+    CloseOutsideGuild(*this);
 }
 
 }  // namespace

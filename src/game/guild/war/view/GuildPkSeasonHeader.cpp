@@ -1,6 +1,7 @@
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/RichText.h"
 #include "game/data/Tables.h"
@@ -36,8 +37,9 @@ static Task<> ChooseTreasures(App& app) {
     Task<Outcome<TreasureListData>> asking = app.Get<Api>().Ask<GetGuildWarTreasureRequest>();
     const Outcome<TreasureListData> saved = co_await asking;
     veil.reset();
+    if (!saved) co_return ToastPlayer(app, noNetwork);
     std::vector<TreasureMeta> treasures;
-    if (saved && saved.data.treasures.size() == PvpTreasures::MaxPvpTreasureCount)
+    if (saved.data.treasures.size() == PvpTreasures::MaxPvpTreasureCount)
         for (const TreasureItem& item : saved.data.treasures)
             if (const TreasureMeta* row = app.Get<Tables>().FindTreasure(item.ID))
                 treasures.push_back(*row);

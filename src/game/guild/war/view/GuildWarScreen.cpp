@@ -6,6 +6,7 @@
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/view/GuildParts.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 #include "game/kit/view/Alert.h"
@@ -121,6 +122,7 @@ void GuildPkSeasonScreen::Start() {
     account.Watch(*this, &StructMe::timestamp, [this, day = account.Get().timestamp](auto now) {
         if (now != day) app.loop.Run(*this, Renew());
     });
+    CloseOutsideGuild(*this);
 }
 
 // The game server's clock may be a little behind this phone's.
