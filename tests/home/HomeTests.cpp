@@ -122,7 +122,6 @@ TEST_CASE("the agreements of any game server can be read without a browser") {
 TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {
     World world;
     PhonePlayer player(world, "star");
-    auto& service = player.app.Provide<AchievementService>(player.data);
     Object& home = player.app.root.AddChild("home");
     std::vector<int> met;
     auto& fresh = home.Add<NewAchievements>();
@@ -138,7 +137,6 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     const auto rise = [&](int to) { player.Learn([=](StructMe& me) { me.profile.medal = to; }); };
     rise(medal - 1);
     rise(medal);
-    service.special.Set(player.tables.GetAllAchievements().front().id);  // not a festival's
     play(20);
     CHECK(met == std::vector{217, 100, 101});
     rise(medal + 1);
@@ -154,7 +152,6 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
         me.promotionActivity = {.id = 1,
                                 .promotions = {{.achievement = festive->id, .hasPurchased = 1}}};
     });
-    rise(medal);
     play(20);
     CHECK(met.back() == festive->id);
 

@@ -40,15 +40,13 @@ int AchievementService::GetUnReadCount() const {
 }
 
 NewAchievements::NewAchievements(Object& object)
-    : Component(object),
-      data(app.Get<Data>()),
-      tables(app.Get<Tables>()),
-      service(app.Get<AchievementService>()) {}
+    : Component(object), data(app.Get<Data>()), tables(app.Get<Tables>()) {}
 
 void NewAchievements::Start() {
     data.me->medal.Watch(*this, [this](int) { LookSoon(); });
     data.me->itemLook.Watch(*this, [this](const auto&) { LookSoon(); });
-    service.special.Watch(*this, [this](int) { LookSoon(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
+                                  [this](const PromotionActivity&) { LookSoon(); });
 }
 
 void NewAchievements::LookSoon() {
@@ -67,8 +65,7 @@ void NewAchievements::Update() {
 bool NewAchievements::IsMet(int id) const {
     // A claimed one counts until the game server has noted it, though that takes another visit.
     if (IsOfFestival(id))
-        return service.special.Get() == id ||
-               std::ranges::any_of(data.account.Get().promotionActivity.promotions,
+        return std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {
                                        return item.hasPurchased && item.achievement == id;
                                    });

@@ -12,8 +12,7 @@ std::vector<AchievementItem> AllAchievements(const Tables& tables,
                                              const std::vector<AchievementItem>& held);
 std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held);
 
-// Which achievements the signed-in player has seen, and the last one that a festival has brought. A
-// service of the app.
+// Which achievements the signed-in player has seen. A service of the app.
 class AchievementService : public Tracked {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
@@ -21,7 +20,7 @@ public:
     int GetUnReadCount() const;  // less than 0 when more were seen than are held
     void ReadAll() { hasReadCount.Set(hasReadCount.Get() + GetUnReadCount()); }
 
-    Property<int> hasReadCount, special;
+    Property<int> hasReadCount;
 
 private:
     const Data& data;
@@ -43,7 +42,6 @@ private:
 
     const Data& data;
     const Tables& tables;
-    AchievementService& service;
     std::optional<double> lookAt;  // what comes at once is looked at once
     std::set<int> told;
 };

@@ -137,13 +137,13 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
     const Outcome<PromotionItemRewardResponse> claimed = co_await asked;
     veil.reset();
+    if (item.type == PromotionType::PromotionTypeAchievement && claimed.WasDone())
+        co_return;  // a banner tells
     if (!claimed) co_return ToastPlayer(app, WordsFor(claimed, "领取失败，网络连接坏了……"));
     Tell(item, claimed.data.promotionReward);
 }
 
 void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {
-    if (item.type == PromotionType::PromotionTypeAchievement)
-        return app.Get<AchievementService>().special.Set(item.achievement);  // a banner tells
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         const LookMeta& piece = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
         ShowReward(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
