@@ -274,6 +274,13 @@ TEST_CASE("a host app that runs the chat itself is heard like the game server") 
     ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { liker = name; });
     tell(IM_CUSTOM_BUSINESS, R"({"key":"likeMe","data":"bob"})");
     CHECK(liker == "bob");
+
+    // A friend's sign of life says nothing of the account.
+    ann.Settle();
+    tell(IM_CUSTOM_BUSINESS, R"({"key":"inviteReady","data":"7"})");
+    CHECK(ann.account.IsSettled());
+    tell(IM_CUSTOM_BUSINESS, R"({"key":"accountChanged"})");
+    CHECK(!ann.account.IsSettled());
 }
 
 TEST_CASE("how conversations enter, move and leave") {

@@ -27,6 +27,8 @@ TEST_CASE("who like each other are friends") {
     CHECK(row.toUser == bob.id);
     CHECK(row.star);
     CHECK(row.online);
+    bob.Get(SetOnlineVisibleRequest{false});
+    CHECK(!ann.Get(FriendsRequest{}).users.at(0).online);
     CHECK(bob.Refusal(DislikeRequest{ann.id}) == "");
     CHECK(ann.Refusal(StarFriendRequest{bob.id, true}) == "NoFriend");
     CHECK(!ann.Get(InfoRequest{bob.id}).starred);  // so it takes no friend's place
@@ -143,6 +145,11 @@ TEST_CASE("two players team up by an invitation") {
     const std::string his = std::to_string(bob.Get(InviteCreateRequest{false, 20001}).id);
     CHECK(bob.Get(InviteAcceptRequest{host, 20001, hers}).profile.user == ann.id);
     CHECK(ann.Refusal(InviteAcceptRequest{std::to_string(bob.id), 20001, his}) == "AlreadyInTeam");
+
+    ann.Get(InviteClearRequest{});
+    const std::string late = std::to_string(ann.Get(InviteCreateRequest{false, 20001}).id);
+    world.server.MoveClock(601);
+    CHECK(cleo.Refusal(InviteAcceptRequest{host, 20001, late}) == "InviteExpired");
 }
 
 TEST_CASE("whoever brings a new player is paid, and so is the new one") {
@@ -156,6 +163,9 @@ TEST_CASE("whoever brings a new player is paid, and so is the new one") {
     CHECK(ann.Refusal(DiffuseInputRequest{bob.id}) == "NoValidEachOther");
     CHECK(ann.Me().profile.moon == 100);
     CHECK(bob.Me().profile.moon == 100);
+    TestPlayer cleo(world, "cleo");
+    ann.Edit([](PlayerRecord& record) { record.playersBrought = 50; });
+    CHECK(cleo.Refusal(DiffuseInputRequest{ann.id}) == "AlreadyMax");
 }
 
 static std::string Fight(TestPlayer& player, std::int32_t enemy, int revenge, int result) {

@@ -12,6 +12,12 @@ static bool IsGuildNote(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }
 
+// By the deeds of others; a friend's sign of life does not.
+static bool ChangesAccount(std::string_view key) {
+    return key == NoticeKey::accountChanged || key == NoticeKey::groupLeft ||
+           key == NoticeKey::groupApplicationAccepted || key == NoticeKey::inviteMoonAdd;
+}
+
 AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) {
         if (data.me) Hear(notice);
@@ -27,8 +33,7 @@ void AccountNotices::Hear(const Notice& notice) {
     if (notice.key == NoticeKey::runBooked) return app.loop.Run(*this, TakeRun(notice.data));
     if (notice.key == NoticeKey::groupApplicationAdded)
         return app.Get<GuildService>().RefreshUnread();
-    // What others have done to the account, the game server knows.
-    app.Get<Account>().RenewSoon();
+    if (ChangesAccount(notice.key)) app.Get<Account>().RenewSoon();
     if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
 }
 

@@ -116,6 +116,7 @@ void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now
           .achievements = account.achievements,
           .pvpEnhanceTreasures = account.pvpEnhanceTreasures,
           .relationship = RelationshipType::SELF,
+          .card = account.dream.card,
           .guild = account.guild,
           .honor = account.honor},
          account.itemScheme.scheme, now);

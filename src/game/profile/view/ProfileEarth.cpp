@@ -1,6 +1,7 @@
 #include "game/profile/view/ProfileEarth.h"
 
-#include "engine/core/WorldTime.h"
+#include <algorithm>
+
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/AchievementsScreen.h"
@@ -13,7 +14,6 @@
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/view/GuildProfileCard.h"
 #include "game/home/LevelGates.h"
-#include "game/home/Progress.h"
 #include "game/kit/IsBlank.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
@@ -124,13 +124,11 @@ void ProfileEarth::AddFields() {
 }
 
 void ProfileEarth::SetQtxText() {
-    const StructProfileAfter& profile = user->profile;
     const auto& data = app.Get<Data>();
     const bool isMe = data.me && data.me->userId == user->userId;
-    const bool hasCard =
-        isMe ? IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) : user->isSeasonCardValid;
-    const StructProfileAfter& told = isMe ? data.me->profile : profile;
-    ShowPlayerName(*nickname, told.name, hasCard);
+    const StructUser& known = isMe ? *data.me : *user;
+    const StructProfileAfter& told = known.profile;
+    ShowPlayerName(*nickname, told.name, known.isSeasonCardValid);
     gender->text = told.gender.empty() ? undecided : Inert(told.gender);
     city->text = told.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), told.city);
     for (const auto& [card, label, text] : texts) {
