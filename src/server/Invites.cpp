@@ -67,7 +67,7 @@ static Reply<InviteAcceptModel> Partner(GameServer& server, std::int32_t id, con
     const PlayerRecord* player = server.players.Find(id);
     if (!player) return Refusal{"InviteExpired"};
     const StructUserRaw partner = Describe(server, *player, ItemSchemeType::Equip);
-    return InviteAcceptModel{partner.profile, partner.item, invite.id};
+    return InviteAcceptModel{partner.profile, partner.item, invite.id, partner.card};
 }
 
 static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRecord& me,

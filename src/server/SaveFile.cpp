@@ -138,6 +138,13 @@ static constexpr const char* steps[] = {
     ) STRICT, WITHOUT ROWID;
     CREATE INDEX photosOf ON photo (player);
 )",
+    R"(
+    CREATE TABLE deed (  -- of the last hour, by the number that its phone gave it
+        player INTEGER, number INTEGER, isDone INTEGER NOT NULL, time INTEGER NOT NULL,
+        PRIMARY KEY (player, number)
+    ) STRICT, WITHOUT ROWID;
+    CREATE INDEX deedsByTime ON deed (time);
+)",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -219,7 +219,7 @@ TEST_CASE("only a token that the game server refuses logs out") {
     }
 }
 
-TEST_CASE("no veil stays after a failure, and the player reads what it was") {
+TEST_CASE("no veil stays longer than one answer may take, and the player reads what failed") {
     const std::pair<std::string, const char*> cases[] = {
         {CannedServer::Answer(R"({"code":400,"message":"NoValidP2"})"), "小队人满了……"},
         {CannedServer::Answer("<html>"), "加入遇到了一些问题……"},
@@ -228,10 +228,13 @@ TEST_CASE("no veil stays after a failure, and the player reads what it was") {
     for (const auto& [sent, words] : cases) {
         CannedServer server({sent});
         Phone phone(server.Address());
+        phone.api.secondsAllowed = 0.5;
+        phone.data.me = std::make_shared<StructUser>();
         Task<Outcome<std::shared_ptr<StructUser>>> partner = phone.api.InviteAccept("7", "12");
         CHECK(phone.screen.isVeiled);
         CHECK(!phone.Await(std::move(partner)));
         CHECK(!phone.screen.isVeiled);
+        CHECK(phone.app.loop.clock.real < 2);
         CHECK(phone.screen.toasts == std::vector<std::string>{words});
     }
 }

@@ -18,12 +18,12 @@ static void SpeakAgain(PhonePlayer& player) {
     player.besides = [&player] { player.world.server.Poll(); };
 }
 
-// A line to the game server on which some requests are held up, and the next answer to others is
-// lost, or comes late.
+// A line to the game server on which the next answer to some requests is lost, or comes late. While
+// it is dead, nothing is answered: what is cut off is held up, and all else was done.
 struct Line {
     void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
         const std::string path(request.path);
-        if (cutting.erase(path) > 0) {
+        if (isDead && path == cutOff) {
             late.push_back(
                 [this, path, token = std::string(request.token), body = std::string(request.body)] {
                     (void)world.server.Answer({"POST", path, "", token, body});
@@ -32,7 +32,7 @@ struct Line {
         }
         const std::string answer = world.server.Answer(request).text;
         const auto arrive = [=] { respond(200, "application/json", answer); };
-        if (losing.erase(path) > 0) return respond(502, "text/html", "");
+        if (isDead || losing.erase(path) > 0) return respond(502, "text/html", "");
         delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
     }
     void LetArrive() {
@@ -40,7 +40,9 @@ struct Line {
     }
 
     World& world;
-    std::set<std::string> cutting{}, losing{}, delaying{};
+    std::set<std::string> losing{}, delaying{};
+    bool isDead = false;
+    std::string_view cutOff{};
     std::vector<std::function<void()>> late{};
     HttpPort port{"127.0.0.1", 0,
                   [this](const auto& request, const auto& respond) { Take(request, respond); }};
@@ -73,7 +75,11 @@ TEST_CASE("a week in which everything is taken on its day") {
     const LookItem legend = LegendSuits()[1].Items()[0];
     const int legendType = int(legend.typeItem);
     const std::function<void()> orders[] = {
-        [&] { pay(idSeasonCard); },
+        [&] {
+            CHECK(!ann.data.me->isSeasonCardValid);
+            pay(idSeasonCard);
+            CHECK(ann.data.me->isSeasonCardValid);
+        },
         [&] {
             pay(6, -2);
             CHECK(ann.screen.toasts.empty());
@@ -250,18 +256,10 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     line.losing.emplace(LevelRewardReceiveRequest::path);
     CHECK(ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)).WasDone());
 
-    // Of two at once, one is done.
-    line.losing.emplace(UpdateWishSuitIdRequest::path);
-    line.cutting.emplace(BuyStarRequest::path);
-    Task<Outcome<>> wish = account.Do<UpdateWishSuitIdRequest>(5);
-    CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
-    CHECK(ann.Await(std::move(wish)));
-
     // Whoever taps again before the phone knows does not pay again.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
-    for (const auto path : {GachaMoonChestRequest::path, InfoMeRequest::path})
-        line.losing.emplace(path);
     for (const char* words : {"购买失败，网络连接坏了……", "网络刚才断了，不过东西已经收到啦！"}) {
+        line.isDead = !line.isDead;
         CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
         CHECK(ann.screen.toasts.back() == words);
     }
@@ -271,10 +269,15 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
     for (const int second : {0, 1}) {
         CAPTURE(second);
         const int star = ann.data.account.Get().profile.star;
-        line.losing = {std::string(BuyStarRequest::path), std::string(InfoMeRequest::path)};
+        line.isDead = true;
         CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
+        const double now = ann.app.loop.clock.real;
+        CHECK(!ann.Await(account.Do<UpdateWishSuitIdRequest>(5)));
+        CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
+        line.isDead = false;
         const auto again = ann.Await(account.Do<BuyStarRequest>(second));
         CHECK(again.ending == (second == 0 ? Ending::Done : Ending::NoAnswer));
+        CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get().profile.star == star + StoreGain(0));
     }
 }
@@ -283,49 +286,43 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
     World world;
     Line line{world};
     PhonePlayer ann(world, "ann", &line.port);
+    ann.api.secondsAllowed = 1;
     ann.Grant([](StructMe& me) { me.profile.moon = 5000; });
+    line.cutOff = BuyStarRequest::path;
     const auto starThere = [&] {
         return world.server.players.Find(ann.data.me->userId)->me.profile.star;
     };
     for (const bool isFirst : {true, false}) {
         CAPTURE(isFirst);
         const int star = starThere();
-        line.cutting.emplace(BuyStarRequest::path);
+        line.isDead = true;
         CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+        CHECK(line.late.size() > 1);
         CHECK(starThere() == star);
         if (isFirst) line.LetArrive();
+        line.isDead = false;
         CHECK(ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
         line.LetArrive();
         CHECK(starThere() == star + StoreGain(0));
     }
-    // Nor does it make another, which was lost, pass for done.
-    line.cutting.emplace(BuyStarRequest::path);
-    CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
-    const auto arrives = std::exchange(line.late, {});
-    line.cutting.emplace(UpdateWishSuitIdRequest::path);
-    Task<Outcome<>> wish = ann.account.Do<UpdateWishSuitIdRequest>(4);
-    while (line.late.empty()) ann.Frame();
-    arrives[0]();
-    CHECK(!ann.Await(std::move(wish)));
     CHECK(DifferenceFromServer(ann) == "");
 }
 
-TEST_CASE("a title that is tapped again right after a lost answer is worn") {
+TEST_CASE("a title that is tapped again after a lost answer is worn") {
     World world;
     Line line{world};
     PhonePlayer ann(world, "ann", &line.port);
+    ann.api.secondsAllowed = 1;
     ann.Grant([](StructMe& me) { me.achievements.push_back({1}); });
     const auto worn = [&] { return ann.data.account.Get().exclusiveAchievement.wearId; };
     const WearAchievementRequest ask{1};
-    line.losing.emplace(WearAchievementRequest::path);
-    line.delaying.emplace(InfoMeRequest::path);
-    Task<Outcome<>> first = ann.account.DoAtOnce(ask);
-    while (line.late.empty()) ann.Frame();
-    REQUIRE(worn() == 0);
-    Task<Outcome<>> second = ann.account.DoAtOnce(ask);
-    line.LetArrive();
-    CHECK(ann.Await(std::move(first)));
-    CHECK(ann.Await(std::move(second)));
+    line.isDead = true;
+    CHECK(!ann.Await(ann.account.DoAtOnce(ask)));
+    CHECK(worn() == 0);
+    Task<Outcome<>> again = ann.account.DoAtOnce(ask);
+    CHECK(worn() == 1);
+    line.isDead = false;
+    CHECK(ann.Await(std::move(again)));
     CHECK(worn() == 1);
     CHECK(DifferenceFromServer(ann) == "");
 }
@@ -367,11 +364,13 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     Line line{world};
     TestPlayer bob(world, "bob"), eve(world, "eve");
     PhonePlayer ann(world, "ann", &line.port);
+    ann.api.secondsAllowed = 1;
     ann.app.Provide<Settings>(world.settings);
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.season.FindOpponents()));
-    line.losing.emplace(StartSeasonalRankMatchRequest::path);
+    line.isDead = true;
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+    line.isDead = false;
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
     CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
     CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));

@@ -160,11 +160,12 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
     ann.guild.myGuild.Set(std::nullopt);
-    Task<> overtaken = ann.guild.RefreshMyGuildAsync(), newest = ann.guild.RefreshMyGuildAsync();
+    Task<bool> overtaken = ann.guild.RefreshMyGuildAsync(),
+               newest = ann.guild.RefreshMyGuildAsync();
     ann.Await(std::move(overtaken));
     CHECK(ann.Mine().guild.id == id);
 
-    Task<> older = ann.guild.RefreshMyGuildAsync();
+    Task<bool> older = ann.guild.RefreshMyGuildAsync();
     ann.Learn([&](StructMe& me) { me.guild = Guild{.id = other}; });
     ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});
     ann.guild.EditMyGuild(id, [](GuildDetail& mine) { mine.guild.name = "?"; });

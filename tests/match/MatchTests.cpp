@@ -306,6 +306,8 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     const int annHad = starsOf(ann), bobHad = starsOf(bob), eveHad = starsOf(eve);
     const int promised = ann.Get(GetRoomRequest{.matchRoomId = order.matchRoomId}).star;
     CHECK(promised > 0);
+    bob.Edit([&](PlayerRecord& record) { record.me.dream.card = world.server.clock.Now() + 60; });
+    CHECK(bob.Get(GetRoomRequest{.matchRoomId = order.matchRoomId}).star == 2 * promised);
 
     // Who leaves first need not wait for the other.
     report.report.ends = {{bob.id, RunEnd::LostInLastRoom}, {eve.id, RunEnd::Won}};
@@ -388,6 +390,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
     CHECK(!bob.invites.invited.Get());
 
     MakeFriends(ann, bob);
+    bob.Grant([&](StructMe& me) { me.dream.card = world.server.clock.Now() + 60; });
     Invite(ann, bob, TeamPlayMode::SNOWBALL);
     CHECK(bob.invites.invited.Get()->mode == TeamPlayMode::SNOWBALL);
     bob.invites.InviteAccept(*bob.invites.invited.Get());
@@ -396,6 +399,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
     CHECK(ann.invites.IsOwner());
     CHECK(!bob.invites.IsOwner());
     CHECK(ann.invites.pairedUser.Get()->userId == bob.data.me->userId);
+    CHECK(ann.invites.pairedUser.Get()->isSeasonCardValid);
 
     // Whoever starts, or both at once: they end up in the same battle.
     const auto haveMet = [&] { return HasMet(ann) && HasMet(bob); };

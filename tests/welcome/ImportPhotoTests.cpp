@@ -12,16 +12,17 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
     const std::string photos =
         CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
+    const std::string doneBefore = CannedServer::Answer(R"({"code":409})");
     const std::string account =
-        CannedServer::Answer(R"({"code":200,"data":{"lastDeeds":[1],"profile":{"image1":"7_1"}}})");
+        CannedServer::Answer(R"({"code":200,"data":{"profile":{"image1":"7_1"}}})");
     const std::string failed = "上传抖音头像遇到了一些问题……";
     struct {
         std::vector<std::string> answers;
         std::string toast;
     } imports[] = {
         {{picture, way, done, photos}, ""},
-        {{picture, way, done, CannedServer::hangUp, account}, ""},  // only the answer is lost
-        {{done}, failed},                                           // no picture
+        {{picture, way, done, CannedServer::hangUp, doneBefore, account}, ""},  // it was lost
+        {{done}, failed},                                                       // no picture
         {{picture, way, CannedServer::hangUp}, failed},
         {{picture, way, done, CannedServer::hangUp}, failed},
     };
@@ -31,7 +32,7 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
         phone.app.log.enable = false;
         phone.app.Provide<Cos>(phone.app, server.Address());
         phone.data.me = std::make_shared<StructUser>();
-        phone.time.Follow(-60);  // deeds are numbered by the time, from 1 on
+        phone.api.secondsAllowed = 3;
         Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg");
         CHECK(phone.screen.isVeiled);
         while (!work.Done()) phone.Frame();

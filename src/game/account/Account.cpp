@@ -1,5 +1,7 @@
 #include "game/account/Account.h"
 
+#include <algorithm>
+
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
@@ -13,61 +15,50 @@ Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
     api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
         told.reset();
-        unheard.clear();
-        for (Booking& shown : turns) shown = {};
+        std::erase_if(deeds, [](const Deed& deed) { return deed.state == Deed::State::Unheard; });
+        for (Deed& deed : deeds) deed.shown = {};
     });
 }
 
 // --- deeds
 
-// What is asked for again, as it seemed to fail, is the same deed. Of what shows at once only the
-// latest is: an earlier one may have been taken back since.
-Account::Deed Account::Name(std::string_view path, std::string_view form, bool isShown) {
-    const std::string request = std::string(path).append("?").append(form);
-    for (const Deed& deed : unheard)
-        if (deed.request == request && (!isShown || deed.number == lastNumber)) return deed;
+Account::Turn Account::Begin(std::string_view path, std::string_view form, Booking shown) {
     // So numbers grow over restarts, too.
     lastNumber = std::max(lastNumber + 1, app.Get<WorldTime>().NowInMilliseconds());
-    return {request, lastNumber};
-}
-
-// A deed whose answer was lost may have been done. Nobody shall pay again for what they do not see:
-// what the player goes by must still be so once the game server has told.
-Task<bool> Account::SeesTruth(std::int64_t deed) {
-    if (!isInDoubt) co_return true;
-    const StructMe seen = data.account.Get();
-    const auto entry = awaited.insert(awaited.end(), deed);
-    Task<> renewing = Renew();
-    co_await renewing;
-    awaited.erase(entry);
-    co_return !isInDoubt && data.account.Get() == seen;
-}
-
-bool Account::WasDone(const Deed& deed, const Player& player) const {
-    return data.IsSignedIn(player) && HasDone(data.account.Get(), deed.number);
-}
-
-Account::Turn Account::Begin(Booking shown) {
-    ++begun;
-    const Turn turn = turns.insert(turns.end(), std::move(shown));
-    if (*turn) Show(told.value_or(data.account.Get()));
-    return turn;
+    deeds.push_back({.request = std::string(path).append("?").append(form),
+                     .number = lastNumber,
+                     .shown = std::move(shown),
+                     .player = data.me,
+                     .latest = app.loop.clock.real + api.secondsAllowed});
+    if (deeds.front().state == Deed::State::Unheard) RenewSoon();  // which settles that one
+    if (deeds.back().shown) Show(told.value_or(data.account.Get()));
+    return std::prev(deeds.end());
 }
 
 // What has not left when its player signs out must not reach the account of whoever comes next.
-Task<bool> Account::ComesUp(Turn turn, Player player) {
-    const double latest = app.loop.clock.real + api.secondsAllowed;
-    const auto isUp = [=, this] {
-        return turn == turns.begin() || app.loop.clock.real > latest || !data.IsSignedIn(player);
+Task<bool> Account::ComesUp(Turn deed) {
+    const auto isLost = [=, this] {
+        return deed->state == Deed::State::Outdated || app.loop.clock.real >= deed->latest ||
+               !data.IsSignedIn(deed->player);
     };
-    if (!isUp()) co_await Until(app.loop, isUp);
-    co_return turn == turns.begin() && data.IsSignedIn(player);
+    const auto isDue = [=, this] { return deed == deeds.begin() || isLost(); };
+    if (!isDue()) co_await Until(app.loop, isDue);
+    if (isLost()) co_return false;
+    deed->state = Deed::State::Sent;
+    ++sent;
+    co_return true;
 }
 
-void Account::End(Turn turn, const Deed& deed, const Player& player, Ending ending,
-                  std::int64_t now, const Booking& book) {
-    turns.erase(turn);
-    if (!data.IsSignedIn(player)) return;
+void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
+    const bool isOurs = data.IsSignedIn(deed->player);
+    const bool isUnheard = ending == Ending::NoAnswer || ending == Ending::Malformed;
+    if (isOurs && isUnheard && deed->state == Deed::State::Sent) {
+        deed->state = Deed::State::Unheard;
+        deed->shown = {};
+    } else {
+        deeds.erase(deed);
+    }
+    if (!isOurs) return;
     StructMe me = told.value_or(data.account.Get());
     if (ending == Ending::Answered) {
         auto& season = app.Get<SeasonalRankService>().status;
@@ -77,27 +68,52 @@ void Account::End(Turn turn, const Deed& deed, const Player& player, Ending endi
         book({me, status, mine.stats, tables, now});
         season.Set(status);
         if (guild.Get()) guild.Set(mine);
-        NoteDeed(me, deed.number);
-        std::erase(unheard, deed);
     } else {
-        if (ending != Ending::Refused) {
-            isInDoubt = true;
-            if (std::ranges::count(unheard, deed) == 0) unheard.push_back(deed);
-            mayStillArrive = app.loop.clock.real + api.secondsAllowed;
-        }
         RenewSoon();
     }
     Show(std::move(me));
 }
 
+template <class T>
+static Ending HeardIn(const Outcome<T>& outcome) {
+    const bool isLater = outcome.code == tooOften || outcome.code >= serverFault;
+    return isLater ? Ending::NoAnswer : outcome.ending;
+}
+
+// Nobody shall pay for what they do not see: when the first deed turns out to be done, what was
+// asked for since is not, save that same deed, which then hears so.
+Task<Ending> Account::Settle() {
+    if (deeds.empty() || !HasToldAll()) co_return Ending::Answered;
+    const EndDeedRequest ask{deeds.front().number};
+    Task<Outcome<>> asking = api.Insist(ask);
+    const Outcome<> end = co_await asking;
+    const bool isGone = deeds.empty() || deeds.front().number != ask.number;  // with its player
+    if (isGone || !end.WasDone()) co_return HeardIn(end);
+    const Deed settled = std::move(deeds.front());
+    deeds.pop_front();
+    if (end) co_return Ending::Answered;
+    bool isAskedAgain = false;
+    for (Deed& deed : deeds) {
+        if (!isAskedAgain && deed.request == settled.request) {
+            isAskedAgain = true;
+            deed.number = settled.number;
+        } else if (!deed.shown) {
+            deed.state = Deed::State::Outdated;
+        }
+    }
+    if (!isAskedAgain) ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
+    co_return Ending::Answered;
+}
+
 void Account::Show(StructMe me) {
     const std::int64_t now = app.Get<WorldTime>().Now();
-    const bool isAhead = std::ranges::any_of(turns, [](const Booking& shown) { return !!shown; });
+    me.dream.timeStamp = me.timestamp;
+    const bool isAhead = std::ranges::any_of(deeds, [](const Deed& deed) { return !!deed.shown; });
     told = isAhead ? std::optional(me) : std::nullopt;
     SeasonalRankStatus season;  // what shows at once changes neither
     GuildStats guild;
-    for (const Booking& shown : turns)
-        if (shown) shown({me, season, guild, tables, now});
+    for (const Deed& deed : deeds)
+        if (deed.shown) deed.shown({me, season, guild, tables, now});
     ShowAccount(tables, me, now, data);
 }
 
@@ -106,18 +122,17 @@ void Account::Show(StructMe me) {
 Task<Outcome<>> Account::InfoMe() { return Entrust(app.loop, *this, LoadMe()); }
 
 Task<Outcome<>> Account::LoadMe() {
-    constexpr int tokenRefused = 401;
     const InfoMeRequest ask{.appVersion = GetVersion()};
     Task<Outcome<StructMe>> asking = api.PostAsync(ask);
     const Outcome<StructMe> loaded = co_await asking;
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
-        const bool isForgotten = loaded.code == tokenRefused;
+        const bool isForgotten = loaded.code == notSignedIn;
         ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : noNetwork);
         if (isForgotten) api.Logout();
         co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
     }
-    Take(me);
+    Show(me);
     app.Get<Storage>().SetString("openId", me.openId);
     const auto oldestAllowed = VersionToInt(me.versionForce);
     if (oldestAllowed && GetVersion() < *oldestAllowed) data.forceUpdate = true;
@@ -126,69 +141,26 @@ Task<Outcome<>> Account::LoadMe() {
     co_return {loaded.ending, loaded.code, loaded.message};
 }
 
-void Account::Take(StructMe me) {
-    isInDoubt = false;
-    const auto wasDone = [&](const Deed& deed) { return HasDone(me, deed.number); };
-    const auto wasCalledFailure = [&](const Deed& deed) {
-        return wasDone(deed) && std::ranges::count(awaited, deed.number) == 0;
-    };
-    if (std::ranges::any_of(unheard, wasCalledFailure))
-        ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
-    std::erase_if(unheard, wasDone);
-    me.dream.timeStamp = me.timestamp;
-    Show(std::move(me));
-}
-
-void Account::RenewSoon() {
-    isStale = true;
-    if (!data.me || data.IsSignedIn(renewing)) return;
-    renewing = data.me;
-    app.loop.Run(*this, KeepRenewing());
-}
-
-Task<> Account::Renew() {
-    const int next = asked + 1;
-    RenewSoon();
-    co_await Until(app.loop, [=, this] { return heard >= next || !data.IsSignedIn(renewing); });
-}
-
-// What is wanted in one frame, or while the player does something, is asked for once.
-Task<Ending> Account::AskAnew() {
-    co_await Until(app.loop, [this] { return turns.empty(); });
-    const Player player = data.me;
-    const int turn = ++asked;
-    isStale = false;
+Task<Ending> Account::Fetch() {
+    const std::weak_ptr<StructUser> player = data.me;
+    Task<Ending> settling = Settle();
+    const Ending settled = co_await settling;
+    if (settled != Ending::Answered || !data.IsSignedIn(player)) co_return settled;
     Task<Outcome<StructMe>> asking = Look(InfoMeRequest{.appVersion = GetVersion()});
     const Outcome<StructMe> answer = co_await asking;
-    if (!answer || !isStale) heard = turn;  // an older state is no answer to whoever waits for one
-    const bool isRefused = answer.ending == Ending::Refused && answer.code < serverFault;
-    if (isRefused || !data.IsSignedIn(player)) co_return Ending::Refused;
-    if (!answer) co_return Ending::NoAnswer;
-    if (isStale) co_return Ending::Answered;
-    Take(answer.data);
+    if (!answer || !data.IsSignedIn(player)) co_return HeardIn(answer);
+    Show(answer.data);
     auto& guild = app.Get<GuildService>();
-    if (guild.myGuild.Get() || answer.data.guild) app.loop.Run(guild, guild.RefreshMyGuildAsync());
+    if (guild.myGuild.Get() || answer.data.guild) {
+        Task<bool> looking = guild.RefreshMyGuildAsync();
+        if (!co_await looking) co_return Ending::NoAnswer;
+    }
     Task<bool> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
     co_return co_await season ? Ending::Answered : Ending::NoAnswer;
 }
 
-Task<> Account::KeepRenewing() {
-    constexpr double firstPause = 1, longestPause = 15;
-    const Player player = data.me;
-    double pause = firstPause;
-    while (isStale && data.IsSignedIn(player)) {
-        Task<Ending> asking = AskAnew();
-        const Ending ending = co_await asking;
-        if (ending == Ending::Refused) break;
-        const bool isHeard = ending == Ending::Answered;
-        const double next = isHeard ? mayStillArrive : app.loop.clock.real + pause;
-        if (!isHeard) pause = std::min(2 * pause, longestPause);
-        if (app.loop.clock.real >= next) continue;
-        const auto isDue = [=, this] {
-            return app.loop.clock.real >= next || isStale || !data.IsSignedIn(player);
-        };
-        co_await Until(app.loop, isDue);
-        isStale = true;
-    }
-    if (data.IsSignedIn(player)) renewing.reset();
+Task<> Account::Renew(double latest) {
+    RenewSoon();
+    co_await Until(app.loop,
+                   [=, this] { return !renewal.IsAwaited() || app.loop.clock.real >= latest; });
 }

@@ -1,12 +1,20 @@
 #pragma once
+#include <limits>
 #include <list>
 
-#include "game/account/Api.h"
 #include "game/account/Ledger.h"
+#include "game/account/Renewal.h"
 
 // The signed-in player's account. This phone has the same record as the game server, in Data, and
 // changes it in the same way: by what `Book` says of a deed. What only the server can know, it asks
 // for, and takes the whole account over.
+//
+// The life of a deed. It waits for those before it. Then it is sent under a number of its own,
+// again and again while nobody answers, as long as its caller waits: the game server does each
+// number once. When it agrees, the phone books the same. When it has done it before, only the
+// answer was lost, and the whole account is fetched. When nobody has answered in time, the caller
+// hears so, and the deed is not sent again: before anything else is done, the server tells whether
+// it was done, and will not do it any more if not.
 class Account : public Tracked {
 public:
     explicit Account(App& app);
@@ -16,8 +24,8 @@ public:
     Task<Outcome<>> InfoMe();  // toasts
 
     // Asks for a deed, and books it once the game server has agreed. Callers check first what the
-    // player can see, and tell of a failure. Deeds follow each other, so both sides come to the
-    // same; each goes on to its end, though the screen that awaits it may have closed.
+    // player can see, and tell of a failure. Each deed goes on to its end, though the screen that
+    // awaits it may have closed.
     //
     //     const auto drawn = co_await account.Do<GachaMoonChestRequest>(isOneTime);
     template <class Request>
@@ -41,84 +49,79 @@ public:
     template <class Request>
     Task<Outcome<typename Request::Data>> Look(Request ask) {
         while (true) {
-            if (!turns.empty()) co_await Until(app.loop, [this] { return turns.empty(); });
-            const int before = begun;
+            if (!HasToldAll()) co_await Until(app.loop, [this] { return HasToldAll(); });
+            const int before = sent;
             auto asked = api.PostAsync(ask);
             auto outcome = co_await asked;
-            if (!outcome || begun == before) co_return outcome;
+            if (!outcome || sent == before) co_return outcome;
         }
     }
-    bool HasToldAll() const { return turns.empty(); }  // and heard the answers
-    bool IsSettled() const { return turns.empty() && !data.IsSignedIn(renewing); }
+    bool HasToldAll() const {  // no deed is on its way
+        return deeds.empty() || deeds.front().state == Deed::State::Unheard;
+    }
+    bool IsSettled() const { return deeds.empty() && renewal.IsOver(); }
 
     // Takes over what the game server has, as soon as no deed is under way: after whatever this
     // phone cannot have worked out. It goes on until the server has spoken.
-    void RenewSoon();
-    Task<> Renew();  // ends with the first answer, or without it
+    void RenewSoon() { renewal.Want(); }
+    // Ends with the first answer, without it, or when the clock shows `latest`.
+    Task<> Renew(double latest = std::numeric_limits<double>::infinity());
 
 private:
     using Booking = std::function<void(const Ledger&)>;
-    using Turn = std::list<Booking>::iterator;
-    using Player = std::weak_ptr<StructUser>;
     struct Deed {
+        enum class State {
+            Waiting,  // for those before it
+            Sent,
+            Unheard,   // nobody has answered in time: it may have been done
+            Outdated,  // never sent, as its player did not know what they have
+        };
+        State state = State::Waiting;
         std::string request;  // path and form
         std::int64_t number;
-        bool operator==(const Deed&) const = default;
+        Booking shown;                     // what shows already, though nobody has agreed yet
+        std::weak_ptr<StructUser> player;  // whose it is
+        double latest;                     // so long does its caller wait
     };
+    using Turn = std::list<Deed>::iterator;
 
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
-        const Player player = self.data.me;
         Outcome<typename Request::Data> outcome;
-        const Deed deed = self.Name(Request::path, records::ToForm(ask), bool(shown));
-        if (!shown && !co_await self.SeesTruth(deed.number)) {
-            if (self.WasDone(deed, player)) outcome.ending = doneUnheard<Request>;
-            co_return outcome;
-        }
-        const Turn turn = self.Begin(std::move(shown));
-        Task<bool> comingUp = self.ComesUp(turn, player);
+        const Turn deed = self.Begin(Request::path, records::ToForm(ask), std::move(shown));
+        const double latest = deed->latest;
+        Task<bool> comingUp = self.ComesUp(deed);
         if (co_await comingUp) {
-            const DeedNumber number{deed.number};
-            auto asked = self.api.PostAsync(ask, Sender::Player, number);
+            const DeedNumber number{deed->number};
+            auto asked = self.api.Insist(ask, number, latest);
             outcome = co_await asked;
         }
-        self.End(turn, deed, player, outcome.ending, outcome.at,
+        self.End(deed, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
-        const bool isUnheard = !outcome && outcome.ending != Ending::Refused;
-        (void)co_await self.SeesTruth(deed.number);  // before the player is told that it failed
-        if (isUnheard && self.WasDone(deed, player)) outcome.ending = doneUnheard<Request>;
+        if (outcome.ending == Ending::Done) {
+            Task<> renewing = self.Renew(latest);
+            co_await renewing;
+            if (std::is_same_v<typename Request::Data, Nothing>)
+                outcome.ending = Ending::Answered;  // there was nothing more to hear
+        }
         co_return outcome;
     }
-    template <class Request>
-    static constexpr Ending doneUnheard =
-        std::is_same_v<typename Request::Data, Nothing> ? Ending::Answered : Ending::Done;
-    Deed Name(std::string_view path, std::string_view form, bool isShown);
-    Task<bool> SeesTruth(std::int64_t deed);
-    bool WasDone(const Deed& deed, const Player& player) const;
-    Turn Begin(Booking shown);
-    Task<bool> ComesUp(Turn turn, Player player);
-    void End(Turn turn, const Deed& deed, const Player& player, Ending ending, std::int64_t now,
-             const Booking& book);
+    Turn Begin(std::string_view path, std::string_view form, Booking shown);
+    Task<bool> ComesUp(Turn deed);
+    void End(Turn deed, Ending ending, std::int64_t now, const Booking& book);
+    Task<Ending> Settle();
 
-    void Take(StructMe me);  // from the game server
-    void Show(StructMe me);
     Task<Outcome<>> LoadMe();
-    Task<> KeepRenewing();
-    Task<Ending> AskAnew();
+    Task<Ending> Fetch();
+    void Show(StructMe me);
 
     App& app;
     Data& data;
     Api& api;
     const Tables& tables;
-    std::list<Booking> turns;      // of each deed what shows already, though nobody has agreed yet
+    std::list<Deed> deeds;         // in their order; only the first can be sent or unheard
+    std::int64_t lastNumber = 0;   // of a deed
+    int sent = 0;                  // deeds, so far
     std::optional<StructMe> told;  // as the server has it, while more than that is shown
-    Player renewing;               // whose account is being asked for
-    bool isStale = false;
-    bool isInDoubt = false;           // whether a deed was done: its answer was lost
-    int begun = 0;                    // deeds
-    std::int64_t lastNumber = 0;      // of a deed
-    std::vector<Deed> unheard;        // that are not known to be done
-    std::list<std::int64_t> awaited;  // those whose callers will tell what has become of them
-    int asked = 0, heard = 0;         // for the whole account
-    double mayStillArrive = 0;        // until then, a request that nobody has answered
+    Renewal renewal{app, [this] { return Fetch(); }};
 };

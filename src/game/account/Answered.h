@@ -11,13 +11,14 @@ std::string_view WordsFor(const Outcome<T>& outcome, std::string_view failed) {
 }
 
 constexpr int notSignedIn = 401;  // any more: on many phones since, or the account is gone
+constexpr int tooOften = 429;
 constexpr int serverFault = 500;  // from this code on it has failed, and not refused
 
 // Whether the game server has decided: done, or refused for good. Refusals of the player or of all
 // requests say nothing about this one; it is to be asked again.
 template <class T>
 bool IsAnswered(const Outcome<T>& outcome) {
-    constexpr int banned = 403, tooOften = 429;
+    constexpr int banned = 403;
     return outcome ||
            (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
             outcome.code != banned && outcome.code != tooOften && outcome.code < serverFault);

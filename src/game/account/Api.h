@@ -28,9 +28,7 @@ enum class Ending {
     Refused,    // by the server, with its message
     NoAnswer,   // nobody there, too late, or cut off on the way
     Malformed,  // not what a game server says
-    // Of deeds, as the account tells by itself: only the answer was lost, and with it the data.
-    // The same deed, asked for again before that is known, is not done twice and ends so too.
-    Done
+    Done        // of a deed that was sent before: only the answer was lost, and with it the data
 };
 
 template <class T = Nothing>
@@ -57,16 +55,23 @@ public:
     Api(App& app, std::string host);
 
     const std::string host;
-    double secondsAllowed = 10;  // for an answer
+    double secondsAllowed = 10;  // for an answer, however often it is asked for
 
     // Asks whatever names a path, its form and its data. The request must have a name: g++ 12
     // destroys it twice when it is made beside co_await.
     template <class Request>
     Task<Outcome<typename Request::Data>> PostAsync(const Request& request,
-                                                    Sender sender = Sender::Player,
-                                                    DeedNumber number = {});
+                                                    Sender sender = Sender::Player);
     template <class Request>
-    void PostAsync(const Request&&, Sender = Sender::Player, DeedNumber = {}) = delete;
+    void PostAsync(const Request&&, Sender = Sender::Player) = delete;
+
+    // For what others count on, or what must not be done twice: asked again while nobody answers
+    // and its caller still waits, never after that. The server takes such requests twice.
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number = {},
+                                                 std::optional<double> latest = {});
+    template <class Request>
+    void Insist(const Request&&) = delete;
 
     // The request made of these fields, in their order.
     template <class Request, class... Fields>
@@ -133,8 +138,8 @@ private:
         RECORD(Content, data)
     };
 
-    Task<Received> Post(std::string_view path, std::string form, Sender sender);
-    Task<Received> Send(std::string path, std::string form, Sender sender);
+    Task<Received> Send(std::string path, std::string form, Sender sender, double seconds);
+    Task<Received> SendAgain(std::string path, std::string form, double latest);
     static bool ReadData(const std::string& body, const records::Type& type, void* content);
     template <class T>
     static Task<Outcome<T>> Read(Task<Received> asked);
@@ -164,11 +169,20 @@ private:
 };
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sender sender,
-                                                     DeedNumber number) {
-    std::string form = records::ToForm(request);
+Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sender sender) {
+    std::string path(Request::path);
+    return Read<typename Request::Data>(Entrust(
+        app.loop, *this, Send(std::move(path), records::ToForm(request), sender, secondsAllowed)));
+}
+
+template <class Request>
+Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number,
+                                                  std::optional<double> latest) {
+    std::string path(Request::path), form = records::ToForm(request);
     if (number.deed > 0) form += (form.empty() ? "" : "&") + records::ToForm(number);
-    return Read<typename Request::Data>(Post(Request::path, std::move(form), sender));
+    const double end = latest.value_or(app.loop.clock.real + secondsAllowed);
+    return Read<typename Request::Data>(
+        Entrust(app.loop, *this, SendAgain(std::move(path), std::move(form), end)));
 }
 
 template <class T>

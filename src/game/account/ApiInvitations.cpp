@@ -1,5 +1,5 @@
 #include "engine/core/WorldTime.h"
-#include "game/account/Insist.h"
+#include "game/account/Api.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
@@ -9,7 +9,8 @@ Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
-    Go(Insist(app, *this, InviteQuitRequest{isP1, std::move(idInvite)}));
+    const InviteQuitRequest ask{isP1, std::move(idInvite)};
+    Go(Insist(ask));
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAcceptModel>> asked) {
@@ -20,6 +21,7 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAccep
     user.profile = answer.data.profile;
     user.item = answer.data.item;
     user.relationship = RelationshipType::FRIEND;
+    user.card = answer.data.card;
     partner.data = UserDataNormalize(app.Get<Tables>(), user, 1, app.Get<WorldTime>().Now());
     co_return partner;
 }
@@ -51,12 +53,11 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAccept
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserId,
                                                              std::string idInvite) {
-    return Entrust(
-        app.loop, *this,
-        Accept(Insist(app, *this, InviteAcceptRequest{toUserId, GetVersion(), idInvite})));
+    const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
+    return Entrust(app.loop, *this, Accept(Insist(ask)));
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteApproved(std::string idInvite) {
-    return OrToast(Partner(Insist(app, *this, InviteApprovedRequest{idInvite})),
-                   "好友加入遇到了一些问题……");
+    const InviteApprovedRequest ask{std::move(idInvite)};
+    return OrToast(Partner(Insist(ask)), "好友加入遇到了一些问题……");
 }

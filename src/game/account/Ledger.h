@@ -16,13 +16,3 @@ struct Ledger {
     const Tables& tables;
     std::int64_t now;  // by the game server's clock, in Unix seconds
 };
-
-// Both note the latest deeds by their numbers: what comes late or twice is done once.
-inline void NoteDeed(StructMe& me, std::int64_t number) {
-    constexpr std::size_t latest = 20;
-    me.lastDeeds.push_back(number);
-    if (me.lastDeeds.size() > latest) me.lastDeeds.erase(me.lastDeeds.begin());
-}
-inline bool HasDone(const StructMe& me, std::int64_t number) {
-    return std::ranges::count(me.lastDeeds, number) > 0;
-}

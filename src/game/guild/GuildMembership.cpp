@@ -131,7 +131,7 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
         Task<Outcome<GuildResponse>> asking =
             self.app.Get<Api>().Ask<GuildKickMemberRequest>(guildId, memberId);
         const Outcome<GuildResponse> kicked = co_await asking;
-        Task<> looking = self.RefreshMyGuildAsync();
+        Task<bool> looking = self.RefreshMyGuildAsync();
         // Only the answer may have been lost, or the member has left meanwhile.
         if (!kicked) co_await looking;
         const bool isGone =
@@ -149,7 +149,7 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
         Task<Outcome<>> asking = self.app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
         const Outcome<> done = co_await asking;
         self.RefreshUnread();
-        Task<> looking = self.RefreshMyGuildAsync();
+        Task<bool> looking = self.RefreshMyGuildAsync();
         co_await looking;
         if (!self.data.IsSignedIn(player)) co_return false;
         const std::optional<GuildDetail>& mine = self.myGuild.Get();
@@ -173,7 +173,7 @@ Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail app
             co_return GuildApplyStatus::Pending;
         }
         api.Tell<GroupJoinSendMessageRequest>(apply.applyUser.user);
-        Task<> looking = self.RefreshMyGuildAsync();
+        Task<bool> looking = self.RefreshMyGuildAsync();
         co_await looking;
         co_return GuildApplyStatus::Approved;
     };

@@ -40,24 +40,25 @@ int GuildService::MyGuildId() const {
     return guild ? guild->id : 0;
 }
 
-Task<> GuildService::RefreshMyGuildAsync(bool slimMode) {
+Task<bool> GuildService::RefreshMyGuildAsync(bool slimMode) {
     return Entrust(app.loop, *this, Refresh(slimMode));
 }
 
-Task<> GuildService::Refresh(bool slimMode) {
+Task<bool> GuildService::Refresh(bool slimMode) {
     const int id = MyGuildId(), turn = ++asked;
     if (id < 1) {
         answered = turn;
-        co_return HaveNoGuild();
+        HaveNoGuild();
+        co_return true;
     }
     auto asking = app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
     Outcome<GuildDetail> detail = co_await asking;
     if (turn != asked) {
         co_await Until(app.loop, [this] { return answered == asked; });
-        co_return;
+        co_return false;
     }
     answered = turn;
-    if (MyGuildId() != id) co_return;  // the player has left meanwhile
+    if (MyGuildId() != id) co_return true;  // the player has left meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     if (isOut) {
         HaveNoGuild();
@@ -69,6 +70,7 @@ Task<> GuildService::Refresh(bool slimMode) {
     }
     const bool isNews = isOut || (detail && detail.data.guild != data.account.Get().guild);
     if (isNews) app.Get<Account>().RenewSoon();
+    co_return detail || detail.ending == Ending::Refused;
 }
 
 void GuildService::HaveNoGuild() {

@@ -15,9 +15,10 @@ public:
     Property<int> newApplyCount;                   // applications that the player has not seen
     Property<int> pkUnreadCount;                   // reports of the guild war
 
-    // A failure leaves what was known. Who turns out to be in it no more has no guild from then on.
-    // It ends when the newest answer is there, whoever has asked for that.
-    Task<> RefreshMyGuildAsync(bool slimMode = false);
+    // Without an answer, which returns false, what was known stays. Who turns out to be in it no
+    // more has no guild from then on. It ends when the newest answer is there, whoever asked for
+    // that.
+    Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void RefreshUnread();
 
     // All that can be taken or read now, and the daily gifts alone.
@@ -51,7 +52,7 @@ public:
     void EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit);
 
 private:
-    Task<> Refresh(bool slimMode);
+    Task<bool> Refresh(bool slimMode);
     void HaveNoGuild();
     Task<> CountApplies();
     Task<> CountReports();

@@ -4,7 +4,6 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/UdpPort.h"
-#include "game/account/Insist.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/Edition.h"
@@ -31,7 +30,7 @@ static Task<bool> FetchRoom(App& app, Role role) {
                              .port = info.port,
                              .matchRoomId = info.matchRoomId,
                              .inviteId = app.Get<InviteService>().GetInviteId()};
-    Task<Outcome<StructInfos>> asked = Insist(app, app.Get<Api>(), ask);  // a companion waits there
+    Task<Outcome<StructInfos>> asked = app.Get<Api>().Insist(ask);  // a companion waits there
     const Outcome<StructInfos> room = co_await asked;
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");

@@ -3,7 +3,6 @@
 #include "engine/core/Settings.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
-#include "game/account/Insist.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
 #include "game/kit/GetNumbers.h"
@@ -80,7 +79,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 
 // Whether or not an answer comes back: the friend may be there already, and wait.
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
-    Task<Outcome<JoinData>> calling = Entrust(app.loop, api, Insist(app, api, std::move(start)));
+    Task<Outcome<JoinData>> calling = api.Insist(start);
     const Outcome<JoinData> called = co_await calling;
     if (!called && !end && stage != Stage::Found) co_await TakeRefusal(called.message);
 }

@@ -56,16 +56,16 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     if (const Answer sent = co_await sending; !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
     const Duel wanted{enemy, revengeRecordId};
-    if (unheard && unheard != wanted) {  // if that one has counted, this would lose it
+    if (unheard && unheard->duel != wanted) {  // if that one has counted, this would lose it
         Task<bool> looking = LoadMySeasonalRank();
         const bool isTold = co_await looking;
         if (!isTold) co_return {};
         if (PaidDuel()) co_return {Ending::Refused, 0, "HasPaidDuel"};
     }
-    if (PaidDuel() != wanted) unheardNumber = status.Get().battle + 1;
-    unheard = wanted;
-    Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Ask<StartSeasonalRankMatchRequest>(
-        enemy, revengeRecordId > 0, revengeRecordId, GetVersion());
+    if (PaidDuel() != wanted) unheard = {wanted, status.Get().battle + 1};
+    const StartSeasonalRankMatchRequest ask{enemy, revengeRecordId > 0, revengeRecordId,
+                                            GetVersion()};
+    Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Insist(ask);
     Outcome<SeasonalRankBossRsp> duel = co_await asking;
     if (IsAnswered(duel)) unheard.reset();
     if (duel) SeasonalRankBattleToken = duel.data.token;
@@ -74,7 +74,8 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
 }
 
 std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
-    return status.Get().battle == unheardNumber ? unheard : std::nullopt;
+    if (!unheard || status.Get().battle != unheard->number) return {};
+    return unheard->duel;
 }
 
 Task<Outcome<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {

@@ -56,6 +56,9 @@ private:
 
     App& app;
     Answer answered{.ending = Ending::Refused};
-    std::optional<Duel> unheard;
-    int unheardNumber = 0;  // among the day's duels
+    struct Asked {
+        Duel duel;
+        int number;  // among the day's, once it has counted
+    };
+    std::optional<Asked> unheard;  // whether it has counted shows in `status`
 };

@@ -166,6 +166,7 @@ struct SlowPhone {
         late.push_back({due, respond, std::move(text)});
     }
     bool Loses(std::string_view path) {
+        if (path == unanswered) return true;
         const auto found = std::ranges::find(losing, path);
         if (found == losing.end()) return false;
         losing.erase(found);
@@ -177,6 +178,7 @@ struct SlowPhone {
     std::vector<Late> late;
     bool isBad = false;                    // the line
     std::vector<std::string_view> losing;  // the paths of the next answers that never arrive
+    std::string_view unanswered;           // the path of those that never do
     App app;
     std::string errors;
     std::set<std::string> opened;  // each way in which pages have lain over each other
@@ -215,6 +217,15 @@ struct AtHome : SlowPhone {
             return found != nullptr;
         });
         return *found;
+    }
+    // As if the line were dead until nobody waits any more.
+    template <class T>
+    T Unanswered(std::string_view path, Task<T> asked) {
+        unanswered = path;
+        WaitUntil([&] { return asked.Done(); });
+        unanswered = {};
+        app.Get<Api>().secondsAllowed = 60;
+        return asked.Result();
     }
     std::string Toast() const {
         const Object* toasts = app.root.Child("toasts");
@@ -291,7 +302,7 @@ TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears th
 TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered again") {
     Kept().guild.rewardProgress = 100;
     world.server.Keep();
-    const Task<> refreshing = Guilds().RefreshMyGuildAsync();
+    const Task<bool> refreshing = Guilds().RefreshMyGuildAsync();
     WaitUntil([&] { return refreshing.Done(); });
     OpenGuild(app);
     Rect& reward = Seen<Rect>("guildRewardHolder");
@@ -304,10 +315,9 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
 }
 
 TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once it is found") {
-    losing = {BuyStarRequest::path, InfoMeRequest::path};
-    auto buying = app.Get<Account>().Do<BuyStarRequest>(1);
-    WaitUntil([&] { return buying.Done(); });
-    REQUIRE(!buying.Result().WasDone());
+    app.Get<Api>().secondsAllowed = 1;
+    const auto path = BuyStarRequest::path;
+    REQUIRE(!Unanswered(path, app.Get<Account>().Do<BuyStarRequest>(1)).WasDone());
     WaitUntil([this] { return Toast() == "网络刚才断了，不过刚才的操作已经成功啦！"; });
 }
 
@@ -350,9 +360,10 @@ TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first an
     Kept().day.enemiesFor = Kept().me.profile.score;
     world.server.Keep();
     season.status.Change([](auto& status) { status.battle = duelsEachDay - 1; });
-    losing = {StartSeasonalRankMatchRequest::path};
     const Ref<Dialog> others = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
-    const auto starting = season.StartSeasonalRankMatch(enemy, 0);
+    app.Get<Api>().secondsAllowed = 1;
+    const auto path = StartSeasonalRankMatchRequest::path;
+    REQUIRE(!Unanswered(path, season.StartSeasonalRankMatch(enemy, 0)));
     WaitUntil([&] { return season.status.Get().battle == duelsEachDay; });
     WaitUntil([&] { return !others; });
     SUBCASE("at the second tap") {

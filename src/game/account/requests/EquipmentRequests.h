@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 
 // Loadouts are numbered 1 to 4. A slot has the number of the item type that it holds.
 
@@ -70,10 +70,7 @@ struct UpdateBattleScoreRequest {
     RECORD(UpdateBattleScoreRequest, scoreA, scoreB, scoreC, scoreD, version)
 };
 
-struct SetMedalRequest {
-    static constexpr std::string_view path = "/api/medal/update";
-    using Data = Nothing;
-};
+using SetMedalRequest = Question<"/api/medal/update", Nothing>;
 
 // For developers; releases have no such path.
 struct SetLevelRequest {

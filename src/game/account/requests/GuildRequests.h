@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 #include "game/data/HeldRecords.h"
 
 struct GuildResponse {
@@ -32,12 +32,15 @@ struct GuildCreateRequest {
     RECORD(GuildCreateRequest, guildName, guildAnnounce, guildAvatar, version)
 };
 
-struct GuildExitRequest {
-    static constexpr std::string_view path = "/api/guild/exit";
+template <PathText askedAt>
+struct QuitGuild {
+    static constexpr std::string_view path = askedAt.text;
     using Data = GuildResponse;
     std::int32_t guildId = 0, version = 1;
-    RECORD(GuildExitRequest, guildId, version)
+    RECORD(QuitGuild, guildId, version)
 };
+using GuildExitRequest = QuitGuild<"/api/guild/exit">;
+using GuildDisbandRequest = QuitGuild<"/api/guild/disband">;
 
 struct GuildKickMemberRequest {
     static constexpr std::string_view path = "/api/guild/kick";
@@ -52,13 +55,6 @@ struct GuildDetailGetRequest {
     std::int32_t guildId = 0;
     bool slimMode = false;  // without the members
     RECORD(GuildDetailGetRequest, guildId, slimMode)
-};
-
-struct GuildDisbandRequest {
-    static constexpr std::string_view path = "/api/guild/disband";
-    using Data = GuildResponse;
-    std::int32_t guildId = 0, version = 1;
-    RECORD(GuildDisbandRequest, guildId, version)
 };
 
 struct GuildsListGetRequest {
@@ -116,19 +112,15 @@ struct GroupJoinSendMessageRequest {
     RECORD(GroupJoinSendMessageRequest, userIdJoined)
 };
 
-struct GuildGiftFreeRequest {
-    static constexpr std::string_view path = "/api/guild/gift/free";
+template <PathText askedAt>
+struct GuildGift {
+    static constexpr std::string_view path = askedAt.text;
     using Data = StoreDex;
     std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
-    RECORD(GuildGiftFreeRequest, guildId, equipVersion, maxVersion)
+    RECORD(GuildGift, guildId, equipVersion, maxVersion)
 };
-
-struct GuildGiftPaidRequest {
-    static constexpr std::string_view path = "/api/guild/gift/paid";
-    using Data = StoreDex;
-    std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
-    RECORD(GuildGiftPaidRequest, guildId, equipVersion, maxVersion)
-};
+using GuildGiftFreeRequest = GuildGift<"/api/guild/gift/free">;
+using GuildGiftPaidRequest = GuildGift<"/api/guild/gift/paid">;
 
 struct GuildRewardProgressClaimRequest {
     static constexpr std::string_view path = "/api/guild/reward/claim";

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 #include "game/data/StructUserRaw.h"
 
 // Two friends team up. Player 1 is who created the invitation.
@@ -8,14 +8,12 @@
 struct InviteAcceptModel {
     StructProfile profile;
     std::vector<StructItem> item;
-    std::int32_t id = 0;  // of the invitation
-    RECORD(InviteAcceptModel, profile, item, id)
+    std::int32_t id = 0;    // of the invitation
+    std::int64_t card = 0;  // when their season card ends
+    RECORD(InviteAcceptModel, profile, item, id, card)
 };
 
-struct InviteClearRequest {
-    static constexpr std::string_view path = "/api/invite/clear";
-    using Data = Nothing;
-};
+using InviteClearRequest = Question<"/api/invite/clear", Nothing>;
 
 struct InviteCreateModel {
     std::int32_t id = 0;

@@ -38,19 +38,15 @@ using WechatPackCheckPayRequest = CheckOrder<"/api/pay/wechat/pack/check", Basic
 using AlipayPackCheckPayRequest = CheckOrder<"/api/pay/alipay/pack/check", BasicClass>;
 using DouyinCheckPayRequest = CheckOrder<"/api/pay/douyin/check", MoonData>;
 
-struct WechatPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat";
-    using Data = WechatPayData;
+template <PathText askedAt, class Answer>
+struct OrderMoon {
+    static constexpr std::string_view path = askedAt.text;
+    using Data = Answer;
     std::int32_t index = 0, version = 2;
-    RECORD(WechatPrepayRequest, index, version)
+    RECORD(OrderMoon, index, version)
 };
-
-struct AlipayPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay";
-    using Data = AlipayData;
-    std::int32_t index = 0, version = 2;
-    RECORD(AlipayPrepayRequest, index, version)
-};
+using WechatPrepayRequest = OrderMoon<"/api/pay/wechat", WechatPayData>;
+using AlipayPrepayRequest = OrderMoon<"/api/pay/alipay", AlipayData>;
 
 struct AppleCheckPayRequest {
     static constexpr std::string_view path = "/api/pay/apple/check";
@@ -63,12 +59,15 @@ struct AppleCheckPayRequest {
 using WechatCardPrepayRequest = Question<"/api/pay/wechat/card", WechatPayData>;
 using AlipayCardPrepayRequest = Question<"/api/pay/alipay/card", AlipayData>;
 
-struct AppleCardCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/apple/card/check";
+template <PathText askedAt>
+struct CheckReceiptOf {
+    static constexpr std::string_view path = askedAt.text;
     using Data = BasicClass;
     std::string receipt;
-    RECORD(AppleCardCheckPayRequest, receipt)
+    RECORD(CheckReceiptOf, receipt)
 };
+using AppleCardCheckPayRequest = CheckReceiptOf<"/api/pay/apple/card/check">;
+using ApplePackCheckPayRequest = CheckReceiptOf<"/api/pay/apple/pack/check">;
 
 // Succeeds when the player may still buy the pack.
 struct PackIsNotExistedRequest {
@@ -79,26 +78,15 @@ struct PackIsNotExistedRequest {
     RECORD(PackIsNotExistedRequest, pack, guildId)
 };
 
-struct WechatPackPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/wechat/pack";
-    using Data = WechatPayData;
+template <PathText askedAt, class Answer>
+struct OrderPack {
+    static constexpr std::string_view path = askedAt.text;
+    using Data = Answer;
     std::int32_t pack = 0;
-    RECORD(WechatPackPrepayRequest, pack)
+    RECORD(OrderPack, pack)
 };
-
-struct AlipayPackPrepayRequest {
-    static constexpr std::string_view path = "/api/pay/alipay/pack";
-    using Data = AlipayData;
-    std::int32_t pack = 0;
-    RECORD(AlipayPackPrepayRequest, pack)
-};
-
-struct ApplePackCheckPayRequest {
-    static constexpr std::string_view path = "/api/pay/apple/pack/check";
-    using Data = BasicClass;
-    std::string receipt;
-    RECORD(ApplePackCheckPayRequest, receipt)
-};
+using WechatPackPrepayRequest = OrderPack<"/api/pay/wechat/pack", WechatPayData>;
+using AlipayPackPrepayRequest = OrderPack<"/api/pay/alipay/pack", AlipayData>;
 
 // The content that confirms a guild's monthly card, as JSON: how all of it stands now.
 struct GuildMonthlyCardPurchaseData {

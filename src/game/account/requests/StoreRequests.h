@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/Promotion.h"
 
@@ -56,19 +56,15 @@ struct BuyGemCaseRequest {
     RECORD(BuyGemCaseRequest, index, allOpen)
 };
 
-struct GiftFreeRequest {
-    static constexpr std::string_view path = "/api/gift/free";
+template <PathText askedAt>
+struct DailyGift {
+    static constexpr std::string_view path = askedAt.text;
     using Data = StoreDex;
     std::int32_t equipVersion = 5, version = 2, maxVersion = 3;
-    RECORD(GiftFreeRequest, equipVersion, version, maxVersion)
+    RECORD(DailyGift, equipVersion, version, maxVersion)
 };
-
-struct GiftPaidRequest {
-    static constexpr std::string_view path = "/api/gift/paid";
-    using Data = StoreDex;
-    std::int32_t equipVersion = 5, version = 2, maxVersion = 3;
-    RECORD(GiftPaidRequest, equipVersion, version, maxVersion)
-};
+using GiftFreeRequest = DailyGift<"/api/gift/free">;
+using GiftPaidRequest = DailyGift<"/api/gift/paid">;
 
 struct RechargeReceiveRequest {
     static constexpr std::string_view path = "/api/recharge/receive";
@@ -136,7 +132,4 @@ struct TaskData {
     RECORD(TaskData, task, willReward)
 };
 
-struct RewardLimitRequest {
-    static constexpr std::string_view path = "/api/reward/count";
-    using Data = TaskData;
-};
+using RewardLimitRequest = Question<"/api/reward/count", TaskData>;

@@ -98,7 +98,7 @@ static Task<GuildDetail> LookUp(App& app, int guildId) {
     const std::optional<Guild>& own = app.Get<Data>().me->guild.Get();
     if (own && own->id == guildId) {
         auto& service = app.Get<GuildService>();
-        Task<> refreshed = service.RefreshMyGuildAsync();
+        Task<bool> refreshed = service.RefreshMyGuildAsync();
         co_await refreshed;
         const GuildDetail mine = service.myGuild.Get().value_or(GuildDetail{});
         if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;

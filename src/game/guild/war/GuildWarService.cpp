@@ -53,14 +53,9 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
 }
 
 Task<Outcome<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
-    Task<Outcome<GuildPkBattle>> asking =
-        app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
-    Outcome<GuildPkBattle> battle = co_await asking;
-    if (battle.ending == Ending::NoAnswer) {  // it may have begun: the same one is handed out again
-        Task<Outcome<GuildPkBattle>> again =
-            app.Get<Api>().Ask<GuildPkBattleStartRequest>(GetVersion());
-        battle = co_await again;
-    }
+    const GuildPkBattleStartRequest ask{GetVersion()};  // one that has begun is handed out again
+    Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().Insist(ask);
+    const Outcome<GuildPkBattle> battle = co_await asking;
     Outcome<MatchStoryStruct> story{battle.ending, battle.code, battle.message};
     if (battle) {
         token = battle.data.token;

@@ -1,7 +1,6 @@
 #include "game/home/view/AccountScreen.h"
 
 #include "game/account/Answered.h"
-#include "game/account/Insist.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
@@ -45,7 +44,8 @@ static Task<> SignOut(App& app) {
 static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
     Api& api = app.Get<Api>();
-    Task<Outcome<>> asked = Insist(app, api, DeleteAccountRequest());
+    const DeleteAccountRequest ask;
+    Task<Outcome<>> asked = api.Insist(ask);
     const Outcome<> deleted = co_await asked;
     waits.reset();
     const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost

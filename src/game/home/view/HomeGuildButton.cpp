@@ -30,7 +30,7 @@ void HomeGuildButton::Start() {
     app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
         const int before = std::exchange(known, id);
-        if (before != id) app.loop.Run(service, service.RefreshMyGuildAsync(before == -1));
+        if (before != id) (void)service.RefreshMyGuildAsync(before == -1);
     });
     app.Get<Window>().paused.Watch(*this, [this, hasSlept = false](bool isPaused) mutable {
         if (std::exchange(hasSlept, isPaused)) app.Get<Account>().RenewSoon();
@@ -54,7 +54,7 @@ void HomeGuildButton::Paint() {
 Task<> HomeGuildButton::OpenGuild() {
     {
         const PlayerWaits waits(app);
-        Task<> refreshed = service.RefreshMyGuildAsync();
+        Task<bool> refreshed = service.RefreshMyGuildAsync();
         co_await refreshed;
     }
     const std::optional<GuildDetail>& mine = service.myGuild.Get();
