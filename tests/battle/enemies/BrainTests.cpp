@@ -3,6 +3,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 #include "tests/battle/enemies/Arena.h"
 #include "tests/battle/enemies/Ring.h"
 

@@ -9,6 +9,7 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 #include "game/data/UserData.h"
 
 namespace {

@@ -11,7 +11,7 @@
 static void Build(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();
-    const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(5));
+    const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(4));
     Rect& page = scene.AddChild("Gallery").Add<Rect>();
     ui.SetCanvas(page);
     page.AddChild("background")

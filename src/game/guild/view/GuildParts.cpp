@@ -11,9 +11,11 @@ void ShowGuildName(Label& label, const Guild& guild) {
 }
 
 void CloseOutsideGuild(Screen& page) {
-    auto& service = page.app.Get<GuildService>();
-    service.myGuild.Watch(page, [&page, guild = service.MyGuildId()](const auto& mine) {
-        if (!mine || mine->guild.id == guild || page.State() == VCState::HIDING) return;
+    auto& known = page.app.Get<GuildService>().myGuild;
+    known.Watch(page, [&page, guild = std::optional<int>()](const auto& mine) mutable {
+        if (!mine || page.State() == VCState::HIDING) return;
+        if (!guild) guild = mine->guild.id;
+        if (mine->guild.id == guild) return;
         ToastPlayer(page.app, "你不在这个公会里……");
         page.HideAnim();
     });

@@ -110,7 +110,7 @@ void StoreCell::ShowNote(const std::string& text, float width) {
 // The hours and minutes until the offers change.
 static std::string TimeLeft(std::int64_t seconds) {
     const auto minutes = int(std::max<std::int64_t>(seconds, 0) / 60);
-    char text[16];
+    char text[32];
     std::snprintf(text, sizeof text, "剩 %d:%02d", minutes / 60, minutes % 60);
     return text;
 }
