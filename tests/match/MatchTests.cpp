@@ -207,12 +207,20 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
 
 TEST_CASE("a search goes on though the game server has forgotten it") {
     World world;
-    Visitor ann(world, "ann"), bob(world, "bob");
+    Line line(world);
+    Visitor ann(world, "ann", &line.port), bob(world, "bob");
     ann.service->SingleAsync();
     REQUIRE(PlayUntil({&ann}, [&] { return ann.service->IsClickable(); }));
+    const auto& search = *ann.service->object.Child("search")->Find<MatchSearch>();
+    const std::string forgotten = search.ticketId;
     world.server.MoveClock(60);
+    REQUIRE(PlayUntil({&ann}, [&] { return search.ticketId != forgotten; }));
+    // A lost answer makes her ask for no further ticket.
+    Fate& another = line.next[std::string(CreateTicketRequest::path)] = Fate::IsLost;
+    line.next[std::string(GetTicketRequest::path)] = Fate::IsLost;
     bob.service->SingleAsync();
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    CHECK(another == Fate::IsLost);
     CHECK(ann.screen.toasts.empty());
 }
 

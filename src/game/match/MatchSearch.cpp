@@ -149,7 +149,7 @@ Task<> MatchSearch::WaitForMatch() {
         const Outcome<MatchTicket> answer = co_await api.PostAsync(ask);
         stage = Read(answer, isOverdue);
         if (IsAnswered(answer)) heardAt = app.loop.clock.real;
-        if (stage == Stage::Forgotten) (void)co_await Create(*alone);
+        if (stage == Stage::Forgotten && co_await Create(*alone)) stage = Stage::Looking;
         if (stage == Stage::FriendLeft) end = {.words = nullptr};  // the player has been told
         if (stage == Stage::FriendBusy) {
             api.Tell<DeleteTicketRequest>(ticketId);  // or it opens a battle that nobody enters

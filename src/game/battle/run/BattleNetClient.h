@@ -13,7 +13,7 @@ struct BattleAlert {
 };
 
 // A player's way into the battle and out of it. All that the player sees of it is told by where it
-// stands.
+// stands. For who has lost the link, the server keeps their place a while: see BattleNetManager.
 class BattleNetClient final : public Component {
 public:
     explicit BattleNetClient(Object& object);
