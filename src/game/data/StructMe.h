@@ -92,10 +92,9 @@ struct StructMe {
     ItemScheme itemScheme;
     bool onlineVisible = false;
     std::int32_t honor = 0;
-    std::vector<std::int64_t> lastDeeds;  // numbers of those that the game server has agreed to
     RECORD(StructMe, profile, item, gems, versionForce, versionReviewedMini, timestamp, sevenDays,
            guild, exclusiveAchievement, achievements, pvpEnhanceTreasures, dream, promoList,
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,
-           honor, lastDeeds)
+           honor)
     bool operator==(const StructMe&) const = default;
 };
