@@ -1,5 +1,6 @@
 #include "engine/screen/stage/PictureRate.h"
 
+#include <algorithm>
 #include <chrono>
 
 PictureRate::PictureRate(Object& object) : Component(object), stage(*object.Find<Stage>()) {
@@ -11,10 +12,8 @@ PictureRate::PictureRate(Object& object) : Component(object), stage(*object.Find
 
 void PictureRate::Count(double now) {
     constexpr int enough = 60, leastASecond = 54;
-    constexpr double stall = 0.2;  // such as a room that opens
-    const double passed = now - std::exchange(last, now);
-    if (passed > stall) return;
-    sum += passed;
+    constexpr double most = 0.05;  // one late picture, such as when a room opens, is no slow second
+    sum += std::min(now - std::exchange(last, now), most);
     if (++count < enough) return;
     using enum Stage::Edges;
     if (sum > double(enough) / leastASecond) stage.edges = stage.edges == Sampled ? Softened : Hard;
