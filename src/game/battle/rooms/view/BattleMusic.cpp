@@ -23,6 +23,6 @@ void PlayForRoom(App& app) {
 }
 
 void SFXVictory(App& app) {
-    app.Get<Music>().Stop();
+    app.Get<Music>().Stop(0.2);  // the fanfare is in another key
     app.Get<Audio>().PlayShort("victory", AssetGroups::UIType::BATTLE);
 }
