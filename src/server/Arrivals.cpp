@@ -84,33 +84,41 @@ void Arrivals::Note(evbuffer* arriving, std::size_t added) {
                 static_cast<Arrivals*>(self)->arrivals.erase(gone);
             },
             this);
-    if (arrival.room) return;
-    std::string start(2048, 0);
-    start.resize(std::max<ev_ssize_t>(evbuffer_copyout(arriving, start.data(), start.size()), 0));
-    if (const std::int32_t owner = OwnerOf(start, ownerOfLarge))
-        LetBeLarge(connection, owner, BytesOf(start));
+    if (arrival.owner == 0) {
+        std::string start(2048, 0);
+        start.resize(
+            std::max<ev_ssize_t>(evbuffer_copyout(arriving, start.data(), start.size()), 0));
+        if (const std::int32_t owner = OwnerOf(start, ownerOfLarge))
+            LetBeLarge(connection, owner, BytesOf(start));
+    }
+    // Who only announces a photo takes no room from others.
+    if (arrival.owner == 0 || arrival.room || arrival.bytes <= small) return;
+    if (!HasRoom(arrival.announced)) return Break(connection, arrival);
+    rooms.push_back(arrival.room = std::make_shared<const std::size_t>(arrival.announced));
 }
 
 void Arrivals::Break(evhttp_connection* connection, Arrival& arrival) {
-    arrival.room.reset();  // libevent closes it
-    shutdown(bufferevent_getfd(evhttp_connection_get_bufferevent(connection)), SHUT_RDWR);
+    const int socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
+    const linger none{1, 0};  // else phones may go on for long
+    setsockopt(socket, SOL_SOCKET, SO_LINGER, &none, sizeof none);
+    arrival.room.reset();
+    shutdown(socket, SHUT_RDWR);  // libevent closes it
 }
 
 // Without room it stays small, and gets its refusal before its content is read.
 void Arrivals::LetBeLarge(evhttp_connection* connection, std::int32_t owner, std::size_t bytes) {
     for (auto& [other, arrival] : arrivals)
         if (arrival.owner == owner) Break(other, arrival);
-    const Room room = MakeRoom(bytes);
-    if (!room) return;
+    if (!HasRoom(bytes)) return;
     Arrival& arrival = arrivals.at(connection);
     arrival.owner = owner;
-    arrival.room = room;
+    arrival.announced = bytes;
     LetBring(connection, bytes);
 }
 
 // The larger, the sooner there is none: a crowd that brings the largest leaves room for what phones
 // send. Who stands still goes first.
-Arrivals::Room Arrivals::MakeRoom(std::size_t bytes) {
+bool Arrivals::HasRoom(std::size_t bytes) {
     constexpr std::size_t spared = 3;  // times its own size
     const auto isFull = [&] {
         std::size_t taken = 0;
@@ -122,10 +130,7 @@ Arrivals::Room Arrivals::MakeRoom(std::size_t bytes) {
     if (isFull())
         for (auto& [other, arrival] : arrivals)
             if (arrival.room && arrival.ahead < 0) Break(other, arrival);
-    if (isFull()) return {};
-    const auto room = std::make_shared<const std::size_t>(bytes);
-    rooms.push_back(room);
-    return room;
+    return !isFull();
 }
 
 Arrivals::Room Arrivals::End(evhttp_connection* connection) {
@@ -150,6 +155,6 @@ void Arrivals::Expire() {
     int patience = secondsToArrive;
     while (patience > 1 && BytesWithin(patience) > most) --patience;
     for (auto& [connection, arrival] : arrivals)
-        if (arrival.seconds > (arrival.room ? secondsToArrive : patience))
+        if (arrival.seconds > (arrival.owner > 0 ? secondsToArrive : patience))
             Break(connection, arrival);
 }

@@ -32,13 +32,14 @@ private:
     struct Arrival {
         std::size_t bytes = 0;
         int seconds = 0;
-        std::int32_t owner = 0;  // of a large one, which has room
-        Room room;
-        std::ptrdiff_t ahead = 0;  // bytes, of what the slowest line would have brought
+        std::int32_t owner = 0;     // of one that may be large
+        std::size_t announced = 0;  // bytes, of such a one
+        Room room;                  // for them, once it has brought more than a small one
+        std::ptrdiff_t ahead = 0;   // bytes, of what the slowest line would have brought
     };
     void Note(evbuffer* arriving, std::size_t added);
     void LetBeLarge(evhttp_connection* connection, std::int32_t owner, std::size_t bytes);
-    Room MakeRoom(std::size_t bytes);
+    bool HasRoom(std::size_t bytes);
     static void Break(evhttp_connection* connection, Arrival& arrival);
     std::size_t BytesWithin(int seconds) const;
 

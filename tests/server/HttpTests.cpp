@@ -175,24 +175,31 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("a crowd that never ends its large photos fills no memory, and usual ones are taken") {
+TEST_CASE("a crowd that never ends its photos fills no memory, and usual ones are taken") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
     Connection phone(server.port);
+    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
     const std::string large = Jpeg(1024, 1024), usual = Jpeg(500, 500);
     const int before = server.Megabytes();
-    std::deque<Connection> crowd;
-    while (crowd.size() < 40) {
-        const auto player =
-            DataOf<LoginData>(phone.Post(Named("player" + std::to_string(crowd.size()))));
-        std::string put = PutOf(phone, player, large);
-        put.pop_back();
-        crowd.emplace_back(server.port).Say(put);
+    struct {
+        std::size_t players;
+        const std::string& photo;
+        std::size_t missing;  // bytes
+    } crowds[] = {{40, large, 1}, {80, usual, usual.size()}};
+    for (const auto& [players, photo, missing] : crowds) {
+        std::deque<Connection> crowd;
+        while (crowd.size() < players) {
+            const auto player =
+                DataOf<LoginData>(phone.Post(Named("player" + std::to_string(crowd.size()))));
+            std::string put = PutOf(phone, player, photo);
+            put.resize(put.size() - missing);
+            crowd.emplace_back(server.port).Say(put);
+        }
+        CHECK(server.Megabytes() < before + 60);  // of 176
+        CHECK(phone.Send(PutOf(phone, ann, usual)).starts_with("HTTP/1.1 200"));
     }
-    CHECK(server.Megabytes() < before + 60);  // of 176
-    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
-    CHECK(phone.Send(PutOf(phone, ann, usual)).starts_with("HTTP/1.1 200"));
     CHECK(server.End() == 0);
 }
 
