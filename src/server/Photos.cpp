@@ -8,7 +8,7 @@
 #include "server/Areas.h"
 
 static constexpr int largeSide = 1024, smallSide = 256;
-static constexpr std::size_t mostPixels = 4096 * 4096;  // that are read at all
+static constexpr std::size_t mostPixels = 2048 * 2048;  // that are read; phones send 1024 * 1024
 static constexpr int secondsToUpload = 600;
 static constexpr std::string_view folder = "/profile/", ending = ".JPG";
 

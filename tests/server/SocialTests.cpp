@@ -290,6 +290,7 @@ TEST_CASE("photos are taken from whom the server has signed an address, and made
     CHECK(widthOf("ss") == 256);
     REQUIRE(storage.Send("PUT", address, Jpeg(20'000, 100)) == 200);  // a strip
     CHECK(widthOf("ls") == 100);
+    CHECK(storage.Send("PUT", address, Jpeg(2100, 2100)) == 400);  // too dear to read
 
     world.server.MoveClock(hour);
     CHECK(storage.Send("PUT", address, photo) == 403);
