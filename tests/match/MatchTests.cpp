@@ -429,8 +429,11 @@ TEST_CASE("two friends make a team and play battle after battle") {
     }));
 
     world.server.MoveClock(10);
+    std::vector<MatchLook> looks;
+    bob.service->look.Watch(*bob.service, [&](MatchLook look) { looks.push_back(look); });
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
+    CHECK(looks == std::vector{MatchLook::Normal, MatchLook::UnCancel});  // he is called once
     CHECK(!ann.app.Get<BattleData>().Kind().isDuel);
     bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));

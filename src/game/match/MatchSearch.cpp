@@ -135,7 +135,8 @@ MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool is
     if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;
-    if (status != "created") return Stage::Found;
+    const bool isCalled = !alone && !friendDueAt;  // by the friend, who has begun it for both
+    if (status != "created" || (isCalled && invites.HasPaired())) return Stage::Found;
     if (friendDueAt && !invites.HasPaired()) return Stage::FriendLeft;
     return isOverdue ? Stage::FriendBusy : Stage::Looking;
 }

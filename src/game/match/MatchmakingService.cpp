@@ -17,24 +17,24 @@ void MatchmakingService::Start() {
 
 // --- the beginning of a search
 
-MatchSearch& MatchmakingService::Begin() {
+MatchSearch& MatchmakingService::Begin(MatchLook shown) {
     if (search) search->object.Destroy();
     search = object.AddChild("search").Add<MatchSearch>();
-    look.Set(MatchLook::Matching);
+    look.Set(shown);
     return *search;
 }
 
 void MatchmakingService::SingleAsync() {
     if (!MayBegin()) return;
     api.Tell<InviteClearRequest>();
-    MatchSearch& begun = Begin();
+    MatchSearch& begun = Begin(MatchLook::Matching);
     app.loop.Run(begun, begun.Single());
 }
 
 void MatchmakingService::TeamAsync(TeamPlayMode mode) {
     if (!invites.HasPaired() || !MayBegin()) return;
     invites.friendStatus.Set(FriendStatus::Nofriend);  // until their phone has answered
-    MatchSearch& begun = Begin();
+    MatchSearch& begun = Begin(MatchLook::Matching);
     app.loop.Run(begun, begun.Team(mode));
 }
 
@@ -42,9 +42,8 @@ void MatchmakingService::TeamAsync(TeamPlayMode mode) {
 void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
     if (search && search->ticketId == ticket) return;  // it was told twice
     if (app.Get<MatchData>().isInOrEnteringBattleScene) return;
-    MatchSearch& begun = Begin();
+    MatchSearch& begun = Begin(MatchLook::UnCancel);
     app.loop.Run(begun, begun.Follow(std::move(ticket)));
-    look.Set(MatchLook::UnCancel);
 }
 
 // --- and its end

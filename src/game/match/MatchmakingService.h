@@ -23,7 +23,7 @@ public:
 
 private:
     bool MayBegin() const { return !search && IsClickable(); }
-    MatchSearch& Begin();
+    MatchSearch& Begin(MatchLook shown);
     void End(const MatchSearch::End& end);
     Task<> Enter(MatchStruct battle);
 
