@@ -122,23 +122,39 @@ TEST_CASE("who gives up a duel has lost it") {
     CHECK(duel.Result(1) == ResultUIType::WINFRIENDPK);
 }
 
-TEST_CASE("who tells of no snowball falls, too") {
-    Duel duel;
-    Player& silent = *duel.Client(1).Me();
-    for (int frame = 0; frame < 40 * 60 && !duel.AtServer(1).IsDead(); ++frame) {
-        silent.BeHurt(silent);  // safe, as it sees it
-        duel.AtServer(0).Heal(1000, 0);
+// In two minutes, in which nobody falls.
+static int HitsOn(bool isSilent, int seed) {
+    Duel duel(seed);
+    duel.Play({"bot p1", "bot p2"});
+    int hits = 0;
+    App& server = duel.battle->server.app;
+    server.Get<Fighters>().struck.Listen(
+        server, [&](const Blow& blow) { hits += &blow.defender == &duel.AtServer(1); });
+    Player& second = *duel.Client(1).Me();
+    for (int frame = 0; frame < 120 * 60; ++frame) {
+        if (isSilent) second.BeHurt(second);  // safe, as it sees it
+        for (const int i : {0, 1}) duel.AtServer(i).Heal(1000, 0);
         duel.battle->Run(Clock::step);
     }
-    CHECK(duel.AtServer(1).IsDead());
-    CHECK(duel.AtServer(0).object.Find<SilentHits>()->taken == 0);
+    for (const int i : {0, 1})
+        CHECK(duel.AtServer(i).object.Find<SilentHits>()->taken == (i == 1 && isSilent ? hits : 0));
+    return hits;
+}
+
+TEST_CASE("who tells of no snowball is hit as often as who does") {
+    int honest = 0, silent = 0;
+    for (const int seed : {1, 2, 3}) {
+        honest += HitsOn(false, seed);
+        silent += HitsOn(true, seed);
+    }
+    CHECK(silent > 0.9 * honest);
 }
 
 TEST_CASE("who was hit and kept silent falls before the one whom it strikes then") {
     Duel duel;
     duel.Play({"still p1", "still p2", "hp p1 1"});
     Player& silent = duel.AtServer(1);
-    for (int more = 3; more > 0; --more) {  // than are forgiven
+    for (int more = 4; more > 0; --more) {  // than are forgiven
         silent.object.Find<SilentHits>()->See({}, [&] { silent.Take(400, 0); });
         duel.Do("wait 0.35");
     }

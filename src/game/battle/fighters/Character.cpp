@@ -95,7 +95,10 @@ void Character::ClientDamage(Character& defender, AttackType type,
 void Character::NoteHit(const Blow& blow, const std::vector<Sweep>& where) {
     if (auto* hits = blow.defender.object.Find<SilentHits>())
         hits->See(where, [from = Ref(*this), &defender = blow.defender, type = blow.type] {
-            if (from && !defender.IsDead()) from->Strike({*from, defender, type}, 0);
+            if (!from || defender.IsDead()) return;
+            const double safeUntil = defender.invincibleUntil;
+            from->Strike({*from, defender, type}, 0);
+            defender.invincibleUntil = safeUntil;  // that moment has long passed
         });
 }
 

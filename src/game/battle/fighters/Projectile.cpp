@@ -66,7 +66,8 @@ Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
       transform(*object.Find<Transform>()),
       attacker(attacker),
       defender(attacker.session.Find<Character>(shot.target)),
-      endsAt(app.loop.clock.time + SecondsOf(data)) {}
+      endsAt(app.loop.clock.time + SecondsOf(data)),
+      isInDuel(app.Get<BattleData>().Kind().isDuel) {}
 
 void Projectile::Update() {
     if (!isFlying) return;
@@ -80,24 +81,27 @@ void Projectile::Update() {
 // Players shoot at enemies, in a duel at each other, and bosses at players.
 void Projectile::Hit() {
     Fighters& fighters = attacker->fighters;
-    const bool isAtPlayers = !attacker->IsPlayer() || attacker->app.Get<BattleData>().Kind().isDuel;
+    const bool isAtPlayers = !attacker->IsPlayer() || isInDuel;
     std::vector<Ref<Character>> targets = fighters.listEnemy;
     if (isAtPlayers) targets.assign(fighters.listPlayer.begin(), fighters.listPlayer.end());
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);
-        const Sweep here{{Area::Circle, data.scale / 2}, transform};
+        std::vector<Sweep> where;
+        if (!isInDuel) where = {{{Area::Circle, data.scale / 2}, transform}};
         if (TraitsOf(data.attackType).pet)
-            attacker->SummonDamage(*target, data.attackType, {here});
+            attacker->SummonDamage(*target, data.attackType, where);
         else
-            attacker->ClientDamage(*target, data.attackType, {here});
+            attacker->ClientDamage(*target, data.attackType, where);
         if (!isFlying) return;
     }
 }
 
 bool Projectile::MayHit(const Character& target) {
     if (target.IsDead() || &target == attacker.Get()) return false;
-    if (!Hits({Area::Circle, data.scale / 2}, transform, target)) return false;
+    const Area ball{Area::Circle, data.scale / 2};
+    if (!(isInDuel ? Reaches(ball, transform, target) : Hits(ball, transform, target)))
+        return false;
     if (!data.goesThrough) return true;
     double& sparedUntil = fatigueMap[target.net.Id()];
     if (app.loop.clock.time < sparedUntil) return false;

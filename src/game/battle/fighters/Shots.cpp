@@ -57,9 +57,19 @@ void Shots::Loose(const Shot& shot) {
         std::erase_if(flights,
                       [now](const Flight& flight) { return flight.until + longestSilence < now; });
         flights.push_back({row.attackType, from, now + Projectile::SecondsOf(row) + newsTakes});
-        if (!player.duelist) return;
+        if (player.duelist) LookOn(shot);
+        return;
     }
     Fly(player, shot);
+}
+
+// Late by a round trip, the server sees what the other phone saw: by then it knows where that had
+// its player.
+void Shots::LookOn(const Shot& shot) {
+    constexpr double most = 0.5;  // seconds: who acknowledges late is not hit late
+    const auto* target = session.Find<Character>(shot.target);
+    const double later = target ? std::min(session.RoundTrip(target->net.Owner()), most) : 0;
+    app.loop.Delay(*this, later, [this, shot] { Fly(player, shot); });
 }
 
 // Each hits one.

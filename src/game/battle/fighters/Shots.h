@@ -21,6 +21,7 @@ public:
 private:
     void TakeShot(Shot shot);
     void ShowShot(Shot shot);
+    void LookOn(const Shot& shot);
 
     ServerCall<Shot> ProjectileByPlayerServerRpc{*this, &Shots::TakeShot};
     ClientCall<Shot> ProjectileByPlayerClientRpc{*this, &Shots::ShowShot};

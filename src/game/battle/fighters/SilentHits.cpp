@@ -18,7 +18,7 @@ static constexpr double mostCuts = 4, cutForgottenIn = 30;  // nor is one that i
 // Silences that are believed, what each hit that is told gives back of them, and time, in seconds.
 static constexpr double mostSilences = 4, givenBack = 0.25, forgottenIn = 300;
 // Eight hits decide a duel: nothing is given back, and with one silence more all of them count.
-static constexpr double mostInDuels = 2;
+static constexpr double mostInDuels = 3;
 
 SilentHits::SilentHits(Object& object, Player& player) : Component(object), player(player) {}
 

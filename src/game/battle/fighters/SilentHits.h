@@ -17,7 +17,8 @@ public:
     SilentHits(Object& object, Player& player);
     void Update() override;
 
-    // A hit where the server has the player: all grounds on which it must be, and what it costs.
+    // A hit where the server has the player: all grounds on which it must be, none when that is
+    // certain, and what it costs.
     void See(std::vector<Sweep> where, std::function<void()> take);
     void Hear();    // its client has told of one
     void Settle();  // somebody is about to fall: no more waiting for words
