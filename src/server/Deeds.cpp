@@ -3,21 +3,38 @@
 #include "game/account/requests/AccountRequests.h"
 #include "server/Areas.h"
 
-static bool Note(GameServer& server, std::int32_t player, std::int64_t number, bool isDone) {
+// False when that was done before, or given up.
+static bool Note(GameServer& server, Deed deed, bool isDone) {
     constexpr int hour = 3600;
     const std::int64_t now = server.clock.Now();
     server.file.Do("DELETE FROM deed WHERE time < ?", now - hour);
-    return server.file.Do("INSERT OR IGNORE INTO deed VALUES (?, ?, ?, ?)", player, number, isDone,
-                          now) > 0;
+    return server.file.Do(
+               "INSERT OR IGNORE INTO deed (player, number, isDone, time) VALUES (?, ?, ?, ?)",
+               deed.player, deed.number, isDone, now) > 0;
 }
 
-bool BeginDeed(GameServer& server, std::int32_t player, std::int64_t number) {
-    return Note(server, player, number, true);
+ReplyText DoOnce(GameServer& server, Deed deed, const std::function<ReplyText()>& run) {
+    const auto& [player, number] = deed;
+    if (Note(server, deed, true)) {
+        ReplyText reply = run();
+        if (!reply.isRefusal)
+            server.file.Do("UPDATE deed SET answer = ? WHERE player = ? AND number = ?", reply.text,
+                           player, number);
+        return reply;
+    }
+    ReplyText first = wasDoneBefore;
+    const auto answer = server.file.Find<std::string>(
+        "SELECT answer FROM deed WHERE player = ? AND number = ? AND answer != ''", player, number);
+    if (answer) {
+        first.isRefusal = false;
+        first.text = *answer;
+    }
+    return first;
 }
 
 // What is still on its way then finds its number taken.
 static Reply<> EndDeed(GameServer& server, const PlayerRecord& me, const EndDeedRequest& ask) {
-    Note(server, me.Id(), ask.number, false);
+    Note(server, {me.Id(), ask.number}, false);
     const auto isDone = server.file.Find<bool>(
         "SELECT isDone FROM deed WHERE player = ? AND number = ?", me.Id(), ask.number);
     if (*isDone) return wasDoneBefore;

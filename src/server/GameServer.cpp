@@ -200,8 +200,8 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     if (player->me.profile.banned != 0 && endpoint->path != InfoMeRequest::path)
         return Refusal{"Banned", 403};
     const std::int64_t deed = ReadRequest<DeedNumber>(request.body).deed;
-    if (deed > 0 && !BeginDeed(*this, *caller, deed)) return wasDoneBefore;
-    ReplyText reply = endpoint->run(*this, *caller, request.body);
+    const auto run = [&] { return endpoint->run(*this, *caller, request.body); };
+    ReplyText reply = deed > 0 ? DoOnce(*this, {*caller, deed}, run) : run();
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
     if (!reply.isRefusal && hasChanged && !allowance.Spend(*caller, clock.Now()))
         return Refusal{"TooManyRequests", 429};

@@ -145,6 +145,7 @@ static constexpr const char* steps[] = {
     ) STRICT, WITHOUT ROWID;
     CREATE INDEX deedsByTime ON deed (time);
 )",
+    "ALTER TABLE deed ADD COLUMN answer TEXT NOT NULL DEFAULT '';",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

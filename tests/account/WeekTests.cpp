@@ -205,7 +205,7 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
     CHECK(ann.app.loop.clock.real < now + 5);
 }
 
-TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twice") {
+TEST_CASE("what a lost answer had to tell comes with the next one, and is not taken twice") {
     World world;
     Line line{world};
     Buyer<PhonePlayer> ann(world, "ann", &line.port);
@@ -246,23 +246,21 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CAPTURE(path);
         line.losing.emplace(path);
         const StructMe before = ann.data.account.Get();
-        CHECK(!ask());
+        CHECK(ask());
         CHECK(line.losing.empty());
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != before);
     }
     line.losing.emplace(UpdateWishSuitIdRequest::path);
-    CHECK(ann.Await(account.Do<UpdateWishSuitIdRequest>(4)));  // there was nothing more to hear
-    line.losing.emplace(LevelRewardReceiveRequest::path);
-    CHECK(ann.Await(account.Do<LevelRewardReceiveRequest>(legend.id, legendType, 15)).WasDone());
+    CHECK(ann.Await(account.Do<UpdateWishSuitIdRequest>(4)));
 
-    // Whoever taps again before the phone knows does not pay again.
+    // Whoever taps again before the phone knows does not pay again, and sees what was in the chest.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
-    for (const char* words : {"购买失败，网络连接坏了……", "网络刚才断了，不过东西已经收到啦！"}) {
-        line.isDead = !line.isDead;
-        CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
-        CHECK(ann.screen.toasts.back() == words);
-    }
+    line.isDead = true;
+    CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
+    CHECK(ann.screen.toasts.back() == "购买失败，网络连接坏了……");
+    line.isDead = false;
+    CHECK(ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
 
     // The second tap is done only when it asks for the same as the first.
@@ -276,7 +274,7 @@ TEST_CASE("what a lost answer had to tell comes soon after, and is not taken twi
         CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
         line.isDead = false;
         const auto again = ann.Await(account.Do<BuyStarRequest>(second));
-        CHECK(again.ending == (second == 0 ? Ending::Done : Ending::NoAnswer));
+        CHECK(again.ending == (second == 0 ? Ending::Answered : Ending::NoAnswer));
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get().profile.star == star + StoreGain(0));
     }

@@ -29,12 +29,12 @@ inline constexpr std::size_t pageRows = 10, boardRows = 20;
 using Nothing = bool;
 
 // Goes with what changes the player's account, behind the fields of its form: the same number is
-// done once, however late and however often it arrives.
+// done once, however late and however often it arrives, and brings the same answer each time.
 struct DeedNumber {
     std::int64_t deed = 0;  // 0 for none
     RECORD(DeedNumber, deed)
 };
-inline constexpr std::int32_t doneBefore = 409;  // the code of the answer to all but the first
+inline constexpr std::int32_t doneBefore = 409;  // the code when there is no answer to repeat
 
 // One value whose meaning depends on the request: a link, a count, a time or a note.
 struct BasicClass {
