@@ -12,9 +12,9 @@
 // The life of a deed. It waits for those before it. Then it is sent under a number of its own,
 // again and again while nobody answers, as long as its caller waits: the game server does each
 // number once, and repeats its answer. When it agrees, the phone books the same. When it says only
-// that it was done before, the whole account is fetched. When nobody has answered in time, the caller
-// hears so, and the deed is not sent again: before anything else is done, the server tells whether
-// it was done, and will not do it any more if not.
+// that it was done before, the whole account is fetched. When nobody has answered in time, the
+// caller hears so, and the deed is not sent again: before anything else is done, the server tells
+// whether it was done, and will not do it any more if not.
 class Account : public Tracked {
 public:
     explicit Account(App& app);
