@@ -15,8 +15,9 @@ static LoginRequest Named(const std::string& name) {
 static LoginRequest Ann() { return Named("ann"); }
 
 // As a phone sends it, to an address that the server has signed.
-static std::string PutOf(Connection& phone, const LoginData& player, const std::string& photo) {
-    const ImageSignRequest ask{player.userId + "_1.JPG"};
+static std::string PutOf(Connection& phone, const LoginData& player, const std::string& photo,
+                         int number = 1) {
+    const ImageSignRequest ask{player.userId + "_" + std::to_string(number) + ".JPG"};
     return "PUT " + DataOf<BasicClass>(phone.Post(ask, player.token)).content +
            " HTTP/1.1\r\nHost: a\r\nContent-Length: " + std::to_string(photo.size()) + "\r\n\r\n" +
            photo;
@@ -203,24 +204,31 @@ TEST_CASE("a crowd that never ends its photos fills no memory, and usual ones ar
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("strangers who ask for a photo and never read it fill no memory") {
+TEST_CASE("strangers who ask for photos and never read them fill no memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
-    ServerProcess server(folder.path, settings);
-    Connection phone(server.port);
-    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
-    const std::string name = ann.userId + "_1.JPG", photo = Jpeg(1024, 1024);
-    CHECK(phone.Send(PutOf(phone, ann, photo)).starts_with("HTTP/1.1 200"));
+    std::vector<std::string> photos;
+    ServerProcess filled(folder.path, settings);
+    Connection phone(filled.port);
+    for (int i = 0; i < 30; ++i) {  // of three players
+        const auto player = DataOf<LoginData>(phone.Post(Named("player" + std::to_string(i % 3))));
+        const std::string put = PutOf(phone, player, Jpeg(1024, 1024 - i), i);
+        REQUIRE(phone.Send(put).starts_with("HTTP/1.1 200"));
+        photos.push_back("/profile/" + player.userId + "_" + std::to_string(i) + ".JPG/ls");
+    }
+    filled.End();
+    ServerProcess server(folder.path, settings);  // which has no memory to spare yet
     const int before = server.Megabytes();
     std::deque<Connection> strangers;
-    while (strangers.size() < 100) {
+    while (strangers.size() < 120) {
         const int little = 4096;
+        const std::string& photo = photos[strangers.size() % photos.size()];
         Connection& stranger = strangers.emplace_back(server.port);
         setsockopt(stranger.socket, SOL_SOCKET, SO_RCVBUF, &little, sizeof little);
-        stranger.Say("GET /profile/" + name + "/ls HTTP/1.1\r\nHost: a\r\n\r\n");
+        stranger.Say("GET " + photo + " HTTP/1.1\r\nHost: a\r\n\r\n");
     }
-    CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
-    CHECK(server.Megabytes() < before + 20);
+    CHECK(!DataOf<LoginData>(Connection(server.port).Post(Ann())).token.empty());
+    CHECK(server.Megabytes() < before + 10);  // of 25
     CHECK(server.End() == 0);
 }
 
