@@ -324,29 +324,41 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     CHECK(clicks == 2);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a photo that has failed may come later, and goes with its player") {
+TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes with its page") {
     const TestFolder folder;
     app.Provide<Web>(app);
     const Cos& cos = app.Provide<Cos>(app, "http://127.0.0.1:1");
     app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
-    auto& image = root.AddChild("photo").Add<Image>();
-    bool hasFailed = false;
-    app.log.write = [&hasFailed](std::string_view) { hasFailed = true; };
-    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
-    for (int i = 0; i < 3000 && !hasFailed; ++i) {
+    Rect& page = root.AddChild("page");
+    auto& image = page.AddChild("photo").Add<Image>();
+    auto& other = page.AddChild("row").AddChild("photo").Add<Image>();
+    int failures = 0;
+    app.log.write = [&failures](std::string_view line) { failures += line.ends_with("：7_1"); };
+    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "7_1", ImageType::s256Square);
+    for (int i = 0; i < 3000 && failures == 0; ++i) {
         Play(1);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    REQUIRE(hasFailed);
+    Play(10);
+    REQUIRE(failures == 1);
+    CHECK(other.picture == "empty");
 
+    // It may come later, and those who wait for it have it too.
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
-    folder.Write(CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square)),
-                 {reinterpret_cast<const char*>(star.data()), star.size()});
+    const std::string file = CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square));
+    folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
     LoadUrlAndInto(image, "7_1", ImageType::s256Square);
     Play(1);
     const std::string photo = image.picture;
     CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
-    LoadUrlAndInto(image, "", ImageType::s256Square);
+    CHECK(other.picture == photo);
+
+    std::filesystem::remove(folder.path / file);
+    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "", ImageType::s256Square);
     CHECK(image.picture == "empty");
+    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
+    CHECK(image.picture == photo);
+    page.object.Destroy();
+    Play(1);
     CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // and its memory is free
 }

@@ -3,6 +3,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Touch.h"
 #include "game/kit/view/KeyboardRoom.h"
+#include "game/kit/view/Photos.h"
 #include "game/kit/view/PlayerMessages.h"
 #include "game/kit/view/Screen.h"
 
@@ -11,6 +12,7 @@ void ProvideKit(App& app) {
     app.Provide<UiKit>(app);
     app.Provide<Screens>(app);
     app.Provide<KeyboardRoom>(app);
+    app.Provide<Photos>(app);
     auto& screen = app.Provide<PlayerScreen, PlayerMessages>(app);
     app.Get<Canvas>().lettersRefused.Listen(app,
                                             [&screen] { screen.Toast("有些字这里显示不出来……"); });

@@ -1,54 +1,67 @@
 #include "game/kit/view/NetImage.h"
 
-#include "engine/screen/canvas/Canvas.h"
-#include "game/account/RemoteImageLoader.h"
+#include <deque>
+
+#include "engine/screen/canvas/Pictures.h"
+#include "game/kit/view/Photos.h"
 
 namespace {
 
-// Keeps an image's photo among the pictures for as long as it is shown.
-class NetImage : public Component {
+// What a page has shown stays until it closes, so that a row that comes back has its photo at once.
+class PagePhotos : public Component {
 public:
     using Component::Component;
-    ~NetImage() override { Forget(); }
 
-    void Load(Image& image, const std::string& next, ImageType type) {
-        if (next == fileName) return;
-        fileName = next;
-        Forget();
-        image.picture = "empty";
-        if (!next.empty()) app.loop.Run(*this, Fetch(image, next, type));
+    void Keep(const std::shared_ptr<Photo>& photo) {
+        constexpr std::size_t most = 100;
+        std::erase(photos, photo);
+        photos.push_back(photo);
+        if (photos.size() > most) photos.pop_front();
     }
 
 private:
-    Task<> Fetch(Image& image, std::string asked, ImageType type) {
-        const std::string url = app.Get<Cos>().GetUrl(asked + ".JPG", type);
-        const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
-        if (asked != fileName) co_return;
-        if (!photo) {
-            fileName.reset();  // asked for again, it may come
-            co_return app.log.LogError("未获取到：" + asked);
-        }
-        isThere = true;
-        app.Get<Canvas>().pictures.Put(Name(), *photo);
-        image.picture = Name();
+    std::deque<std::shared_ptr<Photo>> photos;  // that were shown last at the end
+};
+
+class NetImage : public Component {
+public:
+    using Component::Component;
+
+    void Show(Image& image, std::shared_ptr<Photo> next) {
+        photo = std::move(next);
+        watch.emplace();
+        if (!photo) return void(image.picture = "empty");
+        photo->picture.Watch(*watch, [&image](const std::string& now) { image.picture = now; });
+        photo->Load();
     }
 
-    void Forget() {
-        if (std::exchange(isThere, false)) app.Get<Canvas>().pictures.Remove(Name());
-    }
-
-    std::string Name() const { return "photo/" + std::to_string(std::uintptr_t(this)); }
-
-    std::optional<std::string> fileName;  // the last that was asked for
-    bool isThere = false;
+private:
+    struct Watch : Tracked {};
+    std::shared_ptr<Photo> photo;
+    std::optional<Watch> watch;  // of this photo, and no longer of the one before
 };
 
 }  // namespace
 
+template <class C>
+static C& In(Object& object) {
+    C* there = object.Find<C>();
+    return there ? *there : object.Add<C>();
+}
+
+// What lies on the scene's canvas: a screen, a dialog, or all tabs of the home together.
+static Object& PageOf(Rect& rect) {
+    Rect* page = &rect;
+    while (page->outer && page->outer->outer) page = page->outer;
+    return page->object;
+}
+
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
-    auto* loader = image.object.Find<NetImage>();
-    if (!loader) loader = &image.object.Add<NetImage>();
-    loader->Load(image, fileName, type);
+    auto& shown = In<NetImage>(image.object);
+    if (fileName.empty()) return shown.Show(image, nullptr);
+    const std::shared_ptr<Photo> photo = image.app.Get<Photos>().Get(fileName, type);
+    In<PagePhotos>(PageOf(image.rect)).Keep(photo);
+    shown.Show(image, photo);
 }
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {

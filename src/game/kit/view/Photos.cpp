@@ -1,0 +1,32 @@
+#include "game/kit/view/Photos.h"
+
+#include "engine/screen/canvas/Canvas.h"
+#include "game/account/RemoteImageLoader.h"
+
+Photo::Photo(App& app, std::string fileName, ImageType type)
+    : app(app),
+      fileName(std::move(fileName)),
+      url(app.Get<Cos>().GetUrl(this->fileName + ".JPG", type)) {}
+
+Photo::~Photo() { app.Get<Canvas>().pictures.Remove(url); }
+
+void Photo::Load() {
+    if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Fetch());
+}
+
+Task<> Photo::Fetch() {
+    const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
+    isLoading = false;
+    if (!photo) co_return app.log.LogError("未获取到：" + fileName);
+    app.Get<Canvas>().pictures.Put(url, std::move(*photo));
+    picture.Set(url);
+}
+
+std::shared_ptr<Photo> Photos::Get(const std::string& fileName, ImageType type) {
+    std::weak_ptr<Photo>& known = shown[{fileName, type}];
+    if (const auto photo = known.lock()) return photo;
+    const auto photo = std::make_shared<Photo>(app, fileName, type);
+    known = photo;
+    std::erase_if(shown, [](const auto& entry) { return entry.second.expired(); });
+    return photo;
+}
