@@ -91,7 +91,7 @@ Task<> GuildRewardHolder::Claim() {
 GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
     AddCardTitle(rect, "公告");
     content = &rect.AddChild("content").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
-    content->spacing.line = ui.Dp(0.7f);
+    content->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
     content->markup = false;
     content->middle = 0;
     edit = &rect.AddChild("edit").Place(4, 4, 37, 6.25f);

@@ -27,8 +27,9 @@
 static void AddMessages(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
     Rect& column = page.AddChild("column");
-    column.setTransform(ui.Dp(43), page.size.y, ui.Dp(2) + ui.xPad(), 0).Add<Messages>();
-    column.AddChild("OnlineVisible").Add<OnlineVisible>();
+    auto& messages =
+        column.setTransform(ui.Dp(43), page.size.y, ui.Dp(2) + ui.xPad(), 0).Add<Messages>();
+    messages.rectScroll.content.AddChild("OnlineVisible").Add<OnlineVisible>();
 }
 
 template <class Page>

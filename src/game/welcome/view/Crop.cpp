@@ -33,6 +33,8 @@ void Crop::OnDestroy() {
 
 void Crop::Start() {
     Screen::Start();
+    // The covers reach to the screen's edges, also where it is wider than a page.
+    holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
     const float side = std::floor(ui.Dp(units));
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);
     image = &holder.AddChild("image");
