@@ -35,6 +35,7 @@ std::string_view WhyUnsendable(GameServer& server, const PlayerRecord& me, std::
                                                  RelationshipType::FRIEND;
     const bool isInGuild = me.guild.guildId > 0 && groupId == std::to_string(me.guild.guildId);
     if (!isFriend && !isInGuild) return "NoFriend";
+    if (me.isMuted) return "IsInBanProfileList";
     return IsAllowed(server.sensitiveWords, text, chatLine) ? "" : "ContentRisk";
 }
 
@@ -240,8 +241,9 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
 static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
                                  const ConversationsRequest& ask) {
     constexpr std::int32_t most = 50;
-    return Conversations{Select(server, "ORDER BY isPinned DESC, latest DESC LIMIT ? OFFSET ?",
-                                me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
+    return Conversations{
+        Select(server, "ORDER BY isGroup DESC, isPinned DESC, latest DESC LIMIT ? OFFSET ?",
+               me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
 }
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
@@ -267,6 +269,9 @@ static Reply<> Delete(GameServer& server, const PlayerRecord& me,
 static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
                                   const HistoryRequest& ask) {
     constexpr std::int32_t most = 50;
+    const std::string ownGuild = GetGroupConversationId(std::to_string(me.guild.guildId));
+    if (ask.conversationID.starts_with("sg_") && ask.conversationID != ownGuild)
+        return Refusal{"UserNotInThisGuild"};
     SaveFile& file = server.file;
     const std::int32_t count = std::clamp(ask.count, 1, most);
     const auto cleared = file.Find<std::int64_t>(

@@ -85,7 +85,7 @@ void Contribute(GameServer& server, PlayerRecord& player) {
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
     player.guild = {.user = player.Id(), .guildId = guild, .joinAt = server.clock.Now()};
-    player.isAnnounced = false;
+    player.isAnnounced = player.isGuildMuted = false;
     player.attack = {};  // it was for another guild
     // What follows in this request counts the members.
     server.file.Do("UPDATE player SET guild = ? WHERE id = ?", guild, player.Id());

@@ -72,11 +72,12 @@ struct PlayerRecord {
 
     std::int32_t diffusedBy = 0, playersBrought = 0;
     bool hasNewPlayerPack = false;
+    bool isMuted = false;    // may write to nobody
     bool isLeaving = false;  // has deleted the account, and may still come back
 
     RECORD(PlayerRecord, me, day, guild, isAnnounced, guildWarTreasures, attack, warReadAt,
            isGuildMuted, room, cardRoom, lastRun, unpaidDuels, season, seasonalRank, duel,
-           fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack, isLeaving)
+           fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack, isMuted, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }
     // Battles bring rewards 24 times a day.

@@ -240,3 +240,21 @@ std::string PaintPhoto(Chance& chance) {
     const int ground = pastels[Below(std::size(pastels), chance)];
     return Portrait(head, ColourOf(ground), chance).Jpeg();
 }
+
+std::string PaintBan() {
+    constexpr vec3 page(0.89f, 0.91f, 0.95f), sign(0.66f, 0.7f, 0.78f);
+    constexpr float radius = 0.2f, line = 0.035f;
+    Pixels picture{side, side, std::vector<unsigned char>(3 * side * side)};
+    auto into = picture.rgb.begin();
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const vec2 at = vec2(x, y) / float(side) - 0.5f;
+            const float fromRing = std::abs(glm::length(at) - radius);
+            const bool isInside = glm::length(at) < radius;
+            const float fromBar = isInside ? std::abs(at.x - at.y) / std::sqrt(2.0f) : 1;
+            const float away = std::min(fromRing, fromBar) - line / 2;
+            const vec3 colour = glm::mix(sign, page, glm::smoothstep(0.0f, 0.01f, away));
+            for (int i = 0; i < 3; ++i) *into++ = static_cast<unsigned char>(255 * colour[i]);
+        }
+    return WriteJpeg(picture);
+}

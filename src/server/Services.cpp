@@ -4,6 +4,8 @@
 #include "game/profile/Changes.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
+#include "server/Guilds.h"
+#include "server/Likes.h"
 
 static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
     constexpr int mostADay = 20;
@@ -17,15 +19,22 @@ static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest&
     return Done{};
 }
 
-// There is no service here that reaches a phone whose game is closed.
-static Reply<> Push(GameServer& server, const PlayerRecord&, const PushRequest& ask) {
-    if (!server.players.Find(ask.toUserId)) return Refusal{"NoUserExisted"};
+// Whoever has the game open hears it, and their phone tells them if they look at another app. There
+// is no service here that reaches a phone whose game is closed.
+static Reply<> Push(GameServer& server, const PlayerRecord& me, const PushRequest& ask) {
+    if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
+        return Refusal{"NoFriend"};
+    server.notices.Tell(ask.toUserId, {.key = NoticeKey::push});
     return Done{};
 }
 
-static Reply<> PushToGuild(GameServer&, const PlayerRecord& me, const PushToGuildRequest& ask) {
+static Reply<> PushToGuild(GameServer& server, const PlayerRecord& me,
+                           const PushToGuildRequest& ask) {
     if (me.guild.guildId < 1 || me.guild.guildId != ask.guildId)
         return Refusal{"UserNotInThisGuild"};
+    for (const std::int32_t member : MembersOf(server, ask.guildId))
+        if (member != me.Id() && !server.players.Find(member)->isGuildMuted)
+            server.notices.Tell(member, {.key = NoticeKey::push});
     return Done{};
 }
 
@@ -119,6 +128,13 @@ static Reply<ClockData> MoveClock(GameServer& server, const MoveClockRequest& as
     return ClockData{server.clock.Now()};
 }
 
+static Reply<> MutePlayer(GameServer& server, const MutePlayerRequest& ask) {
+    PlayerRecord* player = server.players.Change(ask.userId);
+    if (!player) return Refusal{"NoUserExisted"};
+    player->isMuted = ask.isMuted;
+    return Done{};
+}
+
 static constexpr Endpoint endpoints[] = {
     on<Report>,
     on<Push>,
@@ -135,6 +151,7 @@ static constexpr Endpoint endpoints[] = {
     on<DouyinActive>,
     on<ReferenceActive>,
     onForDevelopers<MoveClock>,
+    onForDevelopers<MutePlayer>,
 };
 
 std::span<const Endpoint> ServiceEndpoints() { return endpoints; }

@@ -2,6 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -37,6 +38,8 @@ struct Writer : NamedPlayer {
             heard.insert(heard.end(), messages.begin(), messages.end());
         });
         im.signedInElsewhere.Listen(im, [this] { isReplaced = true; });
+        im.heard.Listen(im,
+                        [this](const Notice& notice) { pushes += notice.key == NoticeKey::push; });
         WaitFor([this] { return im.HasLogin(); });
     }
 
@@ -68,6 +71,7 @@ struct Writer : NamedPlayer {
     ConversationList& list = app.Provide<ConversationList>(app);
     std::vector<ChatMessage> heard;
     bool isReplaced = false;
+    int pushes = 0;  // that would show on a phone whose player looks at another app
 };
 
 void BeFriends(Writer& one, Writer& other) {
@@ -125,6 +129,8 @@ TEST_CASE("friends write to each other") {
     CHECK(ann.heard.empty());
     bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 2"}; });
     CHECK(bob.im.unread.Get() == 3);
+    bob.WaitFor([&] { return everyone(), bob.pushes > 0; });
+    CHECK(ann.pushes + eve.pushes == 0);
 
     // The newest page, and the one before the message that is named.
     const std::string talk = GenConversationIDForSingle(ann.Id(), bob.Id());
@@ -150,6 +156,39 @@ TEST_CASE("friends write to each other") {
     bob.WaitFor([&] { return bob.isReplaced; });
     CHECK(ann.Say(again, "还在吗") == "");
     again.WaitFor([&] { return again.heard.size() == 1; });
+}
+
+TEST_CASE("what a muted player has written stays as failed until it has arrived") {
+    World world;
+    Writer ann(world, "ann"), bob(world, "bob");
+    BeFriends(ann, bob);
+    const std::string talk = GenConversationIDForSingle(ann.Id(), bob.Id());
+    const ChatMessage hello = ann.Text(bob, "早");
+    const auto isFailed = [&] {
+        const auto unsent = ann.im.UnsentIn(talk);
+        return unsent.size() == 1 && unsent[0].status == MessageStatus::Failed;
+    };
+    REQUIRE(ann.Await(ann.api.Ask<MutePlayerRequest>(ann.Id(), true)));
+    for (int i = 0; i < 2; ++i) {
+        ann.im.Write(hello);
+        CHECK(!isFailed());
+        ann.WaitFor(isFailed);
+    }
+    REQUIRE(ann.Await(ann.api.Ask<MutePlayerRequest>(ann.Id(), false)));
+    ann.im.Write(hello);
+    ann.WaitFor([&] { return ann.im.UnsentIn(talk).empty(); });
+    bob.WaitFor([&] { return bob.heard.size() == 1; });
+}
+
+TEST_CASE("a banned photo leaves the profile, and its player is told") {
+    World world;
+    Writer ann(world, "ann");
+    ann.Grant([](StructMe& me) { me.profile.image2 = "1_2"; });
+    std::size_t banned = 0;
+    ann.notices.photoBanned.Listen(ann.notices, [&](std::size_t place) { banned = place; });
+    CHECK(!ann.Await(ann.api.Ask<BanPhotoRequest>(ann.Id(), 0)));  // there is none
+    REQUIRE(ann.Await(ann.api.Ask<BanPhotoRequest>(ann.Id(), 1)));
+    ann.WaitFor([&] { return banned == 1 && ann.data.account.Get().profile.image2 == "Ban"; });
 }
 
 static Task<> Recite(Writer& from, const Writer& to, int count, bool& isDone) {
@@ -222,6 +261,14 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     bob.WaitFor([&] { return !bob.heard.empty() && TextOf(bob.heard.back()) == "欢迎"; });
     REQUIRE(bob.heard.size() == 2);
     CHECK(bob.heard[0].contentType == ContentType::memberEntered);
+    bob.WaitFor([&] { return bob.pushes > 0; });
+    bob.pushes = 0;
+    for (const bool isMuted : {true, false}) {
+        REQUIRE(bob.Await(bob.api.Ask<SetGuildMuteRequest>(isMuted)));
+        REQUIRE(ann.Await(ann.api.Ask<PushToGuildRequest>(guild.id)));
+    }
+    bob.WaitFor([&] { return bob.pushes > 0; });
+    CHECK(bob.pushes == 1);
     bob.WaitFor([&] { return bob.list.Groups().size() == 1; });
     CHECK(bob.list.Groups()[0].showName == "星星");
     CHECK(bob.list.Private().empty());

@@ -227,6 +227,10 @@ bool Window::OpenURL(const std::string& address) {
     return offscreen || SDL_OpenURL(address.c_str()) == 0;
 }
 
+void Window::AskForAttention() {
+    if (!focused.Get()) SDL_FlashWindow(window, SDL_FLASH_UNTIL_FOCUSED);
+}
+
 // The window that an event is meant for, or 0 when it is for all.
 static Uint32 WindowOf(const SDL_Event& event) {
     if (event.type >= SDL_FINGERDOWN && event.type <= SDL_FINGERMOTION)

@@ -69,6 +69,7 @@ public:
     void SetClipboard(const std::string& text);
     // In the phone's browser, or the app to which such an address belongs; false if there is none.
     bool OpenURL(const std::string& address);
+    void AskForAttention();  // of a player who looks at another app
 
     Event<> drawn;  // a picture is ready, and about to be shown
     Event<const Finger&> touched;

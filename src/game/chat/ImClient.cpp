@@ -17,6 +17,16 @@ ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {
     waiting.secondsAllowed = longestWait;
     app.loop.Run(*this, Follow());
+    sent.Listen(*this, [this](const ChatMessage& message) {
+        std::erase_if(unsent, [&](const auto& written) { return IsSame(written, message); });
+    });
+    // What counts as failed may have arrived after all, even late.
+    conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
+        for (const Conversation& one : changed)
+            for (const ChatMessage& message : UnsentIn(one.conversationID))
+                if (message.status == MessageStatus::Failed)
+                    this->app.loop.Run(*this, LookFor(message));
+    });
 }
 
 // What was asked for one player is not heard by the next. Who is banned has no letters.
@@ -60,11 +70,7 @@ Task<bool> ImClient::LoginOnce() {
 }
 
 Task<> ImClient::Listen() {
-    for (bool isWell = true; true;) {
-        if (!isWell) {
-            isWell = co_await CatchUp();  // answered at once, while notices let one wait
-            if (isWell) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
-        }
+    while (true) {
         const AwaitNoticesRequest ask{token, lastHeard, lastChange};
         const Outcome<Notices> told = co_await waiting.PostAsync(ask);
         if (told.message == "SignedInElsewhere" || told.code == notSignedIn)
@@ -75,24 +81,37 @@ Task<> ImClient::Listen() {
             hasNews |= notice.key == NoticeKey::groupLeft;  // with what was unread there
             heard.Emit(notice);
         }
-        isWell = isWell && told && (!hasNews || co_await CatchUp());
-        if (!isWell) co_await Seconds(app.loop, rest);
+        bool isWhole = bool(told);
+        if (isWhole && hasNews) {
+            const Outcome<ChatNews> news = co_await CatchUp();
+            isWhole = bool(news);
+        }
+        if (!isWhole) co_await ComeBack();
     }
 }
 
-Task<bool> ImClient::CatchUp() {
-    for (bool hasMore = true; hasMore;) {
+// Once the line was cut: notices would let one wait, while news are answered at once.
+Task<> ImClient::ComeBack() {
+    while (true) {
+        co_await Seconds(app.loop, rest);
+        const Outcome<ChatNews> back = co_await CatchUp();
+        if (back) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
+        if (back || back.code == notSignedIn) co_return;
+    }
+}
+
+Task<Outcome<ChatNews>> ImClient::CatchUp() {
+    while (true) {
         const ChatNewsRequest ask{lastChange};
-        const Outcome<ChatNews> told = co_await waiting.PostAsync(ask);
-        if (!told) co_return false;
+        Outcome<ChatNews> told = co_await waiting.PostAsync(ask);
+        if (!told) co_return told;
         const ChatNews& news = told.data;
         lastChange = news.last;
-        hasMore = news.hasMore;
         if (!news.conversations.empty()) conversationsChanged.Emit(news.conversations);
         unread.Set(news.unread);
         if (!news.messages.empty()) newMessages.Emit(news.messages);
+        if (!news.hasMore) co_return told;
     }
-    co_return true;
 }
 
 static std::string NewId() {
@@ -135,24 +154,76 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
         sent = co_await api.PostAsync(ask);
     }
     ++sending;
-    if (sent) this->sent.Emit(sent.data);
+    if (sent) Arrive(sent.data);
     co_return sent;
 }
 
-Task<Outcome<ChatMessage>> ImClient::SendOrToast(ChatMessage message) {
-    return Entrust(app.loop, *this, DeliverOrToast(std::move(message)));
+// Whoever it is for may be looking at another app.
+void ImClient::Arrive(const ChatMessage& message) {
+    sent.Emit(message);
+    if (message.groupID.empty())
+        api.Tell<PushRequest>(NumberOf(message.recvID));
+    else
+        api.Tell<PushToGuildRequest>(NumberOf(message.groupID));
 }
 
-Task<Outcome<ChatMessage>> ImClient::DeliverOrToast(ChatMessage message) {
-    const std::int32_t author = Player();
+static ChatMessage* Find(std::vector<ChatMessage>& messages, const ChatMessage& sought) {
+    const auto found = std::ranges::find_if(
+        messages, [&](const ChatMessage& message) { return IsSame(message, sought); });
+    return found == messages.end() ? nullptr : &*found;
+}
+
+void ImClient::Write(ChatMessage message) {
+    message.status = MessageStatus::Sending;
+    std::erase_if(unsent, [&](const auto& before) { return IsSame(before, message); });
+    unsent.push_back(message);
+    app.loop.Run(*this, DeliverWritten(std::move(message)));
+}
+
+std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) const {
+    std::vector<ChatMessage> found;
+    std::ranges::copy_if(unsent, std::back_inserter(found), [&](const ChatMessage& message) {
+        return NumberOf(message.sendID) == Player() && ConversationOf(message) == conversationId;
+    });
+    return found;
+}
+
+Task<> ImClient::DeliverWritten(ChatMessage message) {
     Task<Outcome<ChatMessage>> delivering = Deliver(message);
-    const Outcome<ChatMessage> sent = co_await delivering;
-    if (sent || Player() != author) co_return sent;
-    const bool isOutOfGuild = !message.groupID.empty() && sent.message == "NoFriend";
-    ToastPlayer(app, sent.ending != Ending::Refused ? noNetwork
-                     : isOutOfGuild                 ? "你不在这个公会了……"
-                                                    : WordsForRefusal(sent.message));
-    co_return sent;
+    const Outcome<ChatMessage> outcome = co_await delivering;
+    ChatMessage* written = Find(unsent, message);
+    if (outcome || !written) co_return;
+    written->status = message.status = MessageStatus::Failed;
+    if (Player() != NumberOf(message.sendID)) co_return;
+    failed.Emit(message);
+    const bool isRefused = outcome.ending == Ending::Refused;
+    const bool isOutOfGuild = !message.groupID.empty() && outcome.message == "NoFriend";
+    ToastPlayer(app, !isRefused     ? noNetwork
+                     : isOutOfGuild ? "你不在这个公会了……"
+                                    : WordsForRefusal(outcome.message));
+    if (isRefused) co_return;
+    constexpr double pause = 5;
+    co_await Seconds(app.loop, pause);
+    co_await LookFor(std::move(message));
+}
+
+// Only its answer may have been lost.
+Task<> ImClient::LookFor(ChatMessage message) {
+    constexpr double pause = 5;
+    constexpr std::int32_t newest = 20;
+    const auto isFailed = [&] {
+        const ChatMessage* written = Find(unsent, message);
+        return written && written->status == MessageStatus::Failed &&
+               Player() == NumberOf(message.sendID);
+    };
+    while (isFailed()) {
+        Task<Outcome<HistoryPage>> asked = GetHistory(ConversationOf(message), 0, "", newest);
+        Outcome<HistoryPage> page = co_await asked;
+        const ChatMessage* arrived = Find(page.data.messageList, message);
+        if (arrived && isFailed()) co_return Arrive(*arrived);
+        if (IsAnswered(page)) co_return;
+        co_await Seconds(app.loop, pause);
+    }
 }
 
 Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
@@ -188,6 +259,11 @@ Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
 Task<Outcome<>> ImClient::Delete(std::string conversationId) {
     const DeleteConversationRequest ask{std::move(conversationId)};
     const Outcome<> deleted = co_await api.PostAsync(ask);
-    if (deleted) conversationDeleted.Emit(ask.conversationID);
+    if (!deleted) co_return deleted;
+    std::erase_if(unsent, [&](const ChatMessage& message) {
+        return message.status == MessageStatus::Failed &&
+               ConversationOf(message) == ask.conversationID;
+    });
+    conversationDeleted.Emit(ask.conversationID);
     co_return deleted;
 }

@@ -22,7 +22,8 @@ public:
     Event<const std::vector<Conversation>&> conversationsChanged;
     Property<std::int32_t> unread;  // messages in all conversations
     Event<const std::vector<ChatMessage>&> newMessages;
-    Event<const ChatMessage&> sent;  // one of the player's own
+    Event<const ChatMessage&> sent;    // one of the player's own
+    Event<const ChatMessage&> failed;  // one that they have written
     Event<const std::string&> conversationDeleted;
 
     // As it stands until it is sent. One of the two receivers is empty.
@@ -31,9 +32,11 @@ public:
     // The game server looks at the text first. Messages go in the order in which they are given;
     // one that failed may be sent again as it is, and arrives once.
     Task<Outcome<ChatMessage>> SendMessage(ChatMessage message);
+
     // The same for what the player has written: they are told why it failed, wherever they are
-    // then.
-    Task<Outcome<ChatMessage>> SendOrToast(ChatMessage message);
+    // then. Until it has arrived it stands among the unsent, on its way or failed.
+    void Write(ChatMessage message);
+    std::vector<ChatMessage> UnsentIn(std::string_view conversationId) const;
 
     Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
     Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
@@ -47,9 +50,12 @@ private:
     Task<> StaySignedIn();
     Task<bool> LoginOnce();
     Task<> Listen();
-    Task<bool> CatchUp();
+    Task<> ComeBack();
+    Task<Outcome<ChatNews>> CatchUp();
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
-    Task<Outcome<ChatMessage>> DeliverOrToast(ChatMessage message);
+    Task<> DeliverWritten(ChatMessage message);
+    Task<> LookFor(ChatMessage message);
+    void Arrive(const ChatMessage& message);
     Task<Outcome<>> Delete(std::string conversationId);
     Task<Outcome<>> Vet(const ChatMessage& message);
 
@@ -59,5 +65,6 @@ private:
     Api waiting;  // with more time for an answer
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
-    int lastTurn = 0, sending = 0;  // messages go one after another
+    int lastTurn = 0, sending = 0;    // messages go one after another
+    std::vector<ChatMessage> unsent;  // of whoever was signed in since the app began
 };

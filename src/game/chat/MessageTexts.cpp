@@ -25,6 +25,10 @@ static std::string_view NotificationToString(std::int32_t contentType) {
     }
 }
 
+bool IsSame(const ChatMessage& one, const ChatMessage& other) {
+    return one.clientMsgID == other.clientMsgID && one.sendID == other.sendID;
+}
+
 bool IsInvitation(const ChatMessage& message) {
     return message.contentType == ContentType::custom && message.customElem &&
            message.customElem->data == NoticeKey::invite;

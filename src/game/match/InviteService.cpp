@@ -2,6 +2,7 @@
 
 #include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/chat/ImClient.h"
 #include "game/match/MatchmakingService.h"
 
@@ -50,6 +51,7 @@ Task<bool> InviteService::Ask(std::int32_t user, std::int32_t guild, TeamPlayMod
     } else {
         const SendCustomMessageRequest card{NoticeKey::invite, inviteId, TextOf(playMode), user};
         sent = co_await api.PostAsync(card);
+        if (sent) api.Tell<PushRequest>(user);
     }
     if (!sent)
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");

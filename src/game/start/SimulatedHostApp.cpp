@@ -25,7 +25,14 @@ SimulatedHostApp::SimulatedHostApp(App& app, std::string account, Payer payer)
 }
 
 void SimulatedHostApp::initPush(PushClient& hears) {
+    push = &hears;
     hears.OnReceiveClientId("simulated-" + account);
+}
+
+void SimulatedHostApp::Notify() {
+    if (!push) return;
+    push->OnNotificationMessageArrived("a new message");
+    notified.Emit();
 }
 
 void SimulatedHostApp::Hear(const PlatformMessage& message) {

@@ -8,13 +8,15 @@ enum class Payer : std::int32_t { Pays = 0, Fails = -1, Cancels = -2 };
 
 // Stands in for the phone's app around the game on machines that have none: it signs in one player
 // and answers to every order, after a moment, as if another app had come up meanwhile. The device
-// also has an id for notifications, though none ever come.
+// also has an id for notifications, of which it shows no more than that there is one.
 class SimulatedHostApp : public Tracked, public PushBinding {
 public:
     // Whom it signs in; without a name it makes one up and keeps it in the app's Storage.
     SimulatedHostApp(App& app, std::string account, Payer payer);
 
     void initPush(PushClient& hears) override;
+    void Notify();  // once the player has consented to notifications
+    Event<> notified;
 
 private:
     void Hear(const PlatformMessage& message);
@@ -27,6 +29,7 @@ private:
     App& app;
     const std::string account;
     const Payer payer;
+    PushClient* push = nullptr;
 };
 
 // The same for a mini game's container.

@@ -18,6 +18,7 @@
 #include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/view/AccountScreen.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/InfoSimpleList.h"
@@ -279,12 +280,21 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     auto& im = app.Get<ImClient>();
     ChatMessage earlier = im.CreateMessage("", std::to_string(Guilds().MyGuildId()));
     earlier.textElem = TextElem{"再见"};
-    const auto sending = im.SendOrToast(earlier);  // as by a window that was closed since
+    im.Write(earlier);  // as by a window that was closed since
     WaitUntil([&] { return TextOf(rows.back().message) == "再见"; });
 
     Seen<MessageInputField>().OnSubmit(std::string(5000, 'a'));
     Seen<ChatWindow>().Dismiss();
     WaitUntil([this] { return Toast() == "内容提交失败，请重试。"; });
+    OpenGuildChat(app, Guilds().MyGuildId(), "");
+    CHECK(Seen<ChatList>().tableData.back().message.status == MessageStatus::Failed);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and closes") {
+    OpenGuildChat(app, Guilds().MyGuildId() + 1, "");
+    const Ref<ChatWindow> window = Seen<ChatWindow>();
+    Seen<Alert>().Dismiss();
+    WaitUntil([&] { return !window; });
 }
 
 TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears that there is none") {

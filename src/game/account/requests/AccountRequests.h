@@ -146,3 +146,21 @@ struct MoveClockRequest {
     std::int64_t seconds = 0;
     RECORD(MoveClockRequest, seconds)
 };
+
+// What else only people behind the game server do, so that it can be tried: a player may write to
+// nobody, or may again, and a photo is taken out of a profile.
+struct MutePlayerRequest {
+    static constexpr std::string_view path = "/test/mute";
+    using Data = Nothing;
+    std::int32_t userId = 0;
+    bool isMuted = true;
+    RECORD(MutePlayerRequest, userId, isMuted)
+};
+
+struct BanPhotoRequest {
+    static constexpr std::string_view path = "/test/photo/ban";
+    using Data = Nothing;
+    std::int32_t userId = 0;
+    std::int32_t place = 0;  // in the profile, from 0 on
+    RECORD(BanPhotoRequest, userId, place)
+};

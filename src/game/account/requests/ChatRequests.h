@@ -103,7 +103,8 @@ struct ChatNewsRequest {
 };
 
 struct Conversations {
-    std::vector<Conversation> conversations;  // pinned ones first, then those that spoke last
+    // The guild's first, then pinned ones, then those that spoke last.
+    std::vector<Conversation> conversations;
     RECORD(Conversations, conversations)
 };
 

@@ -1,17 +1,11 @@
 #include "game/chat/view/ChatList.h"
 
 #include "engine/screen/canvas/Canvas.h"
-#include "game/account/Answered.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
 
 static constexpr int pageSize = 20;
-
-// Ids are given by whoever writes: two players may have the same.
-static bool IsSame(const ChatMessage& one, const ChatMessage& other) {
-    return one.clientMsgID == other.clientMsgID && one.sendID == other.sendID;
-}
 
 ChatList::ChatList(Object& object)
     : TableView(object),
@@ -46,18 +40,13 @@ float ChatList::CellHeightAtIndex(int index) const {
     return row.size.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
 }
 
-Task<> ChatList::LoadNewest() {
-    constexpr double pause = 2;
+Task<bool> ChatList::LoadNewest() {
     isLoading = true;
-    while (true) {
-        Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
-        const Outcome<HistoryPage> page = co_await asked;
-        if (page) {
-            isLoading = false;
-            co_return Take(page.data, true);
-        }
-        co_await Seconds(app.loop, pause);
-    }
+    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
+    const Outcome<HistoryPage> page = co_await asked;
+    isLoading = false;
+    if (page) Take(page.data, true);
+    co_return bool(page);
 }
 
 void ChatList::Take(const HistoryPage& page, bool isFirst) {
@@ -131,20 +120,6 @@ void ChatList::Update(const ChatMessage& message) {
     if (row == tableData.end()) return;
     *row = Measure(message);
     UpdateOneCell(int(row - tableData.begin()));
-}
-
-Task<> ChatList::LookForFailed() {
-    constexpr double pause = 5;
-    const auto hasFailed = [](const ChatRow& row) {
-        return row.message.status == MessageStatus::Failed;
-    };
-    while (std::ranges::any_of(tableData, hasFailed)) {
-        Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
-        const Outcome<HistoryPage> page = co_await asked;
-        for (const ChatMessage& message : page.data.messageList) Update(message);
-        if (IsAnswered(page)) break;
-        co_await Seconds(app.loop, pause);
-    }
 }
 
 void ChatList::ScrollToEnd(bool isAnimated) {

@@ -16,11 +16,10 @@ public:
     explicit ChatList(Object& object);
 
     std::string conversationId;
-    Task<> LoadNewest();
+    Task<bool> LoadNewest();                           // false: they are not to be had
     void Take(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
     void Add(const ChatMessage& message);
     void Update(const ChatMessage& message);  // the row with the same id shows it now
-    Task<> LookForFailed();                   // one whose answer was lost may have arrived
 
     // The list's rectangle has changed with the keyboard, whose heights these are.
     void FollowKeyboard(float before, float after);

@@ -9,10 +9,12 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"
+#include "game/kit/view/WhileThere.h"
 #include "game/match/InviteService.h"
 #include "game/match/MatchmakingService.h"
 #include "game/profile/view/HomeScreen.h"
@@ -36,6 +38,7 @@ void ChatWindow::Start() {
     AddTitle();
     AddInput();
     Listen();
+    for (const ChatMessage& message : im.UnsentIn(list.conversationId)) list.Add(message);
     app.loop.Run(*this, LoadHistory());
 }
 
@@ -102,14 +105,11 @@ void ChatWindow::Listen() {
         }
         if (isHere) im.SetConversationAsRead(list.conversationId);
     });
-    // It may have been written before this window was opened.
+    // They may have been written before this window was opened.
     im.sent.Listen(*this, [this](const ChatMessage& message) {
         if (ConversationOf(message) == list.conversationId) list.Add(message);
     });
-    im.conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
-        if (std::ranges::count(changed, list.conversationId, &Conversation::conversationID) > 0)
-            app.loop.Run(list, list.LookForFailed());
-    });
+    im.failed.Listen(*this, [this](const ChatMessage& message) { list.Update(message); });
 }
 
 void ChatWindow::HearHost(const PlatformMessage& message) {
@@ -126,7 +126,7 @@ void ChatWindow::HearHost(const PlatformMessage& message) {
     if (!mine) return;
     if (isCreated) {
         list.Add(*mine);
-        return app.loop.Run(*this, Send(*mine));
+        return im.Write(*mine);
     }
     if (message.param1 != 0 && message.param2 != 1) return;
     mine->status = message.param1 == 0 ? MessageStatus::Sent : MessageStatus::Failed;
@@ -135,7 +135,19 @@ void ChatWindow::HearHost(const PlatformMessage& message) {
 
 Task<> ChatWindow::LoadHistory() {
     co_await Until(app.loop, [this] { return im.HasLogin(); });
-    co_await list.LoadNewest();
+    constexpr double pause = 2;
+    while (true) {
+        const bool isThere = co_await list.LoadNewest();
+        if (isThere) co_return;
+        if (!groupId.empty()) co_return GiveUp();
+        co_await Seconds(app.loop, pause);
+    }
+}
+
+void ChatWindow::GiveUp() {
+    auto& alert = ShowAlert(app, "进入群聊遇到了一些问题……");
+    alert.showCloseButton = false;
+    alert.OnAlertDismiss = WhileThere(*this, [this] { HideAnim(); });
 }
 
 // --- writing
@@ -153,17 +165,7 @@ void ChatWindow::Submit(const std::string& text) {
     again.reset();
     list.Add(message);
     list.ScrollToEnd(true);
-    app.loop.Run(*this, Send(std::move(message)));
-}
-
-Task<> ChatWindow::Send(ChatMessage message) {
-    Task<Outcome<ChatMessage>> sending = im.SendOrToast(message);
-    const Outcome<ChatMessage> sent = co_await sending;
-    if (sent) co_return list.Update(sent.data);
-    message.status = MessageStatus::Failed;
-    list.Update(message);
-    if (sent.ending != Ending::Refused)
-        app.loop.Delay(list, 5, [this] { app.loop.Run(list, list.LookForFailed()); });
+    im.Write(std::move(message));
 }
 
 void ChatWindow::Join(const ChatMessage& message) {
@@ -221,14 +223,18 @@ void OpenChat(App& app, std::int32_t userId, const std::string& nickname) {
     OpenWindow(app, std::to_string(userId), "", nickname);
 }
 
-// Guild pages and their chat lead to each other, and would pile up.
-static Task<> OpenAlone(App& app, std::string groupId, std::string name) {
+static Task<> OpenAlone(App& app, std::string userId, std::string groupId, std::string name) {
     Task<> dismissed = app.Get<Screens>().DismissAllVCs(false, true);
     co_await dismissed;
-    OpenWindow(app, "", std::move(groupId), std::move(name));
+    OpenWindow(app, std::move(userId), std::move(groupId), std::move(name));
+}
+
+void OpenChatAlone(App& app, std::int32_t userId, const std::string& nickname) {
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
+    RunInScene(app, OpenAlone(app, std::to_string(userId), "", nickname));
 }
 
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name) {
     if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
-    RunInScene(app, OpenAlone(app, std::to_string(guildId), name));
+    RunInScene(app, OpenAlone(app, "", std::to_string(guildId), name));
 }

@@ -21,8 +21,8 @@ private:
     void Listen();
     void HearHost(const PlatformMessage& message);
     Task<> LoadHistory();
+    void GiveUp();
     void Submit(const std::string& text);
-    Task<> Send(ChatMessage message);
     void Join(const ChatMessage& message);
     void RestKeyboards();
     void FollowKeyboard(float height);
@@ -37,4 +37,7 @@ private:
 };
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
+// These close all pages below first: profiles, guild pages and their chats lead to each other, and
+// would pile up.
+void OpenChatAlone(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

@@ -48,7 +48,7 @@ void ProfileFriendButtons::PressPrimary() {
     if (type == RelationshipType::MELIKE) return ActionSheetToDislike();
     if (type == RelationshipType::FRIEND) {
         PlaySFX(app, "tap");
-        return OpenChat(app, userId, name);
+        return OpenChatAlone(app, userId, name);
     }
     PlaySFX(app, "like");
     app.loop.Run(*this, Like());

@@ -13,6 +13,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/battle/run/Config.h"
 #include "game/battle/run/view/BattleView.h"
+#include "game/chat/ImClient.h"
 #include "game/chat/view/ChatServices.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -46,13 +47,17 @@ void ProvideGame(App& app, const ClientOptions& options) {
     auto& platform = app.Provide<Platform>(app);
     app.Get<Window>().focused.Watch(
         platform, [&platform](bool isFocused) { platform.SetInFront(isFocused); });
-    app.Provide<PushClient>(app,
-                            app.Provide<SimulatedHostApp>(app, options.account, options.payer));
+    auto& host = app.Provide<SimulatedHostApp>(app, options.account, options.payer);
+    host.notified.Listen(host, [&app] { app.Get<Window>().AskForAttention(); });
+    app.Provide<PushClient>(app, host);
     if (options.container)
         app.Provide<MiniContainer, SimulatedContainer>(app, *options.container, options.payer);
     ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
     app.Get<Config>().mode = options.mode;
     ProvideChat(app);
+    app.Get<ImClient>().heard.Listen(host, [&host](const Notice& notice) {
+        if (notice.key == NoticeKey::push) host.Notify();
+    });
     app.Provide<InviteService>(app);
 
     app.Provide<Renderer>().worldScale = RenderScale(ReadDeviceFacts(), app.log);
