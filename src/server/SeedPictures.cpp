@@ -60,7 +60,7 @@ constexpr Form ghost[] = {
     {0x5c7fe0, {0.1f, -0.44f}, {0.42f, 0.34f}, false, 12, 1.6f},
     {0x5c7fe0, {0.46f, -0.42f}, {0.24f, 0.1f}, false, 40},
     {white, {0.6f, -0.24f}, {0.11f, 0.11f}},
-    {0xdfe8ff, {0, -0.2f}, {0.5f, 0.1f}, false, 0, 3},
+    {0xdfe8ff, {0, -0.2f}, {0.53f, 0.11f}},
     {ink, {0.2f, 0.1f}, {0.09f, 0.03f}, true, -8},
     {cheek, {0.33f, 0.24f}, {0.08f, 0.05f}, true},
     {ink, {0, 0.28f}, {0.05f, 0.06f}},
@@ -156,7 +156,8 @@ float Distance(const Form& form, vec2 from) {
     const float sum = glm::dot(share, steep);
     const float reach = power == 2 ? glm::sqrt(sum) : glm::pow(sum, 1 / power);
     const float slope = glm::length(steep / form.half) * reach / glm::max(sum, 1e-6f);
-    const float atLeast = glm::length(from) - 1.2f * glm::max(form.half.x, form.half.y);
+    const float corner = power > 2 ? 1.2f : 1;
+    const float atLeast = glm::length(from) - corner * glm::max(form.half.x, form.half.y);
     return glm::max((reach - 1) / glm::max(slope, 1e-6f), atLeast);
 }
 
@@ -171,8 +172,8 @@ public:
         const auto about = [&](float middle, float spread) {
             return middle + spread * (static_cast<float>(Below(1001, chance)) / 500 - 1);
         };
-        size = about(0.9f, 0.05f) * side / 2;
-        middle = vec2(about(0.5f, 0.03f), 0.55f) * float(side);
+        size = about(1, 0.05f) * side / 2;
+        middle = vec2(about(0.5f, 0.03f), 0.57f) * float(side);
         upright = Turned(about(0, 9));
         for (int y = 0; y < side; ++y)
             for (int x = 0; x < side; ++x)
