@@ -87,7 +87,7 @@ Task<> MatchSearch::CallFriend(TeamStartRequest start) {
 Task<> MatchSearch::TakeRefusal(std::string key) {
     if (key == "FriendAlreadyStart") {  // its ticket is under way to us: another search follows it
         co_await Seconds(app.loop, friendCallsWithin);
-        end.emplace();
+        end = End{};
     } else if (key == "NoValidInvite") {
         end = {.words = "好友重启了游戏，重新邀请一次……", .friendStatus = FriendStatus::Nofriend};
     } else if (key == "FriendOffline") {
@@ -123,7 +123,7 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
         app.log.LogDebug("[MatchMaking] 门票创建成功：" + ticketId);
     } else {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
-        end.emplace();
+        end = End{};
     }
     co_return bool(ticket);
 }
@@ -156,7 +156,7 @@ Task<> MatchSearch::WaitForMatch() {
             api.Tell<DeleteTicketRequest>(ticketId);  // or it opens a battle that nobody enters
             end = {.words = "好友还在战斗中……"};
         }
-        if (stage == Stage::Failed) end.emplace();
+        if (stage == Stage::Failed) end = End{};
         if (answer.data.assignment)
             co_await WaitForRoomReadyToConnect(*answer.data.assignment);
         else if (!end)
@@ -178,5 +178,5 @@ Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
                            .matchRoomId = assignment.roomId}};
         co_return;
     }
-    end.emplace();
+    end = End{};
 }
