@@ -26,7 +26,8 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& share)
     return faults;
 }
 
-// A trap without a piece would end the room in which it stands; a piece without a trap hurts nobody.
+// A trap without a piece would end the room in which it stands; a piece without a trap hurts
+// nobody.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
     std::vector<std::string> faults;
     std::set<std::string> traps;

@@ -11,4 +11,5 @@ struct PlacedOrder {
 };
 
 // Opens an order at the game server, for the app by which the player pays. Nothing when it refuses.
-Task<std::optional<PlacedOrder>> PlaceOrder(App& app, const IapProduct& product, PaymentChannel channel);
+Task<std::optional<PlacedOrder>> PlaceOrder(App& app, const IapProduct& product,
+                                            PaymentChannel channel);

@@ -17,8 +17,8 @@ class Pictures : public Tracked {
 public:
     Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas);
 
-    // Reading many new ones at once would hold up the screen that shows them: some wait for its next
-    // pictures.
+    // Reading many new ones at once would hold up the screen that shows them: some wait for its
+    // next pictures.
     bool IsReady(const std::string& name);
 
     // The picture at the size at which it is shown, so that it stays sharp. Large ones get a

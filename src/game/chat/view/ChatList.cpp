@@ -98,7 +98,7 @@ void ChatList::TakeOlder(const HistoryPage& page) {
 void ChatList::Add(const ChatMessage& message) {
     greeting.Show(false);
     if (!message.clientMsgID.empty() && Has(message)) {
-        if (message.status != MessageStatus::Sending) return Update(message);
+        if (message.status != MessageStatus::Sending) return Refresh(message);
         std::erase_if(tableData, [&](const ChatRow& row) {  // sent once more: it comes last
             return IsSame(row.message, message);
         });
@@ -114,7 +114,7 @@ bool ChatList::Has(const ChatMessage& message) const {
                                [&](const ChatRow& row) { return IsSame(row.message, message); });
 }
 
-void ChatList::Update(const ChatMessage& message) {
+void ChatList::Refresh(const ChatMessage& message) {
     const auto row = std::ranges::find_if(
         tableData, [&](const ChatRow& row) { return IsSame(row.message, message); });
     if (row == tableData.end()) return;

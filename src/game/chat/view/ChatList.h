@@ -19,7 +19,7 @@ public:
     Task<bool> LoadNewest();                           // false: they are not to be had
     void Take(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
     void Add(const ChatMessage& message);
-    void Update(const ChatMessage& message);  // the row with the same id shows it now
+    void Refresh(const ChatMessage& message);  // the row with the same id shows it now
 
     // The list's rectangle has changed with the keyboard, whose heights these are.
     void FollowKeyboard(float before, float after);

@@ -109,7 +109,7 @@ void ChatWindow::Listen() {
     im.sent.Listen(*this, [this](const ChatMessage& message) {
         if (ConversationOf(message) == list.conversationId) list.Add(message);
     });
-    im.failed.Listen(*this, [this](const ChatMessage& message) { list.Update(message); });
+    im.failed.Listen(*this, [this](const ChatMessage& message) { list.Refresh(message); });
 }
 
 void ChatWindow::HearHost(const PlatformMessage& message) {
@@ -130,7 +130,7 @@ void ChatWindow::HearHost(const PlatformMessage& message) {
     }
     if (message.param1 != 0 && message.param2 != 1) return;
     mine->status = message.param1 == 0 ? MessageStatus::Sent : MessageStatus::Failed;
-    list.Update(*mine);
+    list.Refresh(*mine);
 }
 
 Task<> ChatWindow::LoadHistory() {

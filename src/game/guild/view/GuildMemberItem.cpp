@@ -97,9 +97,9 @@ void GuildMemberItem::OnOpsBtnClick() {
     const Relation::Known relation = app.Get<GSubjects>().relation.Get(member.user).Get();
     const bool isLiked = relation == RelationshipType::MELIKE;
     if (relation != RelationshipType::FRIEND)
-        actions.push_back({isLiked ? "取消点赞" : "点赞",
-                           [&app = app, isLiked, user = member.user] {
-                               (void)(isLiked ? TakeBackLike(app, user) : Like(app, user));
-                           }});
+        actions.push_back(
+            {isLiked ? "取消点赞" : "点赞", [&app = app, isLiked, user = member.user] {
+                 (void)(isLiked ? TakeBackLike(app, user) : Like(app, user));
+             }});
     actions.push_back({"转让会长", [&app = app, member = member] { HandOver(app, member); }});
 }

@@ -35,8 +35,7 @@ Task<> Pager::Fetch() {
     if (loaded == Page::Failed) {
         notBefore = app.loop.clock.real + pause;
         const bool hasRows = !object.Find<TableViewBase>()->cells.empty();  // from elsewhere
-        if (page == 0 && !hasRows && !offer)
-            offer = OfferAgain(scroll.rect, [this] { Restart(); });
+        if (page == 0 && !hasRows && !offer) offer = OfferAgain(scroll.rect, [this] { Restart(); });
         co_return;
     }
     if (offer) offer->object.Destroy();

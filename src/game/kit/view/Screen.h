@@ -51,8 +51,8 @@ public:
     std::string titleContent;
     std::vector<std::string> tabTitles;
     bool showMore = false;
-    std::string moreContent = "more";      // a picture
-    bool isEasyToBeBack = true;  // false: its owner decides what going back means
+    std::string moreContent = "more";  // a picture
+    bool isEasyToBeBack = true;        // false: its owner decides what going back means
 
     void Show();
     void OnBackClick();
