@@ -13,7 +13,7 @@
 
 static constexpr std::size_t small = 64 << 10;  // the longest form that is read
 static constexpr std::size_t large = 5 << 20;   // a photo of pure noise has 4.3 million
-static constexpr std::size_t most = 100 << 20;  // of all small ones together
+static constexpr std::size_t most = 48 << 20;   // of all small ones together
 static constexpr std::size_t mostLarge = 48 << 20;
 static constexpr int secondsToArrive = 60;                    // phones wait no longer
 static constexpr std::ptrdiff_t slowest = 20'000;             // bytes a second

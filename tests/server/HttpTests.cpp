@@ -140,7 +140,7 @@ TEST_CASE("strangers who never come to an end fill no memory") {
     for (int second = 0; second < 6; ++second, usleep(1'100'000))
         for (int i = 0; i < 800; ++i)
             strangers.emplace_back(server.port).Say(start + std::string(64'900, 'a'));
-    CHECK(server.Megabytes() < before + 200);  // of 312
+    CHECK(server.Megabytes() < before + 130);  // of 312
     CHECK(!DataOf<LoginData>(Connection(server.port).Post(Ann())).token.empty());
     CHECK(server.End() == 0);
 }
