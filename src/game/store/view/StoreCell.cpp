@@ -130,7 +130,7 @@ void StoreCell::RefreshOffer() {
     amount->text = isGrown ? "已满级" : "";
     bottom->color = isGrown ? UiKit::no : UiKit::purple;
     ShowNote(
-        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 6);
+        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 7);
 }
 
 void StoreCell::Update() {
