@@ -268,7 +268,7 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
         CAPTURE(second);
         const int star = ann.data.account.Get().profile.star;
         line.isDead = true;
-        CHECK(!ann.Await(account.Do<BuyStarRequest>(0)).WasDone());
+        CHECK(!ann.Await(account.Do<BuyStarRequest>(0)));
         const double now = ann.app.loop.clock.real;
         CHECK(!ann.Await(account.Do<UpdateWishSuitIdRequest>(5)));
         CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
@@ -294,12 +294,12 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
         CAPTURE(isFirst);
         const int star = starThere();
         line.isDead = true;
-        CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+        CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)));
         CHECK(line.late.size() > 1);
         CHECK(starThere() == star);
         if (isFirst) line.LetArrive();
         line.isDead = false;
-        CHECK(ann.Await(ann.account.Do<BuyStarRequest>(0)).WasDone());
+        CHECK(ann.Await(ann.account.Do<BuyStarRequest>(0)));
         line.LetArrive();
         CHECK(starThere() == star + StoreGain(0));
     }

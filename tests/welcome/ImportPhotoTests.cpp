@@ -12,17 +12,14 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
     const std::string photos =
         CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
-    const std::string doneBefore = CannedServer::Answer(R"({"code":409})");
-    const std::string account =
-        CannedServer::Answer(R"({"code":200,"data":{"profile":{"image1":"7_1"}}})");
     const std::string failed = "上传抖音头像遇到了一些问题……";
     struct {
         std::vector<std::string> answers;
         std::string toast;
     } imports[] = {
         {{picture, way, done, photos}, ""},
-        {{picture, way, done, CannedServer::hangUp, doneBefore, account}, ""},  // it was lost
-        {{done}, failed},                                                       // no picture
+        {{picture, way, done, CannedServer::hangUp, photos}, ""},  // an answer was lost
+        {{done}, failed},                                          // no picture
         {{picture, way, CannedServer::hangUp}, failed},
         {{picture, way, done, CannedServer::hangUp}, failed},
     };

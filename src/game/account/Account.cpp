@@ -88,7 +88,8 @@ Task<Ending> Account::Settle() {
     Task<Outcome<>> asking = api.Insist(ask);
     const Outcome<> end = co_await asking;
     const bool isGone = deeds.empty() || deeds.front().number != ask.number;  // with its player
-    if (isGone || !end.WasDone()) co_return HeardIn(end);
+    const bool isSettled = end || end.ending == Ending::Done;
+    if (isGone || !isSettled) co_return HeardIn(end);
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
     if (end) co_return Ending::Answered;
@@ -159,8 +160,7 @@ Task<Ending> Account::Fetch() {
     co_return co_await season ? Ending::Answered : Ending::NoAnswer;
 }
 
-Task<> Account::Renew(double latest) {
+Task<> Account::Renew() {
     RenewSoon();
-    co_await Until(app.loop,
-                   [=, this] { return !renewal.IsAwaited() || app.loop.clock.real >= latest; });
+    co_await Until(app.loop, [this] { return !renewal.IsAwaited(); });
 }

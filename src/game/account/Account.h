@@ -1,5 +1,4 @@
 #pragma once
-#include <limits>
 #include <list>
 
 #include "game/account/Ledger.h"
@@ -11,10 +10,9 @@
 //
 // The life of a deed. It waits for those before it. Then it is sent under a number of its own,
 // again and again while nobody answers, as long as its caller waits: the game server does each
-// number once, and repeats its answer. When it agrees, the phone books the same. When it says only
-// that it was done before, the whole account is fetched. When nobody has answered in time, the
-// caller hears so, and the deed is not sent again: before anything else is done, the server tells
-// whether it was done, and will not do it any more if not.
+// number once, and repeats its answer. When it agrees, the phone books the same. When nobody has
+// answered in time, the caller hears so, and the deed is not sent again: before anything else is
+// done, the server tells whether it was done, and will not do it any more if not.
 class Account : public Tracked {
 public:
     explicit Account(App& app);
@@ -64,8 +62,7 @@ public:
     // Takes over what the game server has, as soon as no deed is under way: after whatever this
     // phone cannot have worked out. It goes on until the server has spoken.
     void RenewSoon() { renewal.Want(); }
-    // Ends with the first answer, without it, or when the clock shows `latest`.
-    Task<> Renew(double latest = std::numeric_limits<double>::infinity());
+    Task<> Renew();  // ends with the first answer, or without it
 
 private:
     using Booking = std::function<void(const Ledger&)>;
@@ -98,12 +95,6 @@ private:
         }
         self.End(deed, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
-        if (outcome.ending == Ending::Done) {
-            Task<> renewing = self.Renew(latest);
-            co_await renewing;
-            if (std::is_same_v<typename Request::Data, Nothing>)
-                outcome.ending = Ending::Answered;  // there was nothing more to hear
-        }
         co_return outcome;
     }
     Turn Begin(std::string_view path, std::string_view form, Booking shown);

@@ -4,12 +4,6 @@
 // What players read when nobody answered.
 inline constexpr const char* noNetwork = "网络连接坏了……";
 
-// What to tell of a gift or a purchase of which no answer says what it has brought.
-template <class T>
-std::string_view WordsFor(const Outcome<T>& outcome, std::string_view failed) {
-    return outcome.ending == Ending::Done ? "网络刚才断了，不过东西已经收到啦！" : failed;
-}
-
 constexpr int notSignedIn = 401;  // any more: on many phones since, or the account is gone
 constexpr int tooOften = 429;
 constexpr int serverFault = 500;  // from this code on it has failed, and not refused

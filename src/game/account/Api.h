@@ -28,7 +28,7 @@ enum class Ending {
     Refused,    // by the server, with its message
     NoAnswer,   // nobody there, too late, or cut off on the way
     Malformed,  // not what a game server says
-    Done        // of a deed that was sent before: only the answer was lost, and with it the data
+    Done        // says the server of a deed that was to be given up
 };
 
 template <class T = Nothing>
@@ -40,7 +40,6 @@ struct [[nodiscard]] Outcome {
     std::int64_t at = 0;    // when the server has decided, by its clock in Unix seconds
 
     explicit operator bool() const { return ending == Ending::Answered; }
-    bool WasDone() const { return ending == Ending::Answered || ending == Ending::Done; }
 };
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };

@@ -98,8 +98,8 @@ Task<bool> GuildService::Leave(Task<Outcome<GuildResponse>> asking, const char* 
     const PlayerWaits waits(app);
     const Outcome<GuildResponse> left = co_await asking;
     if (!data.IsSignedIn(player)) co_return false;
-    ToastPlayer(app, left.WasDone() ? words : noNetwork);
-    co_return left.WasDone();
+    ToastPlayer(app, left ? words : noNetwork);
+    co_return bool(left);
 }
 
 // --- leading
@@ -117,7 +117,7 @@ Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
         if (each.flag == ask.flag) ask.*each.asked = text;
     Task<Outcome<GuildResponse>> asking = app.Get<Account>().DoAtOnce(ask);
     const Outcome<GuildResponse> updated = co_await asking;
-    if (!updated.WasDone()) ToastPlayer(app, WordsForUpdate(field, updated.message));
+    if (!updated) ToastPlayer(app, WordsForUpdate(field, updated.message));
 }
 
 static bool Lacks(const std::optional<GuildDetail>& guild, int guildId, int memberId) {

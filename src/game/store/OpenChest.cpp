@@ -1,6 +1,5 @@
 #include "game/store/OpenChest.h"
 
-#include "game/account/Answered.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
@@ -91,7 +90,6 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
     } else if (outcome && !DrawnIn(outcome.data).empty()) {
         co_return ResultOf(app, DrawnIn(outcome.data));
     }
-    words.back().text = WordsFor(outcome, words.back().text);
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
 }

@@ -327,7 +327,7 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
 TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once it is found") {
     app.Get<Api>().secondsAllowed = 1;
     const auto path = BuyStarRequest::path;
-    REQUIRE(!Unanswered(path, app.Get<Account>().Do<BuyStarRequest>(1)).WasDone());
+    REQUIRE(!Unanswered(path, app.Get<Account>().Do<BuyStarRequest>(1)));
     WaitUntil([this] { return Toast() == "网络刚才断了，不过刚才的操作已经成功啦！"; });
 }
 

@@ -143,7 +143,7 @@ Task<> EquipDex::Claim(LookItem piece) {
         claimed = co_await asked;
     }
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
-    if (!claimed.WasDone())
+    if (!claimed)
         ToastPlayer(app, WordsFor(claimed.message));
     else
         ShowAlert(app, "获得了<color=#FFB362>「" + (row ? row->title : "") + "」</color>！");

@@ -1,7 +1,6 @@
 #include "game/guild/view/GuildCard.h"
 
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/guild/Changes.h"
@@ -78,11 +77,8 @@ Task<> GuildRewardHolder::Claim() {
     std::optional<PlayerWaits> veil(app);
     auto asked = app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId);
     const Outcome<BasicClass> moon = co_await asked;
-    // Or this card would offer it until the guild is told anew.
-    if (moon.ending == Ending::Done && service.myGuild.Get())
-        service.myGuild.Change([](auto& guild) { TakeReward(guild->stats); });
     veil.reset();
-    if (!moon) co_return ToastPlayer(app, WordsFor(moon, "公会奖励领取失败！"));
+    if (!moon) co_return ToastPlayer(app, "公会奖励领取失败！");
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
 }
 

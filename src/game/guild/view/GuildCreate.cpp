@@ -147,7 +147,7 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
         Task<Outcome<GuildResponse>> asked = app.Get<Account>().Do(ask);
         founded = co_await asked;
     }
-    if (founded.WasDone()) co_return CloseSteps();
+    if (founded) co_return CloseSteps();
     ToastPlayer(app, WordsForRefusal(founded.message));
     if (founded.message == "AlreadyInGuild") CloseSteps();  // one has taken them in meanwhile
 }

@@ -98,7 +98,7 @@ Task<> TaskRow::Claim() {
         app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
     const Outcome<BasicClass> claimed = co_await asked;
     isClaiming = false;
-    if (!claimed.WasDone()) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
+    if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/achievements/Achievements.h"
 #include "game/data/HeldRecords.h"
@@ -137,9 +136,9 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
     const Outcome<PromotionItemRewardResponse> claimed = co_await asked;
     veil.reset();
-    if (item.type == PromotionType::PromotionTypeAchievement && claimed.WasDone())
+    if (item.type == PromotionType::PromotionTypeAchievement && claimed)
         co_return;  // a banner tells
-    if (!claimed) co_return ToastPlayer(app, WordsFor(claimed, "领取失败，网络连接坏了……"));
+    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     Tell(item, claimed.data.promotionReward);
 }
 

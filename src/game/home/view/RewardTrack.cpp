@@ -2,7 +2,6 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -184,7 +183,7 @@ Task<> RewardTrack::Claim(int number, bool isPaid) {
     auto asked = AskForMoon(number, isPaid);
     const Outcome<BasicClass> claimed = co_await asked;
     veil.reset();
-    if (!claimed) co_return ToastPlayer(app, WordsFor(claimed, "领取失败，网络连接坏了……"));
+    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
     ShowReward(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");

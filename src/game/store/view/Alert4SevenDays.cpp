@@ -165,7 +165,7 @@ Task<> Alert4SevenDays::ClaimMoonChests() {
     const Outcome<SevenDaysGiftMoon> claimed =
         co_await app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>();
     veil.reset();
-    if (claimed.WasDone()) co_return TellMoonChests();
+    if (claimed) co_return TellMoonChests();
     ToastPlayer(app, "领取失败，网络连接坏了……");
 }
 

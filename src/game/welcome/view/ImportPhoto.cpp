@@ -15,7 +15,7 @@ static Task<bool> PutAndTell(App& app, std::string jpeg, int position) {
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
     Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, position);
     const Outcome<ImageData> photos = co_await told;
-    co_return photos.WasDone();
+    co_return bool(photos);
 }
 
 Task<bool> AddPhoto(App& app, std::string jpeg, int position) {
