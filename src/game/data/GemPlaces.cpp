@@ -24,7 +24,9 @@ void ReplaceGem(std::vector<std::int32_t>& places, int place, std::int32_t gemId
     places[place] = gemId;
 }
 
+// An account that lags behind may know of none there.
 void RemoveGem(std::vector<std::int32_t>& places, int place) {
+    if (std::ssize(places) <= place) return;
     places.erase(places.begin() + place);
     places.push_back(0);
 }
