@@ -30,6 +30,8 @@ TEST_CASE("what new players enter wrongly") {
         {"< >", "昵称里有空格……"},
         {"小@岛", "昵称不能包含特殊字符……"},
         {"小坏词", "内容提交失败，请重试。"},
+        {"小\u200d岛", "内容提交失败，请重试。"},  // looks like the first
+        {"小岛👩\u200d🚀", ""},
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);

@@ -36,8 +36,17 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
 static bool IsPart(char32_t c) { return 0x2e80 <= c && c <= 0x2fdf; }
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
+// What joins the parts of an emoji cannot be seen behind a character: two names would look alike.
+static bool HasHiddenJoint(std::u32string_view characters) {
+    const auto isJoint = [](char32_t c) { return c == 0x200d || (0xfe00 <= c && c <= 0xfe0f); };
+    for (std::size_t i = 1; i < characters.size(); ++i)
+        if (isJoint(characters[i]) && IsChinese(characters[i - 1])) return true;
+    return false;
+}
+
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = ToCharacters(name);
+    if (HasHiddenJoint(characters)) return true;
     if (std::ranges::all_of(characters, IsBlank) || std::ranges::any_of(characters, IsPart))
         return true;
     std::u32string chinese;  // whatever stands between

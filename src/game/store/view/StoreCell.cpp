@@ -107,9 +107,9 @@ void StoreCell::ShowNote(const std::string& text, float width) {
     textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).Show(true);
 }
 
-// The hours and minutes until the offers change.
+// The hours and minutes until the offers change, the last one to its end.
 static std::string TimeLeft(std::int64_t seconds) {
-    const auto minutes = int(std::max<std::int64_t>(seconds, 0) / 60);
+    const auto minutes = int((std::max<std::int64_t>(seconds, 0) + 59) / 60);
     char text[32];
     std::snprintf(text, sizeof text, "剩 %d:%02d", minutes / 60, minutes % 60);
     return text;
