@@ -3,6 +3,8 @@
 #include "game/account/requests/AccountRequests.h"
 #include "server/Areas.h"
 
+static constexpr std::size_t codeAt = std::string_view(R"({"code":)").size();
+
 // False when that was done before, or given up.
 static bool Note(GameServer& server, Deed deed, bool isDone) {
     constexpr int hour = 3600;
@@ -22,14 +24,11 @@ ReplyText DoOnce(GameServer& server, Deed deed, const std::function<ReplyText()>
                            player, number);
         return reply;
     }
-    ReplyText first = wasDoneBefore;
+    ReplyText again = wasDoneBefore;
     const auto answer = server.file.Find<std::string>(
         "SELECT answer FROM deed WHERE player = ? AND number = ? AND answer != ''", player, number);
-    if (answer) {
-        first.isRefusal = false;
-        first.text = *answer;
-    }
-    return first;
+    if (answer) again.text = std::string(*answer).replace(codeAt, 3, std::to_string(doneBefore));
+    return again;
 }
 
 // What is still on its way then finds its number taken.

@@ -10,9 +10,10 @@
 //
 // The life of a deed. It waits for those before it. Then it is sent under a number of its own,
 // again and again while nobody answers, as long as its caller waits: the game server does each
-// number once, and repeats its answer. When it agrees, the phone books the same. When nobody has
-// answered in time, the caller hears so, and the deed is not sent again: before anything else is
-// done, the server tells whether it was done, and will not do it any more if not.
+// number once, and repeats its answer. When it agrees, the phone books the same. When it says that
+// this is a repeated answer, the phone fetches the whole account, which may have had it already.
+// When nobody has answered in time, the caller hears so, and the deed is not sent again: before
+// anything else is done, the server tells whether it was done, and will not do it any more if not.
 class Account : public Tracked {
 public:
     explicit Account(App& app);
@@ -95,6 +96,11 @@ private:
         }
         self.End(deed, outcome.ending, outcome.at,
                  [&](const Ledger& account) { Book(account, ask, outcome.data); });
+        if (outcome.ending == Ending::Done) {
+            Task<> renewing = self.Renew();
+            co_await renewing;
+            outcome.ending = Ending::Answered;
+        }
         co_return outcome;
     }
     Turn Begin(std::string_view path, std::string_view form, Booking shown);

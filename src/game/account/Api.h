@@ -28,7 +28,7 @@ enum class Ending {
     Refused,    // by the server, with its message
     NoAnswer,   // nobody there, too late, or cut off on the way
     Malformed,  // not what a game server says
-    Done        // says the server of a deed that was to be given up
+    Done        // earlier, says the server of a deed, and repeats the first answer's data
 };
 
 template <class T = Nothing>
@@ -190,7 +190,8 @@ Task<Outcome<T>> Api::Read(Task<Received> asked) {
     Outcome<T> outcome{answer.ending, answer.code, std::move(answer.message)};
     if constexpr (!std::is_same_v<T, Nothing>) {
         Content<T> content;
-        if (outcome && !ReadData(answer.body, records::typeOf<Content<T>>, &content))
+        const bool isTold = outcome || outcome.ending == Ending::Done;
+        if (isTold && !ReadData(answer.body, records::typeOf<Content<T>>, &content))
             co_return {Ending::Malformed};
         outcome.data = std::move(content.data);
     }

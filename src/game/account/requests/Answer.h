@@ -34,7 +34,7 @@ struct DeedNumber {
     std::int64_t deed = 0;  // 0 for none
     RECORD(DeedNumber, deed)
 };
-inline constexpr std::int32_t doneBefore = 409;  // the code when there is no answer to repeat
+inline constexpr std::int32_t doneBefore = 409;  // the code of the answer to all but the first
 
 // One value whose meaning depends on the request: a link, a count, a time or a note.
 struct BasicClass {
