@@ -12,7 +12,7 @@ class PagePhotos : public Component {
 public:
     using Component::Component;
 
-    void Keep(const std::shared_ptr<Photo>& photo) {
+    void Keep(const std::shared_ptr<SharedPhoto>& photo) {
         constexpr std::size_t most = 100;
         std::erase(photos, photo);
         photos.push_back(photo);
@@ -20,14 +20,14 @@ public:
     }
 
 private:
-    std::deque<std::shared_ptr<Photo>> photos;  // that were shown last at the end
+    std::deque<std::shared_ptr<SharedPhoto>> photos;  // that were shown last at the end
 };
 
 class NetImage : public Component {
 public:
     using Component::Component;
 
-    void Show(Image& image, std::shared_ptr<Photo> next) {
+    void Show(Image& image, std::shared_ptr<SharedPhoto> next) {
         photo = std::move(next);
         watch.emplace();
         if (!photo) return void(image.picture = "empty");
@@ -37,7 +37,7 @@ public:
 
 private:
     struct Watch : Tracked {};
-    std::shared_ptr<Photo> photo;
+    std::shared_ptr<SharedPhoto> photo;
     std::optional<Watch> watch;  // of this photo, and no longer of the one before
 };
 
@@ -59,7 +59,7 @@ static Object& PageOf(Rect& rect) {
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
     auto& shown = In<NetImage>(image.object);
     if (fileName.empty()) return shown.Show(image, nullptr);
-    const std::shared_ptr<Photo> photo = image.app.Get<Photos>().Get(fileName, type);
+    const std::shared_ptr<SharedPhoto> photo = image.app.Get<Photos>().Get(fileName, type);
     In<PagePhotos>(PageOf(image.rect)).Keep(photo);
     shown.Show(image, photo);
 }

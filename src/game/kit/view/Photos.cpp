@@ -3,18 +3,18 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/RemoteImageLoader.h"
 
-Photo::Photo(App& app, std::string fileName, ImageType type)
+SharedPhoto::SharedPhoto(App& app, std::string fileName, ImageType type)
     : app(app),
       fileName(std::move(fileName)),
       url(app.Get<Cos>().GetUrl(this->fileName + ".JPG", type)) {}
 
-Photo::~Photo() { app.Get<Canvas>().pictures.Remove(url); }
+SharedPhoto::~SharedPhoto() { app.Get<Canvas>().pictures.Remove(url); }
 
-void Photo::Load() {
+void SharedPhoto::Load() {
     if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Fetch());
 }
 
-Task<> Photo::Fetch() {
+Task<> SharedPhoto::Fetch() {
     const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
     isLoading = false;
     if (!photo) co_return app.log.LogError("未获取到：" + fileName);
@@ -22,10 +22,10 @@ Task<> Photo::Fetch() {
     picture.Set(url);
 }
 
-std::shared_ptr<Photo> Photos::Get(const std::string& fileName, ImageType type) {
-    std::weak_ptr<Photo>& known = shown[{fileName, type}];
+std::shared_ptr<SharedPhoto> Photos::Get(const std::string& fileName, ImageType type) {
+    std::weak_ptr<SharedPhoto>& known = shown[{fileName, type}];
     if (const auto photo = known.lock()) return photo;
-    const auto photo = std::make_shared<Photo>(app, fileName, type);
+    const auto photo = std::make_shared<SharedPhoto>(app, fileName, type);
     known = photo;
     std::erase_if(shown, [](const auto& entry) { return entry.second.expired(); });
     return photo;

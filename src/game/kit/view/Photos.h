@@ -4,10 +4,10 @@
 #include "game/account/Cos.h"
 
 // A player's photo among the pictures of the screen. It goes with the last who holds it.
-class Photo final : public Tracked {
+class SharedPhoto final : public Tracked {
 public:
-    Photo(App& app, std::string fileName, ImageType type);
-    ~Photo();
+    SharedPhoto(App& app, std::string fileName, ImageType type);
+    ~SharedPhoto();
 
     void Load();                             // unless it is there or on its way
     Property<std::string> picture{"empty"};  // what to show now
@@ -25,9 +25,9 @@ private:
 class Photos {
 public:
     explicit Photos(App& app) : app(app) {}
-    std::shared_ptr<Photo> Get(const std::string& fileName, ImageType type);
+    std::shared_ptr<SharedPhoto> Get(const std::string& fileName, ImageType type);
 
 private:
     App& app;
-    std::map<std::pair<std::string, ImageType>, std::weak_ptr<Photo>> shown;
+    std::map<std::pair<std::string, ImageType>, std::weak_ptr<SharedPhoto>> shown;
 };
