@@ -297,6 +297,17 @@ TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and clos
     WaitUntil([&] { return !window; });
 }
 
+TEST_CASE_FIXTURE(AtHome, "a guild's chat closes on who is thrown out, and says why") {
+    OpenGuildChat(app, Guilds().MyGuildId(), "");
+    const Ref<ChatWindow> window = Seen<ChatWindow>();
+    WaitUntil([&] { return window->State() == VCState::ACTIVE; });
+    Kept().guild.guildId = 0;
+    world.server.Keep();
+    app.Get<Data>().account.Change([](StructMe& me) { ++me.timestamp; });
+    WaitUntil([this] { return Toast() == "你不在这个公会里……"; });
+    WaitUntil([&] { return !window; });
+}
+
 TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears that there is none") {
     OpenGuildWar(app);
     const Ref<Screen> page = Seen<Screen>("VCGuildPkSeason");

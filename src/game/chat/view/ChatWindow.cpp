@@ -8,6 +8,7 @@
 #include "game/chat/MessageTexts.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/view/GuildDetailScreen.h"
+#include "game/guild/view/GuildParts.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
@@ -38,6 +39,7 @@ void ChatWindow::Start() {
     AddTitle();
     AddInput();
     Listen();
+    if (!groupId.empty()) CloseOutsideGuild(*this);
     for (const ChatMessage& message : im.UnsentIn(list.conversationId)) list.Add(message);
     app.loop.Run(*this, LoadHistory());
 }
