@@ -54,8 +54,14 @@ struct Lobby : World {
     static CreateTicketRequest Alone(const TestPlayer& player) {
         return {.players = {{.userId = player.id}}};
     }
-    std::string Status(const std::string& ticket) {
-        return ann.Get(GetTicketRequest{ticket}).status;
+    static std::string Status(TestPlayer& player, const std::string& ticket) {
+        return player.Get(GetTicketRequest{ticket}).status;
+    }
+    // Sooner or later, when a battle server of this machine has started.
+    static bool IsMatched(TestPlayer& player, const std::string& ticket) {
+        for (int i = 0; i < 2'000 && Status(player, ticket) == "awaitingAssignment"; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return Status(player, ticket) == "matched";
     }
     // A battle server on another machine, as far as the game server sees it.
     void OfferHost() {
@@ -104,9 +110,7 @@ TEST_CASE("a battle server that has died costs nobody a match") {
     lobby.bob.Get(Lobby::Alone(lobby.bob));
     CHECK(lobby.ordered == lobby.isHostAlive);
     if (lobby.isHostAlive) lobby.server.MoveClock(5);
-    for (int i = 0; i < 2'000 && lobby.Status(ticket) == "awaitingAssignment"; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    CHECK(lobby.Status(ticket) == "matched");
+    CHECK(lobby.IsMatched(lobby.ann, ticket));
 }
 
 TEST_CASE("while the disk is full, players wait for their match, and a third fetches her room") {
@@ -121,15 +125,14 @@ TEST_CASE("while the disk is full, players wait for their match, and a third fet
     REQUIRE(!room.empty());
     lobby.server.matches.Hear({room, 5000, {}});
     const std::string ticket = cat.Get(Lobby::Alone(cat)).id;
-    const auto status = [&] { return cat.Get(GetTicketRequest{ticket}).status; };
     {
         const FullDisk disk;
         CHECK(dan.Refusal(Lobby::Alone(dan)) == "");
         CHECK(lobby.ann.Refusal(GetRoomRequest{.matchRoomId = room}) == "ServerFault");
-        CHECK(status() == "created");
+        CHECK(lobby.Status(cat, ticket) == "created");
     }
     CHECK(lobby.ann.Get(GetRoomRequest{.matchRoomId = room}).P1->profile.user == lobby.ann.id);
-    CHECK(status() == "awaitingAssignment");
+    CHECK(lobby.IsMatched(cat, ticket));
 }
 
 TEST_CASE("nobody floods a friend or a guild, and quick fingers notice nothing") {
@@ -193,10 +196,8 @@ TEST_CASE("a friend draws nobody out of a battle") {
     bob.Get(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
     const std::string ticket = ann.Get(Lobby::Alone(ann)).id;
     bob.Get(Lobby::Alone(bob));
-    for (int i = 0; i < 2'000 && lobby.Status(ticket) == "awaitingAssignment"; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    REQUIRE(Lobby::IsMatched(ann, ticket));
     const auto match = ann.Get(GetTicketRequest{ticket}).assignment;
-    REQUIRE(match);
     const RoomExistedRequest room{match->roomId};
     lobby.server.MoveClock(5);
     const std::string team =
