@@ -102,7 +102,7 @@ Task<Ending> Account::Settle() {
             deed.state = Deed::State::Outdated;
         }
     }
-    if (!isAskedAgain) ToastPlayer(app, "网络刚才断了，不过刚才的操作已经成功啦！");
+    if (!isAskedAgain) ToastPlayer(app, "刚才断网了，不过操作已经成功啦！");
     co_return Ending::Answered;
 }
 

@@ -134,10 +134,6 @@ Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::str
 Task<Outcome<>> Api::PackIsNotExisted(int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == PackGuildMonthlyCard) guild = guildId;
-    Outcome<> outcome = co_await Ask<PackIsNotExistedRequest>(packId, guild);
-    if (!outcome)
-        ToastPlayer(app, outcome.message == "UserNotInThisGuild" ? "你不在这个公会里……"
-                         : outcome.ending == Ending::Refused     ? "已经买过了……"
-                                                                 : noNetwork);
-    co_return outcome;
+    return OrToast(Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
+                   {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
 }

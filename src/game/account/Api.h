@@ -8,6 +8,8 @@
 // Every request goes on to its end, though whoever awaits it may be gone by then: the server may
 // have done what it asks. Callers tell the player of a failure, save where it says "toasts" below.
 // What changes the player's own account goes by way of Account.
+#include <map>
+
 #include "engine/records/Form.h"
 #include "engine/web/Web.h"
 #include "game/account/PlayerScreen.h"
@@ -21,6 +23,7 @@ struct InviteAcceptModel;
 struct InviteCreateModel;
 struct LoginData;
 struct pantheonsData;
+struct ResultStateReq;
 struct SeasonalRankResultRsp;
 
 enum class Ending {
@@ -41,6 +44,7 @@ struct [[nodiscard]] Outcome {
 
     explicit operator bool() const { return ending == Ending::Answered; }
 };
+using Refusals = std::map<std::string, std::string>;  // what players read of each message
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };
 enum class UserList { Friends, MeLike, LikeMe };
@@ -83,10 +87,12 @@ public:
     void Tell(Fields... fields) {
         Go(Ask<Request>(std::move(fields)...));
     }
-    // Shows the text when the work fails, whoever is still there to hear of it.
+    // Shows the refusal's own words when the work fails, or else the text, whoever is still there
+    // to hear of it. Empty words are not shown.
     template <class T>
-    Task<Outcome<T>> OrToast(Task<Outcome<T>> asked, std::string text) {
-        return Entrust(app.loop, *this, ToastFailure(app, std::move(asked), std::move(text)));
+    Task<Outcome<T>> OrToast(Task<Outcome<T>> asked, std::string text, Refusals refusals = {}) {
+        return Entrust(app.loop, *this,
+                       ToastFailure(app, std::move(asked), std::move(text), std::move(refusals)));
     }
 
     // Callers store the token, which all other requests then send.
@@ -116,12 +122,11 @@ public:
 
     // How fights have ended that the player has fought alone. These reports are signed.
     Task<Outcome<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
-                                             std::string attribute, std::string treasure,
-                                             std::string time, std::string boss, std::string buff,
+                                             const ResultStateReq& battle, std::string buff,
                                              std::string defenseScoreDetail);
-    Task<Outcome<SeasonalRankResultRsp>> ResultSeasonalRankBattle(
-        int enemy, bool hasWon, std::string token, std::string attribute, std::string treasure,
-        std::string time, std::string boss);
+    Task<Outcome<SeasonalRankResultRsp>> ResultSeasonalRankBattle(int enemy, bool hasWon,
+                                                                  std::string token,
+                                                                  const ResultStateReq& battle);
 
 private:
     struct Received {
@@ -144,9 +149,12 @@ private:
     static Task<Outcome<T>> Read(Task<Received> asked);
 
     template <class T>
-    static Task<Outcome<T>> ToastFailure(App& app, Task<Outcome<T>> asked, std::string text) {
+    static Task<Outcome<T>> ToastFailure(App& app, Task<Outcome<T>> asked, std::string text,
+                                         Refusals refusals) {
         Outcome<T> outcome = co_await asked;
-        if (!outcome) ToastPlayer(app, text);
+        const auto own = refusals.find(outcome.message);
+        if (own != refusals.end()) text = own->second;
+        if (!outcome && !text.empty()) ToastPlayer(app, text);
         co_return outcome;
     }
 

@@ -26,35 +26,21 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAccep
     co_return partner;
 }
 
-static const char* WordsForRefusal(std::string_view message) {
-    constexpr std::pair<std::string_view, const char*> words[] = {
-        {"InviteExpired", "组队过期了……"},
-        {"NoValidP2", "小队人满了……"},
-        {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
-        {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
-        {"InviterOffline", "好友离线了……"},
-    };
-    for (const auto& [key, text] : words)
-        if (message == key) return text;
-    return "加入遇到了一些问题……";
-}
-
 Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAcceptModel>> asked) {
-    Outcome<std::shared_ptr<StructUser>> partner;
-    {
-        const PlayerWaits veil(app);
-        partner = co_await Partner(std::move(asked));
-    }
-    // Whether that is news, only who knows the player's own invitations can say.
-    if (!partner && partner.message != "AlreadyInTeam")
-        ToastPlayer(app, WordsForRefusal(partner.message));
-    co_return partner;
+    const PlayerWaits veil(app);
+    co_return co_await Partner(std::move(asked));
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserId,
                                                              std::string idInvite) {
     const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
-    return Entrust(app.loop, *this, Accept(Insist(ask)));
+    return OrToast(Accept(Insist(ask)), "加入遇到了一些问题……",
+                   {{"InviteExpired", "组队过期了……"},
+                    {"NoValidP2", "小队人满了……"},
+                    {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
+                    {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
+                    {"InviterOffline", "好友离线了……"},
+                    {"AlreadyInTeam", ""}});  // the caller knows whether that is news
 }
 
 Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteApproved(std::string idInvite) {

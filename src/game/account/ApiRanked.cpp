@@ -13,19 +13,18 @@ std::string Api::Sign(std::string_view token, std::string_view state,
 }
 
 Task<Outcome<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
-                                              std::string attribute, std::string treasure,
-                                              std::string time, std::string boss, std::string buff,
+                                              const ResultStateReq& battle, std::string buff,
                                               std::string defenseScoreDetail) {
-    const std::string state = records::ToJson(ResultStateReq{attribute, treasure, time, boss});
+    const std::string state = records::ToJson(battle);
     const std::string sign = Sign(token, state, {attackScore, defenseScore});
     return Ask<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, sign, buff,
                                            defenseScoreDetail);
 }
 
-Task<Outcome<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(
-    int enemy, bool hasWon, std::string token, std::string attribute, std::string treasure,
-    std::string time, std::string boss) {
-    const std::string state = records::ToJson(ResultStateReq{attribute, treasure, time, boss});
+Task<Outcome<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(int enemy, bool hasWon,
+                                                                   std::string token,
+                                                                   const ResultStateReq& battle) {
+    const std::string state = records::ToJson(battle);
     const std::string sign = Sign(token, state, {hasWon});
     return Ask<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state, sign);
 }

@@ -4,22 +4,14 @@
 
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
 
-static Task<Outcome<>> ToastRelation(App& app, Task<Outcome<>> asked, std::string existed) {
-    Outcome<> outcome = co_await asked;
-    if (!outcome)
-        ToastPlayer(app, outcome.message == "Existed"         ? existed
-                         : outcome.message == "NoUserExisted" ? "没有这个玩家……"
-                                                              : noNetwork);
-    co_return outcome;
-}
-
 Task<Outcome<>> Api::Like(int userId) {
-    return Entrust(app.loop, *this, ToastRelation(app, Ask<LikeRequest>(userId), "已经赞过了……"));
+    return OrToast(Ask<LikeRequest>(userId), noNetwork,
+                   {{"Existed", "已经赞过了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
 Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
-    return Entrust(app.loop, *this,
-                   ToastRelation(app, Ask<BeFriendRequest>(userId, encodedUid), "已经是好友了……"));
+    return OrToast(Ask<BeFriendRequest>(userId, encodedUid), noNetwork,
+                   {{"Existed", "已经是好友了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
 Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }

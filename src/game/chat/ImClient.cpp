@@ -199,7 +199,7 @@ Task<> ImClient::DeliverWritten(ChatMessage message) {
     const bool isRefused = outcome.ending == Ending::Refused;
     const bool isOutOfGuild = !message.groupID.empty() && outcome.message == "NoFriend";
     ToastPlayer(app, !isRefused     ? noNetwork
-                     : isOutOfGuild ? "你不在这个公会了……"
+                     : isOutOfGuild ? "你不在这个公会里……"
                                     : WordsForRefusal(outcome.message));
     if (isRefused) co_return;
     constexpr double pause = 5;

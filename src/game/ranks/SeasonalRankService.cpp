@@ -111,7 +111,6 @@ Task<SeasonalRankService::Answer> SeasonalRankService::SendKeptReport() {
 
 Task<SeasonalRankService::Answer> SeasonalRankService::Send(const std::string& text) {
     const auto report = records::FromJson<DuelReport>(text);
-    const auto& [attribute, treasure, time, boss] = report.state;
     return app.Get<Api>().ResultSeasonalRankBattle(report.enemy, report.hasWon, report.token,
-                                                   attribute, treasure, time, boss);
+                                                   report.state);
 }

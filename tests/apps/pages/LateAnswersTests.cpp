@@ -339,7 +339,7 @@ TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once 
     app.Get<Api>().secondsAllowed = 1;
     const auto path = BuyStarRequest::path;
     REQUIRE(!Unanswered(path, app.Get<Account>().Do<BuyStarRequest>(1)));
-    WaitUntil([this] { return Toast() == "网络刚才断了，不过刚才的操作已经成功啦！"; });
+    WaitUntil([this] { return Toast() == "刚才断网了，不过操作已经成功啦！"; });
 }
 
 TEST_CASE_FIXTURE(AtHome, "a leader hears what has become of members though answers were lost") {

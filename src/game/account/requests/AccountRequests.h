@@ -66,12 +66,15 @@ struct SetOnlineVisibleRequest {
     RECORD(SetOnlineVisibleRequest, visible)
 };
 
-struct SafeCheckRequest {
-    static constexpr std::string_view path = "/api/safe/check";
+template <PathText askedAt>
+struct SendText {
+    static constexpr std::string_view path = askedAt.text;
     using Data = Nothing;
     std::string content;
-    RECORD(SafeCheckRequest, content)
+    RECORD(SendText, content)
 };
+using SafeCheckRequest = SendText<"/api/safe/check">;
+using LogServerRequest = SendText<"/api/log">;
 
 // The names of the six photos, in order; an empty place has an empty name.
 struct ImageData {
@@ -125,13 +128,6 @@ struct SetPushClientIdRequest {
     std::string clientId;
     std::int32_t platform = 2;
     RECORD(SetPushClientIdRequest, clientId, platform)
-};
-
-struct LogServerRequest {
-    static constexpr std::string_view path = "/api/log";
-    using Data = Nothing;
-    std::string content;
-    RECORD(LogServerRequest, content)
 };
 
 struct ClockData {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/records/Enum.h"
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 
 // What players write to each other. In the chat the ids of players and guilds are decimal texts.
 
@@ -115,20 +115,16 @@ struct ConversationsRequest {
     RECORD(ConversationsRequest, offset, count)
 };
 
-struct ReadConversationRequest {
-    static constexpr std::string_view path = "/im/conversation/read";
-    using Data = Nothing;
-    std::string conversationID;
-    RECORD(ReadConversationRequest, conversationID)
-};
-
 // For the player who asks; the others keep theirs.
-struct DeleteConversationRequest {
-    static constexpr std::string_view path = "/im/conversation/delete";
+template <PathText askedAt>
+struct OfConversation {
+    static constexpr std::string_view path = askedAt.text;
     using Data = Nothing;
     std::string conversationID;
-    RECORD(DeleteConversationRequest, conversationID)
+    RECORD(OfConversation, conversationID)
 };
+using ReadConversationRequest = OfConversation<"/im/conversation/read">;
+using DeleteConversationRequest = OfConversation<"/im/conversation/delete">;
 
 struct HistoryPage {
     std::vector<ChatMessage> messageList;  // the oldest first

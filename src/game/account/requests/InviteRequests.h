@@ -29,13 +29,16 @@ struct InviteCreateRequest {
     RECORD(InviteCreateRequest, fromDouyinMini, version)
 };
 
-struct InviteReadyRequest {
-    static constexpr std::string_view path = "/api/invite/ready";
+template <PathText askedAt>
+struct InviteStep {
+    static constexpr std::string_view path = askedAt.text;
     using Data = Nothing;
     bool isP1 = false;
     std::string idInvite;
-    RECORD(InviteReadyRequest, isP1, idInvite)
+    RECORD(InviteStep, isP1, idInvite)
 };
+using InviteReadyRequest = InviteStep<"/api/invite/ready">;
+using InviteQuitRequest = InviteStep<"/api/invite/quit">;
 
 struct InviteAcceptRequest {
     static constexpr std::string_view path = "/api/invite/accept";
@@ -51,12 +54,4 @@ struct InviteApprovedRequest {
     using Data = InviteAcceptModel;
     std::string idInvite;
     RECORD(InviteApprovedRequest, idInvite)
-};
-
-struct InviteQuitRequest {
-    static constexpr std::string_view path = "/api/invite/quit";
-    using Data = Nothing;
-    bool isP1 = false;
-    std::string idInvite;
-    RECORD(InviteQuitRequest, isP1, idInvite)
 };

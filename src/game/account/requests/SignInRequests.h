@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Question.h"
 
 // A platform's proof that someone is its player `openId`. Where there is no platform, the simulated
 // host app gives it out, and the game server knows it, by the setting SignInKey.
@@ -25,16 +25,12 @@ struct UserData {
     RECORD(UserData, userId, token, isNew, openId)
 };
 
-struct LoginWechatMiniRequest {
-    static constexpr std::string_view path = "/api/login/wechatmini";
+template <PathText askedAt>
+struct LoginByCode {
+    static constexpr std::string_view path = askedAt.text;
     using Data = UserData;
     std::string code;
-    RECORD(LoginWechatMiniRequest, code)
+    RECORD(LoginByCode, code)
 };
-
-struct LoginDouyinMiniRequest {
-    static constexpr std::string_view path = "/api/login/douyinmini";
-    using Data = UserData;
-    std::string code;
-    RECORD(LoginDouyinMiniRequest, code)
-};
+using LoginWechatMiniRequest = LoginByCode<"/api/login/wechatmini">;
+using LoginDouyinMiniRequest = LoginByCode<"/api/login/douyinmini">;

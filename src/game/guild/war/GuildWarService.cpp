@@ -96,10 +96,9 @@ Task<Outcome<>> GuildWarService::SendKeptReport() {
 
 Task<Outcome<>> GuildWarService::Send(const std::string& text) {
     const auto report = records::FromJson<AttackReport>(text);
-    const auto& [attribute, treasure, time, boss] = report.state;
     return app.Get<Api>().GuildPkBattleResultAsync(report.attackScore, report.defenseScore,
-                                                   report.token, attribute, treasure, time, boss,
-                                                   report.buff, report.defenseDetail);
+                                                   report.token, report.state, report.buff,
+                                                   report.defenseDetail);
 }
 
 GuildPkState GuildWarService::GetMyGuildSeasonState() const {
