@@ -1,5 +1,6 @@
 #include "server/Chat.h"
 
+#include "engine/core/Letters.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/data/Texts.h"
@@ -147,7 +148,7 @@ static bool IsWellFormed(const ChatMessage& message) {
     if (message.clientMsgID.empty() || message.clientMsgID.size() > longest) return false;
     if (message.ex.size() > longest) return false;
     if (message.contentType == ContentType::text)
-        return message.textElem && !message.textElem->content.empty() && !message.customElem;
+        return message.textElem && !IsBlank(message.textElem->content) && !message.customElem;
     if (message.contentType != ContentType::custom || !message.customElem || message.textElem)
         return false;
     const auto& [data, description, extension] = *message.customElem;

@@ -196,7 +196,10 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& me,
     if (ask.fileName.empty() || photo == photos.imageList.end()) return Refusal{"NoSuchPhoto"};
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoPlaces));
-    server.file.Do("DELETE FROM photo WHERE name = ? AND player = ?", ask.fileName, me.Id());
+    server.file.Do(  // a guild may go on showing it
+        "DELETE FROM photo WHERE name = ? AND player = ? AND name NOT IN (SELECT avatar FROM "
+        "guild)",
+        ask.fileName, me.Id());
     return photos;
 }
 

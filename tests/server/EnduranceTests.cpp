@@ -167,17 +167,18 @@ TEST_CASE("nobody floods a friend or a guild, and quick fingers notice nothing")
     CHECK(say(ann, bob) == "");
 }
 
-TEST_CASE("messages go to somebody, and bear no other's name or number") {
+TEST_CASE("messages say something to somebody, and bear no other's name or number") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.Get(LikeRequest{bob.id});
     bob.Get(LikeRequest{ann.id});
     const std::string a = std::to_string(ann.id), b = std::to_string(bob.id);
-    const auto refusal = [&](TestPlayer& by, std::string id, std::string from, std::string to) {
+    const auto refusal = [&](TestPlayer& by, std::string id, std::string from, std::string to,
+                             std::string text = "早") {
         ChatMessage message{.clientMsgID = std::move(id)};
         message.sendID = std::move(from);
         message.recvID = std::move(to);
-        message.textElem = TextElem{"早"};
+        message.textElem = TextElem{std::move(text)};
         return by.Refusal(SendChatMessageRequest{message});
     };
     CHECK(refusal(ann, "1", a, b) == "");
@@ -186,6 +187,7 @@ TEST_CASE("messages go to somebody, and bear no other's name or number") {
     CHECK(refusal(bob, "2", a, a) == "NoValidContent");
     CHECK(refusal(bob, "2", b, "0" + a) == "NoValidContent");
     CHECK(refusal(bob, "2", b, "") == "NoValidContent");
+    CHECK(refusal(bob, "2", b, a, " \u2060") == "NoValidContent");
     CHECK(refusal(bob, "2", b, a) == "");
 }
 

@@ -296,6 +296,12 @@ TEST_CASE("photos are taken from whom the server has signed an address, and made
     CHECK(storage.Send("PUT", address, photo) == 403);
     CHECK(ann.Get(DeleteImageRequest{name}).imageList.at(0).empty());
     CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 404);
+    REQUIRE(ann.Get(ImageUploadRequest{again}).imageList.at(0) == again);
+    world.server.file.Do(
+        "INSERT INTO guild (name, leader, announce, avatar) VALUES ('星', ?, '', ?)", ann.id,
+        again);
+    ann.Get(DeleteImageRequest{again});
+    CHECK(storage.Send("GET", "/profile/" + again + ".JPG/ls") == 200);  // her guild shows it
 }
 
 TEST_CASE("a ranked duel that goes badly costs as much when it is never reported") {

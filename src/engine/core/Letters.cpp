@@ -53,7 +53,7 @@ static bool IsIn(std::span<const Letters> ranges, char32_t character) {
 std::span<const Letters> ShownLetters() { return shown; }
 bool IsShown(char32_t character) { return IsIn(shown, character); }
 
-bool IsBlank(char32_t character) {
+static bool IsEmpty(char32_t character) {
     static constexpr Letters blank[] = {
         {0x0009, 0x000d}, {0x0020, 0x0020}, {0x00a0, 0x00a0}, {0x2000, 0x200f}, {0x202f, 0x202f},
         {0x205f, 0x205f}, {0x20d0, 0x20ff}, {0x2800, 0x2800}, {0x3000, 0x3000}, {0x302a, 0x302f},
@@ -68,4 +68,10 @@ bool IsHiddenMark(char32_t character) {
         {0x200e, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0xfeff, 0xfeff},
     };
     return IsIn(hidden, character);
+}
+
+bool IsBlank(std::string_view text) {
+    while (!text.empty())
+        if (const char32_t c = TakeCharacter(text); !IsEmpty(c) && !IsHiddenMark(c)) return false;
+    return true;
 }

@@ -18,4 +18,7 @@ bool IsShown(char32_t character);
 // Marks that nobody sees, and that turn or break the texts around them: of direction, of line ends,
 // and controls, the line feed too.
 bool IsHiddenMark(char32_t character);
-bool IsBlank(char32_t character);  // a space of any width, or what only changes its neighbour
+
+// Whether there is nothing to see in a text: only spaces of any width, hidden marks, and what
+// changes its neighbour.
+bool IsBlank(std::string_view text);

@@ -47,8 +47,7 @@ static bool HasHiddenJoint(std::u32string_view characters) {
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = ToCharacters(name);
     if (HasHiddenJoint(characters)) return true;
-    if (std::ranges::all_of(characters, IsBlank) || std::ranges::any_of(characters, IsPart))
-        return true;
+    if (IsBlank(name) || std::ranges::any_of(characters, IsPart)) return true;
     std::u32string chinese;  // whatever stands between
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
     constexpr std::u32string_view makers[] = {U"官方",   U"客服",     U"管理员",

@@ -1,5 +1,6 @@
 #include "game/guild/view/GuildCard.h"
 
+#include "engine/core/Letters.h"
 #include "game/account/Account.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
@@ -8,7 +9,6 @@
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/guild/view/GuildSheets.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/OneClick.h"

@@ -7,7 +7,6 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"

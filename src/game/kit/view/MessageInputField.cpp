@@ -1,10 +1,10 @@
 #include "game/kit/view/MessageInputField.h"
 
+#include "engine/core/Letters.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr int emojiColumns = 8;

@@ -1,7 +1,7 @@
 #include "game/kit/view/PlayerName.h"
 
+#include "engine/core/Letters.h"
 #include "game/data/UserData.h"
-#include "game/kit/IsBlank.h"
 #include "game/store/Prices.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/Letters.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/AchievementsScreen.h"
@@ -14,7 +15,6 @@
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/view/GuildProfileCard.h"
 #include "game/home/LevelGates.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
