@@ -25,13 +25,13 @@ static int PlaceOf(SaveFile& file, const PlayerRecord& player) {
                    player.Id());
 }
 
-static std::vector<SeasonalRankInfo> RowsAfter(GameServer& server, int place) {
+static std::vector<SeasonalRankInfo> RowsAfter(GameServer& server, int place, int count) {
     const std::int64_t now = server.clock.Now();
     std::vector<SeasonalRankInfo> rows;
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id "
              "LIMIT ? OFFSET ?",
-             SeasonAt(now).id, page, place)) {
+             SeasonAt(now).id, count, place)) {
         const StructProfile& profile = player->me.profile;
         rows.push_back({player->Id(), ++place, profile.name, profile.image1,
                         player->seasonalRank.myScore, now < player->me.dream.card});
@@ -47,13 +47,14 @@ static Reply<SeasonalRank> LoadMine(GameServer& server, const PlayerRecord& me,
     SeasonalRank rank{.seasonTime = {season.number, season.start, season.end},
                       .status = me.seasonalRank};
     rank.status.myRank = PlaceOf(server.file, me);
-    rank.rankInfos = RowsAfter(server, std::max(rank.status.myRank - 1, 0) / group * group);
+    const int before = std::max(rank.status.myRank - 1, 0) / group * group;
+    rank.rankInfos = RowsAfter(server, before, group);
     return rank;
 }
 
 static Reply<SeasonalRankAll> LoadAll(GameServer& server, const PlayerRecord&,
                                       const LoadAllSeasonalRankRequest& ask) {
-    const auto rows = RowsAfter(server, std::max(ask.offset, 0));
+    const auto rows = RowsAfter(server, std::max(ask.offset, 0), page);
     return rows.empty() ? SeasonalRankAll{} : SeasonalRankAll{rows};
 }
 

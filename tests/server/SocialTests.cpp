@@ -5,6 +5,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/Loadouts.h"
 #include "server/Photos.h"
+#include "server/Season.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
 
@@ -336,6 +337,23 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     start();  // another, before the first is told of
     CHECK(score() < lost);
     CHECK(ann.Get(LoadMySeasonalRankRequest{}).status.battleTotal == 3);
+}
+
+TEST_CASE("a ranked group has fifty players, those around one's own place") {
+    World world;
+    const std::int32_t season = SeasonAt(world.server.clock.Now()).id;
+    std::vector<TestPlayer> players;
+    for (int i = 0; i < 53; ++i)
+        players.emplace_back(world, "p" + std::to_string(i)).Edit([&](PlayerRecord& record) {
+            record.season = season;
+            record.seasonalRank = {.myScore = 2000 - i, .battleTotal = 1};
+        });
+    const auto group = [](TestPlayer& player) {
+        const auto rows = player.Get(LoadMySeasonalRankRequest{}).rankInfos;
+        return std::pair(rows.front().rank, rows.back().rank);
+    };
+    CHECK(group(players[49]) == std::pair(1, 50));
+    CHECK(group(players[50]) == std::pair(51, 53));
 }
 
 TEST_CASE("a season's best get their prizes once, and a duel that it outlasted counts no more") {
