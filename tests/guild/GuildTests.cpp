@@ -75,6 +75,8 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
 
     CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));
     CHECK(bob.Mine().members.size() == 2);
+    const auto& prefs = cleo.app.Get<GPlayerPrefs>();
+    prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.pkUnreadCount.Set(2);
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
@@ -82,6 +84,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountWaiting(world.server.clock.Now()) == 0);
     CHECK(cleo.Mine() == GuildDetail{});
+    CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));  // as it is when they come back
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
     CHECK(bob.Await(bob.guild.GuildDisbandAsync(id)));

@@ -74,6 +74,9 @@ Task<bool> GuildService::Refresh(bool slimMode) {
 }
 
 void GuildService::HaveNoGuild() {
+    // Who comes back to it hears its talk again, as newcomers do.
+    if (const auto& left = myGuild.Get(); left && left->guild.id > 0)
+        app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(left->guild.id), true);
     myGuild.Set(GuildDetail{});
     ReadApplies(0);
     pkUnreadCount.Set(0);
