@@ -62,8 +62,8 @@ void GuildService::TellOfRefusal(const std::string& refusal) {
 Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
     TellOfApply(guildId, GuildApplyStatus::Pending);
-    Task<Outcome<GuildApplyResponse>> asking =
-        app.Get<Api>().Ask<GuildApplyCreateRequest>(guildId, false);
+    const GuildApplyCreateRequest ask{.guildId = guildId};
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Insist(ask);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
@@ -73,8 +73,9 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
 }
 
 Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
-    Task<Outcome<GuildApplyResponse>> asking =
-        app.Get<Api>().Ask<GuildApplyCreateRequest>(niceId, true);
+    const PlayerWaits waits(app);
+    const GuildApplyCreateRequest ask{.guildId = niceId, .isNiceId = true};
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Insist(ask);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!applied) co_return TellOfRefusal(applied.message);
     ToastPlayer(app, "已申请");
@@ -163,8 +164,8 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
 Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail apply) {
     const auto approve = [](GuildService& self, GuildApplyDetail apply) -> Task<GuildApplyStatus> {
         auto& api = self.app.Get<Api>();
-        Task<Outcome<GuildApplyResponse>> asking =
-            api.Ask<GuildApplyApproveRequest>(apply.guildApply.id);
+        const GuildApplyApproveRequest ask{apply.guildApply.id};
+        Task<Outcome<GuildApplyResponse>> asking = api.Insist(ask);
         const Outcome<GuildApplyResponse> approved = co_await asking;
         if (approved.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
         if (!approved || approved.data.guildApply.id != apply.guildApply.id) {

@@ -78,9 +78,9 @@ Task<Outcome<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& c
             ask.treasures.push_back({treasure.id, treasure.tag2});
         return app.Get<Account>().Do(ask);
     }
-    std::vector<std::int32_t> ids;
-    for (const TreasureMeta& treasure : chosen) ids.push_back(treasure.id);
-    return app.Get<Api>().Ask<UpdateGuildWarTreasureRequest>(std::move(ids));
+    UpdateGuildWarTreasureRequest ask;
+    for (const TreasureMeta& treasure : chosen) ask.treasure.push_back(treasure.id);
+    return app.Get<Api>().Insist(ask);
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {

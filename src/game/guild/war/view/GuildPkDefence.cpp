@@ -166,7 +166,8 @@ std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
 
 Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<>> asking = app.Get<Api>().Ask<GuildPkDefenceSetRequest>(Chosen());
+    const GuildPkDefenceSetRequest ask{Chosen()};
+    Task<Outcome<>> asking = app.Get<Api>().Insist(ask);
     const Outcome<> outcome = co_await asking;
     auto& war = app.Get<GuildWarService>();
     if (outcome) {
