@@ -8,6 +8,7 @@
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GameDay.h"
 #include "game/data/StructMe.h"
+#include "game/kit/IsBlank.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -59,8 +60,6 @@ ConversationRow::ConversationRow(Object& object)
     head.radius = ui.Dp(3);
     unreadHolder.radius = ui.Dp(1.1f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    content.markup = content.wraps = false;
-    content.rect.clips = true;
     rect.onDown = [this] { Hold(); };
     rect.onUp = rect.onExit = [this] { app.loop.Stop(holding); };
     rect.onClick = [this] {
@@ -74,7 +73,11 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     LoadUrlAndInto(head, shown.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, shown.showName);
     pin.rect.Show(shown.isPinned);
-    content.text = PreviewOf(shown, data.me ? data.me->userId : 0);
+    const std::string preview = PreviewOf(shown, data.me ? data.me->userId : 0);
+    if (IsBlank(preview))
+        content.text.clear();
+    else
+        ShowPlayerName(content, preview);
     time.text =
         TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WorldTime>().Now());
     unreadHolder.rect.Show(shown.unreadCount > 0);
