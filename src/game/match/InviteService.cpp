@@ -145,7 +145,7 @@ void InviteService::ComeHome() {
 
 // Says that the player is at home, and hears whether the team still stands and the friend is there.
 Task<> InviteService::StayInTouch() {
-    constexpr double pause = 15;
+    constexpr double pause = 15, soon = 2;
     while (true) {
         if (!HasPaired()) co_await Until(app.loop, [this] { return HasPaired(); });
         const std::string team = inviteId;
@@ -154,7 +154,7 @@ Task<> InviteService::StayInTouch() {
         if (heard.message == "InviteExpired") OnInvitedFriendQuit(team);
         if (heard.message == "FriendOffline" && team == inviteId)
             friendStatus.Set(FriendStatus::Offline);
-        co_await Seconds(app.loop, pause);
+        co_await Seconds(app.loop, heard.ending == Ending::NoAnswer ? soon : pause);
     }
 }
 

@@ -83,9 +83,10 @@ void HomeTeam::ShowFriend() {
     const bool isAlone = !friendUser;
     const int level = GetMyLevel(app);
     inviteOS.Show(level >= 2);
-    inviteQuit.Show(!isAlone && !app.Get<MatchmakingService>().IsMatchmaking());
+    const bool isAtRest = !isAlone && !app.Get<MatchmakingService>().IsMatchmaking();
+    inviteQuit.Show(isAtRest);
     const FriendStatus now = invites.friendStatus.Get();
-    friendStatus.Show(!isAlone && (now == FriendStatus::Result || now == FriendStatus::Offline));
+    friendStatus.Show(isAtRest && (now == FriendStatus::Result || now == FriendStatus::Offline));
     status->text = now == FriendStatus::Result ? "结算中" : "离线";
 
     auto& isle = app.Get<MainScene>().isle;

@@ -102,17 +102,19 @@ void FriendsVsScreen::AskToQuit() {
 void FriendsVsScreen::ShowTeam() {
     const bool isTeam = invites.HasPaired();
     const FriendStatus status = invites.friendStatus.Get();
-    pairExitButton.Show(isTeam && !app.Get<MatchmakingService>().IsMatchmaking());
-    pairStatusHolder.Show(isTeam &&
+    const bool isAtRest = isTeam && !app.Get<MatchmakingService>().IsMatchmaking();
+    pairExitButton.Show(isAtRest);
+    pairStatusHolder.Show(isAtRest &&
                           (status == FriendStatus::Result || status == FriendStatus::Offline));
     pairStatusText.text = status == FriendStatus::Result ? "结算中" : "离线";
 
-    constexpr float aside = 9.5f, above = 0.35f;  // units; of the height
+    constexpr float aside = 9.5f, feet = 27.4f;  // units; the latter below a figure's top
+    constexpr float ring = 0.72f;                // of the field's height, where they stand
     const float middle = playerSurface.size.x / 2;
     const auto stand = [&](const Side& side, float place) {
         Rect& figure = RectOf(side.figure.object);
         figure.setXLeft(middle + place - figure.size.x / 2);
-        figure.setYTop(above * playerSurface.size.y);
+        figure.setYTop(ring * playerSurface.size.y - ui.Dp(feet));
     };
     stand(me, isTeam ? -ui.Dp(aside) : 0);
     stand(vs, ui.Dp(aside));
