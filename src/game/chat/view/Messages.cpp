@@ -1,5 +1,6 @@
 #include "game/chat/view/Messages.h"
 
+#include "engine/core/Letters.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
 #include "game/chat/ConversationId.h"
@@ -8,7 +9,6 @@
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GameDay.h"
 #include "game/data/StructMe.h"
-#include "game/kit/IsBlank.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
