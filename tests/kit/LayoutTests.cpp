@@ -89,7 +89,7 @@ void Show(Rect& root) {
 const std::vector<Layout>& Layouts() {
     static const std::vector<Layout> layouts = {
         {ShowScreen<Screen::TitleType::TEXT>,
-         {{"", W + lines, H, 0 - line, 0},
+         {{"", W + lines, H, 0 - lines, 0},
           {"lineVertical", lines, H, 0, 0},
           {"holder", W, H - top - bottom - bar, lines + x, top},
           {"navigationBar", W, bar + bottom, lines, H - bottom - bar},

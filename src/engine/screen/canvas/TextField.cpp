@@ -223,7 +223,8 @@ float TextField::Margin() const { return isMultiline ? std::round(style.size * 0
 glm::vec2 TextField::Corner(const TextLayout& text) const {
     const Box area = rect.Area();
     const float below = isMultiline ? Margin() : std::round((rect.size.y - text.size.y) / 2);
-    return {area.min.x - scrolled.x, area.max.y - below + scrolled.y};
+    // Whole pixels from the corner that lies on one.
+    return area.min + glm::round(glm::vec2(-scrolled.x, area.Size().y - below + scrolled.y));
 }
 
 void TextField::KeepCaretInside() {
@@ -256,10 +257,10 @@ void TextField::Draw(Painter& painter, float alpha) {
         faint.color = placeholderColor;
         const TextLayout hint =
             LayOut(ReadPlain(placeholder, faint), rect.size.x, {}, canvas.fonts);
-        TextPainter(canvas, painter, hint, glm::round(Corner(hint))).Draw(alpha, 0);
+        TextPainter(canvas, painter, hint, Corner(hint)).Draw(alpha, 0);
     }
     DrawSelection(painter, alpha);
-    TextPainter(canvas, painter, layout, glm::round(Corner(layout))).Draw(alpha, 0);
+    TextPainter(canvas, painter, layout, Corner(layout)).Draw(alpha, 0);
     DrawCaret(painter, alpha);
 }
 
@@ -286,7 +287,7 @@ void TextField::DrawCaret(Painter& painter, float alpha) const {
     if (!hasFocus.Get() || std::fmod(since, 1.0) > 0.5) return;
     const auto place = std::uint32_t(edited.Caret() + std::size_t(composing.caret));
     const Box caret = layout.CaretAt(place);
-    const glm::vec2 corner = glm::round(Corner(layout));
+    const glm::vec2 corner = Corner(layout);
     const glm::vec2 low = corner + glm::vec2(caret.min.x, -caret.max.y);
     const float width = std::max(2.0f, std::round(style.size * 0.08f));
     painter.Fill({low, low + glm::vec2(width, caret.Size().y)}, caretColor * Color(1, 1, 1, alpha));

@@ -81,7 +81,8 @@ void Screen::Show() {
 void Screen::LayOut() {
     const float line = ui.lineHeight, bar = ui.getTabbarHeight(), width = ui.screenWidth;
     const float top = ui.getiPhoneXTop(), bottom = ui.getiPhoneXBottom(), height = ui.screenHeight;
-    rect.pivot = {0.5f, 0.5f};
+    // At rest the strip at its left lies outside.
+    rect.pivot = {(width / 2 + 2 * line) / (width + 2 * line), 0.5f};
     rect.setTransform(width + 2 * line, height, width, 0);
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));  // on what it slides over
     shadow.beyond = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};

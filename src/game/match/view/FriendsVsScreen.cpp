@@ -40,8 +40,8 @@ FriendsVsScreen::Side FriendsVsScreen::AddSide(const std::string& which, float l
 
 void FriendsVsScreen::Start() {
     Screen::Start();
-    const float top = ui.getiPhoneXTop(), height = holder.size.y;
-    playerSurface.setTransform(ui.screenWidth, height + top, -ui.xPad(), -top);
+    const float top = std::ceil(ui.getiPhoneXTop()), height = holder.size.y;
+    playerSurface.setTransform(ui.screenWidth, height + top, -std::ceil(ui.xPad()), -top);
     playerSurface.Add<Image>("duelField");
     ui.Card(scoreHolder);
     scoreHolder.AddChild("titleAvatar")
