@@ -386,6 +386,7 @@ TEST_CASE(
             line.LetArrive();
             if (deed % between != 0) continue;
             CAPTURE(deed);
+            sleep(between);  // so long do people take for that
             player.Settle();
             const int event = monkey.Below(std::size(events));
             CAPTURE(event);
