@@ -4,6 +4,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Projectile.h"
+#include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/SilentHits.h"
 #include "game/battle/run/SeededRandom.h"
 #include "inspect/BattleScript.h"
@@ -158,7 +159,15 @@ TEST_CASE("who was hit and kept silent falls before the one whom it strikes then
         silent.object.Find<SilentHits>()->See({}, [&] { silent.Take(400, 0); });
         duel.Do("wait 0.35");
     }
+    Player& other = duel.AtServer(0);
+    const auto strikes = [&] {
+        return silent.duelist->CanHaveStruck(
+            {silent, other, RowOf(ProjectileId::ArrowSnow).attackType});
+    };
+    CHECK(!strikes());  // by no snowball: that hastens nothing
     CHECK(!silent.IsDead());
-    CHECK(!silent.duelist->CanHaveStruck({silent, duel.AtServer(0), AttackType::RANGE}));
+    const glm::vec3 from = silent.PublishedPlace();
+    silent.shots.Loose({ProjectileId::ArrowSnow, other.net.Id(), from.x, from.z, 0});
+    CHECK(!strikes());
     CHECK(silent.IsDead());
 }

@@ -178,9 +178,13 @@ void Duelist::Release(glm::vec3 from) {
 // Only while both stand: the first to fall has lost. So what has hit the thrower before counts
 // before the other's last snowball.
 bool Duelist::CanHaveStruck(const Blow& blow) {
+    if (!HasThrown(blow)) return false;
     if (CalDamageNumber(blow) >= blow.defender.hpState.Get().hp)
         player.object.Find<SilentHits>()->Settle();
-    if (player.IsDead() || blow.defender.IsDead()) return false;
+    return !player.IsDead() && !blow.defender.IsDead();
+}
+
+bool Duelist::HasThrown(const Blow& blow) {
     if (blow.type != AttackType::FIREWORK) return player.shots.CanHaveHit(blow);
     return std::ranges::any_of(fireworks, [&](const Ref<Firework>& firework) {
         return firework && firework->CanHaveBurnt(blow.defender);

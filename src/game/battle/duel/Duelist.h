@@ -73,6 +73,7 @@ private:
     void Loose(ProjectileId id, glm::vec3 from, float yaw);
     void Launch(glm::vec3 from, glm::vec3 to);
     void Release(glm::vec3 from);
+    bool HasThrown(const Blow& blow);
     void TakeGiveUp();
 
     ServerCall<std::int32_t> PickUpServerRpc{*this, &Duelist::TakePickUp};
