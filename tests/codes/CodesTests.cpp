@@ -25,4 +25,7 @@ TEST_CASE("Base64 without padding, there and back") {
     for (const char* wrong : {"A", "AAAAA", "A A", "Z=g", "===="}) CHECK(!Base64Decode(wrong));
 }
 
-TEST_CASE("only emoji go") { CHECK(RemoveEmojis("澄屿😀 é!👍🏽") == "澄屿 é!"); }
+TEST_CASE("only emoji go") {
+    CHECK(RemoveEmojis("澄屿😀 é!👍🏽") == "澄屿 é!");
+    CHECK(RemoveEmojis("小岛👩\u200d🚀❤\ufe0f") == "小岛❤\ufe0f");
+}

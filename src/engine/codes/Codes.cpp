@@ -7,6 +7,9 @@
 #include <cstdint>
 #include <span>
 
+#include "engine/core/Emoji.h"
+#include "engine/core/Letters.h"
+
 static std::string Hexadecimal(std::span<const unsigned char> bytes, std::string_view digits) {
     std::string text;
     for (unsigned char byte : bytes) {
@@ -86,10 +89,12 @@ std::optional<std::string> Base64Decode(std::string_view text) {
 
 std::string RemoveEmojis(std::string_view text) {
     std::string rest;
-    bool isBeyond = false;
-    for (unsigned char byte : text) {
-        if (byte < 0x80 || byte >= 0xC0) isBeyond = byte >= 0xF0;
-        if (!isBeyond) rest += static_cast<char>(byte);
+    bool isEmoji = false;
+    while (!text.empty()) {
+        const std::string_view from = text;
+        const char32_t c = TakeCharacter(text);
+        isEmoji = c > 0xffff || (isEmoji && JoinsEmoji(c));
+        if (!isEmoji) rest += from.substr(0, from.size() - text.size());
     }
     return rest;
 }

@@ -13,5 +13,6 @@ std::string SHA256(std::string_view bytes);
 std::string Base64Encode(std::string_view bytes);
 std::optional<std::string> Base64Decode(std::string_view text);  // nothing when it is not Base64
 
-// Leaves out what lies beyond the first 65,536 characters, where nearly all emoji do.
+// Leaves out what lies beyond the first 65,536 characters, where nearly all emoji do, with what has
+// joined them.
 std::string RemoveEmojis(std::string_view text);

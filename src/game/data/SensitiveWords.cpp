@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/core/Emoji.h"
 #include "engine/core/Letters.h"
 
 SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
@@ -36,11 +37,15 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
 static bool IsPart(char32_t c) { return 0x2e80 <= c && c <= 0x2fdf; }
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
-// What joins the parts of an emoji cannot be seen behind a character: two names would look alike.
+// Two names would look alike. A digit may become an emoji by its frame.
 static bool HasHiddenJoint(std::u32string_view characters) {
-    const auto isJoint = [](char32_t c) { return c == 0x200d || (0xfe00 <= c && c <= 0xfe0f); };
-    for (std::size_t i = 1; i < characters.size(); ++i)
-        if (isJoint(characters[i]) && IsChinese(characters[i - 1])) return true;
+    constexpr char32_t ascii = 0x80, frame = 0x20e3;
+    for (std::size_t i = 1; i < characters.size(); ++i) {
+        const char32_t before = characters[i - 1];
+        const bool isFramed = characters.substr(i + 1).starts_with(frame);
+        if (JoinsEmoji(characters[i]) && !isFramed && (before < ascii || IsChinese(before)))
+            return true;
+    }
     return false;
 }
 

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <optional>
 
+#include "engine/core/Emoji.h"
 #include "engine/core/Numbers.h"
 
 static constexpr char inertBracket = '\x02';  // shown as '<', never read as one
@@ -11,9 +12,8 @@ static constexpr char inertBracket = '\x02';  // shown as '<', never read as one
 bool JoinsPrevious(std::u32string_view text, std::size_t at) {
     constexpr char32_t joiner = 0x200d, keycap = 0x20e3;
     const char32_t c = text[at];
-    const bool choosesLook = c >= 0xfe00 && c <= 0xfe0f, isSkin = c >= 0x1f3fb && c <= 0x1f3ff;
-    return at > 0 &&
-           (c == joiner || c == keycap || choosesLook || isSkin || text[at - 1] == joiner);
+    const bool isSkin = c >= 0x1f3fb && c <= 0x1f3ff;
+    return at > 0 && (JoinsEmoji(c) || c == keycap || isSkin || text[at - 1] == joiner);
 }
 
 namespace {
