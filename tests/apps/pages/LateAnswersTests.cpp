@@ -298,9 +298,13 @@ TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and clos
 }
 
 TEST_CASE_FIXTURE(AtHome, "a guild's chat closes on who is thrown out, and says why") {
+    const std::optional<GuildDetail> mine = Guilds().myGuild.Get();
+    Guilds().myGuild.Set(GuildDetail{});  // as for who has joined just now
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     const Ref<ChatWindow> window = Seen<ChatWindow>();
     WaitUntil([&] { return window->State() == VCState::ACTIVE; });
+    Guilds().myGuild.Set(mine);
+    CHECK(window->State() == VCState::ACTIVE);
     Kept().guild.guildId = 0;
     world.server.Keep();
     app.Get<Data>().account.Change([](StructMe& me) { ++me.timestamp; });

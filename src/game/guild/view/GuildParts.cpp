@@ -12,9 +12,9 @@ void ShowGuildName(Label& label, const Guild& guild) {
 
 void CloseOutsideGuild(Screen& page) {
     auto& known = page.app.Get<GuildService>().myGuild;
-    known.Watch(page, [&page, guild = std::optional<int>()](const auto& mine) mutable {
+    known.Watch(page, [&page, guild = 0](const auto& mine) mutable {
         if (!mine || page.State() == VCState::HIDING) return;
-        if (!guild) guild = mine->guild.id;
+        if (guild == 0) guild = mine->guild.id;  // who has just joined is known a moment later
         if (mine->guild.id == guild) return;
         ToastPlayer(page.app, "你不在这个公会里……");
         page.HideAnim();
