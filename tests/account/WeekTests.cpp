@@ -357,6 +357,20 @@ TEST_CASE("what was asked before a change tells nothing of what came after it") 
     CHECK(DifferenceFromServer(ann) == "");
 }
 
+TEST_CASE("opponents are looked for once the game server knows what is worn") {
+    World world;
+    Line line{world};
+    PhonePlayer ann(world, "ann", &line.port);
+    line.delaying.emplace(UseItemSchemeRequest::path);
+    const auto wearing = ann.account.DoAtOnce(UseItemSchemeRequest{.scheme = 2});
+    auto finding = ann.season.FindOpponents();
+    while (line.late.empty()) ann.Frame();
+    for (int i = 0; i < 60; ++i) ann.Frame();
+    CHECK(!finding.Done());
+    line.LetArrive();
+    CHECK(ann.Await(std::move(finding)));
+}
+
 TEST_CASE("a duel whose start was not heard of is not lost to another") {
     World world;
     Line line{world};

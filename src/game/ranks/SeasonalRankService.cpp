@@ -80,7 +80,7 @@ std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
 
 Task<Outcome<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
     unheard.reset();
-    return app.Get<Api>().Ask<LoadSeasonalRanksMatchedRequest>();
+    return app.Get<Account>().Look(LoadSeasonalRanksMatchedRequest{});  // by what is worn now
 }
 
 void SeasonalRankService::KeepReport(bool hasWon, ResultStateReq state) {
