@@ -118,9 +118,9 @@ private:
         const bool isWritten = file &&
                                std::fwrite(answer.data(), answer.size(), 1, file.get()) == 1 &&
                                std::fflush(file.get()) == 0;
-        if (!isWritten) return nullptr;
-        return evbuffer_file_segment_new(dup(fileno(file.get())), 0, ev_off_t(answer.size()),
-                                         EVBUF_FS_CLOSE_ON_FREE);
+        const int own = isWritten ? dup(fileno(file.get())) : -1;
+        if (own < 0) return nullptr;
+        return evbuffer_file_segment_new(own, 0, ev_off_t(answer.size()), EVBUF_FS_CLOSE_ON_FREE);
     }
 
     std::unordered_map<std::string, evbuffer_file_segment*> underWay;  // by their hash
