@@ -3,7 +3,6 @@
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
-#include "game/home/Progress.h"
 
 static constexpr const char* newPlayerPack = "CommercializeLimitTime";
 static constexpr const char* dailyPack = "CommercializeLimitTimeOldPlayer";
@@ -46,7 +45,7 @@ std::optional<PopupType> Offers::Arrive(bool isFirstTimeHome, const LastBattle& 
     if (!WillPopUp(isFirstTimeHome, last, GetToday(now))) return {};
     if (WillShowLimitTimeNewPlayer(now)) return PopupType::LIMITTIME;
     if (WillShowLimitTimeOldPlayer(now)) return PopupType::LIMITTIMEOLDPLAYER;
-    if (IsMySeasonCardValid(data, now)) return {};
+    if (data.me && data.me->isSeasonCardValid) return {};
     return PopupType::SEASONCARD;
 }
 

@@ -11,10 +11,6 @@ int GetMyLevel(const App& app) {
     return me ? GetLevel(app.Get<Tables>(), me->medal.Get()).level : 1;
 }
 
-bool IsMySeasonCardValid(const Data& data, std::int64_t now) {
-    return now < data.account.Get().dream.card;
-}
-
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {
     return GetLevel(tables, medal).level > GetLevel(tables, medalLast).level;
 }

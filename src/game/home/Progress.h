@@ -10,9 +10,6 @@ int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 
 // The three bars at the top of the home screen, and what a battle adds to them.
 
-// A season card doubles what battles bring.
-bool IsMySeasonCardValid(const Data& data, std::int64_t now);
-
 // The player has a level that they have not looked at yet.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 

@@ -15,6 +15,12 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
     return dream.*chest.openedAt > dream.timeStamp;
 }
 
+// Who has won nothing yet is not sent there for a star chest.
+int FreeChests(const StructDream& dream, int medal) {
+    const bool hasStarChest = medal >= 1 && !IsOpenedToday(dream, starChests[0]);
+    return hasStarChest + dream.moonChest0;
+}
+
 // Opened means later than the start of the day, be it by a second.
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);

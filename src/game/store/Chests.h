@@ -24,6 +24,7 @@ inline constexpr StarChest starChests[] = {
     {8, &StructDream::dream3}, {10, &StructDream::dream4}, {12, &StructDream::dream5},
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
+int FreeChests(const StructDream& dream, int medal);  // that wait in the store
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
 // Home's chests, for wins.

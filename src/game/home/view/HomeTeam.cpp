@@ -4,13 +4,13 @@
 #include "game/chat/ImClient.h"
 #include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
-#include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Notification.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/match/view/TeamParts.h"
 #include "game/start/Mini.h"
 
 HomeTeam::HomeTeam(Object& object)
@@ -18,17 +18,19 @@ HomeTeam::HomeTeam(Object& object)
       ui(app.Get<UiKit>()),
       invites(app.Get<InviteService>()),
       page(RectOf(object)),
-      invite(page.AddChild("invite")),
-      inviteOS(page.AddChild("inviteOS")),
-      inviteQuit(page.AddChild("inviteQuit")),
-      friendStatus(page.AddChild("friendStatus")) {
+      inviteOS(page.AddChild("inviteOS")) {
     AddInvite();
-    AddQuit();
-    AddStatus();
+    Rect& quit = page.AddChild("inviteQuit");
+    quit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
+    ui.Button(quit, "离开", ButtonType::White, 13).style.color = UiKit::black;
+    LetLeaveTeam(quit);
+    ShowFriendStatus(page.AddChild("friendStatus")
+                         .setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20)));
 }
 
 void HomeTeam::AddInvite() {
     const float x = ui.xPad(), y = page.size.y - ui.Dp(38);
+    Rect& invite = page.AddChild("invite");
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
     OneClickRx(invite, [this] {
         PlaySFX(app, "tap");
@@ -47,23 +49,8 @@ void HomeTeam::AddInvite() {
                     ui.Font(13, UiKit::black, Align::Centre));
 }
 
-void HomeTeam::AddQuit() {
-    inviteQuit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
-    ui.Button(inviteQuit, "离开", ButtonType::White, 13).style.color = UiKit::black;
-    OneClickRx(inviteQuit, [this] { AskToQuit(); });
-}
-
-void HomeTeam::AddStatus() {
-    friendStatus.setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20));
-    friendStatus.Add<Image>("", UiKit::title * Color(1, 1, 1, 0.8f)).radius = ui.Dp(2);
-    friendStatus.takesTouch = false;
-    status = &friendStatus.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
-}
-
 void HomeTeam::Start() {
-    const auto show = [this](const auto&) { ShowFriend(); };
-    invites.pairedUser.Watch(*this, show);
-    invites.friendStatus.Watch(*this, show);
+    invites.pairedUser.Watch(*this, [this](const auto&) { ShowFriend(); });
     app.Get<MatchmakingService>().look.Watch(*this, [this](MatchLook look) {
         ShowFriend();
         auto& isle = app.Get<MainScene>().isle;
@@ -79,30 +66,13 @@ void HomeTeam::Start() {
 }
 
 void HomeTeam::ShowFriend() {
+    inviteOS.Show(GetMyLevel(app) >= 2);
     const auto& friendUser = invites.pairedUser.Get();
-    const bool isAlone = !friendUser;
-    const int level = GetMyLevel(app);
-    inviteOS.Show(level >= 2);
-    const bool isAtRest = !isAlone && !app.Get<MatchmakingService>().IsMatchmaking();
-    inviteQuit.Show(isAtRest);
-    const FriendStatus now = invites.friendStatus.Get();
-    friendStatus.Show(isAtRest && (now == FriendStatus::Result || now == FriendStatus::Offline));
-    status->text = now == FriendStatus::Result ? "结算中" : "离线";
-
     auto& isle = app.Get<MainScene>().isle;
-    if (isAlone)
-        isle.HideFriend(false);
-    else
+    if (friendUser)
         isle.ShowFriend(*friendUser, false);
-}
-
-void HomeTeam::AskToQuit() {
-    PlaySFX(app, "tap");
-    Open<ActionSheet>(app, "ActionSheet")
-        .actions.push_back({"离开小队", [&app = app] {
-                                if (!app.Get<MatchmakingService>().IsMatchmaking())
-                                    app.Get<InviteService>().InviteQuit();
-                            }});
+    else
+        isle.HideFriend(false);
 }
 
 void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {

@@ -13,16 +13,12 @@ public:
 
 private:
     void AddInvite();
-    void AddQuit();
-    void AddStatus();
     void ShowFriend();
     void ShowInvitation(const std::optional<Invitation>& invitation);
-    void AskToQuit();
 
     const UiKit& ui;
     InviteService& invites;
     Rect& page;
-    Rect &invite, &inviteOS, &inviteQuit, &friendStatus;
-    Label* status = nullptr;
+    Rect& inviteOS;
     Ref<Notification> banner;
 };

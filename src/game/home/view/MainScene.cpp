@@ -22,6 +22,7 @@
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/profile/view/ProfileEarth.h"
 #include "game/start/Sdks.h"
+#include "game/store/Chests.h"
 #include "game/store/view/Store.h"
 
 static void AddMessages(Rect& page) {
@@ -43,13 +44,12 @@ static void AddColumn(Rect& page) {
 static constexpr struct {
     const char* name;
     void (*fill)(Rect& page);
-    std::optional<BadgeType> badge{};
 } tabs[MainScene::countTabs] = {
-    {"Store", [](Rect& page) { page.Add<Store>(); }, BadgeType::STORE},
+    {"Store", [](Rect& page) { page.Add<Store>(); }},
     {"Me", AddColumn<Me>},
     {"Home", [](Rect& page) { page.Add<Home>(); }},
-    {"Message", AddMessages, BadgeType::MESSAGE},
-    {"Profile", AddColumn<ProfileEarth>, BadgeType::PROFILE},
+    {"Message", AddMessages},
+    {"Profile", AddColumn<ProfileEarth>},
 };
 
 static Rect& AddCanvas(Object& scene) {
@@ -92,6 +92,9 @@ void MainScene::Start() {
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.me->equipLook.rxChanged.Listen(*this, [this](const auto&) { hasNewClothes = true; });
     FollowTeam();
+    data.account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
+        if (data.me) badges[StoreTab]->Set(FreeChests(dream, data.me->medal.Get()));
+    });
     app.Get<ImClient>().unread.Watch(*this,
                                      [this](int number) { badges[MessageTab]->Set(number); });
     object.Add<ProfileNews>(*badges[ProfileTab]);
@@ -146,7 +149,7 @@ void MainScene::SetTabbar() {
         if (i != HomeTab)
             app.Get<Canvas>().pictures.Size(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
-        if (tabs[i].badge) badges[i] = &button.AddChild("badge").Add<Badge>(*tabs[i].badge);
+        badges[i] = &button.AddChild("badge").Add<Badge>();
     }
 }
 

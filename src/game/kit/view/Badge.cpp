@@ -1,26 +1,14 @@
 #include "game/kit/view/Badge.h"
 
 #include "engine/core/Easing.h"
-#include "game/data/Data.h"
-#include "game/store/Chests.h"
 
-static int FreeChests(const Data& data, const StructDream& dream) {
-    const bool hasStarChest =
-        data.me && data.me->medal.Get() >= 1 && !IsOpenedToday(dream, starChests[0]);
-    return hasStarChest + dream.moonChest0;
-}
-
-Badge::Badge(Object& object, BadgeType type) : Component(object), rect(RectOf(object)) {
+Badge::Badge(Object& object) : Component(object), rect(RectOf(object)) {
     rect.Place(3, 2, 4.25f, 1.25f);
     rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2;
     badgeNumber =
         &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
     rect.takesTouch = false;
     rect.Show(false);
-    if (type != BadgeType::STORE) return;
-    auto& data = app.Get<Data>();
-    data.account.Watch(*this, &StructMe::dream,
-                       [this, &data](const StructDream& dream) { Set(FreeChests(data, dream)); });
 }
 
 void Badge::Set(int number) {

@@ -1,13 +1,10 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-enum class BadgeType { STORE, MESSAGE, PROFILE };
-
-// The red dot with a number on a button. It is there while there is something to count: of the
-// store, its free chests; else whatever it is told.
+// The red dot with a number on a button, while there is something to count.
 class Badge : public Component {
 public:
-    explicit Badge(Object& object, BadgeType type = BadgeType::MESSAGE);
+    explicit Badge(Object& object);
 
     void Set(int number);
 

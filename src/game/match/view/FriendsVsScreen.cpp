@@ -1,13 +1,13 @@
 #include "game/match/view/FriendsVsScreen.h"
 
 #include "game/data/Data.h"
-#include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
+#include "game/match/view/TeamParts.h"
 #include "game/profile/view/HomeScreen.h"
 
 FriendsVsScreen::FriendsVsScreen(Object& object)
@@ -15,10 +15,6 @@ FriendsVsScreen::FriendsVsScreen(Object& object)
       invites(app.Get<InviteService>()),
       playerSurface(holder.AddChild("playerSurface")),
       scoreHolder(holder.AddChild("scoreHolder").Place(43, 12.5f, 2, 2)),
-      pairExitButton(holder.AddChild("pairExitButton").Place(8, 4, 37, 15.5f)),
-      pairStatusHolder(holder.AddChild("pairStatusHolder").Place(9, 4, 26, 20)),
-      pairStatusText(
-          pairStatusHolder.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true))),
       me(AddSide("me", 3, 13)),
       vs(AddSide("vs", 34, 23)) {
     titleContent = "雪球大战";
@@ -53,7 +49,10 @@ void FriendsVsScreen::Start() {
     holder.AddChild("battleButton")
         .setTransform(ui.Dp(22), ui.Dp(6), ui.Dp(12.5f), height - ui.Dp(14))
         .Add<MatchButton>(TeamPlayMode::SNOWBALL);
-    AddExit();
+    Rect& exit = holder.AddChild("pairExitButton").Place(8, 4, 37, 15.5f);
+    ui.Button(exit, "离队", ButtonType::Dark, 13);
+    LetLeaveTeam(exit);
+    ShowFriendStatus(holder.AddChild("pairStatusHolder").Place(9, 4, 26, 20));
     ShowUser(me, app.Get<Data>().me.get());
     Follow(invites.myScore, me);
     Follow(invites.friendScore, vs);
@@ -61,8 +60,6 @@ void FriendsVsScreen::Start() {
         ShowUser(vs, user.get());
         ShowTeam();
     });
-    invites.friendStatus.Watch(*this, [this](FriendStatus) { ShowTeam(); });
-    app.Get<MatchmakingService>().look.Watch(*this, [this](MatchLook) { ShowTeam(); });
 }
 
 void FriendsVsScreen::Follow(Property<int>& score, const Side& side) {
@@ -82,32 +79,9 @@ void FriendsVsScreen::ShowUser(Side& side, const StructUser* user) {
     });
 }
 
-void FriendsVsScreen::AddExit() {
-    ui.Button(pairExitButton, "离队", ButtonType::Dark, 13);
-    OneClickRx(pairExitButton, [this] { AskToQuit(); });
-    pairStatusHolder.Add<Image>("", UiKit::title * Color(1, 1, 1, 0.8f)).radius = ui.Dp(2);
-    pairStatusHolder.takesTouch = false;
-}
-
-void FriendsVsScreen::AskToQuit() {
-    PlaySFX(app, "tap");
-    Open<ActionSheet>(app, "ActionSheet")
-        .actions.push_back({"离开小队", [&app = app] {
-                                if (!app.Get<MatchmakingService>().IsMatchmaking())
-                                    app.Get<InviteService>().InviteQuit();
-                            }});
-}
-
 // Whoever is alone stands in the middle.
 void FriendsVsScreen::ShowTeam() {
     const bool isTeam = invites.HasPaired();
-    const FriendStatus status = invites.friendStatus.Get();
-    const bool isAtRest = isTeam && !app.Get<MatchmakingService>().IsMatchmaking();
-    pairExitButton.Show(isAtRest);
-    pairStatusHolder.Show(isAtRest &&
-                          (status == FriendStatus::Result || status == FriendStatus::Offline));
-    pairStatusText.text = status == FriendStatus::Result ? "结算中" : "离线";
-
     constexpr float aside = 9.5f, feet = 27.4f;  // units; the latter below a figure's top
     constexpr float ring = 0.72f;                // of the field's height, where they stand
     const float middle = playerSurface.size.x / 2;

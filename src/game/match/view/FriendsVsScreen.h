@@ -20,13 +20,10 @@ private:
     Side AddSide(const std::string& which, float left, float scoreLeft);
     void ShowUser(Side& side, const StructUser* user);
     void Follow(Property<int>& score, const Side& side);
-    void AddExit();
-    void AskToQuit();
     void ShowTeam();
 
     InviteService& invites;
-    Rect &playerSurface, &scoreHolder, &pairExitButton, &pairStatusHolder;
-    Label& pairStatusText;
+    Rect &playerSurface, &scoreHolder;
     Side me, vs;
 };
 

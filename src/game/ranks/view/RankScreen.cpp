@@ -5,7 +5,6 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
-#include "game/home/Progress.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
@@ -92,7 +91,7 @@ void RankList::UpdateMe(const pantheonsData& board) {
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
          .note = NoteOf(value),
-         .hasSeasonCard = IsMySeasonCardValid(data, app.Get<WorldTime>().Now()),
+         .hasSeasonCard = data.me->isSeasonCardValid,
          .text = board.me > 0 ? BeatenText(board.me, board.totalUsers) : ""});
 }
 

@@ -6,7 +6,6 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/StructMe.h"
-#include "game/home/Progress.h"
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/MatchmakingService.h"
@@ -143,7 +142,7 @@ SeasonalRankInfo SeasonalRankScreen::Mine() const {
     const auto& profile = data.me->profile;
     return {data.me->userId, status.myRank,
             profile.name,    profile.images.empty() ? "" : profile.images[0],
-            status.myScore,  IsMySeasonCardValid(data, app.Get<WorldTime>().Now())};
+            status.myScore,  data.me->isSeasonCardValid};
 }
 
 void SeasonalRankScreen::ShowButton() {

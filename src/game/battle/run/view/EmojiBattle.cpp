@@ -3,13 +3,11 @@
 #include <algorithm>
 
 #include "engine/core/Easing.h"
-#include "engine/core/WorldTime.h"
 #include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/data/Data.h"
-#include "game/home/Progress.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr const char* emojiNames[] = {"😘", "😭", "😆", "🌷", "😊", "😎",
@@ -55,7 +53,7 @@ void EmojiBattle::Choose(int emoji) {
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
     me->talk.Say(SayLarge(emojiNames[emoji]));
-    const bool hasCard = IsMySeasonCardValid(app.Get<Data>(), app.Get<WorldTime>().Now());
+    const bool hasCard = app.Get<Data>().me->isSeasonCardValid;
     if (hasCard && emoji < int(std::size(gestures))) me->emote.CheckClient(gestures[emoji]);
 }
 

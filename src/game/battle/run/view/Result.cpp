@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
-#include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/TextField.h"
 #include "engine/screen/sound/Audio.h"
@@ -18,7 +17,6 @@
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
-#include "game/home/Progress.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
@@ -212,9 +210,8 @@ void Result::AddRow(Rect& card, const StructUser& user, const char* role, float 
 
 bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
-    return !IsMySeasonCardValid(data, app.Get<WorldTime>().Now()) &&
-           !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
-           !battle.Kind().isDuel;
+    return !data.me->isSeasonCardValid && !battle.info.role.IsHostOrHostStory() &&
+           battle.IsInLastPass() && !data.inReview && !battle.Kind().isDuel;
 }
 
 void Result::SetButtons(float top) {

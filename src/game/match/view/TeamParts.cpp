@@ -1,0 +1,44 @@
+#include "game/match/view/TeamParts.h"
+
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/match/MatchmakingService.h"
+
+static void AskToLeaveTeam(App& app) {
+    PlaySFX(app, "tap");
+    const auto leave = [&app] {
+        if (!IsMatchmaking(app)) app.Get<InviteService>().InviteQuit();
+    };
+    Open<ActionSheet>(app, "ActionSheet").actions.push_back({"离开小队", leave});
+}
+
+// show(whether the team waits for its next battle), at first and after each change.
+static void FollowTeam(Rect& shown, auto show) {
+    const App& app = shown.app;
+    auto& invites = app.Get<InviteService>();
+    const auto hear = [&app, &invites, show](const auto&) {
+        show(invites.HasPaired() && !IsMatchmaking(app));
+    };
+    invites.pairedUser.Watch(shown, hear);
+    invites.friendStatus.Watch(shown, hear);
+    app.Get<MatchmakingService>().look.Watch(shown, hear);
+}
+
+void LetLeaveTeam(Rect& button) {
+    OneClickRx(button, [&app = button.app] { AskToLeaveTeam(app); });
+    FollowTeam(button, [&button](bool isAtRest) { button.Show(isAtRest); });
+}
+
+void ShowFriendStatus(Rect& place) {
+    const auto& ui = place.app.Get<UiKit>();
+    place.Add<Image>("", UiKit::title * Color(1, 1, 1, 0.8f)).radius = ui.Dp(2);
+    place.takesTouch = false;
+    auto& text = place.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+    const auto& status = place.app.Get<InviteService>().friendStatus;
+    FollowTeam(place, [&place, &text, &status](bool isAtRest) {
+        const bool isBusy = status.Get() == FriendStatus::Result;
+        place.Show(isAtRest && (isBusy || status.Get() == FriendStatus::Offline));
+        text.text = isBusy ? "结算中" : "离线";
+    });
+}
