@@ -92,8 +92,8 @@ private:
     void Save() { server.Keep(); }
 
     GameServer& server;
-    Chance chance{1};
-    std::vector<Person> people;  // those of the stories first
+    Chance chance{1}, photos{1};  // a new picture leaves all else as it is
+    std::vector<Person> people;   // those of the stories first
 };
 
 static const char* Any(std::span<const char* const> words, Chance& chance) {
@@ -148,7 +148,7 @@ Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nick
     profile.star = 200 + 40 * level;
     profile.moon = 20 * level;
     profile.image1 = std::to_string(player.Id()) + "_1";
-    if (!KeepPhoto(server.file, player.Id(), profile.image1, PaintPhoto(chance)))
+    if (!KeepPhoto(server.file, player.Id(), profile.image1, PaintPhoto(photos)))
         throw std::logic_error("a painted photo is no picture");
     player.me.timeCreate -= 6 * day * level;
     player.me.sevenDays = {};
@@ -214,7 +214,7 @@ void Seeding::Guilds() {
         server.players.Change(leader.id)->me.profile.moon += 200;
         Save();
         const std::string avatar = std::to_string(leader.id) + "_2";
-        if (!KeepPhoto(server.file, leader.id, avatar, PaintPhoto(chance))) return;
+        if (!KeepPhoto(server.file, leader.id, avatar, PaintPhoto(photos))) return;
         Save();
         const auto made = Ask(leader, GuildCreateRequest{name, Any(words, chance), avatar});
         if (!made) throw std::logic_error("a guild cannot be founded");
