@@ -23,9 +23,7 @@ ImClient::ImClient(App& app)
     // What counts as failed may have arrived after all, even late.
     conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
         for (const Conversation& one : changed)
-            for (const ChatMessage& message : UnsentIn(one.conversationID))
-                if (message.status == MessageStatus::Failed)
-                    this->app.loop.Run(*this, LookFor(message));
+            this->app.loop.Run(*this, LookForFailed(one.conversationID));
     });
 }
 
@@ -204,23 +202,23 @@ Task<> ImClient::DeliverWritten(ChatMessage message) {
     if (isRefused) co_return;
     constexpr double pause = 5;
     co_await Seconds(app.loop, pause);
-    co_await LookFor(std::move(message));
+    co_await LookForFailed(ConversationOf(message));
 }
 
-// Only its answer may have been lost.
-Task<> ImClient::LookFor(ChatMessage message) {
+// Only their answers may have been lost.
+Task<> ImClient::LookForFailed(std::string conversationId) {
     constexpr double pause = 5;
     constexpr std::int32_t newest = 20;
-    const auto isFailed = [&] {
-        const ChatMessage* written = Find(unsent, message);
-        return written && written->status == MessageStatus::Failed &&
-               Player() == NumberOf(message.sendID);
+    const auto failed = [&] {
+        std::vector<ChatMessage> written = UnsentIn(conversationId);
+        std::erase_if(written, [](const auto& one) { return one.status != MessageStatus::Failed; });
+        return written;
     };
-    while (isFailed()) {
-        Task<Outcome<HistoryPage>> asked = GetHistory(ConversationOf(message), 0, "", newest);
+    while (!failed().empty()) {
+        Task<Outcome<HistoryPage>> asked = GetHistory(conversationId, 0, "", newest);
         Outcome<HistoryPage> page = co_await asked;
-        const ChatMessage* arrived = Find(page.data.messageList, message);
-        if (arrived && isFailed()) co_return Arrive(*arrived);
+        for (const ChatMessage& message : failed())
+            if (const ChatMessage* arrived = Find(page.data.messageList, message)) Arrive(*arrived);
         if (IsAnswered(page)) co_return;
         co_await Seconds(app.loop, pause);
     }

@@ -54,7 +54,7 @@ private:
     Task<Outcome<ChatNews>> CatchUp();
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
     Task<> DeliverWritten(ChatMessage message);
-    Task<> LookFor(ChatMessage message);
+    Task<> LookForFailed(std::string conversationId);
     void Arrive(const ChatMessage& message);
     Task<Outcome<>> Delete(std::string conversationId);
     Task<Outcome<>> Vet(const ChatMessage& message);
