@@ -250,9 +250,10 @@ TEST_CASE("edges become coarser only where pictures come slowly for a whole seco
         double apart;
         Stage::Edges then;
     } times[] = {
-        {200, 1 / 60.0, Sampled},  {3, 0.15, Sampled},       {177, 1 / 60.0, Sampled},
-        {10, 1 / 40.0, Sampled},   {150, 1 / 60.0, Sampled}, {61, 1 / 45.0, Softened},
-        {300, 1 / 60.0, Softened}, {60, 1 / 45.0, Hard},     {60, 1 / 45.0, Hard},
+        {200, 1 / 60.0, Sampled}, {70, 1, Sampled},          {3, 0.15, Sampled},
+        {177, 1 / 60.0, Sampled}, {10, 1 / 40.0, Sampled},   {150, 1 / 60.0, Sampled},
+        {61, 1 / 45.0, Softened}, {300, 1 / 60.0, Softened}, {60, 1 / 45.0, Hard},
+        {60, 1 / 45.0, Hard},
     };
     double now = 1000;
     for (const auto& time : times) {

@@ -13,7 +13,10 @@ PictureRate::PictureRate(Object& object) : Component(object), stage(*object.Find
 void PictureRate::Count(double now) {
     constexpr int enough = 60, leastASecond = 54;
     constexpr double most = 0.05;  // one late picture, such as when a room opens, is no slow second
-    sum += std::min(now - std::exchange(last, now), most);
+    constexpr double unseen = 0.5;  // a window that is covered may be drawn but once a second
+    const double passed = now - std::exchange(last, now);
+    if (passed > unseen) return;
+    sum += std::min(passed, most);
     if (++count < enough) return;
     using enum Stage::Edges;
     if (sum > double(enough) / leastASecond) stage.edges = stage.edges == Sampled ? Softened : Hard;

@@ -1,6 +1,7 @@
 #include "game/home/view/HomeTeam.h"
 
 #include "engine/screen/canvas/Markup.h"
+#include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/home/Progress.h"
 #include "game/home/view/MainScene.h"
@@ -60,7 +61,7 @@ void HomeTeam::Start() {
     app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isDuel = link.Mode == "friendsVs";
-        invites.InviteAccept({std::stoi(*link.Invitor), "", *link.RoomId,
+        invites.InviteAccept({NumberOf(*link.Invitor), "", *link.RoomId,
                               isDuel ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
 }
