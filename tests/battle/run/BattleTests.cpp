@@ -33,14 +33,19 @@ static std::string AlertOf(const Peer& peer) {
 TEST_CASE("two players walk through ten rooms") {
     Battle battle;
     int results = 0;
-    for (int userId : {1, 2}) {
-        Peer& peer = battle.Join(userId);
-        peer.app.Get<RunEnding>().result.Listen(peer.app, [&] { ++results; });
-    }
+    Peer &leaves = battle.Join(1), &stays = battle.Join(2);
+    for (Peer* peer : {&leaves, &stays})
+        peer->app.Get<RunEnding>().result.Listen(peer->app, [&] { ++results; });
     battle.Run(110);
     CHECK(results == 2);
     CHECK(battle.server.Pass() == 9);
     CheckAllAgree(battle);
+
+    // Whoever still looks at the result waits for nobody.
+    stays.told.clear();
+    battle.Cut(leaves, true);
+    battle.Run(8);
+    CHECK(stays.told.find("等待同伴") == std::string::npos);
 }
 
 TEST_CASE("who is out of reach stands, and does not walk on the spot") {

@@ -44,7 +44,9 @@ void BattleNetBridge::OnSpawn() {
 
     hasQuitFriend.Watch(*this, [&](bool now) { scene.fighters.hasQuitFriend.Set(now); });
     const auto showToast = [this, &scene] {
-        const BattleToast words = WordsFor(notice.Get());
+        // Beside the result nobody waits any more.
+        const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
+        const BattleToast words = isOver ? BattleToast{} : WordsFor(notice.Get());
         scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
     };
     notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
