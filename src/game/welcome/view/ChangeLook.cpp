@@ -14,7 +14,7 @@ using Choices = ChangeLookData;
 static PortraitStage& AddPortrait(Rect& editor) {
     Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
     editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).corner = editor.app.Get<UiKit>().Dp(2);
-    Rect& player = frame.AddChild("player").Place(42, 34, 0.5f, 0.5f);
+    Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);  // down to its edge
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
     player.Add<Image>().texture = portrait.Texture();
     return portrait;
