@@ -23,6 +23,9 @@ TEST_CASE("every peer draws the same and offers the same treasures") {
 
     CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
     CHECK(server.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
+    // 94 strengthens a companion.
+    const NetRandom alone(123456789, {30, 1, false}, AllTables(), true);
+    CHECK(alone.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
     server.RemoveTreasure(SlotType::P1, 58, {});
     server.RemoveTreasure(SlotType::P1, 106, {});
     CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});

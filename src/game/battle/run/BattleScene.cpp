@@ -49,8 +49,10 @@ static NetRandom MakeRandom(const App& app) {
     };
     const int levelP1 = levelOf(*battle.userDataP1);
     const int levelP2 = battle.userDataP2 ? levelOf(*battle.userDataP2) : levelP1;
-    return {
-        app.Get<MatchData>().info.seed, {levelP1, levelP2}, tables, battle.role.IsServerOrHost()};
+    return {app.Get<MatchData>().info.seed,
+            {levelP1, levelP2, bool(battle.userDataP2)},
+            tables,
+            battle.role.IsServerOrHost()};
 }
 
 BattleScene::BattleScene(Object& object, BattleAccess access)

@@ -33,17 +33,17 @@ static std::int32_t SeedOf(std::int32_t seed, std::uint32_t factor, std::uint32_
     return static_cast<std::int32_t>(factor * static_cast<std::uint32_t>(seed) - offset);
 }
 
-NetRandom::NetRandom(std::int32_t seed, Players levels, const Tables& tables, bool decides)
+NetRandom::NetRandom(std::int32_t seed, Players who, const Tables& tables, bool decides)
     : seedNet(seed),
       tables(tables),
       decides(decides),
       randomWorld(GenerateRandomSequence(seed, draws)),
-      players{InitPlayer(SeedOf(seed, 2, 100000), levels.levelP1),
-              InitPlayer(SeedOf(seed, 3, 200000), levels.levelP2)} {}
+      players{InitPlayer(SeedOf(seed, 2, 100000), who.levelP1, who.areTwo),
+              InitPlayer(SeedOf(seed, 3, 200000), who.levelP2, who.areTwo)} {}
 
-NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level) const {
+NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level, bool hasFriend) const {
     OfPlayer player{GenerateRandomSequence(seed, draws), {{}, seed}};
-    for (const std::int32_t family : ShuffledFamilies(tables, seed)) {
+    for (const std::int32_t family : ShuffledFamilies(tables, seed, hasFriend)) {
         const std::int32_t first = tables.GetTreasureByTag(family, 1)->id;
         if (level >= OpenFrom(tables, first) && player.pool.treasures.size() < firstTreasures)
             player.pool.treasures.push_back(first);

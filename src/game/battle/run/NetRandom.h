@@ -13,6 +13,7 @@ class NetRandom {
 public:
     struct Players {
         int levelP1 = 1, levelP2 = 1;  // they open families of treasures
+        bool areTwo = true;
     };
     // `decides` is true for the server or host alone.
     NetRandom(std::int32_t seed, Players players, const Tables& tables, bool decides);
@@ -51,7 +52,7 @@ private:
     };
     const OfPlayer& Of(SlotType slot) const { return players[slot == SlotType::P2]; }
     OfPlayer& Of(SlotType slot) { return players[slot == SlotType::P2]; }
-    OfPlayer InitPlayer(std::int32_t seed, int level) const;
+    OfPlayer InitPlayer(std::int32_t seed, int level, bool hasFriend) const;
 
     const Tables& tables;
     const bool decides;
