@@ -118,7 +118,7 @@ void Story1View::Show(Story1::Act act) {
             return camera.SetOffsetAnimatedZ(-50, 1.3);
         case FindsStar:
             if (const auto& warder = fighters.listEnemy.at(0))
-                ShowTalk(*warder, "……咦，你不是噩梦。");
+                ShowTalk(*warder, "……咦，\n你不是噩梦。");
             return ShowStar();
         case HasStar:
             return ShowFinding();
@@ -303,6 +303,6 @@ void Story1View::WatchFirsts() {
     });
     const Player& me = *fighters.Me();
     me.treasures.gained.Listen(*this, [&me](std::int32_t) {
-        if (me.treasures.state.treasureList.size() == 1) ShowTalk(me, "口袋里有什么在发光……");
+        if (me.treasures.state.treasureList.size() == 1) ShowTalk(me, "口袋里有什么\n在发光……");
     });
 }
