@@ -22,9 +22,9 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/run/view/Report.h"
 #include "game/battle/run/view/RoomVeil.h"
 #include "game/battle/treasures/view/TreasureLooks.h"
-#include "game/match/Report.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
 static constexpr double barComes = 0.2;                   // after a player

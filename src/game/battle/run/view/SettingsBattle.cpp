@@ -10,6 +10,7 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/view/Report.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/DevelopersConsole.h"
@@ -17,7 +18,6 @@
 #include "game/kit/view/SoundSwitches.h"
 #include "game/kit/view/WhileThere.h"
 #include "game/match/InviteService.h"
-#include "game/match/Report.h"
 
 static constexpr double timeUpdateShowDelta = 0.5;
 

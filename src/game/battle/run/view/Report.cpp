@@ -1,4 +1,4 @@
-#include "game/match/Report.h"
+#include "game/battle/run/view/Report.h"
 
 #include "engine/codes/Codes.h"
 #include "game/account/Api.h"
