@@ -67,4 +67,6 @@ TEST_CASE("a season's line tells its name and its last days") {
     CHECK(SeasonLine(3, 2, now) == "2026 第三赛季 2 天后结束");
     CHECK(SeasonLine(11, 1, now) == "2026 第 11 赛季最后一天");
     CHECK(SeasonLine(12, 0, now) == "2026 第 12 赛季已结束");
+    constexpr std::int64_t newYear = 1798740000;  // 02:00, and December's season still runs
+    CHECK(SeasonLine(12, 1, newYear) == "2026 第 12 赛季最后一天");
 }

@@ -9,7 +9,7 @@ std::string SeasonLine(int number, int daysLeft, std::int64_t now) {
                                                "六", "七", "八", "九", "十"};
     const std::string name =
         number >= 1 && number <= 10 ? numerals[number - 1] : " " + std::to_string(number) + " ";
-    const std::string line = TimestampToDate(now).substr(0, 4) + " 第" + name + "赛季";
+    const std::string line = GetToday(now).substr(0, 4) + " 第" + name + "赛季";
     if (daysLeft < 1) return line + "已结束";
     return daysLeft == 1 ? line + "最后一天" : line + " " + std::to_string(daysLeft) + " 天后结束";
 }
