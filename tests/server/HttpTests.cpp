@@ -259,11 +259,13 @@ TEST_CASE(
     }
     std::mt19937 chance(1);
     int sent = 0, confirmed = 0, refused = 0, keptThoughRefused = 0, round = 0;
-    // On a busy machine a server does less before it is killed: then there are more rounds.
+    // On a busy machine a server does less before it is killed: then there are more rounds, and
+    // longer ones.
     const auto isEnough = [&] { return round >= 30 && confirmed > 500 && refused > 50; };
     for (; !isEnough() && round < 600; ++round) {
         const rlim_t disk = round % 3 == 0 ? chance() % 1'000'000 : RLIM_INFINITY;
-        const ServerProcess server(folder.path, settings, 5'000 + chance() % 60'000, disk);
+        const int life = (5'000 + int(chance() % 60'000)) * (1 + round / 30);
+        const ServerProcess server(folder.path, settings, life, disk);
         std::deque<Connection> phones;
         bool isAlive = true;
         for (Writer& writer : writers) {
