@@ -2,8 +2,8 @@
 #include "game/data/Gems.h"
 #include "game/kit/view/Dialog.h"
 
-// The gems that could go into a place of a piece. It stays open until whoever opened it has put the
-// chosen one there, and dismisses it.
+// The gems that could go into a place of a piece. Whoever opened it puts the chosen one there, and
+// dismisses it.
 class AlertGemsSelector : public Dialog {
 public:
     using Dialog::Dialog;

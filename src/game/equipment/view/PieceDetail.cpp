@@ -208,7 +208,8 @@ Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<in
     Task<Outcome<>> asked = InlayGem(app, id, type, gem, place);
     const Outcome<> done = co_await asked;
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
-    if (done && selector) selector->Dismiss();
+    // Where nobody has answered, the gem may be in its place: another tap would set a second one.
+    if (done.ending != Ending::Refused && selector) selector->Dismiss();
 }
 
 void MyPiece::ShowGem(int gem, int place) {
