@@ -1,3 +1,5 @@
+#include <GLES3/gl3.h>
+
 #include "bench/Areas.h"
 #include "bench/Bars.h"
 #include "bench/Phone.h"
@@ -38,6 +40,7 @@ private:
         for (int frame = 0; frame < 10; ++frame) {
             phone.app.Frame();
             draw();
+            glFinish();  // the driver keeps what it is still drawing
         }
         scene.Destroy();
         phone.app.Frame();
