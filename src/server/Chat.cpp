@@ -271,8 +271,8 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
                                   const HistoryRequest& ask) {
     constexpr std::int32_t most = 50;
     const std::string ownGuild = GetGroupConversationId(std::to_string(me.guild.guildId));
-    if (ask.conversationID.starts_with("sg_") && ask.conversationID != ownGuild)
-        return Refusal{"UserNotInThisGuild"};
+    const bool isOfGuild = ask.conversationID.starts_with(GetGroupConversationId(""));
+    if (isOfGuild && ask.conversationID != ownGuild) return Refusal{"UserNotInThisGuild"};
     SaveFile& file = server.file;
     const std::int32_t count = std::clamp(ask.count, 1, most);
     const auto cleared = file.Find<std::int64_t>(

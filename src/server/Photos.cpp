@@ -197,8 +197,8 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& me,
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoPlaces));
     server.file.Do(  // a guild may go on showing it
-        "DELETE FROM photo WHERE name = ? AND player = ? AND name NOT IN (SELECT avatar FROM "
-        "guild)",
+        "DELETE FROM photo WHERE name = ? AND player = ? "
+        "AND name NOT IN (SELECT avatar FROM guild)",
         ask.fileName, me.Id());
     return photos;
 }

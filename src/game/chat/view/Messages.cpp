@@ -1,6 +1,5 @@
 #include "game/chat/view/Messages.h"
 
-#include "engine/core/Letters.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
 #include "game/chat/ConversationId.h"
@@ -73,11 +72,7 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     LoadUrlAndInto(head, shown.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, shown.showName);
     pin.rect.Show(shown.isPinned);
-    const std::string preview = PreviewOf(shown, data.me ? data.me->userId : 0);
-    if (IsBlank(preview))
-        content.text.clear();
-    else
-        ShowPlayerName(content, preview);
+    ShowOnOneLine(content, PreviewOf(shown, data.me ? data.me->userId : 0));
     time.text =
         TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WorldTime>().Now());
     unreadHolder.rect.Show(shown.unreadCount > 0);

@@ -5,7 +5,11 @@
 #include "game/store/Prices.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
-    std::u32string characters = ToCharacters(IsBlank(name) ? undecided : name);
+    ShowOnOneLine(label, IsBlank(name) ? undecided : name, isSparkling);
+}
+
+void ShowOnOneLine(Label& label, std::string_view written, bool isSparkling) {
+    std::u32string characters = ToCharacters(written);
     for (char32_t& character : characters)
         if (character < ' ') character = ' ';
     const auto show = [&](std::size_t count) {
