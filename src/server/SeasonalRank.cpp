@@ -1,8 +1,8 @@
 // Ranked duels against other players' recorded builds, and the records of fights.
 #include "game/account/requests/BattleSign.h"
 #include "game/data/GameDay.h"
+#include "game/data/LevelGates.h"
 #include "game/equipment/Changes.h"
-#include "game/home/LevelGates.h"
 #include "game/ranks/Duels.h"
 #include "game/store/Changes.h"
 #include "server/Areas.h"

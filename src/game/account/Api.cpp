@@ -6,10 +6,8 @@
 #include "engine/records/RecordError.h"
 #include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
-#include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/data/UserData.h"
-#include "game/store/Products.h"
 
 Api::Api(App& app, std::string host) : host(std::move(host)), app(app), data(app.Get<Data>()) {}
 
@@ -129,11 +127,4 @@ Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::str
     if (login && (login.data.token.empty() || login.data.userId.empty()))
         co_return {Ending::Malformed};
     co_return login;
-}
-
-Task<Outcome<>> Api::PackIsNotExisted(int packId, int guildId) {
-    std::optional<std::int32_t> guild;
-    if (packId == PackGuildMonthlyCard) guild = guildId;
-    return OrToast(Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
-                   {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
 }

@@ -118,8 +118,6 @@ public:
     Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
-    Task<Outcome<>> PackIsNotExisted(int packId, int guildId);  // toasts
-
     // How fights have ended that the player has fought alone. These reports are signed.
     Task<Outcome<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
                                              const ResultStateReq& battle, std::string buff,

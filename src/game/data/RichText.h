@@ -12,3 +12,7 @@ inline std::string AttributeIcon(int number) {
 inline std::string AttributeLink(const std::string& command, int icon) {
     return "<link=\"" + command + "\">" + AttributeIcon(icon) + "</link>";
 }
+
+inline std::string SetTextSparkle(const std::string& content) {
+    return "<rainb f=0.2>" + content + R"(<sprite="attribute" name="k13"></rainb>)";
+}

@@ -2,7 +2,7 @@
 
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
-#include "game/ranks/LookScore.h"
+#include "game/data/LookScore.h"
 #include "game/store/Prices.h"
 
 void Book(const Ledger& account, const EquipRequest& ask, Nothing) {

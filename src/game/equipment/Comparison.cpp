@@ -3,10 +3,10 @@
 #include <cmath>
 #include <limits>
 
+#include "game/data/LookScore.h"
 #include "game/data/Looks.h"
 #include "game/data/RichText.h"
 #include "game/data/Suits.h"
-#include "game/ranks/LookScore.h"
 
 static constexpr int scoreIcon = 29;
 

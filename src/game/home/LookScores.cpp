@@ -5,8 +5,8 @@
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/Loadouts.h"
+#include "game/data/LookScore.h"
 #include "game/equipment/Changes.h"
-#include "game/ranks/LookScore.h"
 
 LookScoreService::LookScoreService(Object& object)
     : Component(object),

@@ -2,8 +2,8 @@
 
 #include <cstdio>
 
+#include "game/data/Progress.h"
 #include "game/data/Quality.h"
-#include "game/home/Progress.h"
 #include "game/store/Prices.h"
 
 static constexpr std::string_view epic = "<color=#AC91FF>史诗</color>";

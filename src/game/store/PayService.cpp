@@ -22,15 +22,24 @@ void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guil
     app.loop.Run(*this, Sell(product, channel, guildId));
 }
 
+// Tells when it is not.
+static Task<Outcome<>> IsOnSale(Api& api, int packId, int guildId) {
+    std::optional<std::int32_t> guild;
+    if (packId == PackGuildMonthlyCard) guild = guildId;
+    return api.OrToast(
+        api.Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
+        {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
+}
+
 Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int guildId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const bool isPack = product.packId > 0 && product.id != idSeasonCard;
     if (isPack) {
         const PlayerWaits waits(app);  // or a second tap would order it twice
-        Task<Outcome<>> asked = app.Get<Api>().PackIsNotExisted(product.packId, guildId);
-        const Outcome<> isOnSale = co_await asked;
-        if (!isOnSale || !data.IsSignedIn(player)) co_return;
+        Task<Outcome<>> asked = IsOnSale(app.Get<Api>(), product.packId, guildId);
+        const Outcome<> onSale = co_await asked;
+        if (!onSale || !data.IsSignedIn(player)) co_return;
     }
     Task<> trade = Trade(product, channel);
     co_await trade;

@@ -42,7 +42,3 @@ std::string RichTextOf(const Price& price) {
 }
 
 std::string ShowPrice(int amountCNY) { return "￥" + std::to_string(amountCNY); }
-
-std::string SetTextSparkle(const std::string& content) {
-    return "<rainb f=0.2>" + content + R"(<sprite="attribute" name="k13"></rainb>)";
-}

@@ -31,4 +31,3 @@ constexpr auto SignMultiplication = "×";
 std::string GetRichTextByMoneyType(MoneyType type);
 std::string RichTextOf(const Price& price);
 std::string ShowPrice(int amountCNY);
-std::string SetTextSparkle(const std::string& content);

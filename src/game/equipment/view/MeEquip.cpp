@@ -3,12 +3,11 @@
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Data.h"
+#include "game/data/LookScore.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/ranks/LookScore.h"
-#include "game/store/Prices.h"
 
 static constexpr int splendid = 9999;  // above it the score shines
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <memory>
 
+#include "game/battle/fighters/view/Portrait.h"
 #include "game/equipment/view/MeCell.h"
-#include "game/kit/view/Portrait.h"
 
 // What a player wears, the signed-in one or another: eight places around their figure, which a
 // finger turns, and the score of it all. 43 by 35 units.

@@ -1,6 +1,6 @@
 #include "game/home/view/AlertGoodDream.h"
 
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Note.h"

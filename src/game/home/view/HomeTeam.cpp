@@ -3,7 +3,7 @@
 #include "engine/screen/canvas/Markup.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Notification.h"

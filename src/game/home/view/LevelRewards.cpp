@@ -1,8 +1,8 @@
 #include "game/home/view/LevelRewards.h"
 
 #include "game/account/Account.h"
+#include "game/data/Progress.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/home/Progress.h"
 #include "game/home/view/RewardTrack.h"
 #include "game/store/Changes.h"
 

@@ -6,7 +6,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 #include "game/home/view/LevelRewards.h"
 #include "game/home/view/Promotions.h"
 #include "game/kit/view/Alert.h"

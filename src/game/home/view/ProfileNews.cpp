@@ -5,8 +5,8 @@
 #include "game/achievements/view/ShowAchievement.h"
 #include "game/chat/ImClient.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/LevelGates.h"
 #include "game/equipment/Changes.h"
-#include "game/home/LevelGates.h"
 #include "game/ranks/PvpService.h"
 
 ProfileNews::ProfileNews(Object& object, Badge& badge) : Component(object), badge(badge) {}

@@ -1,8 +1,8 @@
 #include "game/kit/view/PlayerName.h"
 
 #include "engine/core/Letters.h"
+#include "game/data/RichText.h"
 #include "game/data/UserData.h"
-#include "game/store/Prices.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
     ShowOnOneLine(label, IsBlank(name) ? undecided : name, isSparkling);

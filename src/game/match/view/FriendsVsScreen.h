@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/Portrait.h"
+#include "game/battle/fighters/view/Portrait.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 

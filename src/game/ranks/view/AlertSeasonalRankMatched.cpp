@@ -4,12 +4,12 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
+#include "game/data/LookScore.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
-#include "game/ranks/LookScore.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/SeasonalRankService.h"
 

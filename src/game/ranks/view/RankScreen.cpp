@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/Api.h"
+#include "game/data/LookScore.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
@@ -9,7 +10,6 @@
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
 #include "game/ranks/Boards.h"
-#include "game/ranks/LookScore.h"
 #include "game/ranks/view/RankCard.h"
 
 namespace {

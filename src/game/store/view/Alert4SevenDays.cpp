@@ -4,7 +4,7 @@
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Changes.h"

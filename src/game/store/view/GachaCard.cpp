@@ -5,8 +5,8 @@
 #include "game/data/GemPlaces.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
+#include "game/data/Progress.h"
 #include "game/data/StructMe.h"
-#include "game/home/Progress.h"
 #include "game/store/Prices.h"
 #include "game/store/view/GachaChest.h"
 

@@ -1,6 +1,6 @@
 #include "game/store/view/Store.h"
 
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"

@@ -12,11 +12,11 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/battle/treasures/view/TreasureMe.h"
 #include "game/data/Data.h"
+#include "game/data/LookScore.h"
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/ranks/LookScore.h"
 
 static constexpr Color toastColor{0.2f, 0.18f, 0.3f, 0.6f};
 

@@ -1,6 +1,6 @@
 #include "game/battle/run/view/Face.h"
 
-#include "game/kit/view/Portrait.h"
+#include "game/battle/fighters/view/Portrait.h"
 
 void ShowFace(Rect& frame, const StructUser& user, ImageType size) {
     Rect& face = frame.AddChild("face");

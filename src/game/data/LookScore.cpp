@@ -1,4 +1,4 @@
-#include "game/ranks/LookScore.h"
+#include "game/data/LookScore.h"
 
 #include "game/data/Quality.h"
 

@@ -1,4 +1,4 @@
-#include "game/account/view/AccountServices.h"
+#include "game/start/view/AccountServices.h"
 
 #include "engine/core/Settings.h"
 #include "engine/core/WorldTime.h"

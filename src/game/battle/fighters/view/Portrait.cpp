@@ -1,4 +1,4 @@
-#include "game/kit/view/Portrait.h"
+#include "game/battle/fighters/view/Portrait.h"
 
 #include "game/kit/view/UiKit.h"
 

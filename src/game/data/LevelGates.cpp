@@ -1,4 +1,4 @@
-#include "game/home/LevelGates.h"
+#include "game/data/LevelGates.h"
 
 #include <limits>
 

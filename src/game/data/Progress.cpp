@@ -1,4 +1,4 @@
-#include "game/home/Progress.h"
+#include "game/data/Progress.h"
 
 #include "engine/core/App.h"
 #include "game/data/Data.h"
