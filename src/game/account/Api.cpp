@@ -100,8 +100,8 @@ void Api::Logout() {
 }
 
 Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
-    const Outcome<StructUserRaw> user =
-        co_await OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
+    auto asked = OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
+    const Outcome<StructUserRaw> user = co_await asked;
     if (!user) co_return nullptr;
     // Whichever was asked for, it comes as the first loadout.
     co_return UserDataNormalize(app.Get<Tables>(), user.data, 1, app.Get<WorldTime>().Now());

@@ -65,7 +65,8 @@ void MatchmakingService::End(const MatchSearch::End& end) {
 }
 
 Task<> MatchmakingService::Enter(MatchStruct battle) {
-    const bool isEntering = co_await Launch(app, {ModeType::REMOTECLIENT}, std::move(battle));
+    const Role role{ModeType::REMOTECLIENT};
+    const bool isEntering = co_await Launch(app, role, std::move(battle));
     if (!isEntering && search) End({});
 }
 

@@ -40,6 +40,7 @@ public:
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Until it strikes there. Whoever it is meant for can see that ground.
     Loop::Wait Aim(const Area& where, float seconds);
+    Loop::Wait Aim(float reach, float seconds) { return Aim(Area{.size = reach}, seconds); }
     float Of(float players, float bosses) const;  // by who its owner is
     Task<> Grow(float to, double seconds);
     std::vector<Character*> Foes(

@@ -16,7 +16,7 @@ static void WeakenAll(Treasures& holder, Occasion&) {
 
 static Task<> DeathWave(Summon& wave) {
     wave.sounds.Emit("water5");
-    co_await wave.Aim({Area::Circle, 8}, wave.Of(0.2f, bossPetAims));
+    co_await wave.Aim(8, wave.Of(0.2f, bossPetAims));
     wave.Strike(8, AttackType::PETDEATH);
 }
 

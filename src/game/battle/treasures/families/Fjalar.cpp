@@ -18,7 +18,7 @@ static void Stand(Treasures& holder, Occasion&) {
 
 static Task<> Egg(Summon& egg) {
     egg.size = egg.Has(DoubleYolk) ? egg.Of(2, 4) : egg.Of(1.5f, 3);
-    co_await egg.Aim({Area::Circle, 1.5f * egg.size}, 1);
+    co_await egg.Aim(1.5f * egg.size, 1);
     egg.sounds.Emit("fire17");
     egg.Strike(1.5f * egg.size, AttackType::MOUNTEGG);
 }

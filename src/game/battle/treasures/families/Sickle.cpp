@@ -15,7 +15,7 @@ static void HurtHindered(Treasures&, Occasion& hit) {
 
 static Task<> SickleSlash(Summon& slash) {
     slash.sounds.Emit("normal8");
-    co_await slash.Aim({Area::Circle, 6}, slash.Of(0.1f, bossPetAims));
+    co_await slash.Aim(6, slash.Of(0.1f, bossPetAims));
     slash.Strike(6, AttackType::PETSICKLE);
 }
 

@@ -64,7 +64,7 @@ static SuitInfo SuitOf(const Summon& summon) {
 static Task<> Moonlight(Summon& light) {
     light.size = SuitOf(light).value2 / 100;
     light.sounds.Emit("moonlight");
-    co_await light.Aim({Area::Circle, light.size}, 1);
+    co_await light.Aim(light.size, 1);
     for (Character* foe : light.Foes(light.size)) light.Hinder(*foe, BuffNameType::STONE, 1);
 }
 
@@ -91,7 +91,7 @@ static Task<> DarkKnightSlash(Summon& slash) {
 static Task<> Sunlight(Summon& light) {
     light.size = light.Of(1, 1.2f);
     light.sounds.Emit("light13");
-    co_await light.Aim({Area::Circle, 4 * light.size}, 0.75f);
+    co_await light.Aim(4 * light.size, 0.75f);
     for (int left = 5; left > 0; --left) {
         light.Strike(4 * light.size, AttackType::TRUESUNLIGHT);
         co_await light.Wait(0.4);
@@ -112,7 +112,8 @@ static Task<> BeamLinneaPet(Summon& beam) {
     std::map<Character*, double> lastHitTime;
     beam.reach = height / 2;  // out of everybody's sight
     beam.sounds.Emit("light12");
-    co_await beam.Aim({Area::Box, height, width}, timePreAttack);
+    const Area lane{Area::Box, height, width};
+    co_await beam.Aim(lane, timePreAttack);
     for (; beam.Age() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
         for (Character* foe : beam.Foes(height)) {
             const auto hit = lastHitTime.find(foe);

@@ -64,7 +64,7 @@ static void Numb(Treasures& holder, Occasion& hit) {
 static Task<> VFXThunderPlayerBoss(Summon& bolt) {
     bolt.size = 1.5f;
     bolt.sounds.Emit("wind3");
-    co_await bolt.Aim({Area::Circle, bolt.size}, 0.6f);
+    co_await bolt.Aim(bolt.size, 0.6f);
     bolt.sounds.Emit("Impact");
     bolt.Strike(bolt.size, AttackType::THUNDER);
 }

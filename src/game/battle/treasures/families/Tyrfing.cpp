@@ -45,7 +45,7 @@ static Task<> DevilSword(Summon& sword) {
     const bool stays = sword.Has(TripleSword);
     sword.size = sword.Has(ThroneSword) ? 6 : 4;
     sword.sounds.Emit(stays ? "fire14" : "fire16");
-    co_await sword.Aim({Area::Circle, width * sword.size}, 0.8f);
+    co_await sword.Aim(width * sword.size, 0.8f);
     for (int left = stays ? 6 : 1; left > 0; --left) {
         sword.Strike(width * sword.size, AttackType::TYRFING);
         co_await sword.Wait(rest);
