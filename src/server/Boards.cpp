@@ -9,96 +9,104 @@
 
 static constexpr int lastSearchPage = 50;
 
-// Each board has its own commands. Of equals the one who came first to the game leads, in the list
-// as in the player's own place.
-struct Board {
-    std::string_view rows, rowsOfProvince, mine, better, betterInProvince;
-    std::int32_t pantheonData::*value;
-};
-
-static constexpr Board byMedal{
-    "SELECT id, medal FROM standing ORDER BY medal DESC, id LIMIT ? OFFSET ?",
-    "SELECT id, medal FROM standing WHERE province = ? ORDER BY medal DESC, id LIMIT ? OFFSET ?",
-    "SELECT medal FROM standing WHERE id = ?",
-    "SELECT count(*) FROM standing WHERE (medal > ?1 OR medal = ?1 AND id < ?2)",
-    "SELECT count(*) FROM standing WHERE (medal > ?1 OR medal = ?1 AND id < ?2) AND province = ?3",
-    &pantheonData::medal};
-static constexpr Board byEquipScore{
-    "SELECT id, score FROM standing ORDER BY score DESC, id LIMIT ? OFFSET ?",
-    "SELECT id, score FROM standing WHERE province = ? ORDER BY score DESC, id LIMIT ? OFFSET ?",
-    "SELECT score FROM standing WHERE id = ?",
-    "SELECT count(*) FROM standing WHERE (score > ?1 OR score = ?1 AND id < ?2)",
-    "SELECT count(*) FROM standing WHERE (score > ?1 OR score = ?1 AND id < ?2) AND province = ?3",
-    &pantheonData::score};
-
-static void Settle(GameServer& server) {
-    server.file.Do("UPDATE player SET settledMedal = medal, settledScore = equipScore");
-    server.file.Do("INSERT OR REPLACE INTO setting VALUES ('boards', ?)",
-                   TimeStampToStartOfDay(server.clock.Now()));
-}
-
 static std::optional<std::int64_t> SettledAt(SaveFile& file) {
     return file.Find<std::int64_t>("SELECT value FROM setting WHERE name = 'boards'");
 }
 
-void SettleBoards(GameServer& server) {
+// A table of its own, as each player's row is long.
+static void WriteBoards(GameServer& server) {
+    server.file.Do("DELETE FROM standing");
+    server.file.Do("INSERT INTO standing SELECT id, medal, equipScore FROM player WHERE isListed");
+    server.file.Do("INSERT OR REPLACE INTO setting VALUES ('boards', ?)",
+                   TimeStampToStartOfDay(server.clock.Now()));
+}
+
+void Boards::Settle() {
     const auto last = SettledAt(server.file);
-    if (last && *last != TimeStampToStartOfDay(server.clock.Now())) Settle(server);
+    if (last && *last != TimeStampToStartOfDay(server.clock.Now())) WriteBoards(server);
 }
 
-static void ShowOwnPlace(SaveFile& file, const PlayerRecord& me, const Board& board,
-                         std::optional<std::int32_t> province, pantheonsData& answer) {
-    const auto value = file.Find<std::int32_t>(board.mine, me.Id());
-    if (!value || (province && me.me.profile.city / 100 != province)) return;
-    answer.myValue = *value;
-    answer.me = 1 + (province ? *file.Find<int>(board.betterInProvince, *value, me.Id(), *province)
-                              : *file.Find<int>(board.better, *value, me.Id()));
-}
-
-// Order and places are the morning's, names, pictures and hearts those of now.
-static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me, const Board& board,
-                                   int page, std::optional<std::int32_t> province) {
-    SaveFile& file = server.file;
-    if (page < 0) return Refusal{"NoValidPage"};
-    if (!SettledAt(file)) Settle(server);  // the game's first
-    const std::int64_t offset = std::int64_t(page) * boardRows;
-    using std::int32_t;
-    const auto rows =
-        province ? file.Rows<int32_t, int32_t>(board.rowsOfProvince, *province, boardRows, offset)
-                 : file.Rows<int32_t, int32_t>(board.rows, boardRows, offset);
-    pantheonsData answer;
-    for (const auto& [id, value] : rows) {
-        const PlayerRecord* player = server.players.Find(id);
-        if (!player) continue;
-        const StructMe& other = player->me;
-        const RelationshipType relation = RelationshipOf(file, me.Id(), id);
-        const bool isLiked =
-            relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
-        answer.pantheon.push_back({.user = id,
-                                   .name = other.profile.name,
-                                   .me = other.profile.me,
-                                   .medal = other.profile.medal,
-                                   .liked = isLiked,
-                                   .image = other.profile.image1,
-                                   .card = other.dream.card,
-                                   .score = other.profile.score});
-        answer.pantheon.back().*board.value = value;
+void Boards::Load() {
+    if (!SettledAt(server.file)) {  // the game's first
+        WriteBoards(server);
+        server.Keep();  // before anybody reads them
     }
-    ShowOwnPlace(file, me, board, province, answer);
-    answer.totalUsers =
-        province ? *file.Find<int>("SELECT count(*) FROM standing WHERE province = ?", *province)
-                 : *file.Find<int>("SELECT count(*) FROM standing");
+    const std::int64_t latest = *SettledAt(server.file);
+    if (std::exchange(morning, latest) == latest) return;
+    byMedal.clear();
+    byScore.clear();
+    for (const auto& [id, province, medal, score] :
+         server.file.Rows<std::int32_t, std::int32_t, std::int32_t, std::int32_t>(
+             "SELECT id, province, standing.medal, standing.score "
+             "FROM player CROSS JOIN standing USING (id) WHERE isListed")) {
+        byMedal.push_back({id, province, medal});
+        byScore.push_back({id, province, score});
+    }
+    for (Board* board : {&byMedal, &byScore})
+        std::ranges::sort(*board, [](const Standing& a, const Standing& b) {
+            return a.value > b.value || (a.value == b.value && a.player < b.player);
+        });
+}
+
+void Boards::Renew(std::int32_t id) {
+    const PlayerRecord* player = server.players.Find(id);
+    for (Board* board : {&byMedal, &byScore}) {
+        const auto standing = std::ranges::find(*board, id, &Standing::player);
+        if (standing == board->end()) continue;
+        standing->isListed = player && player->IsListed();
+        if (player) standing->province = player->Province();
+    }
+}
+
+// Names, pictures and hearts are those of now.
+static void AddRow(GameServer& server, const PlayerRecord& me, std::int32_t id,
+                   std::int32_t pantheonData::*field, std::int32_t value, pantheonsData& answer) {
+    const PlayerRecord* player = server.players.Find(id);
+    if (!player) return;
+    const StructMe& other = player->me;
+    const RelationshipType relation = RelationshipOf(server.file, me.Id(), id);
+    const bool isLiked =
+        relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
+    answer.pantheon.push_back({.user = id,
+                               .name = other.profile.name,
+                               .me = other.profile.me,
+                               .medal = other.profile.medal,
+                               .liked = isLiked,
+                               .image = other.profile.image1,
+                               .card = other.dream.card,
+                               .score = other.profile.score});
+    answer.pantheon.back().*field = value;
+}
+
+// Equal scores share a place; on the level board each player has one of their own.
+static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me,
+                                   const Boards::Board& board, int page,
+                                   std::optional<std::int32_t> province,
+                                   std::int32_t pantheonData::*field) {
+    if (page < 0) return Refusal{"NoValidPage"};
+    const std::int64_t first = std::int64_t(page) * boardRows;
+    pantheonsData answer;
+    std::int32_t place = 0, last = 0;
+    for (const auto& [id, city, value, isListed] : board) {
+        if (!isListed || (province && city != province)) continue;
+        const std::int32_t before = answer.totalUsers++;
+        const bool isEqual = std::exchange(last, value) == value && before > 0;
+        if (!isEqual || field == &pantheonData::medal) place = answer.totalUsers;
+        if (id == me.Id()) answer.me = place, answer.myValue = value;
+        if (before >= first && before < first + std::int64_t(boardRows))
+            AddRow(server, me, id, field, value, answer);
+    }
     return answer;
 }
 
 static Reply<pantheonsData> Rank(GameServer& server, const PlayerRecord& me,
                                  const RankRequest& ask) {
-    return PageOf(server, me, byMedal, ask.page, ask.city);
+    return PageOf(server, me, server.boards.ByMedal(), ask.page, ask.city, &pantheonData::medal);
 }
 
 static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& me,
                                       const RankEquipRequest& ask) {
-    return PageOf(server, me, byEquipScore, ask.page, ask.city);
+    return PageOf(server, me, server.boards.ByScore(), ask.page, ask.city, &pantheonData::score);
 }
 
 // By the whole nickname, or the id that players read.

@@ -227,9 +227,11 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
             .value_or(0);
     if (ask.since < 0) return news;
     for (const auto& [id, record] : file.Rows<std::int64_t, std::string>(
-             "SELECT message.id, record FROM reader JOIN message ON message.conversation = "
+             "SELECT id, record FROM message WHERE id IN ("
+             "SELECT message.id FROM reader JOIN message ON message.conversation = "
              "reader.conversation AND message.id > ? AND seq > clearedSeq "
-             "WHERE player = ? AND change > ? AND sender != ? ORDER BY message.id LIMIT ?",
+             "WHERE player = ? AND change > ? AND sender != ? ORDER BY message.id LIMIT ?) "
+             "ORDER BY id",
              ask.since, me.Id(), ask.since, me.Id(), page)) {
         news.messages.push_back(records::FromJson<ChatMessage>(record));
         if (news.messages.size() == page) news.last = id;

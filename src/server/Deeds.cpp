@@ -5,11 +5,15 @@
 
 static constexpr std::size_t codeAt = std::string_view(R"({"code":)").size();
 
-// False when that was done before, or given up.
+// False when that was done before, or given up. Each takes the place of two old ones, so that
+// nobody has to wait until thousands are forgotten.
 static bool Note(GameServer& server, Deed deed, bool isDone) {
     constexpr int hour = 3600;
     const std::int64_t now = server.clock.Now();
-    server.file.Do("DELETE FROM deed WHERE time < ?", now - hour);
+    server.file.Do(
+        "DELETE FROM deed WHERE (player, number) IN "
+        "(SELECT player, number FROM deed WHERE time < ? ORDER BY time LIMIT 2)",
+        now - hour);
     return server.file.Do(
                "INSERT OR IGNORE INTO deed (player, number, isDone, time) VALUES (?, ?, ?, ?)",
                deed.player, deed.number, isDone, now) > 0;

@@ -4,7 +4,6 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
 #include "server/Areas.h"
-#include "server/Boards.h"
 #include "server/Deeds.h"
 #include "server/Documents.h"
 #include "server/Fights.h"
@@ -111,10 +110,11 @@ void GameServer::Serve(const HttpRequest& request, const HttpPort::Respond& resp
 }
 
 void GameServer::Refresh() {
+    players.MakeRoom();
     if (!isDiskFailing)
         Afterwards([this] {
-            GiveSeasonPrizes(*this);
-            SettleBoards(*this);
+            GivePrizes(*this);
+            boards.Settle();
         });
     matches.Refresh();
     if (!isDiskFailing) Afterwards([this] { ForfeitSilentFights(*this); });
@@ -152,6 +152,7 @@ void GameServer::TellOnce(const SaveFile::Fault& fault) {
 void GameServer::Keep() {
     players.Save();
     if (file.Commit()) isDiskFailing = false;
+    for (const std::int32_t player : players.Moved()) boards.Renew(player);
     for (const std::int32_t player : players.ChangedByOthers(std::exchange(doer, 0)))
         notices.Tell(player, {.key = NoticeKey::accountChanged});
     players.Settle();
@@ -199,7 +200,7 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     // The client shows a banned player why nothing else works.
     if (player->me.profile.banned != 0 && endpoint->path != InfoMeRequest::path)
         return Refusal{"Banned", 403};
-    const std::int64_t deed = ReadRequest<DeedNumber>(request.body).deed;
+    const std::int64_t deed = endpoint->isDeed ? ReadRequest<DeedNumber>(request.body).deed : 0;
     const auto run = [&] { return endpoint->run(*this, *caller, request.body); };
     ReplyText reply = deed > 0 ? DoOnce(*this, {*caller, deed}, run) : run();
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();

@@ -7,6 +7,7 @@
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "server/Allowance.h"
+#include "server/Boards.h"
 #include "server/Draws.h"
 #include "server/HttpPort.h"
 #include "server/Matches.h"
@@ -46,6 +47,9 @@ public:
     // While the disk takes nothing, it waits.
     void Afterwards(std::function<void()> work) { afterwards.push_back(std::move(work)); }
 
+    // Whoever has more to do than one request can wait for goes on soon, between two others.
+    void RefreshSoon() { http.CallSoon(); }
+
     // Does slow work that needs nothing of this server while it serves others, and then what that
     // returns, as above.
     void DoAside(std::function<std::function<void()>()> work);
@@ -69,6 +73,7 @@ public:
     const ChestPieces chestPieces{tables};
     const PromotionActivity festival = CurrentFestival();
     PlayerRecords players{file, clock, chestPieces, festival, log};
+    Boards boards{*this};
     Chance chance;
     Allowance allowance;
     std::set<std::int32_t> photographers;  // one photo of each is read at a time

@@ -16,8 +16,8 @@ static std::optional<GuildMeeting> Read(const std::optional<std::string>& record
 
 std::optional<GuildMeeting> FindMeeting(GameServer& server, std::int32_t guild, int back) {
     return Read(
-        server.file.Find<std::string>("SELECT record FROM meeting WHERE ? IN (guildA, guildB) "
-                                      "ORDER BY id DESC LIMIT 1 OFFSET ?",
+        server.file.Find<std::string>("SELECT record FROM meeting WHERE guildA = ?1 OR guildB = ?1 "
+                                      "ORDER BY id DESC LIMIT 1 OFFSET ?2",
                                       guild, back));
 }
 
@@ -153,8 +153,8 @@ static void LeaveOut(GameServer& server, std::vector<MeetingSide>& sides) {
     const std::int64_t last = LastDay(server);
     const auto hadOpponent = [&](const MeetingSide& side) {
         return server.file
-            .Find<int>("SELECT 1 FROM meeting WHERE day = ? AND ? IN (guildA, guildB)", last,
-                       side.guild)
+            .Find<int>("SELECT 1 FROM meeting WHERE day = ?1 AND (guildA = ?2 OR guildB = ?2)",
+                       last, side.guild)
             .has_value();
     };
     const auto found = std::ranges::find_if(sides.rbegin(), sides.rend(), hadOpponent);
@@ -180,20 +180,20 @@ static void Pair(GameServer& server, std::int64_t day) {
 }
 
 // To the best of those that have met others in the last season.
-static void GivePrizes(GameServer& server) {
+static void OwePrizes(GameServer& server) {
     constexpr int best = 5, good = 30;  // places
     constexpr Prize forBest{10, 1003, 4}, forGood{5, 1002, 2};
     const std::int64_t start = SeasonAt(LastDay(server)).start;
     int place = 0;
     for (const auto& [id] : server.file.Rows<std::int32_t>(
              "SELECT id FROM guild WHERE EXISTS (SELECT 1 FROM meeting WHERE day >= ? AND "
-             "guildB > 0 AND guild.id IN (guildA, guildB)) ORDER BY warScore DESC, id LIMIT ?",
+             "guildB > 0 AND (guildA = guild.id OR guildB = guild.id)) ORDER BY warScore DESC, id "
+             "LIMIT ?",
              start, good)) {
         const bool isBest = ++place <= best;
         if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
         for (const std::int32_t member : MembersOf(server, id))
-            GivePrize(*server.players.Change(member), isBest ? forBest : forGood,
-                      server.clock.Now());
+            OwePrize(server, member, isBest ? forBest : forGood);
     }
 }
 
@@ -201,7 +201,7 @@ static void BeginWarSeason(GameServer& server, std::int32_t season) {
     const auto last =
         server.file.Find<std::int32_t>("SELECT value FROM setting WHERE name = 'warSeason'");
     if (last == season) return;
-    if (last) GivePrizes(server);
+    if (last) OwePrizes(server);
     server.file.Do("UPDATE guild SET warScore = ?", lowestScore);
     server.file.Do("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }

@@ -216,8 +216,7 @@ static GuildApplyStatus ApplicationTo(SaveFile& file, std::int32_t guild, std::i
 // Another guild, at war. Until then its place among all says nothing.
 static bool HasMet(SaveFile& file, std::int32_t guild) {
     return file
-        .Find<int>("SELECT 1 FROM meeting WHERE guildB > 0 AND ? IN (guildA, guildB) LIMIT 1",
-                   guild)
+        .Find<int>("SELECT 1 FROM meeting WHERE guildB > 0 AND (guildA = ?1 OR guildB = ?1)", guild)
         .has_value();
 }
 

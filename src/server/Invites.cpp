@@ -26,10 +26,10 @@ static std::optional<Invite> FindInvite(GameServer& server, const std::string& t
 static void LeaveTeam(GameServer& server, std::int32_t player) {
     for (const auto& [id, player1, player2] :
          server.file.Rows<std::int32_t, std::int32_t, std::int32_t>(
-             "SELECT id, player1, player2 FROM invite WHERE ? IN (player1, player2)", player))
+             "SELECT id, player1, player2 FROM invite WHERE player1 = ?1 OR player2 = ?1", player))
         server.notices.Tell(player == player1 ? player2 : player1,
                             {.key = NoticeKey::inviteQuit, .data = std::to_string(id)});
-    server.file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", player);
+    server.file.Do("DELETE FROM invite WHERE player1 = ?1 OR player2 = ?1", player);
 }
 
 static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const InviteClearRequest&) {
@@ -39,7 +39,8 @@ static Reply<> InviteClear(GameServer& server, const PlayerRecord& me, const Inv
 
 static bool IsInTeam(GameServer& server, std::int32_t player) {
     return server.file
-        .Find<int>("SELECT 1 FROM invite WHERE ? IN (player1, player2) AND player2 > 0", player)
+        .Find<int>("SELECT 1 FROM invite WHERE (player1 = ?1 OR player2 = ?1) AND player2 > 0",
+                   player)
         .has_value();
 }
 

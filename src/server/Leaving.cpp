@@ -10,7 +10,7 @@ void Leave(GameServer& server, PlayerRecord& player) {
     LeaveGuild(server, player);
     player.isLeaving = true;
     server.file.Do("DELETE FROM token WHERE player = ?", id);
-    server.file.Do("DELETE FROM invite WHERE ? IN (player1, player2)", id);
+    server.file.Do("DELETE FROM invite WHERE player1 = ?1 OR player2 = ?1", id);
     server.file.Do("DELETE FROM guildApply WHERE player = ?", id);
     server.file.Do("INSERT OR REPLACE INTO leaving (player, until) VALUES (?, ?)", id,
                    server.clock.Now() + secondsToReturn);
@@ -46,7 +46,7 @@ void EndLeftAccounts(GameServer& server) {
     for (const auto& [id] : server.file.Rows<std::int32_t>(
              "SELECT player FROM leaving WHERE until <= ?", server.clock.Now())) {
         server.file.Do("DELETE FROM leaving WHERE player = ?", id);
-        server.file.Do("DELETE FROM likes WHERE ? IN (fromPlayer, toPlayer)", id);
+        server.file.Do("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", id);
         ForgetChats(server, id);
         TakeOutName(server.file, id);
         server.file.Do("DELETE FROM photo WHERE player = ?", id);

@@ -146,6 +146,38 @@ static constexpr const char* steps[] = {
     CREATE INDEX deedsByTime ON deed (time);
 )",
     "ALTER TABLE deed ADD COLUMN answer TEXT NOT NULL DEFAULT '';",
+    // Whoever looks for something among what all have done finds it in an index.
+    R"(
+    DROP VIEW standing;
+    CREATE TABLE standing (  -- on the boards, until the next morning
+        id INTEGER PRIMARY KEY, medal INTEGER NOT NULL, score INTEGER NOT NULL
+    ) STRICT;
+    INSERT INTO standing
+        SELECT id, settledMedal, settledScore FROM player WHERE isListed AND settledMedal >= 0;
+    DROP INDEX bySettledMedal;
+    DROP INDEX bySettledScore;
+    ALTER TABLE player DROP COLUMN settledMedal;
+    ALTER TABLE player DROP COLUMN settledScore;
+    CREATE INDEX listed ON player (medal, equipScore, province) WHERE isListed;
+    DROP INDEX bySeasonScore;
+    CREATE INDEX bySeasonScore ON player (season, seasonScore DESC, id);
+    CREATE INDEX newsOf ON message (conversation, id, seq, sender);
+    CREATE INDEX invitesBy ON invite (player1);
+    CREATE INDEX invitesTo ON invite (player2);
+    CREATE INDEX appliesBy ON guildApply (player);
+    CREATE INDEX openFightsByEnd ON openFight (until);
+    CREATE INDEX runsByTime ON run (time);
+    CREATE INDEX meetingsOfA ON meeting (guildA);
+    CREATE INDEX meetingsOfB ON meeting (guildB);
+    CREATE INDEX openMeetings ON meeting (day) WHERE NOT isOver;
+    CREATE INDEX attacksAgainst ON guildAttack (against, time);
+    CREATE INDEX attacksBy ON guildAttack (json_extract(record, '$.attackUserId'));
+    CREATE INDEX attacksOn ON guildAttack (json_extract(record, '$.defenseUserId'));
+    CREATE TABLE prize (  -- won, and not given yet
+        id INTEGER PRIMARY KEY, player INTEGER NOT NULL,
+        moonChests INTEGER NOT NULL, achievement INTEGER NOT NULL, honor INTEGER NOT NULL
+    ) STRICT;
+)",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -17,7 +17,8 @@ Season SeasonAt(std::int64_t now);
 struct Prize {
     int moonChests, achievement, honor;
 };
-void GivePrize(PlayerRecord& player, const Prize& prize, std::int64_t now);
+void OwePrize(GameServer& server, std::int32_t player, const Prize& prize);
 
-// To the best of a ranked season, once it is over.
-void GiveSeasonPrizes(GameServer& server);
+// Between two requests: gives a few of those that are owed, and owes theirs to the best of a ranked
+// season, once it is over.
+void GivePrizes(GameServer& server);

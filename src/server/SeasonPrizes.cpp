@@ -9,7 +9,7 @@ struct RankedPrize {
 static constexpr RankedPrize prizes[] = {
     {30, {50, 1000, 4}}, {200, {25, 1001, 3}}, {500, {15, 0, 1}}};
 
-void GivePrize(PlayerRecord& player, const Prize& prize, std::int64_t now) {
+static void Give(PlayerRecord& player, const Prize& prize, std::int64_t now) {
     Gain(player.me.dream.moonChest0, prize.moonChests);
     player.me.honor = std::max(player.me.honor, prize.honor);
     auto& own = player.me.achievements;
@@ -18,19 +18,40 @@ void GivePrize(PlayerRecord& player, const Prize& prize, std::int64_t now) {
         own.push_back({prize.achievement, now});
 }
 
-// The board of a season stands until here: a player's row changes with their first request after
-// it.
-void GiveSeasonPrizes(GameServer& server) {
-    const std::int64_t now = server.clock.Now();
-    const auto over = server.file.Find<std::int32_t>(
-        "SELECT season FROM player WHERE season > 0 AND season < ? LIMIT 1", SeasonAt(now).id);
-    if (!over) return;
+// Its board would change with each player's first request after it, so it is read at once, and all
+// that is slow comes later.
+static void EndRankedSeason(GameServer& server) {
+    const std::int32_t current = SeasonAt(server.clock.Now()).id;
+    const auto last =
+        server.file.Find<std::int32_t>("SELECT value FROM setting WHERE name = 'rankedSeason'");
+    if (last == current) return;
+    server.file.Do("INSERT OR REPLACE INTO setting VALUES ('rankedSeason', ?)", current);
+    const auto over = *server.file.Find<std::int32_t>(
+        "SELECT max(season) FROM player WHERE season >= ? AND season < ?", last.value_or(1),
+        current);
+    if (over == 0) return;
     int place = 0;
     for (const auto& [id] : server.file.Rows<std::int32_t>(
-             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?", *over,
-             std::end(prizes)[-1].lastPlace)) {
-        const auto* row = std::ranges::lower_bound(prizes, ++place, {}, &RankedPrize::lastPlace);
-        if (PlayerRecord* player = server.players.Change(id)) GivePrize(*player, row->prize, now);
+             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?", over,
+             std::end(prizes)[-1].lastPlace))
+        OwePrize(server, id,
+                 std::ranges::lower_bound(prizes, ++place, {}, &RankedPrize::lastPlace)->prize);
+}
+
+void OwePrize(GameServer& server, std::int32_t player, const Prize& prize) {
+    server.file.Do("INSERT INTO prize (player, moonChests, achievement, honor) VALUES (?, ?, ?, ?)",
+                   player, prize.moonChests, prize.achievement, prize.honor);
+}
+
+void GivePrizes(GameServer& server) {
+    constexpr int atOnce = 20;
+    EndRankedSeason(server);
+    const auto due = server.file.Rows<std::int32_t, std::int32_t, int, int, int>(
+        "SELECT id, player, moonChests, achievement, honor FROM prize ORDER BY id LIMIT ?", atOnce);
+    for (const auto& [id, winner, moonChests, achievement, honor] : due) {
+        if (PlayerRecord* player = server.players.Change(winner))
+            Give(*player, {moonChests, achievement, honor}, server.clock.Now());
+        server.file.Do("DELETE FROM prize WHERE id = ?", id);
     }
-    server.file.Do("UPDATE player SET season = 0 WHERE season = ?", *over);
+    if (std::ssize(due) == atOnce) server.RefreshSoon();
 }

@@ -46,6 +46,23 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     CHECK(heard.notices[0].data == "99");
 }
 
+TEST_CASE("only deeds are remembered, for an hour, and forgotten a few at a time") {
+    World world;
+    TestPlayer ann(world, "ann");
+    int number = 0;
+    const auto ask = [&](const auto& request) {
+        const std::string form = records::ToForm(request) + "&deed=" + std::to_string(++number);
+        REQUIRE(!world.server.Answer({"POST", request.path, "", ann.token, form}).isRefusal);
+        return *world.server.file.Find<int>("SELECT count(*) FROM deed");
+    };
+    CHECK(ask(ChatNewsRequest{0}) == 0);
+    for (int i = 1; i <= 30; ++i) CHECK(ask(SetOnlineVisibleRequest{i % 2 > 0}) == i);
+    world.server.MoveClock(2 * hour);
+    CHECK(ask(SetOnlineVisibleRequest{true}) > 20);
+    for (int i = 0; i < 20; ++i) ask(SetOnlineVisibleRequest{i % 2 > 0});
+    CHECK(ask(SetOnlineVisibleRequest{true}) == 22);
+}
+
 namespace {
 
 struct Lobby : World {
@@ -111,6 +128,31 @@ TEST_CASE("a battle server that has died costs nobody a match") {
     CHECK(lobby.ordered == lobby.isHostAlive);
     if (lobby.isHostAlive) lobby.server.MoveClock(5);
     CHECK(lobby.IsMatched(lobby.ann, ticket));
+}
+
+TEST_CASE("battle servers of one address share the matches, and one that is just coming gets its") {
+    Lobby lobby;
+    std::vector<std::unique_ptr<TestPlayer>> players;
+    const auto match = [&] {
+        std::string ticket;
+        for (int i = 0; i < 2; ++i) {
+            const std::string name = "p" + std::to_string(players.size());
+            players.push_back(std::make_unique<TestPlayer>(lobby, name));
+            ticket = players.back()->Get(Lobby::Alone(*players.back())).id;
+        }
+        return ticket;
+    };
+    lobby.OfferHost();
+    lobby.OfferHost();
+    match();
+    match();
+    CHECK(lobby.ordered == 2);
+    match();
+    lobby.OfferHost();
+    CHECK(lobby.ordered == 3);
+    const std::string ticket = match();
+    CHECK(Lobby::IsMatched(*players.back(), ticket));  // here, as none has come
+    CHECK(lobby.ordered == 3);
 }
 
 TEST_CASE("while the disk is full, players wait for their match, and a third fetches her room") {

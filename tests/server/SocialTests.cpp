@@ -89,7 +89,7 @@ TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     for (int i = 0; i < 25; ++i) {
         players.push_back(std::make_unique<TestPlayer>(world, "p" + std::to_string(i)));
         players[i]->Edit([i](PlayerRecord& record) {
-            record.me.profile.medal = i / 2;
+            record.me.profile.medal = record.me.profile.score = i / 2;
             record.me.profile.city = i % 2 ? 3205 : 4401;
         });
     }
@@ -103,12 +103,30 @@ TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     CHECK(players[23]->Get(RankRequest{0, 32}).me == 1);
     CHECK(players[23]->Get(RankRequest{0, 32}).totalUsers == 12);
     CHECK(players[23]->Get(RankRequest{0, 44}).me == 0);
+    CHECK(players[23]->Get(RankEquipRequest{}).me == 2);  // equal scores share a place
+    CHECK(players[21]->Get(RankEquipRequest{}).me == 4);
+
+    // Who is banned is on none, and who moves is on another.
+    const auto setBanned = [&](bool banned) {
+        last.Edit([=](PlayerRecord& record) { record.me.profile.banned = banned; });
+        return players[22]->Get(RankRequest{});
+    };
+    CHECK(setBanned(true).me == 1);
+    CHECK(setBanned(false).me == 2);
+    players[23]->Edit([](PlayerRecord& record) { record.me.profile.city = 4401; });
+    CHECK(players[23]->Get(RankRequest{0, 44}).me == 3);
 
     // What is won today counts from the next morning on.
     players[0]->Edit([](PlayerRecord& record) { record.me.profile.medal = 100000; });
     CHECK(players[0]->Get(RankRequest{}).me == 24);
     CHECK(players[0]->Get(RankRequest{}).myValue == 0);
     CHECK(players[0]->Get(RankRequest{1}).pantheon.back().medal < 100000);
+    {
+        const TestFolder later;  // as a crash leaves it
+        std::filesystem::copy(world.folder.path / "data", later.path);
+        GameServer again({.folder = later.path, .port = 0}, ShippedTables(), world.settings);
+        CHECK(again.boards.ByMedal().front().player == last.id);
+    }
     world.server.MoveClock(24 * 3600);
     CHECK(players[0]->Get(RankRequest{}).me == 1);
     CHECK(players[0]->Get(RankRequest{}).myValue == 100000);
@@ -354,6 +372,34 @@ TEST_CASE("a ranked group has fifty players, those around one's own place") {
     };
     CHECK(group(players[49]) == std::pair(1, 50));
     CHECK(group(players[50]) == std::pair(51, 53));
+}
+
+TEST_CASE("each prize of a season is given once, though the server is killed among them") {
+    World world;
+    const std::int32_t season = SeasonAt(world.server.clock.Now()).id;
+    std::vector<TestPlayer> players;
+    for (int i = 0; i < 50; ++i)
+        players.emplace_back(world, "p" + std::to_string(i)).Edit([&](PlayerRecord& record) {
+            record.season = season;
+            record.seasonalRank = {.myScore = 2000 - i, .battleTotal = 1};
+        });
+    const auto given = [&](GameServer& server) {
+        int chests = 0;
+        for (const TestPlayer& player : players)
+            chests += server.players.Find(player.id)->me.dream.moonChest0;
+        return chests;
+    };
+    constexpr int all = 30 * 50 + 20 * 25;
+    world.server.MoveClock(30 * day);
+    players.back().Me();
+    CHECK(given(world.server) > 0);
+    CHECK(given(world.server) < all);
+
+    const TestFolder later;
+    std::filesystem::copy(world.folder.path / "data", later.path);
+    GameServer again({.folder = later.path, .port = 0}, ShippedTables(), world.settings);
+    for (int time = 0; time < 5; ++time) again.Answer({"POST", "/", "", "", ""});
+    CHECK(given(again) == all);
 }
 
 TEST_CASE("a season's best get their prizes once, and a duel that it outlasted counts no more") {
