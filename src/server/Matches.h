@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <map>
 #include <memory>
 
@@ -33,6 +34,8 @@ public:
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
         bool mayMove = false;    // to another host, should this one keep silent
+        // A battle server will soon ask for it; from then on this process hosts it.
+        std::optional<std::chrono::steady_clock::time_point> hostedFrom{};
     };
 
     MatchTicket Wait(Waiting comer);
@@ -85,6 +88,8 @@ private:
     void PlaceAnew(const std::string& id);
     void Withdraw(std::int32_t player);
     std::vector<Host>::iterator FindHost(std::uint16_t port);
+    void Give(Room& room, std::vector<Host>::iterator free);
+    void HostThoseLeft();
     BattleOrder Invite(const std::vector<std::int32_t>& players, std::int32_t mode);
     void Open(const BattleOrder& order, std::uint16_t localPort = 0);
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
@@ -95,6 +100,7 @@ private:
     std::vector<Waiting> waiting;       // as they came
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
+    std::int64_t hostSeenAt = 0;                      // on another machine, waiting
     std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
     std::map<std::int32_t, std::int64_t> openedAt;    // each player's latest battle
     std::int32_t lastNumber;                          // phones know runs by these

@@ -43,7 +43,7 @@ Task<> BattleOutpost::TakeOrders() {
             NoteAnswer("the game server does not answer: " + place.server);
         if (order)
             rooms.Open(order.data);
-        else
+        else if (order.message != "NoBattle")  // else matches would find nobody here meanwhile
             co_await Seconds(app.loop, rest);
     }
 }
