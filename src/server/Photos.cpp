@@ -138,10 +138,16 @@ static void Take(GameServer& server, const std::string& file, const HttpRequest&
         server.photographers.erase(player);
         const PlayerRecord* owner = server.players.Find(player);
         if (!owner || !photo) return respond(400, "text/plain", "not a JPEG picture");
-        Keep(server.file, player, file.substr(0, file.size() - ending.size()), *photo);
-        ForgetUnused(server.file, *owner);
-        server.Keep();
-        respond(200, "text/plain", "");
+        try {
+            Keep(server.file, player, file.substr(0, file.size() - ending.size()), *photo);
+            ForgetUnused(server.file, *owner);
+            server.Keep();
+            respond(200, "text/plain", "");
+        } catch (const SaveFile::Fault& fault) {  // whoever waits for room would fill the memory
+            server.TellOnce(fault);
+            server.Drop();
+            respond(507, "text/plain", "no room for photos now");
+        }
     };
     server.DoAside([keep, room = request.room, jpeg = std::string(request.body)] {
         return [keep, photo = Fit(jpeg)] { keep(photo); };

@@ -204,6 +204,18 @@ TEST_CASE("a crowd that never ends its photos fills no memory, and usual ones ar
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("photos for which the disk has no room are refused at once") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    ServerProcess server(folder.path, settings, 0, 600'000);
+    Connection phone(server.port);
+    const auto ann = DataOf<LoginData>(phone.Post(Ann()));
+    const std::string put = PutOf(phone, ann, Jpeg(1024, 1024));
+    CHECK(phone.Send(put).starts_with("HTTP/1.1 507"));
+    Connection again(server.port);
+    CHECK(again.Send(PutOf(again, ann, Jpeg(32, 32))).starts_with("HTTP/1.1 200"));
+}
+
 TEST_CASE("strangers who ask for photos and never read them fill no memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
