@@ -80,11 +80,6 @@ struct PlayerRecord {
            fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack, isMuted, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }
-    // Battles bring rewards 24 times a day.
-    bool CanWinRewards() const {
-        constexpr int battlesADay = 24;
-        return me.dream.battle < me.timestamp || me.dream.battleCount < battlesADay;
-    }
     // Others find and meet only who has a name and is not banned.
     bool IsListed() const {
         return !me.profile.name.empty() && me.profile.banned == 0 && !isLeaving;

@@ -1,5 +1,6 @@
 // What players earn on their way: by level, by ranked battles, by money spent, and at festivals.
 #include "game/data/PlayerLevel.h"
+#include "game/data/Progress.h"
 #include "game/data/Suits.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
@@ -10,7 +11,7 @@
 // The first question of a player who has come home.
 static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& me, const RewardLimitRequest&) {
     me.room = 0;
-    return TaskData{me.me.dream.taskCount, me.CanWinRewards()};
+    return TaskData{me.me.dream.taskCount, IsUnderBattleLimit(me.me)};
 }
 
 // Both tracks: a row opens at a number (a level, or battles fought), and claiming one claims all

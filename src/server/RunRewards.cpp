@@ -27,8 +27,7 @@ static void Add(PlayerRecord& player, const RunResult& reward) {
 
 static void CountWin(PlayerRecord& player, std::int64_t now) {
     StructDream& dream = player.me.dream;
-    if (dream.battle < player.me.timestamp) dream.battleCount = 0;
-    ++dream.battleCount;
+    dream.battleCount = BattlesToday(player.me) + 1;
     dream.battle = now;
     CountForGift(player.me.sevenDays);
 }
@@ -43,7 +42,8 @@ static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun&
     if (!player) return;
     const std::int64_t now = server.clock.Now();
     const bool hasCard = result.hadCard || (player->cardRoom == room && HasCard(*player, now));
-    const BookedRun run{room, ResultOf(result.end, ForWinning(hasCard), !player->CanWinRewards())};
+    const bool isTired = !IsUnderBattleLimit(player->me);
+    const BookedRun run{room, ResultOf(result.end, ForWinning(hasCard), isTired)};
     player->lastRun = hasCard ? BookedRun{} : run;
     Add(*player, run.brought);
     Tell(server, *player, run);

@@ -2,6 +2,7 @@
 #include "game/data/Gain.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
+#include "game/data/Progress.h"
 #include "game/data/Suits.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"

@@ -25,8 +25,8 @@ TEST_CASE("what has come to an account since a battle began") {
     } battles[] = {
         {{.taskCount = 2}, 1, 1, 3, 1, 0},
         {{.taskCount = 0}, 2, 2, 2, 2, 0},
-        {{.gemCount = 2}, 1, 1, 1, 0, 3},
-        {{.gemChest = 1, .gemCount = 2}, 2, 2, 2, 1, 4},
+        {{.gemCount = winsForChest - 1}, 1, 1, 1, 0, winsForChest},
+        {{.gemChest = 1, .gemCount = winsForChest - 1}, 2, 2, 2, 1, winsForChest + 1},
     };
     for (const auto& battle : battles) {
         StructDream now = battle.before;

@@ -2,6 +2,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
+#include "game/data/Progress.h"
 #include "game/data/Suits.h"
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"

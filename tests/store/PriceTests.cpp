@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/data/Progress.h"
 #include "game/store/ChestRules.h"
 #include "game/store/Prices.h"
 #include "game/store/Recharge.h"
@@ -33,9 +34,9 @@ TEST_CASE("tickets pay for moon chests") {
     };
     for (const auto& [isOneTime, held, price] : cases)
         CHECK(GetMoonChestPrice(isOneTime, held) == price);
-    CHECK(ChestsForWins(7, true) == 2);
-    CHECK(ChestsForWins(7, false) == 1);
-    CHECK(ChestsForWins(2, true) == 0);
+    CHECK(ChestsForWins(3 * winsForChest - 1, true) == 2);
+    CHECK(ChestsForWins(3 * winsForChest - 1, false) == 1);
+    CHECK(ChestsForWins(winsForChest - 1, true) == 0);
 }
 
 TEST_CASE("epic pieces come with the player's level") {

@@ -15,24 +15,32 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {
     return GetLevel(tables, medal).level > GetLevel(tables, medalLast).level;
 }
 
-bool HasChest(const StructDream& dream) { return dream.taskCount > 2 || dream.gemChest > 0; }
+int ChestsForWins(int wins, bool allOpen) {
+    const int chests = wins / winsForChest;
+    return allOpen ? chests : std::min(chests, 1);
+}
+
+bool HasChest(const StructDream& dream) {
+    return dream.taskCount >= winsForChest || dream.gemChest > 0;
+}
 
 void CreditWins(StructDream& dream, int wins, int points) {
     dream.taskCount += wins;
     dream.gemCount += points;
-    if (dream.gemCount < 3) return;
-    dream.gemCount -= 3;
-    dream.gemChest += 3;
+    if (dream.gemCount < winsForChest) return;
+    dream.gemCount -= winsForChest;
+    dream.gemChest += winsForChest;
 }
 
 void CountForGift(StructSevenDays& gift) {
     if (gift.ongoing && !gift.hasReceived && gift.days <= 7) ++gift.battleCount;
 }
 
-bool IsUnderBattleLimit(const StructDream& dream) {
-    const bool isOfEarlierDay = dream.battle < dream.timeStamp;
-    return isOfEarlierDay || dream.battleCount < BattleCountEachDay;
+int BattlesToday(const StructMe& me) {
+    return me.dream.battle < me.timestamp ? 0 : me.dream.battleCount;
 }
+
+bool IsUnderBattleLimit(const StructMe& me) { return BattlesToday(me) < BattleCountEachDay; }
 
 float DayGone(std::int64_t now) {
     const auto left = float(TimeStampToEndOfDay(now) - now);

@@ -4,6 +4,7 @@
 
 class App;
 struct StructDream;
+struct StructMe;
 struct StructSevenDays;
 
 int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
@@ -13,13 +14,16 @@ int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
 // The player has a level that they have not looked at yet.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// Three wins make an equipment chest, and three points three gem chests.
+// So many wins make an equipment chest, and as many points one gem chest each.
+constexpr int winsForChest = 3;
+int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
 bool HasChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
 void CountForGift(StructSevenDays& gift);  // one of the first seven days
 
 // Only so many battles a day bring experience.
 constexpr int BattleCountEachDay = 24;
-bool IsUnderBattleLimit(const StructDream& dream);
+int BattlesToday(const StructMe& me);
+bool IsUnderBattleLimit(const StructMe& me);
 
 float DayGone(std::int64_t now);  // the share of the game day that is over

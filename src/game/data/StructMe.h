@@ -39,7 +39,7 @@ struct StructDream {
     std::int64_t timeStamp = 0;  // the server's time
     std::int64_t battle = 0;     // until when `battleCount` counts
     std::int32_t battleCount = 0;
-    std::int32_t taskCount = 0;               // three wins make a chest
+    std::int32_t taskCount = 0;               // wins on the way to chests
     std::int64_t card = 0;                    // when the season card ends
     std::int64_t giftStar = 0, giftMoon = 0;  // the last daily gifts
     std::int32_t gemChest = 0, gemCount = 0;  // gem chests held, and the way to the next

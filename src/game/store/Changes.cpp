@@ -3,6 +3,7 @@
 #include "game/data/Gain.h"
 #include "game/data/GemPlaces.h"
 #include "game/data/Loadouts.h"
+#include "game/data/Progress.h"
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
 

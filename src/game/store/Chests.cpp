@@ -26,11 +26,6 @@ void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }
 
-int ChestsForWins(int wins, bool allOpen) {
-    const int chests = wins / winsForChest;
-    return allOpen ? chests : std::min(chests, 1);
-}
-
 int LegendPerMille(int chestsSinceLast) {
     constexpr int patience = 15;
     if (chestsSinceLast >= legendGuarantee - 1) return 1000;

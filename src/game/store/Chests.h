@@ -27,10 +27,7 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 int FreeChests(const StructDream& dream, int medal);  // that wait in the store
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
-// Home's chests, for wins.
-constexpr int winChest = 6;  // its index among the star chests
-constexpr int winsForChest = 3;
-int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
+constexpr int winChest = 6;  // home's, the index of those that are won
 
 // A moon chest holds one piece, epic or better.
 constexpr int legendGuarantee = 30;  // chests to a legendary piece, at the latest

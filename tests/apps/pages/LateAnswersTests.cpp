@@ -13,6 +13,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatWindow.h"
+#include "game/data/Progress.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildScreen.h"
 #include "game/guild/war/view/GuildWarScreen.h"
@@ -337,6 +338,17 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
     reward.onClick({reward, {}, {}, 0});
     WaitUntil([this] { return losing.empty() && app.Get<PlayerScreen>().waits == 0; });
     CHECK(Guilds().myGuild.Get()->stats.rewardProgress == 0);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a day's battles are full on this phone before any server says so") {
+    const auto& data = app.Get<Data>();
+    for (const int before : {BattleCountEachDay, BattleCountEachDay - 1}) {
+        data.account.Change([=](StructMe& me) {
+            me.timestamp = me.dream.battle = ++me.dream.timeStamp;
+            me.dream.battleCount = before;
+        });
+        CHECK(data.willRewardAsUnderBattleLimit == (before < BattleCountEachDay));
+    }
 }
 
 TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once it is found") {

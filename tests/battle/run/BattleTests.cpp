@@ -36,8 +36,18 @@ TEST_CASE("two players walk through ten rooms") {
     Peer &leaves = battle.Join(1), &stays = battle.Join(2);
     for (Peer* peer : {&leaves, &stays})
         peer->app.Get<RunEnding>().result.Listen(peer->app, [&] { ++results; });
-    battle.Run(110);
+    battle.Run(3);
+    for (Peer* peer : {&leaves, &stays})
+        peer->app.Get<BattleData>().info.brings = ForWinning(false);
+    stays.app.Get<Data>().willRewardAsUnderBattleLimit = true;
+    battle.Run(107);
     CHECK(results == 2);
+    const auto& tired = leaves.app.Get<BattleData>().info;
+    const auto& fresh = stays.app.Get<BattleData>().info;
+    CHECK(tired.resultClient == ResultUIType::WINTIRED);
+    CHECK(tired.brings == RunResult{.star = 12});
+    CHECK(fresh.resultClient == ResultUIType::WIN);
+    CHECK(fresh.brings == ForWinning(false));
     CHECK(battle.server.Pass() == 9);
     CheckAllAgree(battle);
 

@@ -20,11 +20,11 @@ struct AlertGoodDream::Chest {
     int (*steps)(const StructDream& dream);
 };
 const AlertGoodDream::Chest AlertGoodDream::chests[] = {
-    {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, 6, "获取更多装备",
+    {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, winChest, "获取更多装备",
      &Store::ScrollToTop, [](const StructDream& dream) { return dream.taskCount / winsForChest; },
      [](const StructDream& dream) { return dream.taskCount % winsForChest; }},
-    {"gemChest", "goodDreamGemChest", GachaType::GEM, 3, "获取更多宝石", &Store::ScrollToBottom,
-     [](const StructDream& dream) { return dream.gemChest; },
+    {"gemChest", "goodDreamGemChest", GachaType::GEM, homeGemChest, "获取更多宝石",
+     &Store::ScrollToBottom, [](const StructDream& dream) { return dream.gemChest; },
      [](const StructDream& dream) { return dream.gemCount % winsForChest; }},
 };
 

@@ -118,8 +118,8 @@ void Home::RefreshLevel() {
 void Home::RefreshTask() {
     const StructDream dream = Wins();
     if (HasChest(dream)) return homeTask->SetFull();
-    homeTask->SetNotFull("胜场", float(dream.taskCount) / 3,
-                         std::to_string(dream.taskCount) + "/3");
+    homeTask->SetNotFull("胜场", float(dream.taskCount) / winsForChest,
+                         std::to_string(dream.taskCount) + "/" + std::to_string(winsForChest));
 }
 
 void Home::Expect(const RunResult& reward) {
@@ -138,7 +138,7 @@ void Home::LandMedals() {
 StructDream Home::Wins() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= onItsWay.wins;
-    if (onItsWay.points > dream.gemCount) dream.gemChest -= 3;  // these points have made them
+    if (onItsWay.points > dream.gemCount) dream.gemChest -= winsForChest;  // made by these
     return dream;
 }
 
@@ -147,7 +147,7 @@ void Home::LandWins() {
     onItsWay.wins = onItsWay.points = 0;
     if (wasFull) return;
     const StructDream dream = Wins();
-    homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / 3,
+    homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / winsForChest,
                       [this] { RefreshTask(); });
 }
 
@@ -158,7 +158,7 @@ void Home::RefreshGift() {
 
 // The game server knows better, but its answer takes a while.
 void Home::BeginDay() {
-    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get().dream);
+    data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
     app.loop.Run(*this, AskLimit());
 }
 
