@@ -36,7 +36,7 @@ Peer::Peer(ModeType mode, std::int32_t userId, const Setup& setup)
     app.log.write = [this](std::string_view line) { failures += std::string(line) + "\n"; };
     const Tables& tables = BattleTables();
     const auto made = [&](const Setup::Guest& guest) {
-        return UserDataNormalize(tables, guest.user, guest.loadout, 0);
+        return UserDataNormalize(tables, guest.user, guest.loadout);
     };
     auto& me = app.Provide<Data>().me;
     me = std::make_shared<StructUser>();

@@ -164,7 +164,7 @@ std::string PieceText(const Tables& tables, const LookItem& piece, int playerLev
 
 PrintedLoadout DescribeLoadout(const Tables& tables, const StructMe& account, int scheme) {
     const std::shared_ptr<StructUser> user =
-        UserDataNormalize(tables, {.profile = account.profile, .item = account.item}, scheme, 0);
+        UserDataNormalize(tables, {.profile = account.profile, .item = account.item}, scheme);
     const Attribute::Original of = GetPlayerAttributes(tables, *user);
     const SuitInfo suit = GetSuitInfoOfLooks(tables, user->equipLook);
     PrintedLoadout loadout{

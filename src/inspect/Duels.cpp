@@ -55,7 +55,7 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     setup.boss = Setup::Guest{PlayerOfLevel(tables, 2, level, seed)};
     if (hasTreasures) setup.boss->user.pvpEnhanceTreasures = Recorded(tables, seed * 31 + 7);
     const auto dressed = [&](const Setup::Guest& guest) {
-        return UserDataNormalize(tables, guest.user, guest.loadout, 0);
+        return UserDataNormalize(tables, guest.user, guest.loadout);
     };
     const double least =
         LeastSecondsToBeat(tables, *dressed(*setup.boss), *dressed(setup.guests[0]));

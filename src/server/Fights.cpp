@@ -39,8 +39,7 @@ void ForfeitSilentFights(GameServer& server) {
 double LeastSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType worn,
                           const PlayerRecord& challenger) {
     const auto dressed = [&](const PlayerRecord& player, ItemSchemeType worn) {
-        return UserDataNormalize(server.tables, Describe(server, player, worn), 1,
-                                 server.clock.Now());
+        return UserDataNormalize(server.tables, Describe(server, player, worn), 1);
     };
     return LeastSecondsToBeat(server.tables, *dressed(boss, worn),
                               *dressed(challenger, ItemSchemeType::Equip));

@@ -53,12 +53,13 @@ std::string DifferenceFromServer(PhonePlayer& player) {
         Compare(records::typeOf<T>, &phone, &server, name, differences);
     };
     const StructMe me = ask(InfoMeRequest{});
-    compare(player.data.account.Get(), me, "me");
+    const MyAccount& held = player.data.account.Get();
+    compare(static_cast<const StructMe&>(held), me, "me");
     // What nobody has looked at is not known.
     if (player.season.season.Get().end != 0)
-        compare(player.season.status.Get(), ask(LoadMySeasonalRankRequest{}).status, "season");
-    if (const std::optional<GuildDetail>& known = player.guild.myGuild.Get()) {
-        GuildDetail here = *known, there;
+        compare(held.season, ask(LoadMySeasonalRankRequest{}).status, "season");
+    if (held.myGuild) {
+        GuildDetail here = *held.myGuild, there;
         if (me.guild) there = ask(GuildDetailGetRequest{me.guild->id});
         there.guild.applyStatus = {};
         // Only a full chest is told of.

@@ -158,7 +158,7 @@ TEST_CASE("containers collect for every product, and the player has what was pai
         CHECK(buyer.screen.toasts.empty());
         CHECK(buyer.reports.empty());  // the container counts them itself
         CHECK(DifferenceFromServer(buyer) == "");
-        CHECK(buyer.season.status.Get().unlockedPaid == 1);
+        CHECK(buyer.data.account.Get().season.unlockedPaid == 1);
     }
 }
 

@@ -9,7 +9,6 @@
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Tables.h"
-#include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "tests/TestFolder.h"
@@ -43,14 +42,6 @@ struct Phone {
         besides();
     }
 
-    // As if the game server had told it.
-    template <class Edit>
-    void Learn(Edit edit) {
-        StructMe me = data.account.Get();
-        edit(me);
-        ShowAccount(tables, me, time.Now(), data);
-    }
-
     // What else goes on in this process while frames pass.
     std::function<void()> besides = [] {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -65,7 +56,7 @@ struct Phone {
     Web& web = app.Provide<Web>(app);
     Tables& tables = app.Provide<Tables>(AllTables());
     Api& api;
+    Account& account = app.Provide<Account>(app);
     GuildService& guild = app.Provide<GuildService>(app);
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Account& account = app.Provide<Account>(app);
 };

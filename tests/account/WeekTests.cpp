@@ -76,9 +76,9 @@ TEST_CASE("a week in which everything is taken on its day") {
     const int legendType = int(legend.typeItem);
     const std::function<void()> orders[] = {
         [&] {
-            CHECK(!ann.data.me->isSeasonCardValid);
+            CHECK(!ann.data.me->HasSeasonCard(ann.time.Now()));
             pay(idSeasonCard);
-            CHECK(ann.data.me->isSeasonCardValid);
+            CHECK(ann.data.me->HasSeasonCard(ann.time.Now()));
         },
         [&] {
             pay(6, -2);
@@ -306,6 +306,16 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
     CHECK(DifferenceFromServer(ann) == "");
 }
 
+TEST_CASE("what shows at once is taken back as a whole, in season and guild, too") {
+    World world;
+    PhonePlayer ann(world, "ann");
+    const GetSeasonalRankMoonRewardRequest tooEarly{.battle = 5};
+    Task<Outcome<BasicClass>> asking = ann.account.DoAtOnce(tooEarly);
+    CHECK(ann.data.account.Get().season.free == 5);
+    CHECK(!ann.Await(std::move(asking)));
+    CHECK(ann.data.account.Get().season.free == 0);
+}
+
 TEST_CASE("a title that is tapped again after a lost answer is worn") {
     World world;
     Line line{world};
@@ -353,7 +363,7 @@ TEST_CASE("what was asked before a change tells nothing of what came after it") 
     CHECK(ann.Await(ann.account.Do<GetSeasonalRankMoonRewardRequest>(5, 0)));
     line.LetArrive();
     CHECK(ann.Await(std::move(*looking)));
-    CHECK(ann.season.status.Get().free == 5);
+    CHECK(ann.data.account.Get().season.free == 5);
     CHECK(DifferenceFromServer(ann) == "");
 }
 
@@ -386,7 +396,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
     CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
     CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-    CHECK(ann.season.status.Get().battle == 1);
+    CHECK(ann.data.account.Get().season.battle == 1);
 }
 
 TEST_CASE("a duel counts, though the answer to its report was lost") {
@@ -405,5 +415,5 @@ TEST_CASE("a duel counts, though the answer to its report was lost") {
     CHECK(!ann.Await(ann.season.SendKeptReport()));
     CHECK(ann.Await(ann.season.SendKeptReport()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");
-    CHECK(ann.season.status.Get().battleTotal == 1);
+    CHECK(ann.data.account.Get().season.battleTotal == 1);
 }

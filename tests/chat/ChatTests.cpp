@@ -98,9 +98,9 @@ TEST_CASE("a guild's talk that is heard of before the guild is there with it") {
     ann.list.Update(
         {{.conversationID = "sg_7", .conversationType = SessionType::Group, .groupID = "7"}});
     CHECK(ann.list.Groups().empty());
-    ann.Learn([](StructMe& me) { me.guild = Guild{.id = 7}; });
+    ann.account.Learn([](StructMe& me) { me.guild = Guild{.id = 7}; });
     CHECK(ann.list.Groups().size() == 1);
-    ann.Learn([](StructMe& me) { me.guild.reset(); });
+    ann.account.Learn([](StructMe& me) { me.guild.reset(); });
     CHECK(ann.list.Groups().empty());
 }
 
@@ -412,7 +412,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
     // Duels of others change how a player stands, and battles of others fill the guild's chest.
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     ann.Await(ann.guild.RefreshMyGuildAsync());
-    const auto known = [&] { return ann.guild.myGuild.Get()->stats.rewardProgress; };
+    const auto known = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };
     for (const int progress : {99, 1}) {
         Reward(server, founded.data.guild.id, progress);
         if (progress == 99) CHECK(server.players.ChangedByOthers(0).empty());
@@ -421,7 +421,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
     ann.WaitFor([&] { return known() == 100; });
     server.players.Change(ann.Id())->seasonalRank.myScore = 990;
     server.Keep();
-    ann.WaitFor([&] { return ann.season.status.Get().myScore == 990; });
+    ann.WaitFor([&] { return ann.data.account.Get().season.myScore == 990; });
 
     // The card of a guild is for all its members.
     const auto order = bob.Await(bob.api.Ask<AlipayPackPrepayRequest>(int(PackGuildMonthlyCard)));
@@ -431,7 +431,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
     // A season ends, and its best get chests.
     server.players.Change(ann.Id())->seasonalRank.battleTotal = 1;
     server.Keep();
-    ann.WaitFor([&] { return ann.season.status.Get().battleTotal == 1; });
+    ann.WaitFor([&] { return ann.data.account.Get().season.battleTotal == 1; });
     server.MoveClock(SeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
     for (const bool hears : {false, true})  // nobody holds a request open for weeks
         ann.WaitFor([&] { return server.notices.Hears(ann.Id()) == hears; });

@@ -19,7 +19,7 @@ TEST_CASE("the game server's player becomes the game's") {
         "exclusiveAchievement": {"ExclusiveName": "造月人", "ExclusiveCreateTime": 9, "WearId": 100},
         "achievements": [{"AchievementId": 100, "CreateTime": 5}, {"AchievementId": 99999}],
         "pvpEnhanceTreasures": [{"ID": 62, "Tag2": 1}, {"ID": 1}], "card": 1000})");
-    const auto user = UserDataNormalize(tables, raw, 1, 1000);
+    const auto user = UserDataNormalize(tables, raw, 1);
     CHECK(user->userId == 7);
     CHECK(user->medal.Get() == 12);
     CHECK(user->profile.gender == "女");
@@ -27,8 +27,8 @@ TEST_CASE("the game server's player becomes the game's") {
     CHECK(user->avatar.hair == 1);
     CHECK(user->avatar.eye == 5);
     CHECK(user->avatar.skinColor == 2);
-    CHECK(!user->isSeasonCardValid);
-    CHECK(UserDataNormalize(tables, raw, 1, 999)->isSeasonCardValid);
+    CHECK(!user->HasSeasonCard(1000));
+    CHECK(user->HasSeasonCard(999));
     CHECK(user->equipLook[3]->quality == 4);
     CHECK(user->equipLook[3]->attachGems == std::vector{5});
 
@@ -53,16 +53,21 @@ TEST_CASE("an account shows, and who watches hears of what has changed") {
     data.account.Watch(watcher, &StructMe::item, [&](const auto&) { ++pieces; });
     data.account.Watch(watcher, &StructMe::dream, [&](const auto&) { ++dreams; });
 
-    auto account = records::FromJson<StructMe>(R"({
-        "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})");
-    ShowAccount(tables, account, 0, data);
+    MyAccount account{records::FromJson<StructMe>(R"({
+        "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})")};
+    data.me = std::make_shared<StructUser>();
+    const auto show = [&] {
+        ShowMe(tables, account, data);
+        data.account.Set(account);
+    };
+    show();
     CHECK(data.me->relationship == RelationshipType::SELF);
     CHECK(data.me->equipLook[1]->id == 1);
     const auto before = data.me;
     data.me->equipLook.rxChanged.Listen(watcher, [&](const auto&) { ++worn; });
     account.dream.moonChest0 = 4;
     for (int pack = 0; pack <= 6; ++pack) account.dream.SetPurchaseDouble(pack);
-    ShowAccount(tables, account, 0, data);
+    show();
     CHECK(data.me == before);
     CHECK(pieces == 2);  // what it was, and what came
     CHECK(dreams == 2);

@@ -26,8 +26,7 @@ namespace {
 // The screen of a player whose guild is told by the test.
 struct Hall : GamePhone {
     Hall() {
-        data.me = std::make_shared<StructUser>();
-        data.me->userId = 1;
+        account.Enter({.profile = {.user = 1}});
         mine.guild = {.id = 7, .niceId = 1007, .name = "灯塔", .user = 1, .announce = "早<b>安"};
         for (int user = 1; user <= mostGuildMembers; ++user)
             mine.members.push_back(
@@ -35,8 +34,10 @@ struct Hall : GamePhone {
         Tell();
     }
     void Tell() {
-        data.me->guild.Set(mine.guild);
-        guild.myGuild.Set(mine);
+        account.Learn([this](MyAccount& me) {
+            me.guild = mine.guild;
+            me.myGuild = mine;
+        });
     }
     const Object* Content(const char* name) {
         const Object* screen = root.object.Child("VCGuild");
@@ -56,9 +57,9 @@ struct Hall : GamePhone {
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:1");
     GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
     GSubjects& subjects = app.Provide<GSubjects>();
+    Account& account = app.Provide<Account>(app);
     GuildService& guild = app.Provide<GuildService>(app);
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Account& account = app.Provide<Account>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
     GuildDetail mine;
 };
@@ -96,8 +97,10 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     Open();
     Play(30);
     REQUIRE(Content("guildDetailContent"));
-    data.me->guild.Set(Guild{});
-    guild.myGuild.Set(GuildDetail{});
+    account.Learn([](MyAccount& me) {
+        me.guild.reset();
+        me.myGuild = GuildDetail{};
+    });
     Play(2);
     CHECK(!Content("guildDetailContent"));
     CHECK(Content("guildListContent"));

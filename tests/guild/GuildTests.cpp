@@ -33,7 +33,7 @@ struct Guildsman : PhonePlayer {
     std::vector<GuildApplyDetail> Applications() {
         return Await(api.Ask<GuildApplyListRequest>(Mine().guild.id, 0)).data.guildApplyList;
     }
-    GuildDetail Mine() const { return guild.myGuild.Get().value_or(GuildDetail{}); }
+    GuildDetail Mine() const { return data.account.Get().myGuild.value_or(GuildDetail{}); }
     std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
     // As a notice of the game server has it done.
     void HearOfGuild() {
@@ -109,7 +109,7 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(status == GuildApplyStatus::Pending);
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
-    bob.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
+    bob.account.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.Settle();
     CHECK(bob.data.me->guild.Get()->id == other);
@@ -162,18 +162,15 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
-    ann.guild.myGuild.Set(std::nullopt);
+    ann.account.Learn([](MyAccount& me) { me.myGuild.reset(); });
     Task<bool> overtaken = ann.guild.RefreshMyGuildAsync(),
                newest = ann.guild.RefreshMyGuildAsync();
     ann.Await(std::move(overtaken));
     CHECK(ann.Mine().guild.id == id);
 
     Task<bool> older = ann.guild.RefreshMyGuildAsync();
-    ann.Learn([&](StructMe& me) { me.guild = Guild{.id = other}; });
-    ann.guild.myGuild.Set(GuildDetail{.guild = {.id = other, .name = "小岛"}});
-    ann.guild.EditMyGuild(id, [](GuildDetail& mine) { mine.guild.name = "?"; });
-    CHECK(ann.Mine().guild.name == "小岛");
-    ann.Learn([](StructMe& me) { me.guild.reset(); });
+    ann.account.Learn([&](StructMe& me) { me.guild = Guild{.id = other}; });
+    ann.account.Learn([](StructMe& me) { me.guild.reset(); });
     ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(older));
     CHECK(ann.Mine() == GuildDetail{});
@@ -185,11 +182,11 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     CHECK(!bob.data.me->guild.Get());
 
     // Taken in anew, while nobody answers: which guild is unknown, and not none.
-    bob.Learn([&](StructMe& me) { me.guild = Guild{.id = id}; });
+    bob.account.Learn([&](StructMe& me) { me.guild = Guild{.id = id}; });
     bob.api.secondsAllowed = 0.1;
     bob.besides = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
-    CHECK(!bob.guild.myGuild.Get());
+    CHECK(!bob.data.account.Get().myGuild);
 }
 
 TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {

@@ -134,7 +134,9 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(met == std::vector{217});  // the suit in which all begin
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
-    const auto rise = [&](int to) { player.Learn([=](StructMe& me) { me.profile.medal = to; }); };
+    const auto rise = [&](int to) {
+        player.account.Learn([=](StructMe& me) { me.profile.medal = to; });
+    };
     rise(medal - 1);
     rise(medal);
     play(20);
@@ -148,7 +150,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     const auto festive = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
     REQUIRE(festive != rows.end());
-    player.Learn([&](StructMe& me) {
+    player.account.Learn([&](StructMe& me) {
         me.promotionActivity = {.id = 1,
                                 .promotions = {{.achievement = festive->id, .hasPurchased = 1}}};
     });
@@ -160,7 +162,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(before == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
-    player.Learn([=](StructMe& me) {
+    player.account.Learn([=](StructMe& me) {
         std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });

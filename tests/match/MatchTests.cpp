@@ -407,7 +407,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
     CHECK(ann.invites.IsOwner());
     CHECK(!bob.invites.IsOwner());
     CHECK(ann.invites.pairedUser.Get()->userId == bob.data.me->userId);
-    CHECK(ann.invites.pairedUser.Get()->isSeasonCardValid);
+    CHECK(ann.invites.pairedUser.Get()->HasSeasonCard(world.server.clock.Now()));
 
     // Whoever starts, or both at once: they end up in the same battle.
     const auto haveMet = [&] { return HasMet(ann) && HasMet(bob); };

@@ -66,13 +66,6 @@ struct Shop : GamePhone {
         WaitFor([&] { return asked.Done(); });
         REQUIRE(data.me);
     }
-    // As if the game server had told it.
-    template <class Edit>
-    void Learn(Edit edit) {
-        StructMe me = data.account.Get();
-        edit(me);
-        ShowAccount(app.Get<Tables>(), me, app.Get<WorldTime>().Now(), data);
-    }
     const Rect& Part(std::string_view dialog, std::string_view path) {
         const Object* part = root.object.Child(dialog);
         for (const auto name : std::views::split(path, '/'))
@@ -94,9 +87,9 @@ struct Shop : GamePhone {
     WorldTime& time = app.Provide<WorldTime>();
     Web& web = app.Provide<Web>(app);
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:" + std::to_string(world.server.Port()));
+    Account& account = app.Provide<Account>(app);
     GuildService& guild = app.Provide<GuildService>(app);
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Account& account = app.Provide<Account>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
     Machines& machines = app.Provide<Machines>(ShareFolder() / "Machines.txt");
 };
@@ -162,7 +155,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
 
 TEST_CASE_FIXTURE(Shop, "what is offered for a time closes once that is over") {
     const char* pages[] = {"Alert", "Alert4SevenDays", "Promotions"};
-    Learn([](StructMe& me) {
+    account.Learn([](StructMe& me) {
         me.sevenDays = {.ongoing = true, .days = 7, .battleCount = 7, .hasReceived = true};
         me.promotionActivity = {.id = 1, .title = "节日"};
     });
@@ -172,7 +165,7 @@ TEST_CASE_FIXTURE(Shop, "what is offered for a time closes once that is over") {
     Play(2);
     for (const char* page : pages) CHECK(root.object.Child(page));
     time.Follow(TimeStampToEndOfDay(time.Now()));
-    Learn([](StructMe& me) {
+    account.Learn([](StructMe& me) {
         me.sevenDays.ongoing = false;
         me.promotionActivity = {};
     });
@@ -235,7 +228,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     CHECK(data.me->moon == 10);
     CHECK(ann.Me().profile.moon == 10);
 
-    Learn([](StructMe& me) { me.promoList.at(1).itemId = 99999; });  // of a later version
+    account.Learn([](StructMe& me) { me.promoList.at(1).itemId = 99999; });  // of a later version
     Tap(cell(Promo, 1));
     CHECK(Says("更新游戏后就能购买它了"));
 
@@ -251,7 +244,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     // Another phone has spent what this one still shows.
     ann.Edit([](PlayerRecord& record) { record.me.profile.star = 3; });
     root.object.Child("MoonDust")->Destroy();
-    Learn([](StructMe& me) { me.profile.star = 500; });
+    account.Learn([](StructMe& me) { me.profile.star = 500; });
     store.ScrollToStarChests();
     Play(30);
     Tap(cell(StarDream, 5));
@@ -313,7 +306,7 @@ TEST_CASE_FIXTURE(Shop,
         {"VCLevelRewards", OpenLevelRewards, "06", "07", "升级来解锁吧！",
          "开通进阶升级奖励来解锁吧！", [&] { return data.account.Get().levelReward.free; }},
         {"VCSeasonalRankRewards", OpenSeasonRewards, "10", "15", "完成排位赛对局来解锁吧！",
-         "开通通行证来解锁吧！", [&] { return season.status.Get().free; }},
+         "开通通行证来解锁吧！", [&] { return data.account.Get().season.free; }},
     };
     for (const auto& track : tracks) {
         CAPTURE(track.screen);
@@ -371,14 +364,16 @@ TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
     root.object.Child("VCGift")->Destroy();
     Play(2);
 
-    guild.myGuild.Set(GuildDetail{.guild = {.id = 1}, .stats = {.joinAt = now}});
+    account.Learn([&](MyAccount& me) {
+        me.myGuild = GuildDetail{.guild = {.id = 1}, .stats = {.joinAt = now}};
+    });
     OpenGuildGifts(app);
     Play(60);
     tap("VCGuildMonthlyRewards", "Free");
     CHECK(Says("新成员第二天才能领……"));
     tap("VCGuildMonthlyRewards", "Card");
     CHECK(Says("开通公会月卡来解锁吧！"));
-    guild.EditMyGuild(1, [&](GuildDetail& mine) { mine.guild.monthlyCardExpiredAt = now + 9999; });
+    account.Learn([&](MyAccount& me) { me.myGuild->guild.monthlyCardExpiredAt = now + 9999; });
     tap("VCGuildMonthlyRewards", "GiftHeader");
     CHECK(Says("已经买过了……"));
 }
@@ -437,7 +432,7 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
     ann.Edit([](PlayerRecord& record) { record.seasonalRank.battle = duelsEachDay; });
     auto loaded = season.LoadMySeasonalRank();
     WaitFor([&] { return loaded.Done(); });
-    REQUIRE(season.status.Get().battle == duelsEachDay);
+    REQUIRE(data.account.Get().season.battle == duelsEachDay);
     root.object.Add<NewDay>();
     OpenSeasonRewards(app);
     Rect& header = root.AddChild("header").Place(43, 26, 2, 1);
@@ -449,7 +444,7 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
         time.Follow(time.Now() + days * day);
     };
     sleep(1);
-    WaitFor([&] { return season.status.Get().battle == 0; });
+    WaitFor([&] { return data.account.Get().season.battle == 0; });
     CHECK(line() == "2026 第六赛季 20 天后结束");
     sleep(21);
     WaitFor([&] { return season.season.Get().season == 7; });

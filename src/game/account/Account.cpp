@@ -8,15 +8,16 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"
-#include "game/guild/GuildService.h"
-#include "game/ranks/SeasonalRankService.h"
 
 Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
     api.loggedOut.Listen(*this, [this] {  // what was shown of this player is not the next one's
-        told.reset();
         std::erase_if(deeds, [](const Deed& deed) { return deed.state == Deed::State::Unheard; });
         for (Deed& deed : deeds) deed.shown = {};
+        Learn([](MyAccount& me) {
+            me.season = {};
+            me.myGuild.reset();
+        });
     });
 }
 
@@ -31,7 +32,7 @@ Account::Turn Account::Begin(std::string_view path, std::string_view form, Booki
                      .player = data.me,
                      .latest = app.loop.clock.real + api.secondsAllowed});
     if (deeds.front().state == Deed::State::Unheard) RenewSoon();  // which settles that one
-    if (deeds.back().shown) Show(told.value_or(data.account.Get()));
+    if (deeds.back().shown) Show();
     return std::prev(deeds.end());
 }
 
@@ -59,19 +60,11 @@ void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& boo
         deeds.erase(deed);
     }
     if (!isOurs) return;
-    StructMe me = told.value_or(data.account.Get());
-    if (ending == Ending::Answered) {
-        auto& season = app.Get<SeasonalRankService>().status;
-        auto& guild = app.Get<GuildService>().myGuild;
-        SeasonalRankStatus status = season.Get();
-        GuildDetail mine = guild.Get().value_or(GuildDetail{});
-        book({me, status, mine.stats, tables, now});
-        season.Set(status);
-        if (guild.Get()) guild.Set(mine);
-    } else {
+    if (ending == Ending::Answered)
+        BookOn(told, book, now);
+    else
         RenewSoon();
-    }
-    Show(std::move(me));
+    Show();
 }
 
 template <class T>
@@ -106,21 +99,41 @@ Task<Ending> Account::Settle() {
     co_return Ending::Answered;
 }
 
-void Account::Show(StructMe me) {
-    const std::int64_t now = app.Get<WorldTime>().Now();
+void Account::Learn(const std::function<void(MyAccount&)>& part) {
+    part(told);
+    Show();
+}
+
+void Account::BookOn(MyAccount& me, const Booking& book, std::int64_t now) const {
+    GuildStats unknown;
+    book({me, me.season, me.myGuild ? me.myGuild->stats : unknown, tables, now});
+}
+
+void Account::Show() {
+    if (!data.me) return;
+    const int turn = ++shows;
+    MyAccount me = told;
     me.dream.timeStamp = me.timestamp;
-    const bool isAhead = std::ranges::any_of(deeds, [](const Deed& deed) { return !!deed.shown; });
-    told = isAhead ? std::optional(me) : std::nullopt;
-    SeasonalRankStatus season;  // what shows at once changes neither
-    GuildStats guild;
     for (const Deed& deed : deeds)
-        if (deed.shown) deed.shown({me, season, guild, tables, now});
-    ShowAccount(tables, me, now, data);
+        if (deed.shown) BookOn(me, deed.shown, app.Get<WorldTime>().Now());
+    if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
+        me.myGuild->guild = *me.guild;
+    ShowMe(tables, me, data);
+    if (turn != shows) return Show();  // whoever has heard of that has changed more
+    data.account.Set(std::move(me));
 }
 
 // --- the whole account
 
 Task<Outcome<>> Account::InfoMe() { return Entrust(app.loop, *this, LoadMe()); }
+
+void Account::Enter(const StructMe& me) {
+    if (!data.me) {
+        data.me = std::make_shared<StructUser>();
+        told = {};
+    }
+    Learn([&](StructMe& known) { known = me; });
+}
 
 Task<Outcome<>> Account::LoadMe() {
     const InfoMeRequest ask{.appVersion = GetVersion()};
@@ -133,7 +146,7 @@ Task<Outcome<>> Account::LoadMe() {
         if (isForgotten) api.Logout();
         co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
     }
-    Show(me);
+    Enter(me);
     app.Get<Storage>().SetString("openId", me.openId);
     const auto oldestAllowed = VersionToInt(me.versionForce);
     if (oldestAllowed && GetVersion() < *oldestAllowed) data.forceUpdate = true;
@@ -150,14 +163,12 @@ Task<Ending> Account::Fetch() {
     Task<Outcome<StructMe>> asking = Look(InfoMeRequest{.appVersion = GetVersion()});
     const Outcome<StructMe> answer = co_await asking;
     if (!answer || !data.IsSignedIn(player)) co_return HeardIn(answer);
-    Show(answer.data);
-    auto& guild = app.Get<GuildService>();
-    if (guild.myGuild.Get() || answer.data.guild) {
-        Task<bool> looking = guild.RefreshMyGuildAsync();
-        if (!co_await looking) co_return Ending::NoAnswer;
+    Learn([&](StructMe& me) { me = answer.data; });
+    for (const auto& fetch : parts) {
+        Task<bool> fetching = fetch();
+        if (!co_await fetching) co_return Ending::NoAnswer;
     }
-    Task<bool> season = app.Get<SeasonalRankService>().RefreshMySeasonalRank();
-    co_return co_await season ? Ending::Answered : Ending::NoAnswer;
+    co_return Ending::Answered;
 }
 
 Task<> Account::Renew() {

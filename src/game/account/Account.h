@@ -22,6 +22,9 @@ public:
     // out.
     Task<Outcome<>> InfoMe();  // toasts
 
+    // Somebody has signed in, or is about to. This is all that is known of them.
+    void Enter(const StructMe& me);
+
     // Asks for a deed, and books it once the game server has agreed. Callers check first what the
     // player can see, and tell of a failure. Each deed goes on to its end, though the screen that
     // awaits it may have closed.
@@ -60,10 +63,15 @@ public:
     }
     bool IsSettled() const { return deeds.empty() && renewal.IsOver(); }
 
+    // Takes over what the game server has told of a part of it. What shows at once stays on top.
+    void Learn(const std::function<void(MyAccount&)>& part);
+
     // Takes over what the game server has, as soon as no deed is under way: after whatever this
     // phone cannot have worked out. It goes on until the server has spoken.
     void RenewSoon() { renewal.Want(); }
     Task<> Renew();  // ends with the first answer, or without it
+    // What is fetched by requests of its own, but with it: whether the server has spoken.
+    std::vector<std::function<Task<bool>()>> parts;
 
 private:
     using Booking = std::function<void(const Ledger&)>;
@@ -110,15 +118,17 @@ private:
 
     Task<Outcome<>> LoadMe();
     Task<Ending> Fetch();
-    void Show(StructMe me);
+    void BookOn(MyAccount& me, const Booking& book, std::int64_t now) const;
+    void Show();
 
     App& app;
     Data& data;
     Api& api;
     const Tables& tables;
-    std::list<Deed> deeds;         // in their order; only the first can be sent or unheard
-    std::int64_t lastNumber = 0;   // of a deed
-    int sent = 0;                  // deeds, so far
-    std::optional<StructMe> told;  // as the server has it, while more than that is shown
+    std::list<Deed> deeds;        // in their order; only the first can be sent or unheard
+    std::int64_t lastNumber = 0;  // of a deed
+    int sent = 0;                 // deeds, so far
+    MyAccount told;               // as the server has it; more than that may be shown
+    int shows = 0;
     Renewal renewal{app, [this] { return Fetch(); }};
 };

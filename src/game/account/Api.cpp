@@ -104,7 +104,7 @@ Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeTyp
     const Outcome<StructUserRaw> user = co_await asked;
     if (!user) co_return nullptr;
     // Whichever was asked for, it comes as the first loadout.
-    co_return UserDataNormalize(app.Get<Tables>(), user.data, 1, app.Get<WorldTime>().Now());
+    co_return UserDataNormalize(app.Get<Tables>(), user.data, 1);
 }
 
 static std::string TypeText(LoginType type) {

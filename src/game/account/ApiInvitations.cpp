@@ -1,4 +1,3 @@
-#include "engine/core/WorldTime.h"
 #include "game/account/Api.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
@@ -22,7 +21,7 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAccep
     user.item = answer.data.item;
     user.relationship = RelationshipType::FRIEND;
     user.card = answer.data.card;
-    partner.data = UserDataNormalize(app.Get<Tables>(), user, 1, app.Get<WorldTime>().Now());
+    partner.data = UserDataNormalize(app.Get<Tables>(), user, 1);
     co_return partner;
 }
 

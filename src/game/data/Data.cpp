@@ -2,5 +2,5 @@
 
 #include "game/data/StructMe.h"
 
-Data::Data() : held(std::make_unique<Property<StructMe>>()), account(*held) {}
+Data::Data() : held(std::make_unique<Property<MyAccount>>()), account(*held) {}
 Data::~Data() = default;

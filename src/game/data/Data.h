@@ -4,7 +4,7 @@
 #include "engine/core/Release.h"
 #include "game/data/StructUser.h"
 
-struct StructMe;
+struct MyAccount;
 
 enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
 
@@ -34,10 +34,10 @@ public:
     }
 
 private:
-    const std::unique_ptr<Property<StructMe>> held;  // few files need to know its many fields
+    const std::unique_ptr<Property<MyAccount>> held;  // few files need to know its many fields
 
 public:
-    // Their account, the same record as the game server's. `me` is worked out from it; both change
-    // by ShowAccount alone.
-    Property<StructMe>& account;
+    // Their account, the same record as the game server's. `me` is worked out from it. Both change
+    // by the service Account alone.
+    Property<MyAccount>& account;
 };

@@ -2,6 +2,7 @@
 // The signed-in player's own account. Times are Unix seconds.
 #include "game/data/ItemScheme.h"
 #include "game/data/Promotion.h"
+#include "game/data/SeasonalRank.h"
 #include "game/data/StructUserRaw.h"
 
 // The gifts of a player's first seven days.
@@ -97,4 +98,12 @@ struct StructMe {
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,
            honor)
     bool operator==(const StructMe&) const = default;
+};
+
+// All that the player's own deeds change, as their phone knows it: the account itself, and how they
+// stand in the ranked season and in their guild.
+struct MyAccount : StructMe {
+    SeasonalRankStatus season;           // all 0 until somebody has looked at it
+    std::optional<GuildDetail> myGuild;  // nothing until it was asked for; with id 0: in none
+    bool operator==(const MyAccount&) const = default;
 };

@@ -71,7 +71,9 @@ struct StructUser : Tracked {
 
     Property<std::optional<Guild>> guild;
     RelationshipType relationship{};
-    bool starred = false, isSeasonCardValid = false;
+    bool starred = false;
+    std::int64_t seasonCard = 0;  // when it ends, in Unix seconds
+    bool HasSeasonCard(std::int64_t now) const { return now < seasonCard; }
     std::int32_t welcome = 0;
 
     Property<std::vector<AchievementItem>> achievementItems;  // the player's very own comes first

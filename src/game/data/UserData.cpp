@@ -69,8 +69,7 @@ static std::vector<TreasureMeta> TreasuresOf(const Tables& tables, const StructU
     return rows;
 }
 
-static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& from, int scheme,
-                 std::int64_t now) {
+static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& from, int scheme) {
     user.userId = from.profile.user;
     user.star = from.profile.star;
     user.moon = from.profile.moon;
@@ -82,7 +81,7 @@ static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& fr
 
     user.relationship = from.relationship;
     user.starred = from.starred;
-    user.isSeasonCardValid = now < from.card;
+    user.seasonCard = from.card;
     user.honor = from.honor;
 
     NormalizedItems items = ItemNormalize(tables, from.item, scheme);
@@ -99,14 +98,13 @@ static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& fr
 }
 
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& from,
-                                              int scheme, std::int64_t now) {
+                                              int scheme) {
     auto user = std::make_shared<StructUser>();
-    Fill(*user, tables, from, scheme, now);
+    Fill(*user, tables, from, scheme);
     return user;
 }
 
-void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data) {
-    if (!data.me) data.me = std::make_shared<StructUser>();
+void ShowMe(const Tables& tables, const StructMe& account, Data& data) {
     data.me->timeCreate = account.timeCreate;
     data.me->onlineVisible = account.onlineVisible;
     Fill(*data.me, tables,
@@ -119,8 +117,7 @@ void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now
           .card = account.dream.card,
           .guild = account.guild,
           .honor = account.honor},
-         account.itemScheme.scheme, now);
-    data.account.Set(account);
+         account.itemScheme.scheme);
 }
 
 static std::string CityText(const Tables& tables, int city, bool withCity) {

@@ -9,13 +9,12 @@ class Data;
 struct ItemRaw;
 struct StructMe;
 
-// Makes the game's player of one that the game server describes. `scheme` is the loadout to show,
-// `now` the time in Unix seconds.
+// Makes the game's player of one that the game server describes. `scheme` is the loadout to show.
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
-                                              int scheme, std::int64_t now);
+                                              int scheme);
 
-// Shows the account of the player who has signed in, as it is now.
-void ShowAccount(const Tables& tables, const StructMe& account, std::int64_t now, Data& data);
+// Works out `data.me` from their account.
+void ShowMe(const Tables& tables, const StructMe& account, Data& data);
 
 inline constexpr const char* undecided = "还没想好";  // in place of what players have not told
 

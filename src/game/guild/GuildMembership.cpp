@@ -136,7 +136,7 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
         // Only the answer may have been lost, or the member has left meanwhile.
         if (!kicked) co_await looking;
         const bool isGone =
-            kicked ? kicked.data.guild.id == guildId : Lacks(self.myGuild.Get(), guildId, memberId);
+            kicked ? kicked.data.guild.id == guildId : Lacks(self.Mine(), guildId, memberId);
         ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
         if (kicked) co_await looking;
         co_return isGone;
@@ -153,7 +153,7 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
         Task<bool> looking = self.RefreshMyGuildAsync();
         co_await looking;
         if (!self.data.IsSignedIn(player)) co_return false;
-        const std::optional<GuildDetail>& mine = self.myGuild.Get();
+        const std::optional<GuildDetail>& mine = self.Mine();
         const bool isLeader = done || (mine && mine->guild.user == userId);  // or it was not heard
         if (!isLeader) ToastPlayer(self.app, "转让会长遇到了一些问题……");
         co_return isLeader;

@@ -9,13 +9,12 @@
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Forget(); });
-    data.account.Watch(*this, &StructMe::guild, [this](const std::optional<Guild>& own) {
-        if (own) EditMyGuild(own->id, [&](GuildDetail& mine) { mine.guild = *own; });
-    });
+    app.Get<Account>().parts.push_back([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.told.Listen(*this, [this](int user, RelationshipType relationship) {
-            EditMyGuild(MyGuildId(), [=](GuildDetail& mine) {
-                for (GuildMember& member : mine.members)
+            this->app.Get<Account>().Learn([=](MyAccount& me) {
+                if (!me.myGuild) return;
+                for (GuildMember& member : me.myGuild->members)
                     if (member.user == user) member.relationship = relationship;
             });
         });
@@ -23,7 +22,6 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
 
 void GuildService::Forget() {
     answered = ++asked;
-    myGuild.Set({});
     newApplyCount.Set(0);
     pkUnreadCount.Set(0);
     EndFounding();
@@ -39,6 +37,8 @@ int GuildService::MyGuildId() const {
     const std::optional<Guild>& guild = data.me->guild.Get();
     return guild ? guild->id : 0;
 }
+
+const std::optional<GuildDetail>& GuildService::Mine() const { return data.account.Get().myGuild; }
 
 Task<bool> GuildService::RefreshMyGuildAsync(bool slimMode) {
     return Entrust(app.loop, *this, Refresh(slimMode));
@@ -60,32 +60,29 @@ Task<bool> GuildService::Refresh(bool slimMode) {
     answered = turn;
     if (MyGuildId() != id) co_return true;  // the player has left meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
+    auto& account = app.Get<Account>();
     if (isOut) {
         HaveNoGuild();
+        account.RenewSoon();
     } else if (detail && detail.data.guild.id == id) {
         detail.data.guild.applyStatus = GuildApplyStatus::None;
-        myGuild.Set(detail.data);
-    } else if (myGuild.Get() && myGuild.Get()->guild.id != id) {
-        myGuild.Set({});  // of this one nothing is known
+        account.Learn([&](MyAccount& me) {
+            me.guild = detail.data.guild;
+            me.myGuild = detail.data;
+        });
+    } else if (Mine() && Mine()->guild.id != id) {
+        account.Learn([](MyAccount& me) { me.myGuild.reset(); });  // of this one nothing is known
     }
-    const bool isNews = isOut || (detail && detail.data.guild != data.account.Get().guild);
-    if (isNews) app.Get<Account>().RenewSoon();
     co_return detail || detail.ending == Ending::Refused;
 }
 
 void GuildService::HaveNoGuild() {
     // Who comes back to it hears its talk again, as newcomers do.
-    if (const auto& left = myGuild.Get(); left && left->guild.id > 0)
+    if (const auto& left = Mine(); left && left->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(left->guild.id), true);
-    myGuild.Set(GuildDetail{});
+    app.Get<Account>().Learn([](MyAccount& me) { me.myGuild = GuildDetail{}; });
     ReadApplies(0);
     pkUnreadCount.Set(0);
-}
-
-void GuildService::EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit) {
-    myGuild.Change([&](std::optional<GuildDetail>& mine) {
-        if (mine && mine->guild.id == guildId) edit(*mine);
-    });
 }
 
 // --- what waits there
@@ -126,13 +123,13 @@ void GuildService::ReadApplies(int newestId) {
 }
 
 int GuildService::CountWaiting(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = myGuild.Get();
+    const std::optional<GuildDetail>& mine = Mine();
     const bool hasReward = mine && mine->stats.rewardProgress >= fullGuildProgress;
     return newApplyCount.Get() + pkUnreadCount.Get() + hasReward + CountGifts(now);
 }
 
 int GuildService::CountGifts(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = myGuild.Get();
+    const std::optional<GuildDetail>& mine = Mine();
     if (!mine || mine->guild.id < 1) return 0;
     return IsFreeGiftAvailable(*mine, now) + IsPaidGiftAvailable(*mine, now);
 }

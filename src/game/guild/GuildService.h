@@ -3,21 +3,20 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/Guild.h"
 
-// The signed-in player's own guild, as all screens share it, what waits for them there, and what
+// What the signed-in player's account knows of their guild, what waits for them there, and what
 // players do with guilds. These operations tell the player why something did not work. A service of
 // the app.
 class GuildService : public Tracked {
 public:
     explicit GuildService(App& app);
 
-    int MyGuildId() const;                         // 0: in none
-    Property<std::optional<GuildDetail>> myGuild;  // nothing until it was asked for
-    Property<int> newApplyCount;                   // applications that the player has not seen
-    Property<int> pkUnreadCount;                   // reports of the guild war
+    int MyGuildId() const;        // 0: in none
+    Property<int> newApplyCount;  // applications that the player has not seen
+    Property<int> pkUnreadCount;  // reports of the guild war
 
-    // Without an answer, which returns false, what was known stays. Who turns out to be in it no
-    // more has no guild from then on. It ends when the newest answer is there, whoever asked for
-    // that.
+    // Fetches `myGuild` of the account. Without an answer, which returns false, what was known
+    // stays. Who turns out to be in it no more has no guild from then on. It ends when the newest
+    // answer is there, whoever asked for that.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void RefreshUnread();
 
@@ -48,11 +47,9 @@ public:
     Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);  // where it stands then
     void ReadApplies(int newestId);
 
-    // When it is still this guild.
-    void EditMyGuild(int guildId, const std::function<void(GuildDetail&)>& edit);
-
 private:
     Task<bool> Refresh(bool slimMode);
+    const std::optional<GuildDetail>& Mine() const;
     void HaveNoGuild();
     Task<> CountApplies();
     Task<> CountReports();

@@ -45,7 +45,7 @@ std::optional<PopupType> Offers::Arrive(bool isFirstTimeHome, const LastBattle& 
     if (!WillPopUp(isFirstTimeHome, last, GetToday(now))) return {};
     if (WillShowLimitTimeNewPlayer(now)) return PopupType::LIMITTIME;
     if (WillShowLimitTimeOldPlayer(now)) return PopupType::LIMITTIMEOLDPLAYER;
-    if (data.me && data.me->isSeasonCardValid) return {};
+    if (data.me && data.me->HasSeasonCard(now)) return {};
     return PopupType::SEASONCARD;
 }
 

@@ -115,7 +115,7 @@ std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
                                     .seed = room.seed,
                                     .matchRoomId = order.matchRoomId,
                                     .mode = static_cast<TeamPlayMode>(room.mode)};
-    data.Init(RoomOf(content.tables, room, std::time(nullptr)),
+    data.Init(RoomOf(content.tables, room),
               {place.isLocal ? ModeType::LOCALSERVER : ModeType::REMOTESERVER});
 
     std::uint16_t port = 0;

@@ -43,8 +43,7 @@ static Task<bool> FetchRoom(App& app, Role role) {
     info.mode = static_cast<TeamPlayMode>(room.data.mode);
     info.secret = room.data.secret;
     Log(app, role);
-    const std::int64_t now = app.Get<WorldTime>().Now();
-    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data, now), role);
+    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data), role);
     co_return true;
 }
 

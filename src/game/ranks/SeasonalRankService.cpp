@@ -10,8 +10,10 @@
 #include "game/data/GameDay.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
+    app.Get<Account>().parts.push_back([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
-        SetMySeasonalRankInfo({});
+        group.Set({});
+        season.Set({});
         unheard.reset();
     });
 }
@@ -37,7 +39,7 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
     group.Set(rank.rankInfos);
-    status.Set(rank.status);
+    app.Get<Account>().Learn([&](MyAccount& me) { me.season = rank.status; });
     season.Set(rank.seasonTime);
 }
 
@@ -62,7 +64,7 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
         if (!isTold) co_return {};
         if (PaidDuel()) co_return {Ending::Refused, 0, "HasPaidDuel"};
     }
-    if (PaidDuel() != wanted) unheard = {wanted, status.Get().battle + 1};
+    if (PaidDuel() != wanted) unheard = {wanted, DuelsToday() + 1};
     const StartSeasonalRankMatchRequest ask{enemy, revengeRecordId > 0, revengeRecordId,
                                             GetVersion()};
     Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Insist(ask);
@@ -73,8 +75,10 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int rev
     co_return duel;
 }
 
+int SeasonalRankService::DuelsToday() const { return app.Get<Data>().account.Get().season.battle; }
+
 std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
-    if (!unheard || status.Get().battle != unheard->number) return {};
+    if (!unheard || DuelsToday() != unheard->number) return {};
     return unheard->duel;
 }
 

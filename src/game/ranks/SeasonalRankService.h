@@ -12,8 +12,8 @@ struct DuelReport {
     RECORD(DuelReport, enemy, hasWon, token, state)
 };
 
-// How the signed-in player stands in the ranked season: as the game server last told it, with what
-// was claimed and bought since. A service of the app.
+// The ranked season and the player's duels in it. How they stand there is `season` of the account.
+// A service of the app.
 class SeasonalRankService : public Tracked {
 public:
     explicit SeasonalRankService(App& app);
@@ -23,7 +23,6 @@ public:
     void SetMySeasonalRankInfo(const SeasonalRank& rank);
 
     Property<SeasonalRankTime> season;
-    Property<SeasonalRankStatus> status;
     // The players ranked around this one, as far as they came with that.
     Property<std::vector<SeasonalRankInfo>> group;
 
@@ -42,6 +41,7 @@ public:
         bool operator==(const Duel&) const = default;
     };
     std::optional<Duel> PaidDuel() const;
+    int DuelsToday() const;  // that have counted
     Task<Outcome<SeasonalRankEnemyRsp>> FindOpponents();
 
     // How a duel has ended stays on this phone until the game server has answered to it, be it
@@ -60,5 +60,5 @@ private:
         Duel duel;
         int number;  // among the day's, once it has counted
     };
-    std::optional<Asked> unheard;  // whether it has counted shows in `status`
+    std::optional<Asked> unheard;  // whether it has counted shows in the account
 };

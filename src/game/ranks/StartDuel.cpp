@@ -2,7 +2,6 @@
 
 #include <random>
 
-#include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
@@ -50,8 +49,7 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
         co_return app.Get<PlayerScreen>().Alert(
             duel.ending == Ending::NoAnswer ? noNetwork : WordsFor(duel.message));
     }
-    const auto boss =
-        UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1, app.Get<WorldTime>().Now());
+    const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
     Task<bool> launching = LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}});
     if (!co_await launching) ToastPlayer(app, "匹配失败了……");
 }

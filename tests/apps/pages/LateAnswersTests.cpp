@@ -196,7 +196,7 @@ struct AtHome : SlowPhone {
         WaitFor("LoginScene");
         app.Get<Api>().secondsAllowed = 60;
         GoHome();
-        WaitUntil([this] { return app.Get<ImClient>().HasLogin() && Guilds().myGuild.Get(); });
+        WaitUntil([this] { return app.Get<ImClient>().HasLogin() && MyGuild(); });
         HearAll();
     }
 
@@ -234,6 +234,7 @@ struct AtHome : SlowPhone {
         return toasts ? toasts->Child("Toast")->Child("text")->Find<Label>()->text : "";
     }
     PlayerRecord& Kept() { return *world.server.players.Change(app.Get<Data>().me->userId); }
+    const std::optional<GuildDetail>& MyGuild() { return app.Get<Data>().account.Get().myGuild; }
     GuildService& Guilds() { return app.Get<GuildService>(); }
 };
 
@@ -299,16 +300,17 @@ TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and clos
 }
 
 TEST_CASE_FIXTURE(AtHome, "a guild's chat closes on who is thrown out, and says why") {
-    const std::optional<GuildDetail> mine = Guilds().myGuild.Get();
-    Guilds().myGuild.Set(GuildDetail{});  // as for who has joined just now
+    const std::optional<GuildDetail> mine = MyGuild();
+    auto& account = app.Get<Account>();
+    account.Learn([](MyAccount& me) { me.myGuild = GuildDetail{}; });  // who has joined just now
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     const Ref<ChatWindow> window = Seen<ChatWindow>();
     WaitUntil([&] { return window->State() == VCState::ACTIVE; });
-    Guilds().myGuild.Set(mine);
+    account.Learn([&](MyAccount& me) { me.myGuild = mine; });
     CHECK(window->State() == VCState::ACTIVE);
     Kept().guild.guildId = 0;
     world.server.Keep();
-    app.Get<Data>().account.Change([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().Learn([](StructMe& me) { ++me.timestamp; });
     WaitUntil([this] { return Toast() == "你不在这个公会里……"; });
     WaitUntil([&] { return !window; });
 }
@@ -320,7 +322,7 @@ TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears th
     Kept().guild.guildId = 0;
     world.server.Keep();
     losing = {GuildPkSeasonInfoGetRequest::path};
-    app.Get<Data>().account.Change([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().Learn([](StructMe& me) { ++me.timestamp; });
     WaitUntil([&] { return !page; });
     CHECK(losing.empty());
 }
@@ -333,18 +335,18 @@ TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered
     OpenGuild(app);
     Rect& reward = Seen<Rect>("guildRewardHolder");
     HearAll();
-    REQUIRE(Guilds().myGuild.Get()->stats.rewardProgress == 100);
+    REQUIRE(MyGuild()->stats.rewardProgress == 100);
     losing = {GuildRewardProgressClaimRequest::path, GuildDetailGetRequest::path};
     reward.onClick({reward, {}, {}, 0});
     WaitUntil([this] { return losing.empty() && app.Get<PlayerScreen>().waits == 0; });
-    CHECK(Guilds().myGuild.Get()->stats.rewardProgress == 0);
+    CHECK(MyGuild()->stats.rewardProgress == 0);
 }
 
 TEST_CASE_FIXTURE(AtHome, "a day's battles are full on this phone before any server says so") {
     const auto& data = app.Get<Data>();
     for (const int before : {BattleCountEachDay, BattleCountEachDay - 1}) {
-        data.account.Change([=](StructMe& me) {
-            me.timestamp = me.dream.battle = ++me.dream.timeStamp;
+        app.Get<Account>().Learn([=](StructMe& me) {
+            me.dream.battle = ++me.timestamp;
             me.dream.battleCount = before;
         });
         CHECK(data.willRewardAsUnderBattleLimit == (before < BattleCountEachDay));
@@ -360,7 +362,7 @@ TEST_CASE_FIXTURE(AtHome, "a purchase that was called a failure is told of once 
 
 TEST_CASE_FIXTURE(AtHome, "a leader hears what has become of members though answers were lost") {
     losing = {GuildKickMemberRequest::path, GuildLeaderTransferRequest::path};
-    const std::vector<GuildMember> members = Guilds().myGuild.Get()->members;
+    const std::vector<GuildMember> members = MyGuild()->members;
     const bool amFirst = members[0].user == app.Get<Data>().me->userId;
     const int last = members.back().user, heir = members[amFirst].user;
     Task<bool> removing = Guilds().GuildKickMemberAsync(Guilds().MyGuildId(), last);
@@ -389,19 +391,19 @@ TEST_CASE_FIXTURE(AtHome, "who deletes the account is signed out and told so, wh
 
 TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first answer was lost") {
     auto& season = app.Get<SeasonalRankService>();
-    const int enemy = Guilds().myGuild.Get()->members.back().user;
+    const int enemy = MyGuild()->members.back().user;
     Task<bool> loading = season.LoadMySeasonalRank();
     WaitUntil([&] { return loading.Done(); });
     Kept().seasonalRank.battle = duelsEachDay - 1;
     Kept().day.enemies = {enemy};
     Kept().day.enemiesFor = Kept().me.profile.score;
     world.server.Keep();
-    season.status.Change([](auto& status) { status.battle = duelsEachDay - 1; });
+    app.Get<Account>().Learn([](MyAccount& me) { me.season.battle = duelsEachDay - 1; });
     const Ref<Dialog> others = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     app.Get<Api>().secondsAllowed = 1;
     const auto path = StartSeasonalRankMatchRequest::path;
     REQUIRE(!Unanswered(path, season.StartSeasonalRankMatch(enemy, 0)));
-    WaitUntil([&] { return season.status.Get().battle == duelsEachDay; });
+    WaitUntil([&] { return season.DuelsToday() == duelsEachDay; });
     WaitUntil([&] { return !others; });
     SUBCASE("at the second tap") {
         Challenge(app, enemy);

@@ -20,7 +20,7 @@ struct GuildAttackFight {
         : host(ModeType::HOSTSTORY, 1, {.story = 12, .bots = false, .truce = false}) {
         auto& bosses = host.app.Get<BattleData>().info.bosses = {nullptr};
         for (const std::int32_t user : standing)
-            bosses.push_back(UserDataNormalize(BattleTables(), Setup::Plain(user).user, 1, 0));
+            bosses.push_back(UserDataNormalize(BattleTables(), Setup::Plain(user).user, 1));
         host.app.Get<MatchData>().infoStory.attack = std::move(attack);
         host.Enter({});
         Play(0.1);

@@ -17,9 +17,9 @@ bool BattleDataServer::TrySetReadyAll(int passIndex) {
     return listPassData[passIndex].readyAll = true;
 }
 
-BattleRoom RoomOf(const Tables& tables, const StructInfos& infos, std::int64_t now) {
+BattleRoom RoomOf(const Tables& tables, const StructInfos& infos) {
     auto user = [&](const std::optional<StructUserRaw>& raw) {
-        return raw ? UserDataNormalize(tables, *raw, 1, now) : nullptr;
+        return raw ? UserDataNormalize(tables, *raw, 1) : nullptr;
     };
     return {user(infos.P1),
             user(infos.P2),

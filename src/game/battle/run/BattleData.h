@@ -41,8 +41,7 @@ struct BattleRoom {
 };
 
 struct StructInfos;
-BattleRoom RoomOf(const Tables& tables, const StructInfos& infos,
-                  std::int64_t now);  // Unix seconds
+BattleRoom RoomOf(const Tables& tables, const StructInfos& infos);
 
 struct BattleDataStruct : BattleRoom {
     int map = 0;       // 1 to 6

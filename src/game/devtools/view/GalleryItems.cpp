@@ -1,6 +1,7 @@
 #include "game/devtools/view/GalleryItems.h"
 
 #include "engine/core/WorldTime.h"
+#include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/fighters/view/Portrait.h"
@@ -9,7 +10,6 @@
 #include "game/data/GuildRules.h"
 #include "game/data/GuildWar.h"
 #include "game/data/Tables.h"
-#include "game/data/UserData.h"
 #include "game/equipment/view/AlertGem4Replace.h"
 #include "game/equipment/view/AlertGemsSelector.h"
 #include "game/equipment/view/EquipDex.h"
@@ -313,10 +313,10 @@ static void ShowEquipped(App& app) {
     card.Add<MeEquip>().Show(user);
 }
 
-static void ChangeAccount(App& app, const std::function<void(StructMe&)>& change) {
-    StructMe account = app.Get<Data>().account.Get();
-    change(account);
-    ShowAccount(app.Get<Tables>(), account, app.Get<WorldTime>().Now(), app.Get<Data>());
+static void ChangeAccount(App& app, const std::function<void(MyAccount&)>& change) {
+    auto& account = app.Get<Account>();
+    if (!app.Get<Data>().me) account.Enter({});
+    account.Learn(change);
 }
 
 // An account with 500 pieces.
@@ -449,8 +449,10 @@ static void ShowGuildOfTen(App& app) {
                                 .name = "岛民 " + std::to_string(i),
                                 .score = 900 - 70 * i,
                                 .contribution = 40 - i});
-    ChangeAccount(app, [&](StructMe& me) { me.guild = mine.guild; });
-    app.Get<GuildService>().myGuild.Set(mine);
+    ChangeAccount(app, [&](MyAccount& me) {
+        me.guild = mine.guild;
+        me.myGuild = mine;
+    });
     OpenGuild(app);
 }
 
@@ -470,8 +472,9 @@ static void ShowSeason(App& app) {
 
 static void ShowGuildGifts(App& app) {
     const std::int64_t now = app.Get<WorldTime>().Now();
-    app.Get<GuildService>().myGuild.Set(GuildDetail{
-        .guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400}, .stats = {.freeAt = now}});
+    const GuildDetail mine{.guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400},
+                           .stats = {.freeAt = now}};
+    ChangeAccount(app, [&](MyAccount& me) { me.myGuild = mine; });
     OpenGuildGifts(app);
 }
 

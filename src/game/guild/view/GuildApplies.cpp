@@ -4,6 +4,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GuildRules.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/kit/view/NetImage.h"
@@ -166,7 +167,7 @@ public:
             .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
             .Add<GuildAppliesTVC>(guildId, empty);
         // Who leads it no more has nothing to decide here.
-        app.Get<GuildService>().myGuild.Watch(*this, [this](const auto& mine) {
+        app.Get<Data>().account.Watch(*this, &MyAccount::myGuild, [this](const auto& mine) {
             const bool isLed =
                 mine && mine->guild.id == guildId && AmIOwner(*app.Get<Data>().me, mine->guild);
             if (!isLed) HideAnim();
@@ -180,6 +181,6 @@ private:
 }  // namespace
 
 void OpenGuildApplies(App& app) {
-    const std::optional<GuildDetail>& mine = app.Get<GuildService>().myGuild.Get();
+    const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
     if (mine) Open<VCGuildApplyList>(app, "VCGuildApplyList", mine->guild.id).Show();
 }

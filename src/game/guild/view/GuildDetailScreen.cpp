@@ -4,6 +4,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/view/ChatWindow.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailView.h"
 #include "game/kit/view/ActionSheet.h"
@@ -22,9 +23,10 @@ GuildBar::GuildBar(Object& object)
         OpenGuildChat(app, guild.id, guild.name);
     });
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Show(guild); });
-    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
-        if (mine && mine->guild.id == guild.id) Show(mine->guild);
-    });
+    app.Get<Data>().account.Watch(*this, &MyAccount::myGuild,
+                                  [this](const std::optional<GuildDetail>& mine) {
+                                      if (mine && mine->guild.id == guild.id) Show(mine->guild);
+                                  });
 }
 
 void GuildBar::Show(const Guild& next) {
@@ -97,10 +99,9 @@ static Task<GuildDetail> LookUp(App& app, int guildId) {
     const PlayerWaits waits(app);
     const std::optional<Guild>& own = app.Get<Data>().me->guild.Get();
     if (own && own->id == guildId) {
-        auto& service = app.Get<GuildService>();
-        Task<bool> refreshed = service.RefreshMyGuildAsync();
+        Task<bool> refreshed = app.Get<GuildService>().RefreshMyGuildAsync();
         co_await refreshed;
-        const GuildDetail mine = service.myGuild.Get().value_or(GuildDetail{});
+        const GuildDetail mine = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
         if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;
     }
     Task<Outcome<GuildDetail>> asked = app.Get<Api>().Ask<GuildDetailGetRequest>(guildId, false);

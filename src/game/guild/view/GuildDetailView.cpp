@@ -4,6 +4,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 
 GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
@@ -23,11 +24,12 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
         Refresh();
     });
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Refresh(); });
-    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
-        if (!mine || mine->guild.id != guild.guild.id || mine->members.empty()) return;
-        guild = *mine;
-        Refresh();
-    });
+    app.Get<Data>().account.Watch(
+        *this, &MyAccount::myGuild, [this](const std::optional<GuildDetail>& mine) {
+            if (!mine || mine->guild.id != guild.guild.id || mine->members.empty()) return;
+            guild = *mine;
+            Refresh();
+        });
 }
 
 template <class Card>

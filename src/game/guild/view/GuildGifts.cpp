@@ -1,6 +1,7 @@
 #include "game/guild/view/GuildGifts.h"
 
 #include "game/data/GuildRules.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/store/Chests.h"
@@ -50,10 +51,11 @@ GuildGifts::GuildGifts(Object& object)
 
 void GuildGifts::Start() {
     GiftCalendar::Start();
-    app.Get<GuildService>().myGuild.Watch(*this, [this](const std::optional<GuildDetail>& mine) {
-        guild = mine.value_or(GuildDetail{});
-        Refresh();
-    });
+    app.Get<Data>().account.Watch(*this, &MyAccount::myGuild,
+                                  [this](const std::optional<GuildDetail>& mine) {
+                                      guild = mine.value_or(GuildDetail{});
+                                      Refresh();
+                                  });
     CloseOutsideGuild(*this);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/data/GuildRules.h"
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/PlayerName.h"
 
@@ -11,8 +12,8 @@ void ShowGuildName(Label& label, const Guild& guild) {
 }
 
 void CloseOutsideGuild(Screen& page) {
-    auto& known = page.app.Get<GuildService>().myGuild;
-    known.Watch(page, [&page, guild = 0](const auto& mine) mutable {
+    auto& account = page.app.Get<Data>().account;
+    account.Watch(page, &MyAccount::myGuild, [&page, guild = 0](const auto& mine) mutable {
         if (!mine || page.State() == VCState::HIDING) return;
         if (guild == 0) guild = mine->guild.id;  // who has just joined is known a moment later
         if (mine->guild.id == guild) return;

@@ -105,7 +105,7 @@ void GuildProfileHolder::AddButtons() {
     const auto count = [this, &gifts](const auto&) {
         gifts.Set(service.CountGifts(app.Get<WorldTime>().Now()));
     };
-    service.myGuild.Watch(gifts, count);
+    app.Get<Data>().account.Watch(gifts, &MyAccount::myGuild, count);
     app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);  // a new day brings new ones
     auto& reports = badge(*war, 12.5f);
     service.pkUnreadCount.Watch(reports, [&reports](int count) { reports.Set(count); });

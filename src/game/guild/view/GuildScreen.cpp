@@ -1,5 +1,6 @@
 #include "game/guild/view/GuildScreen.h"
 
+#include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildCreate.h"
 #include "game/guild/view/GuildDetailScreen.h"
@@ -35,8 +36,9 @@ void GuildScreen::Start() {
         PlaySFX(app, "tap");
         guildId == 0 ? SearchGuild(app) : bar->ShowMenu();
     });
-    app.Get<GuildService>().myGuild.Watch(
-        *this, [this](const std::optional<GuildDetail>& mine) { ShowContent(mine); });
+    app.Get<Data>().account.Watch(
+        *this, &MyAccount::myGuild,
+        [this](const std::optional<GuildDetail>& mine) { ShowContent(mine); });
 }
 
 void GuildScreen::AddFounding() {

@@ -4,6 +4,7 @@
 #include "engine/core/Numbers.h"
 #include "engine/core/Trimmed.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/StructMe.h"
 #include "game/data/Texts.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/InputSheet.h"
@@ -61,7 +62,7 @@ private:
 };
 
 void GuildTextInput::Start() {
-    const Guild guild = service.myGuild.Get().value_or(GuildDetail{}).guild;
+    const Guild guild = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{}).guild;
     const auto submit = [this] { OnReturn(); };
     if (which == GuildService::Field::Name) {
         SetUI("公会名称", submit);

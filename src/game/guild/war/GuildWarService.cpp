@@ -9,6 +9,7 @@
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GuildRules.h"
+#include "game/data/StructMe.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/guild/GuildService.h"
@@ -34,8 +35,7 @@ Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 
 // Who stands in the list's first places has been beaten, and a place may be empty. The first room
 // has no defender.
-static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battle,
-                                std::int64_t now) {
+static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battle) {
     constexpr int firstStory = 12, stories = 5;  // one for each map
     MatchStoryStruct story{
         .storyId = firstStory + static_cast<int>(std::random_device{}() % stories),
@@ -47,7 +47,7 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
         if (place < story.attack.FirstStanding() || boss.profile.user == 0) continue;
         const StructUserRaw user{
             .profile = boss.profile, .item = boss.items, .pvpEnhanceTreasures = boss.treasures};
-        story.bosses.push_back(UserDataNormalize(tables, user, 1, now));
+        story.bosses.push_back(UserDataNormalize(tables, user, 1));
     }
     return story;
 }
@@ -59,7 +59,7 @@ Task<Outcome<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     Outcome<MatchStoryStruct> story{battle.ending, battle.code, battle.message};
     if (battle) {
         token = battle.data.token;
-        story.data = StoryOf(app.Get<Tables>(), battle.data, app.Get<WorldTime>().Now());
+        story.data = StoryOf(app.Get<Tables>(), battle.data);
     }
     co_return story;
 }
@@ -108,7 +108,7 @@ GuildPkState GuildWarService::GetMyGuildSeasonState() const {
 Guild4Pk GuildWarService::GetMyGuild4Pk() const {
     constexpr int firstScore = 1000;
     if (season.myRankInfo) return *season.myRankInfo;
-    const GuildDetail mine = app.Get<GuildService>().myGuild.Get().value_or(GuildDetail{});
+    const GuildDetail mine = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
     return {mine.guild.id,   firstScore,
             mine.rank,       mine.guild.avatar,
             mine.guild.name, IsMonthlyCardAvailable(mine.guild, app.Get<WorldTime>().Now())};

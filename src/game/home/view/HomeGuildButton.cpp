@@ -22,10 +22,9 @@ HomeGuildButton::HomeGuildButton(Object& object)
 void HomeGuildButton::Start() {
     service.newApplyCount.Set(app.Get<GPlayerPrefs>().newGuildApplyCount.Get());
     const auto changed = [this](const auto&) { isDirty = true; };
-    service.myGuild.Watch(*this, changed);
     service.newApplyCount.Watch(*this, changed);
     service.pkUnreadCount.Watch(*this, changed);
-    app.Get<Data>().account.Watch(*this, &StructMe::dream, changed);  // a new day brings new gifts
+    app.Get<Data>().account.Watch(*this, changed);
     // Whoever founds, joins or leaves a guild only changes which one is the player's.
     app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
@@ -57,7 +56,7 @@ Task<> HomeGuildButton::OpenGuild() {
         Task<bool> refreshed = service.RefreshMyGuildAsync();
         co_await refreshed;
     }
-    const std::optional<GuildDetail>& mine = service.myGuild.Get();
+    const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
     const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
     if (!isKnown) co_return ToastPlayer(app, noNetwork);
     ::OpenGuild(app);

@@ -1,5 +1,6 @@
 #include "game/home/view/ProfileMini.h"
 
+#include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/PlayerLevel.h"
@@ -64,7 +65,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
     Rect& block = AddBlock("baseHolder", 21, 16, "同伴");
     const auto& profile = user.profile;
     std::string name = profile.name.empty() ? undecided : Inert(profile.name);
-    if (user.isSeasonCardValid)
+    if (user.HasSeasonCard(app.Get<WorldTime>().Now()))
         name = "<color=#B69DFF>" + name + "<sprite=\"attribute\" name=\"k14\"></color>";
     const std::pair<const char*, std::string> lines[] = {
         {"昵称", name},

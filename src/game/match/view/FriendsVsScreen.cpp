@@ -1,5 +1,6 @@
 #include "game/match/view/FriendsVsScreen.h"
 
+#include "engine/core/WorldTime.h"
 #include "game/data/Data.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -69,7 +70,8 @@ void FriendsVsScreen::Follow(Property<int>& score, const Side& side) {
 void FriendsVsScreen::ShowUser(Side& side, const StructUser* user) {
     side.figure.object.SetActive(user);
     LoadUrlAndInto(side.avatar, user ? user->profile.images.at(0) : "", ImageType::s256Square);
-    ShowPlayerName(side.name, user ? user->profile.name : "好友", user && user->isSeasonCardValid);
+    ShowPlayerName(side.name, user ? user->profile.name : "好友",
+                   user && user->HasSeasonCard(app.Get<WorldTime>().Now()));
     side.avatar.rect.onClick = {};
     if (!user) return;
     side.figure.Show(*user);

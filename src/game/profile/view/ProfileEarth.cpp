@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Letters.h"
+#include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/AchievementsScreen.h"
@@ -128,7 +129,7 @@ void ProfileEarth::SetQtxText() {
     const bool isMe = data.me && data.me->userId == user->userId;
     const StructUser& known = isMe ? *data.me : *user;
     const StructProfileAfter& told = known.profile;
-    ShowPlayerName(*nickname, told.name, known.isSeasonCardValid);
+    ShowPlayerName(*nickname, told.name, known.HasSeasonCard(app.Get<WorldTime>().Now()));
     gender->text = told.gender.empty() ? undecided : Inert(told.gender);
     city->text = told.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), told.city);
     for (const auto& [card, label, text] : texts) {

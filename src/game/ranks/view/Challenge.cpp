@@ -11,7 +11,7 @@ void Challenge(App& app, int userId, int revengeRecordId) {
     const auto& season = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
     if (season.PaidDuel() == SeasonalRankService::Duel{userId, revengeRecordId}) return start();
-    const int today = season.status.Get().battle;
+    const int today = season.DuelsToday();
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);
     if (price == 0) return start();

@@ -91,7 +91,7 @@ void RankList::UpdateMe(const pantheonsData& board) {
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
          .note = NoteOf(value),
-         .hasSeasonCard = data.me->isSeasonCardValid,
+         .hasSeasonCard = data.me->HasSeasonCard(app.Get<WorldTime>().Now()),
          .text = board.me > 0 ? BeatenText(board.me, board.totalUsers) : ""});
 }
 

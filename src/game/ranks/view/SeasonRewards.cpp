@@ -31,7 +31,7 @@ private:
         ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);
     }
 
-    const SeasonalRankStatus& Status() const { return season.status.Get(); }
+    const SeasonalRankStatus& Status() const { return app.Get<Data>().account.Get().season; }
     int DaysLeft() const { return season.SeasonLeftDays(app.Get<WorldTime>().Now()); }
 
     SeasonalRankService& season;
@@ -61,7 +61,7 @@ SeasonRewards::SeasonRewards(Object& object)
 
 void SeasonRewards::Start() {
     RewardTrack::Start();
-    season.status.Watch(*this, [this](const auto&) { Refresh(); });
+    app.Get<Data>().account.Watch(*this, &MyAccount::season, [this](const auto&) { Refresh(); });
     season.season.Watch(*this, [this](const SeasonalRankTime& now) {
         title->text = "<rainb f=0.2>S" + std::to_string(now.season) + " 赛季通行证</rainb>";
         Refresh();

@@ -55,12 +55,13 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
         PlaySFX(app, "tap");
         OpenSeasonRewards(app);
     });
-    season.status.Watch(*this, [this](const auto&) { ShowProgress(); });
+    app.Get<Data>().account.Watch(*this, &MyAccount::season,
+                                  [this](const auto&) { ShowProgress(); });
 }
 
 void SeasonalRankHeader::ShowProgress() {
     const int days = season.SeasonLeftDays(app.Get<WorldTime>().Now());
-    const DuelReward next = NextReward(season.status.Get(), days);
+    const DuelReward next = NextReward(app.Get<Data>().account.Get().season, days);
     title->text = next.isReady ? "领取奖励" : "对局奖励";
     count->text = std::to_string(next.fought) + " / " + std::to_string(DuelReward::duels);
     bar->Show(next.fought > 0);

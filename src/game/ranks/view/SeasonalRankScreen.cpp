@@ -131,22 +131,22 @@ void SeasonalRankScreen::Start() {
         ShowButton();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
-    season.status.Watch(*this, show);
+    app.Get<Data>().account.Watch(*this, &MyAccount::season, show);
     season.season.Watch(*this, show);
     onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
 }
 
 SeasonalRankInfo SeasonalRankScreen::Mine() const {
     const Data& data = app.Get<Data>();
-    const SeasonalRankStatus& status = season.status.Get();
+    const SeasonalRankStatus& status = data.account.Get().season;
     const auto& profile = data.me->profile;
     return {data.me->userId, status.myRank,
             profile.name,    profile.images.empty() ? "" : profile.images[0],
-            status.myScore,  data.me->isSeasonCardValid};
+            status.myScore,  data.me->HasSeasonCard(app.Get<WorldTime>().Now())};
 }
 
 void SeasonalRankScreen::ShowButton() {
-    const int today = season.status.Get().battle, price = GetStarCostByBattleTimes(today);
+    const int today = season.DuelsToday(), price = GetStarCostByBattleTimes(today);
     if (DaysLeft() < 1) return ShowSeasonButton(navigationBar, "赛季已结束", false);
     if (season.PaidDuel()) return ShowSeasonButton(navigationBar, "开始排位", true);
     if (today >= duelsEachDay) return ShowSeasonButton(navigationBar, "今天已达上限", false);
@@ -160,7 +160,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
     if (DaysLeft() < 1) co_return;
     if (const auto paid = season.PaidDuel())
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
-    if (season.status.Get().battle >= duelsEachDay) co_return;
+    if (season.DuelsToday() >= duelsEachDay) co_return;
     std::optional<PlayerWaits> veil(app);
     Task<Outcome<SeasonalRankEnemyRsp>> asking = season.FindOpponents();
     const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
@@ -168,8 +168,9 @@ Task<> SeasonalRankScreen::FindOpponents() {
     if (!found) co_return ToastPlayer(app, noNetwork);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.enemies = found.data.infoEnemies;
-    alert.myRank = season.status.Get().myRank;
-    alert.myScore = season.status.Get().myScore;
+    const SeasonalRankStatus& mine = app.Get<Data>().account.Get().season;
+    alert.myRank = mine.myRank;
+    alert.myScore = mine.myScore;
     alert.OnUserTap = [&app = app](int user) { OpenHome(app, user, ItemSchemeType::SeasonRank); };
     alert.OnEnemySelected = [&app = app](int user) {
         const std::string why = WhyNot(app, "玩排位赛");

@@ -23,8 +23,8 @@ void ProvideAccount(App& app, std::string server, const std::filesystem::path& f
     app.Provide<WorldTime>();
     app.Provide<Web>(app);
     app.Provide<Api>(app, server);
-    app.Provide<SeasonalRankService>(app);
     app.Provide<Account>(app);
+    app.Provide<SeasonalRankService>(app);
     FollowPurchases(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);
     app.Provide<GuildWarService>(app);

@@ -7,7 +7,6 @@
 #include "game/account/Api.h"
 #include "game/battle/run/BattleData.h"
 #include "game/data/GPlayerPrefs.h"
-#include "game/data/UserData.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/home/view/ProfileMini.h"
 #include "game/kit/view/Alert.h"
@@ -135,7 +134,7 @@ Task<> LoadScene::LoadClient() {
 // Before the game server has said anything.
 void LoadScene::WelcomeNewcomer(Data& data) {
     constexpr int lookStep = 2;
-    ShowAccount(app.Get<Tables>(), {.profile = {.welcome = lookStep}}, 0, data);
+    app.Get<Account>().Enter({.profile = {.welcome = lookStep}});
     data.nextScene = LoadType::WELCOME;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Easing.h"
+#include "engine/core/WorldTime.h"
 #include "game/battle/fighters/Emote.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -53,7 +54,7 @@ void EmojiBattle::Choose(int emoji) {
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
     me->talk.Say(SayLarge(emojiNames[emoji]));
-    const bool hasCard = app.Get<Data>().me->isSeasonCardValid;
+    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WorldTime>().Now());
     if (hasCard && emoji < int(std::size(gestures))) me->emote.CheckClient(gestures[emoji]);
 }
 

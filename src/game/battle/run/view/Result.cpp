@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
+#include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/TextField.h"
 #include "engine/screen/sound/Audio.h"
@@ -178,7 +179,7 @@ void Result::AddOne(const StructUser& user) {
     ShowPlayerName(card.AddChild("friendName")
                        .Place(20, 5, 12, 4.5f)
                        .Add<Label>("", ui.Font(18, UiKit::title, Align::Left, true)),
-                   user.profile.name, user.isSeasonCardValid);
+                   user.profile.name, user.HasSeasonCard(app.Get<WorldTime>().Now()));
     card.AddChild("friendTag")
         .Place(20, 3, 12, 9.25f)
         .Add<Label>(TagOf(app, user), ui.Font(13, UiKit::black));
@@ -200,7 +201,7 @@ void Result::AddRow(Rect& card, const StructUser& user, const char* role, float 
     ShowPlayerName(row.AddChild("name")
                        .Place(20, 3, 7.5f, 0.25f)
                        .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true)),
-                   user.profile.name, user.isSeasonCardValid);
+                   user.profile.name, user.HasSeasonCard(app.Get<WorldTime>().Now()));
     row.AddChild("tag").Place(20, 2, 7.5f, 3.25f).Add<Label>(role, ui.Font(13, UiKit::black));
     if (user.relationship != RelationshipType::FRIEND)
         row.AddChild("like").Place(4, 4, 31, 1).Add<LikeButton>(user);
@@ -210,8 +211,9 @@ void Result::AddRow(Rect& card, const StructUser& user, const char* role, float 
 
 bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
-    return !data.me->isSeasonCardValid && !battle.info.role.IsHostOrHostStory() &&
-           battle.IsInLastPass() && !data.inReview && !battle.Kind().isDuel;
+    return !data.me->HasSeasonCard(app.Get<WorldTime>().Now()) &&
+           !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
+           !battle.Kind().isDuel;
 }
 
 void Result::SetButtons(float top) {
