@@ -130,7 +130,10 @@ TEST_CASE("a chest's list may name a piece twice, one that this version does not
     const std::string odd = CannedServer::Answer(
         R"({"code":200,"data":{"item":[{"itemId":1,"count":1,"type":1},)"
         R"({"itemId":1,"count":2,"type":1},{"itemId":9999,"count":1,"type":1}]}})");
-    CannedServer server({odd, CannedServer::Answer(R"({"code":200,"data":{"item":[]}})")});
+    const std::string none = CannedServer::Answer(R"({"code":200,"data":{"item":[]}})");
+    const std::string again =
+        CannedServer::Answer(R"({"code":409,"data":{"item":[{"itemId":1,"count":2,"type":1}]}})");
+    CannedServer server({odd, none, again, fault});
     Buying buyer(server);
     const auto drawn = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 0}));
     REQUIRE(drawn);
@@ -140,6 +143,12 @@ TEST_CASE("a chest's list may name a piece twice, one that this version does not
     CHECK(buyer.data.account.Get().item.size() == 2);
     CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
     CHECK(buyer.screen.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
+
+    // Nobody has told the account since.
+    const auto repeated = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
+    REQUIRE(repeated);
+    CHECK(repeated->fromItems[0].count == 3);
+    CHECK(repeated->toItems[0].count == 5);
 }
 
 // --- mini games

@@ -1,5 +1,6 @@
 #include "game/store/OpenChest.h"
 
+#include "game/data/GemPlaces.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
@@ -23,42 +24,43 @@ struct Wording {
     bool isAlert = false;
 };
 
-static GachaResult ResultOf(const App& app, const std::vector<ItemRaw>& drawn) {
-    const auto show = [&](const ItemRaw& item) {
-        return Convert2LookItem(app.Get<Tables>(), item);
+// Counted from what the player had before: after a lost answer the account may lack the draw.
+static GachaResult ResultOf(const Tables& tables, const StructMe& before,
+                            const std::vector<ItemRaw>& drawn) {
+    const auto held = [&](ItemRaw piece, std::size_t draws) {
+        const StructItem* item = GetItemFromRawData(before.item, piece.itemId, piece.type);
+        piece = {.itemId = piece.itemId, .count = item ? item->count : 0, .type = piece.type};
+        for (std::size_t i = 0; i < draws; ++i)
+            if (drawn[i].itemId == piece.itemId && drawn[i].type == piece.type)
+                piece.count += drawn[i].count;
+        return Convert2LookItem(tables, piece);
     };
     GachaResult result;
     for (std::size_t i = 0; i < drawn.size(); ++i) {
-        ItemRaw held{.itemId = drawn[i].itemId, .type = drawn[i].type};
-        if (const StructItem* item =
-                GetItemFromRawData(app.Get<Data>().account.Get().item, held.itemId, held.type))
-            held.count = item->count;
-        for (std::size_t later = i + 1; later < drawn.size(); ++later)
-            if (drawn[later].itemId == held.itemId && drawn[later].type == held.type)
-                held.count -= drawn[later].count;
-        result.listDelta.push_back(show(drawn[i]));
-        result.toItems.push_back(show(held));
-        held.count -= drawn[i].count;
-        result.fromItems.push_back(show(held));
+        result.listDelta.push_back(Convert2LookItem(tables, drawn[i]));
+        result.fromItems.push_back(held(drawn[i], i));
+        result.toItems.push_back(held(drawn[i], i + 1));
     }
     return result;
 }
 
-static GachaResult ResultOf(const App& app, const std::vector<GemItem>& drawn) {
-    const Tables& tables = app.Get<Tables>();
-    const std::vector<GemItem>& gems = app.Get<Data>().account.Get().gems;
+static GachaResult ResultOf(const Tables& tables, const StructMe& before,
+                            const std::vector<GemItem>& drawn) {
+    std::vector<GemItem> gems = before.gems;
+    const auto show = [&](const GemItem& gem) {
+        return ToLookItem(tables, gem).value_or(LookItem{});
+    };
+    const auto held = [&](int id) {
+        const auto found = std::ranges::find(gems, id, &GemItem::gemId);
+        return show(found == gems.end() ? GemItem{.gemId = id} : *found);
+    };
     GachaResult result;
     for (const GemItem& gem : drawn) {
-        const auto found = std::ranges::find(gems, gem.gemId, &GemItem::gemId);
-        GemItem held = found == gems.end() ? gem : *found;
-        const auto show = [&](const GemItem& item) {
-            return ToLookItem(tables, item).value_or(LookItem{});
-        };
         result.listDelta.push_back(show(gem));
-        result.toItems.push_back(show(held));
+        result.fromItems.push_back(held(gem.gemId));
         for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
-            GetCountByScheme(held, scheme) -= GetCountByScheme(gem, scheme);
-        result.fromItems.push_back(show(held));
+            AddCountByScheme(gems, gem.gemId, scheme, GetCountByScheme(gem, scheme));
+        result.toItems.push_back(held(gem.gemId));
     }
     return result;
 }
@@ -83,12 +85,13 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
                    std::vector<ItemRaw> offered = {}) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
+    const StructMe before = data.account.Get();
     const Outcome<Answer> outcome = co_await asked;
     if (!data.IsSignedIn(player)) co_return std::nullopt;
     if constexpr (std::is_same_v<Answer, Nothing>) {
-        if (outcome) co_return ResultOf(app, offered);
+        if (outcome) co_return ResultOf(app.Get<Tables>(), before, offered);
     } else if (outcome && !DrawnIn(outcome.data).empty()) {
-        co_return ResultOf(app, DrawnIn(outcome.data));
+        co_return ResultOf(app.Get<Tables>(), before, DrawnIn(outcome.data));
     }
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
