@@ -48,7 +48,8 @@ public:
     Task<> Download(std::string bundle);
 
     bool IsLiveMode() const;
-    bool InReview() const { return false; }  // a container's build compares the versions for it
+    // Whether its platform looks at this version now. A container's build compares them.
+    bool InReview(const std::string& /*versionReviewedMini*/) const { return false; }
 
 private:
     void Download(std::span<const char* const> bundles);

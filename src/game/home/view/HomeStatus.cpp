@@ -19,6 +19,7 @@ static void AlertStar(App& app) {
 }
 
 static void AlertMoon(App& app) {
+    if (app.Get<Data>().inReview) return void(ShowAlert(app, "月尘是澄屿的高级货币"));
     PlaySFX(app, "tap");
     Open<MoonDust>(app, "MoonDust");
 }

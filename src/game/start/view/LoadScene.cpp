@@ -163,6 +163,7 @@ Task<> LoadScene::LoadMe() {
         if (storage.GetString("token").empty()) co_return;
         co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");
     }
+    data.inReview = app.Get<Mini>().InReview(data.account.Get().versionReviewedMini);
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
 
     // Who closed the game in the first dream has still to learn how to move and to strike.
