@@ -80,8 +80,10 @@ static Reply<> TakeOutGem(GameServer&, const PlayerRecord& me, const UnInlayGemR
     return Done{};
 }
 
-static Reply<> UpdateBattleScore(GameServer&, const PlayerRecord&,
+// Phones tell their own sums; what others are shown is counted here.
+static Reply<> UpdateBattleScore(GameServer& server, PlayerRecord& me,
                                  const UpdateBattleScoreRequest&) {
+    me.me.profile.score = CountEquipScore(server.tables, me.me);
     return Done{};
 }
 
@@ -125,7 +127,7 @@ static Reply<> WearAchievement(GameServer&, const PlayerRecord& me,
 static constexpr Endpoint endpoints[] = {
     deed<WearItem>,          deed<TakeOffItem>,     deed<UseItemScheme>,
     deed<UnlockGemSlots>,    deed<InlayGem>,        deed<TakeOutGem>,
-    deed<UpdateBattleScore>, deed<SetMedal>,        onForDevelopers<SetLevel>,
+    on<UpdateBattleScore>,   deed<SetMedal>,        onForDevelopers<SetLevel>,
     deed<VerifyAchievement>, deed<WearAchievement>,
 };
 

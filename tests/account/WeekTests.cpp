@@ -33,7 +33,7 @@ struct Line {
         const std::string answer = world.server.Answer(request).text;
         const auto arrive = [=] { respond(200, "application/json", answer); };
         if (isDead || losing.erase(path) > 0) return respond(502, "text/html", "");
-        delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
+        isSlow || delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
     }
     void LetArrive() {
         for (const auto& arrive : std::exchange(late, {})) arrive();
@@ -41,7 +41,7 @@ struct Line {
 
     World& world;
     std::set<std::string> losing{}, delaying{};
-    bool isDead = false;
+    bool isDead = false, isSlow = false;
     std::string_view cutOff{};
     std::vector<std::function<void()>> late{};
     HttpPort port{"127.0.0.1", 0,
@@ -304,6 +304,48 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
         CHECK(starThere() == star + StoreGain(0));
     }
     CHECK(DifferenceFromServer(ann) == "");
+}
+
+TEST_CASE("changes on a slow line arrive in their order, none jumps back, and all is paid once") {
+    World world;
+    Line line{world};
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.Grant([&](StructMe& me) {
+        me.profile.moon = 5000;
+        for (const LookMeta& top : ann.tables.GetLooks(ItemType::TOP))
+            if (top.level == 1)
+                me.item.push_back({.itemId = top.id, .count = 1, .type = ItemType::TOP});
+    });
+    const int star = ann.data.me->star;
+    int worn = 0, jumps = 0, waited = 0;
+    const auto play = [&](double seconds) {
+        for (int frame = 0; frame < seconds * 60; ++frame) {
+            ann.Frame();
+            jumps += worn != ann.data.me->equipLook[int(ItemType::TOP)]->id;
+            if (line.late.empty() || ++waited < 2.5 * 60) continue;
+            line.LetArrive();
+            waited = 0;
+        }
+    };
+    line.isSlow = true;
+    std::optional<Task<Outcome<StructUserRaw>>> buying;
+    for (int change = 0; change < 10; ++change) {
+        const std::vector<StructItem>& held = ann.data.account.Get().item;
+        const EquipRequest ask{.itemEquip = worn = held[held.size() - 1 - change].itemId,
+                               .type = int(ItemType::TOP),
+                               .scheme = 1};
+        (void)ann.api.OrToast(ann.account.DoAtOnce(ask), "not worn");
+        if (change == 5) buying = ann.account.Do<BuyStarRequest>(0);
+        play(1);
+    }
+    play(11 * 2.5);
+    REQUIRE(buying->Done());
+    CHECK(buying->Result());
+    CHECK(jumps == 0);
+    CHECK(ann.screen.toasts.empty());
+    line.isSlow = false;
+    CHECK(DifferenceFromServer(ann) == "");
+    CHECK(ann.data.me->star == star + StoreGain(0));
 }
 
 TEST_CASE("what shows at once is taken back as a whole, in season and guild, too") {

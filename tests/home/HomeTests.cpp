@@ -157,6 +157,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     play(20);
     CHECK(met.back() == festive->id);
 
+    play(180);
     const GPlayerPrefs prefs(player.storage, player.data);
     const int before = prefs.lastLookScoreA.Get();
     CHECK(before == scores.score.Get());
@@ -166,9 +167,9 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
         std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
-    play(1);
-    CHECK(prefs.lastLookScoreA.Get() == before);  // there is no answer yet
     play(60);
+    CHECK(prefs.lastLookScoreA.Get() == before);  // there may be more changes
+    play(120);
     CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > before);
 }

@@ -30,7 +30,7 @@ Account::Turn Account::Begin(std::string_view path, std::string_view form, Booki
                      .number = lastNumber,
                      .shown = std::move(shown),
                      .player = data.me,
-                     .latest = app.loop.clock.real + api.secondsAllowed});
+                     .asked = app.loop.clock.real});
     if (deeds.front().state == Deed::State::Unheard) RenewSoon();  // which settles that one
     if (deeds.back().shown) Show();
     return std::prev(deeds.end());
@@ -39,7 +39,8 @@ Account::Turn Account::Begin(std::string_view path, std::string_view form, Booki
 // What has not left when its player signs out must not reach the account of whoever comes next.
 Task<bool> Account::ComesUp(Turn deed) {
     const auto isLost = [=, this] {
-        return deed->state == Deed::State::Outdated || app.loop.clock.real >= deed->latest ||
+        const double latest = std::max(deed->asked, lastHeard) + api.secondsAllowed;
+        return deed->state == Deed::State::Outdated || app.loop.clock.real >= latest ||
                !data.IsSignedIn(deed->player);
     };
     const auto isDue = [=, this] { return deed == deeds.begin() || isLost(); };
@@ -53,6 +54,7 @@ Task<bool> Account::ComesUp(Turn deed) {
 void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
     const bool isOurs = data.IsSignedIn(deed->player);
     const bool isUnheard = ending == Ending::NoAnswer || ending == Ending::Malformed;
+    if (!isUnheard) lastHeard = app.loop.clock.real;
     if (isOurs && isUnheard && deed->state == Deed::State::Sent) {
         deed->state = Deed::State::Unheard;
         deed->shown = {};
@@ -83,6 +85,7 @@ Task<Ending> Account::Settle() {
     const bool isGone = deeds.empty() || deeds.front().number != ask.number;  // with its player
     const bool isSettled = end || end.ending == Ending::Done;
     if (isGone || !isSettled) co_return HeardIn(end);
+    lastHeard = app.loop.clock.real;
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
     if (end) co_return Ending::Answered;

@@ -8,12 +8,13 @@
 // changes it in the same way: by what `Book` says of a deed. What only the server can know, it asks
 // for, and takes the whole account over.
 //
-// The life of a deed. It waits for those before it. Then it is sent under a number of its own,
-// again and again while nobody answers, as long as its caller waits: the game server does each
-// number once, and repeats its answer. When it agrees, the phone books the same. When it says that
-// this is a repeated answer, the phone fetches the whole account, which may have had it already.
-// When nobody has answered in time, the caller hears so, and the deed is not sent again: before
-// anything else is done, the server tells whether it was done, and will not do it any more if not.
+// The life of a deed. It waits for those before it, however slow the line, but not for a dead one.
+// Then it is sent under a number of its own, again and again while nobody answers, as long as its
+// caller waits: the game server does each number once, and repeats its answer. When it agrees, the
+// phone books the same. When it says that this is a repeated answer, the phone fetches the whole
+// account, which may have had it already. When nobody has answered in time, the caller hears so,
+// and the deed is not sent again: before anything else is done, the server tells whether it was
+// done, and will not do it any more if not.
 class Account : public Tracked {
 public:
     explicit Account(App& app);
@@ -87,7 +88,7 @@ private:
         std::int64_t number;
         Booking shown;                     // what shows already, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
-        double latest;                     // so long does its caller wait
+        double asked;                      // when the player wanted it
     };
     using Turn = std::list<Deed>::iterator;
 
@@ -95,11 +96,10 @@ private:
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
         Outcome<typename Request::Data> outcome;
         const Turn deed = self.Begin(Request::path, records::ToForm(ask), std::move(shown));
-        const double latest = deed->latest;
         Task<bool> comingUp = self.ComesUp(deed);
         if (co_await comingUp) {
             const DeedNumber number{deed->number};
-            auto asked = self.api.Insist(ask, number, latest);
+            auto asked = self.api.Insist(ask, {}, number);
             outcome = co_await asked;
         }
         self.End(deed, outcome.ending, outcome.at,
@@ -128,6 +128,7 @@ private:
     std::list<Deed> deeds;        // in their order; only the first can be sent or unheard
     std::int64_t lastNumber = 0;  // of a deed
     int sent = 0;                 // deeds, so far
+    double lastHeard = 0;         // when the game server last answered to one
     MyAccount told;               // as the server has it; more than that may be shown
     int shows = 0;
     Renewal renewal{app, [this] { return Fetch(); }};

@@ -68,11 +68,14 @@ public:
     template <class Request>
     void PostAsync(const Request&&, Sender = Sender::Player) = delete;
 
-    // For what others count on, or what must not be done twice: asked again while nobody answers
-    // and its caller still waits, never after that. The server takes such requests twice.
+    // For whatever must not fail by one lost answer, be it that a proxy has spoken in the game
+    // server's place: asked again while nobody answers and its caller still waits, never after
+    // that. The server takes such requests twice. What takes several of them has one `latest` for
+    // all, in real seconds of the clock; else each has `secondsAllowed`.
     template <class Request>
-    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number = {},
-                                                 std::optional<double> latest = {});
+    Task<Outcome<typename Request::Data>> Insist(const Request& request,
+                                                 std::optional<double> latest = {},
+                                                 DeedNumber number = {});
     template <class Request>
     void Insist(const Request&&) = delete;
 
@@ -181,8 +184,8 @@ Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sen
 }
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number,
-                                                  std::optional<double> latest) {
+Task<Outcome<typename Request::Data>> Api::Insist(const Request& request,
+                                                  std::optional<double> latest, DeedNumber number) {
     std::string path(Request::path), form = records::ToForm(request);
     if (number.deed > 0) form += (form.empty() ? "" : "&") + records::ToForm(number);
     const double end = latest.value_or(app.loop.clock.real + secondsAllowed);

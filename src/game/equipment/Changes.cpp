@@ -56,11 +56,6 @@ std::int32_t CountEquipScore(const Tables& tables, const StructMe& me, ItemSchem
     return GetEquippedLooksScore(tables, ItemNormalize(tables, me.item, scheme).equipLook);
 }
 
-// The phone tells its own sums; what others are shown is counted here.
-void Book(const Ledger& account, const UpdateBattleScoreRequest&, Nothing) {
-    account.me.profile.score = CountEquipScore(account.tables, account.me);
-}
-
 void Book(const Ledger& account, const SetMedalRequest&, Nothing) {
     account.me.profile.medalLast = account.me.profile.medal;
 }

@@ -11,7 +11,6 @@ void Book(const Ledger& account, const UseItemSchemeRequest& ask, Nothing);
 void Book(const Ledger& account, const GemSlotsUnlockRequest& ask, Nothing);
 void Book(const Ledger& account, const AttachOrReplaceGemRequest& ask, Nothing);
 void Book(const Ledger& account, const UnInlayGemRequest& ask, Nothing);
-void Book(const Ledger& account, const UpdateBattleScoreRequest& ask, Nothing);
 void Book(const Ledger& account, const SetMedalRequest& ask, Nothing);
 void Book(const Ledger& account, const VerifyAchievementRequest& ask, Nothing);
 void Book(const Ledger& account, const WearAchievementRequest& ask, Nothing);

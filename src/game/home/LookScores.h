@@ -22,10 +22,12 @@ private:
     Scores Count() const;
     Scores LastSent() const;
     void Remember(const Scores& sent) const;
-    Task<> Send(Scores scores);
+    Task<> Tell();
 
     Data& data;
     const Tables& tables;
     const GPlayerPrefs prefs;
     bool isDirty = true;  // all that changes in a frame is counted once
+    bool isTelling = false;
+    std::optional<double> tellAt;
 };
