@@ -20,10 +20,12 @@ go Walk Idle !isWalking
 go Hit Idle end
 
 machine bear like enemy
+bool rand
 skill Horizontal
 pre .26 Growl deep
 at .31 Damage
 at .88 Rest
+or back rand
 
 machine player
 bool attacking
@@ -95,6 +97,15 @@ TEST_CASE("an actor's clips call the rules at their moments") {
           {90, "attackingHorizontal", 0}},
          120,
          "7:Growldeep 48:Damage 82:Rest "},
+        {"its other strike calls the same",
+         "bear",
+         {{0, "rand", 1},
+          {0, "preAttackHorizontal", 1},
+          {30, "preAttackHorizontal", 0},
+          {30, "attackingHorizontal", 1},
+          {90, "attackingHorizontal", 0}},
+         120,
+         "15:Growldeep 48:Damage 82:Rest "},
         {"a hit breaks the wind-up off, and its late calls stay out",
          "bear",
          {{0, "preAttackHorizontal", 1}, {8, "preAttackHorizontal", 0}, {8, "isHit", 1}},

@@ -26,6 +26,8 @@ public:
             AddWay(line);
         else if (word == "skill")
             AddSkill(line);
+        else if (word == "or")
+            AddOtherStrike(line);
         else if (word == "at" || word == "pre")
             AddEvent(line, word == "pre");
         else if (word == "muzzle")
@@ -167,6 +169,24 @@ private:
             AddWay(words);
         }
         strikes = true;
+    }
+
+    // The strike above with another clip, while a parameter is set.
+    void AddOtherStrike(Words& line) {
+        if (!strikes) throw ContentError("only skills strike");
+        const int strike = int(machine->states.size()) - 1;
+        State other = machine->states[strike];
+        other.name += "Or";
+        other.clip = line.Next();
+        AddState(other);
+        std::vector<Transition>& ways = machine->transitions;
+        const auto usual = std::ranges::find(ways, strike, &Transition::to);
+        Transition there = *usual, back = *std::ranges::find(ways, strike, &Transition::from);
+        there.to = back.from = strike + 1;
+        there.conditions.push_back(ToCondition(line.Next()));
+        ways.insert(usual, there);
+        ways.push_back(back);
+        strikes = false;
     }
 
     // Several lines below one skill are several ways to use its clips.

@@ -77,8 +77,21 @@ inline std::int32_t ShareOf(std::int32_t whole, float share) {
     return Rounded(share * static_cast<float>(whole));
 }
 
-// So long a pet of the player boss shows where it will strike, in seconds.
-inline constexpr float bossPetAims = 0.8f;
+// A pet strikes all around it, so many seconds after it is heard. That of the player boss winds up
+// first.
+inline Task<> StrikeRound(Summon& round, float reach, float after, const char* sound,
+                          AttackType type) {
+    const float seconds = round.Of(after, 0.8f);
+    const auto sing = [&round, sound] { round.sounds.Emit(sound); };
+    if (seconds > after) {
+        round.sounds.Emit("normal7");
+        round.app.loop.Delay(round, seconds - after, sing);
+    } else {
+        sing();
+    }
+    co_await round.Aim(reach, seconds);
+    round.Strike(reach, type);
+}
 
 inline float HealthOf(const Character& fighter) {  // as a share
     return static_cast<float>(fighter.hpState.Get().hp) /

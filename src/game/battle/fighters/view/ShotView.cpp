@@ -9,7 +9,8 @@
 
 struct ShotSounds {
     std::string_view path, loosed, hits;
-    bool isQuiet = false;  // it comes often
+    bool isQuiet = false;     // it comes often
+    bool alwaysEnds = false;  // with its sound, if it hits nobody, too
 };
 
 static constexpr ShotSounds sounds[] = {
@@ -17,7 +18,7 @@ static constexpr ShotSounds sounds[] = {
     {"ArrowRPG", "fire13", "dark9", true},
     {"ArrowTornado", "wind3", "", true},
     {"ArrowDragonDevil", "fire13", "dark9"},
-    {"ArrowDream", "dark10", "dark9"},
+    {"ArrowDream", "dark10", "dark9", false, true},
     {"ArrowWater", "", "water7"},
     {"ArrowRainbow", "", "ice5"},
     {"ArrowTornadoZero", "wind3", "fire4"},
@@ -46,7 +47,7 @@ void PlayShotLoosed(App& app, std::string_view effect) {
 }
 
 void PlayShotOver(App& app, std::string_view effect, bool hasHit) {
-    if (const ShotSounds* sound = SoundsOf(effect); sound && hasHit)
+    if (const ShotSounds* sound = SoundsOf(effect); sound && (hasHit || sound->alwaysEnds))
         Play(app, sound->hits, sound->isQuiet);
 }
 

@@ -15,9 +15,7 @@ static void WeakenAll(Treasures& holder, Occasion&) {
 }
 
 static Task<> DeathWave(Summon& wave) {
-    wave.sounds.Emit("water5");
-    co_await wave.Aim(8, wave.Of(0.2f, bossPetAims));
-    wave.Strike(8, AttackType::PETDEATH);
+    co_await StrikeRound(wave, 8, 0.2f, "water5", AttackType::PETDEATH);
 }
 
 static constexpr NamedScript summons[] = {{"DeathWave", DeathWave}};

@@ -14,9 +14,7 @@ static void HurtHindered(Treasures&, Occasion& hit) {
 }
 
 static Task<> SickleSlash(Summon& slash) {
-    slash.sounds.Emit("normal8");
-    co_await slash.Aim(6, slash.Of(0.1f, bossPetAims));
-    slash.Strike(6, AttackType::PETSICKLE);
+    co_await StrikeRound(slash, 6, 0.1f, "normal8", AttackType::PETSICKLE);
 }
 
 static constexpr NamedScript summons[] = {{"SickleSlash", SickleSlash}};

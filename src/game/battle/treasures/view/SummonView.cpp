@@ -20,7 +20,9 @@ static std::string EffectOf(const Summon& summon) {
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effect(EffectOf(summon)) {
     summon.sounds.Listen(*this, [this](const std::string& name) {
-        const bool isQuiet = name == "water5";  // every wave of a pet has it
+        // pets are heard again and again
+        const bool isQuiet =
+            name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
         app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
     });
     summon.bursts.Listen(*this, [this] { Play(); });
