@@ -52,7 +52,7 @@ void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
     Words loop(comment);
     REQUIRE(loop.Take("loop"));
     const double start = loop.Number(), end = loop.Number();
-    CHECK(MeanLoudness(wave) == doctest::Approx(-17).epsilon(0.05));
+    CHECK(MeanLoudness(OnPhone(wave)) == doctest::Approx(-19.5).epsilon(0.03));
     CHECK(start > 0);
     CHECK(end + 3 < double(wave[0].size()) / sampleRate);  // the cross-fade
     if (isHandmade) return;
@@ -82,7 +82,7 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
                            std::filesystem::exists(SourceFolder() / "content/handmade" / loop));
             } else {
                 ++sounds;
-                CHECK(LoudestMoment(wave) == doctest::Approx(-14).epsilon(0.3));
+                CHECK(LoudestMoment(wave) == doctest::Approx(-14.5).epsilon(0.35));
                 CHECK(std::abs(wave[0].front() - wave[0].back()) < 0.04f);
             }
         }

@@ -38,13 +38,18 @@ SoundSource& SourceOf(Object& go, Mixer& mixer, bool volumeDown) {
     return (own ? *own : go.Add<OwnSource>(mixer)).Ready(volumeDown);
 }
 
+// The file's comment tells how many recordings follow each other in it, all equally long.
 SoundClip Decode(ByteView bytes) {
     OggFile file(CopyOf(bytes));
+    const std::size_t count = std::max(1, std::atoi(file.Comment().c_str()));
     std::vector<float> stereo(2 * file.Length());
-    std::vector<std::int16_t> clip(file.Read(stereo));
-    for (std::size_t i = 0; i < clip.size(); ++i)
-        clip[i] = std::int16_t(std::lround(std::clamp(stereo[2 * i], -1.0f, 1.0f) * 32767));
-    return std::make_shared<std::vector<std::int16_t>>(std::move(clip));
+    const std::size_t length = file.Read(stereo) / count;
+    auto clip = std::make_shared<Recordings>();
+    clip->all.resize(count, std::vector<std::int16_t>(length));
+    for (std::size_t i = 0; i < count * length; ++i)
+        clip->all[i / length][i % length] =
+            std::int16_t(std::lround(std::clamp(stereo[2 * i], -1.0f, 1.0f) * 32767));
+    return clip;
 }
 
 }  // namespace
@@ -58,9 +63,10 @@ Audio::Audio(Mixer& mixer, const AssetGroups& assets)
     sfxDown->SetVolume(VolumeOf(true));
 }
 
-void Audio::Play(std::string_view name, bool volumeDown, UIType type) {
+void Audio::Play(std::string_view name, bool volumeDown, UIType type, double from) {
     if (!sfxOn || isPaused) return;
-    if (SoundClip clip = Load(name, type)) (volumeDown ? sfxDown : sfx)->Play(std::move(clip));
+    if (SoundClip clip = Load(name, type))
+        (volumeDown ? sfxDown : sfx)->Play(std::move(clip), from);
 }
 
 void Audio::PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type) {

@@ -19,7 +19,9 @@ public:
 
     // Once, over whatever sounds already. Callers tell short sounds from longer ones, and those
     // that may not wait; today all of them start at once.
-    void PlayShort(std::string_view name, UIType type) { Play(name, false, type); }
+    void PlayShort(std::string_view name, UIType type, double from = 0) {  // seconds into it
+        Play(name, false, type, from);
+    }
     void PlayShortDown(std::string_view name, UIType type) { Play(name, true, type); }
     void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
@@ -47,7 +49,7 @@ public:
     bool sfxOn = true;  // the player's switch; what sounds already goes on
 
 private:
-    void Play(std::string_view name, bool volumeDown, UIType type);
+    void Play(std::string_view name, bool volumeDown, UIType type, double from = 0);
     SoundClip Load(std::string_view name, UIType type);
 
     Mixer& mixer;

@@ -67,9 +67,16 @@ void AttackView::ShowSlash(int stroke) {
 void AttackView::AnimAudioPlay(bool isCritical) {
     auto& audio = app.Get<Audio>();
     if (isCritical) return audio.PlayMedium("Impact", false, group);
+    // Each sounds as if its blow landed .13 s after it begins.
+    static constexpr double blow = 0.13;
+    const double early = blow - blow / player.attribute.final.attackSpeed;
     static constexpr const char* swords[] = {"lightSword", "sword", "heavySword"};
     const Weight weight = weapon ? WeightOf(weapon->id) : Weight::Middling;
-    audio.PlayShort(swords[int(weight)] + std::to_string(swordCount), group);
+    const std::string sword = swords[int(weight)] + std::to_string(swordCount);
+    if (early >= 0)
+        audio.PlayShort(sword, group, early);
+    else
+        app.loop.Delay(*this, -early, [&audio, sword] { audio.PlayShort(sword, group); });
     swordCount = swordCount % swordSounds + 1;
 }
 

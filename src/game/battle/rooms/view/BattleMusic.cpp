@@ -3,6 +3,7 @@
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleScene.h"
 
 static Music::Track TrackOf(int map) {
     using enum Music::Track;
@@ -23,6 +24,7 @@ void PlayForRoom(App& app) {
 }
 
 void SFXVictory(App& app) {
-    app.Get<Music>().Stop(0.2);  // the fanfare is in another key
-    app.Get<Audio>().PlayShort("victory", AssetGroups::UIType::BATTLE);
+    app.Get<Music>().Stop(0.2);  // the fanfare is in another key, and rings on below the result
+    app.Get<Audio>().PlayMedium(app.Get<BattleScene>().object, "victory", false,
+                                AssetGroups::UIType::BATTLE);
 }

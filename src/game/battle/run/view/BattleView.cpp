@@ -158,4 +158,7 @@ void BattleView::Update() {
     };
 }
 
-void BattleView::GoHome() { app.Get<Scenes>().GoScene(LoadType::MAIN); }
+void BattleView::GoHome() {
+    app.Get<Audio>().Hide(battle.object);  // the fanfare
+    app.Get<Scenes>().GoScene(LoadType::MAIN);
+}
