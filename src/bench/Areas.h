@@ -16,4 +16,5 @@ void BenchClient(Bars& bars);
 void BenchSound(Bars& bars);
 void BenchBattles(Bars& bars);
 void BenchMatches(Bars& bars);
+void BenchCrowd(Bars& bars);
 void BenchBuild(Bars& bars);

@@ -158,7 +158,7 @@ static constexpr const char* steps[] = {
     DROP INDEX bySettledScore;
     ALTER TABLE player DROP COLUMN settledMedal;
     ALTER TABLE player DROP COLUMN settledScore;
-    CREATE INDEX listed ON player (medal, equipScore, province) WHERE isListed;
+    CREATE INDEX listed ON player (id, medal, equipScore, province) WHERE isListed;
     DROP INDEX bySeasonScore;
     CREATE INDEX bySeasonScore ON player (season, seasonScore DESC, id);
     CREATE INDEX newsOf ON message (conversation, id, seq, sender);
