@@ -7,6 +7,7 @@
 #include "engine/core/Share.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "server/Endpoint.h"
@@ -25,7 +26,7 @@ struct Folder {
     const fs::path path = fs::temp_directory_path() / ("bench-crowd-" + RandomText());
 };
 
-// All have played this season. The first has long talks with others.
+// All have played this season, in guilds of ten. One has long talks with others.
 class FullHouse {
 public:
     FullHouse() {
@@ -38,10 +39,13 @@ public:
             "seasonScore, guild, record) "
             "WITH RECURSIVE number(n) AS (SELECT ?1 UNION ALL SELECT n + 1 FROM number WHERE n < "
             "?2) SELECT n, 'player' || n, 1, name || n, medal + n % 997, equipScore + n % 997, "
-            "n % 50, ?3, n % 997, 0, json_set(record, '$.me.profile.user', n, '$.season', ?3, "
-            "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', 0) "
+            "n % 50, ?3, n % 997, n / 10, json_set(record, '$.me.profile.user', n, '$.season', ?3, "
+            "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
             seeded + 1, players, SeasonAt(server.clock.Now()).id, first, kinds);
+        server.file.Do(  // whose members were ten of them
+            "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
+            "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
         for (int talk = 1; talk <= talks; ++talk) Talk(seeded + talk);
         server.file.Do("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
                        (messages + 1) * talks);
@@ -62,7 +66,17 @@ public:
     }
 
     std::int32_t Anybody() { return 100 + Below(players - 100, chance); }
-    bool IsGivingPrizes() { return server.file.Find<int>("SELECT 1 FROM prize").has_value(); }
+    void MoveTo(std::int64_t time) { server.clock.ahead += time - server.clock.Now(); }
+
+    // While the server has something to do for all of them: milliseconds of the slowest answer.
+    double AskUntilDone() {
+        double slowest = 0;
+        do slowest = std::max(slowest, Ask(Anybody(), RankRequest{}));
+        while (server.file.Find<int>("SELECT 1 FROM prize") ||
+               server.file.Find<int>("SELECT 1 FROM meeting WHERE NOT isOver AND day < ?",
+                                     server.clock.Now() - 12 * 3600));
+        return slowest;
+    }
 
 private:
     void Talk(std::int32_t other) {
@@ -116,10 +130,13 @@ void BenchCrowd(Bars& bars) {
     bars.AtMost("the slowest answer to 5,000 of them", longest, 100, "ms");
     bars.AtMost("what the server has in mind of them then", Phone::Megabytes() - before, 100, "MB");
 
-    house.server.clock.ahead += SeasonAt(house.server.clock.Now()).end - house.server.clock.Now();
-    house.server.clock.ahead += 1;
-    longest = house.Ask(house.Anybody(), InfoMeRequest{});
-    while (house.IsGivingPrizes())
-        longest = std::max(longest, house.Ask(house.Anybody(), RankRequest{}));
-    bars.AtMost("the slowest answer on the morning after a season", longest, 100, "ms");
+    // The guilds' last day of the season ends at midnight, all else at six.
+    const GuildPkSeasonInfoGetRequest war;
+    house.Ask(house.Anybody(), war);
+    const std::int64_t morning = SeasonAt(house.server.clock.Now()).end + 1;
+    house.MoveTo(morning - 6 * 3600);
+    longest = house.AskUntilDone();
+    house.MoveTo(morning);
+    longest = std::max({longest, house.Ask(house.Anybody(), war), house.AskUntilDone()});
+    bars.AtMost("the slowest answer in the night after a season", longest, 100, "ms");
 }

@@ -7,6 +7,7 @@
 #include "server/Deeds.h"
 #include "server/Documents.h"
 #include "server/Fights.h"
+#include "server/GuildMeetings.h"
 #include "server/Photos.h"
 #include "server/Season.h"
 #include "server/Tokens.h"
@@ -117,7 +118,11 @@ void GameServer::Refresh() {
             boards.Settle();
         });
     matches.Refresh();
-    if (!isDiskFailing) Afterwards([this] { ForfeitSilentFights(*this); });
+    if (!isDiskFailing)
+        Afterwards([this] {
+            ForfeitSilentFights(*this);
+            EndMeetings(*this);
+        });
     Settle();
 }
 

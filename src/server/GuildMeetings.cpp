@@ -10,15 +10,34 @@
 
 static constexpr int lowestScore = 1000;
 
-static std::optional<GuildMeeting> Read(const std::optional<std::string>& record) {
-    return record ? std::optional(records::FromJson<GuildMeeting>(*record)) : std::nullopt;
+// Until somebody looks, all members stand there: else, on the morning on which all guilds meet,
+// whoever comes first would wait until the strongest of each are found.
+static void ChooseDefenders(GameServer& server, MeetingSide& side) {
+    std::vector<std::int32_t> line = DefendersOf(server, side.guild);
+    for (const std::int32_t member : side.defenders)  // if others have left since
+        if (std::ssize(line) < warDefenders && std::ranges::count(line, member) == 0)
+            line.push_back(member);
+    std::ranges::shuffle(line, server.chance);
+    side.defenders = line;
+}
+
+static std::optional<GuildMeeting> Read(GameServer& server,
+                                        const std::optional<std::string>& record) {
+    if (!record) return {};
+    auto meeting = records::FromJson<GuildMeeting>(*record);
+    for (MeetingSide* side : {&meeting.a, &meeting.b}) {
+        if (meeting.result > 0 || std::ssize(side->defenders) <= warDefenders) continue;
+        ChooseDefenders(server, *side);
+        Keep(server, meeting);
+    }
+    return meeting;
 }
 
 std::optional<GuildMeeting> FindMeeting(GameServer& server, std::int32_t guild, int back) {
-    return Read(
-        server.file.Find<std::string>("SELECT record FROM meeting WHERE guildA = ?1 OR guildB = ?1 "
-                                      "ORDER BY id DESC LIMIT 1 OFFSET ?2",
-                                      guild, back));
+    return Read(server, server.file.Find<std::string>(
+                            "SELECT record FROM meeting WHERE guildA = ?1 OR guildB = ?1 "
+                            "ORDER BY id DESC LIMIT 1 OFFSET ?2",
+                            guild, back));
 }
 
 std::optional<GuildMeeting> MeetingToday(GameServer& server, std::int32_t guild) {
@@ -28,8 +47,8 @@ std::optional<GuildMeeting> MeetingToday(GameServer& server, std::int32_t guild)
 }
 
 std::optional<GuildMeeting> MeetingOf(GameServer& server, const PlayerRecord& attacker) {
-    return Read(server.file.Find<std::string>("SELECT record FROM meeting WHERE id = ?",
-                                              attacker.attack.meeting));
+    return Read(server, server.file.Find<std::string>("SELECT record FROM meeting WHERE id = ?",
+                                                      attacker.attack.meeting));
 }
 
 void Keep(GameServer& server, const GuildMeeting& meeting) {
@@ -103,8 +122,9 @@ static void End(GameServer& server, GuildMeeting& meeting) {
             side->scoreDelta = ChangeScore(server, side->guild, hasWon ? win : loss);
         // What members had from an end that did not last stays theirs.
         const int earned = reward * (IsDone(server, meeting, *side) + hasWon);
-        Reward(server, side->guild, std::max(earned - side->reward, 0));
-        side->reward = std::max(earned, side->reward);
+        if (earned <= side->reward) continue;
+        Reward(server, side->guild, earned - side->reward);
+        side->reward = earned;
     }
     Keep(server, meeting);
 }
@@ -134,15 +154,6 @@ void EndIfOver(GameServer& server, GuildMeeting& meeting) {
         Keep(server, meeting);
 }
 
-static MeetingSide SideOf(GameServer& server, const Guild& guild) {
-    MeetingSide side{.guild = guild.id,
-                     .name = guild.name,
-                     .avatar = guild.avatar,
-                     .defenders = DefendersOf(server, guild.id)};
-    std::ranges::shuffle(side.defenders, server.chance);
-    return side;
-}
-
 static std::int64_t LastDay(GameServer& server) {
     return server.file.Find<std::int64_t>("SELECT day FROM meeting ORDER BY day DESC LIMIT 1")
         .value_or(0);
@@ -165,10 +176,14 @@ static void LeaveOut(GameServer& server, std::vector<MeetingSide>& sides) {
 static void Pair(GameServer& server, std::int64_t day) {
     constexpr int forfeit = -50;
     std::vector<MeetingSide> sides, missing;
-    for (const auto& [id] :
-         server.file.Rows<std::int32_t>("SELECT id FROM guild ORDER BY warScore DESC, id")) {
-        const Guild guild = *FindGuild(server.file, id);
-        (guild.members < warDefenders ? missing : sides).push_back(SideOf(server, guild));
+    for (const auto& [id, name, avatar, members] :
+         server.file.Rows<std::int32_t, std::string, std::string, std::string>(
+             "SELECT id, name, avatar, (SELECT json_group_array(id) FROM player WHERE guild = "
+             "guild.id) FROM guild ORDER BY warScore DESC, id")) {
+        MeetingSide side{.guild = id, .name = name, .avatar = avatar};
+        side.defenders = records::FromJson<std::vector<std::int32_t>>(members);
+        std::ranges::shuffle(side.defenders, server.chance);
+        (std::ssize(side.defenders) < warDefenders ? missing : sides).push_back(std::move(side));
     }
     if (sides.size() % 2 == 1) LeaveOut(server, sides);
     for (std::size_t i = 0; i < sides.size(); i += 2)
@@ -192,7 +207,8 @@ static void OwePrizes(GameServer& server) {
              start, good)) {
         const bool isBest = ++place <= best;
         if (isBest) AddMonthlyCard(server, *FindGuild(server.file, id));
-        for (const std::int32_t member : MembersOf(server, id))
+        for (const auto& [member] :
+             server.file.Rows<std::int32_t>("SELECT id FROM player WHERE guild = ?", id))
             OwePrize(server, member, isBest ? forBest : forGood);
     }
 }
@@ -206,20 +222,32 @@ static void BeginWarSeason(GameServer& server, std::int32_t season) {
     server.file.Do("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }
 
-static void EndUntil(GameServer& server, std::int64_t day) {
+// Any of those before that time; returns how many have ended.
+static int EndSome(GameServer& server, std::int64_t before, int most) {
+    int ended = 0;
     for (const auto& [record] : server.file.Rows<std::string>(
-             "SELECT record FROM meeting WHERE NOT isOver AND day < ?", day)) {
+             "SELECT record FROM meeting WHERE id IN (SELECT id FROM meeting "
+             "WHERE NOT isOver AND day < ? ORDER BY random() LIMIT ?)",
+             before, most)) {
         auto meeting = records::FromJson<GuildMeeting>(record);
-        EndIfOver(server, meeting);
+        if (IsBeingFought(server, meeting)) continue;
+        End(server, meeting);
+        ++ended;
     }
+    return ended;
+}
+
+void EndMeetings(GameServer& server) {
+    constexpr int atOnce = 3;
+    const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
+    if (EndSome(server, IsRestTime(now) ? today + 1 : today, atOnce) > 0) server.RefreshSoon();
 }
 
 void BeginWarDay(GameServer& server) {
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    EndUntil(server, today);
+    EndSome(server, today, -1);  // all that are left
     if (!server.file.Find<int>("SELECT 1 FROM meeting WHERE day = ?", today)) {
         BeginWarSeason(server, SeasonAt(now).id);
         Pair(server, today);
     }
-    if (IsRestTime(now)) EndUntil(server, today + 1);
 }

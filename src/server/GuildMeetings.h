@@ -14,7 +14,7 @@ struct MeetingSide {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t scoreDelta = 0;          // in the ranking, once it is over
     std::int32_t reward = 0;              // for each member, then
-    std::vector<std::int32_t> defenders;  // in their order
+    std::vector<std::int32_t> defenders;  // in their order; all members until somebody looks
     std::string buff;                     // what the last attack left behind
     std::vector<std::int32_t> attackers;  // who has begun, the latest last
     std::int64_t attackSince = 0;         // of that one
@@ -33,8 +33,11 @@ struct GuildMeeting {
     MeetingSide& Against(std::int32_t guild) { return a.guild == guild ? b : a; }
 };
 
-// Pairs the guilds for today and ends what is over, at midnight or once the last attack from before
-// it is. Every request about the war begins with it.
+// Between two requests: ends a few of the meetings that are over, at midnight or once the last
+// attack from before it is.
+void EndMeetings(GameServer& server);
+
+// Pairs the guilds for today. Every request about the war begins with it.
 void BeginWarDay(GameServer& server);
 
 // The leader's choice as far as those are still members, and the strongest in the free places.

@@ -269,7 +269,13 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
         world.server.Poll();
         outpost.Frame();
     };
-    REQUIRE(PlayUntil({&ann}, [&] { return world.server.matches.HasHost(); }));
+    const auto hasHost = [&] { return world.server.matches.HasHost(); };
+    REQUIRE(PlayUntil({&ann}, hasHost));
+    world.server.MoveClock(31);  // it has waited in vain, and asks again at once
+    REQUIRE(PlayUntil({&ann}, [&] { return !hasHost(); }));
+    const double since = app.loop.clock.time;
+    REQUIRE(PlayUntil({&ann}, hasHost));
+    CHECK(app.loop.clock.time < since + 1);
 
     ann.service->SingleAsync();
     bob.service->SingleAsync();
