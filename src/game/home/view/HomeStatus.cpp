@@ -5,6 +5,7 @@
 #include "game/home/view/MoreScreen.h"
 #include "game/home/view/SettingsScreen.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reach.h"
@@ -46,7 +47,8 @@ HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture
     Rect& icon = rect.AddChild(name);
     icon.Add<Image>(picture);
     Label& number = rect.AddChild(name + std::string("Number"))
-                        .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true));
+                        .Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
+    AddDarkRim(number, 0.22f);  // on white pages, too
     number.wraps = false;
     icon.onClick = number.rect.onClick = [this, explain] { explain(app); };
     Reach(icon);

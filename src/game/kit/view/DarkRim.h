@@ -3,3 +3,7 @@
 
 // Lets words be read over a battle, whoever fights below. Its width is in units.
 void AddDarkRim(Label& label, float width = 0.18f);
+
+// White words on a coloured face have a rim of its deep colour.
+void AddRim(Label& label, Color face);
+Color DeepOf(Color face);

@@ -1,8 +1,12 @@
 #include "game/kit/view/Note.h"
 
+#include "game/kit/view/DarkRim.h"
+
 Label& AddNote(Rect& rect) {
     const auto& ui = rect.app.Get<UiKit>();
     rect.takesTouch = false;
     rect.Add<Image>("", UiKit::red).radius = ui.Dp(1.25f);
-    return rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+    auto& text = rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+    AddRim(text, UiKit::red);
+    return text;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/UiKit.h"
 
 UiButton::UiButton(Object& object, ButtonType type)
@@ -45,44 +46,35 @@ Image* UiButton::Face() const {
     return nullptr;
 }
 
+static constexpr struct {
+    Color normal, pressed;
+    bool hasWhiteWords = true;
+} faces[] = {
+    {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
+    {UiKit::white, UiKit::whiteLight, false},
+    {UiKit::whiteLight, UiKit::gray, false},
+    {UiKit::gray, UiKit::grayDeep, false},
+    {UiKit::no, UiKit::black},
+    {UiKit::yellowDeep, UiKit::yellowDeepest},
+    {UiKit::green, UiKit::greenDeep},
+    {UiKit::blueLight, UiKit::blueLightDeep, false},
+    {UiKit::redLight, UiKit::redDeep},
+};
+
 Color UiButton::Rim(ButtonType type) {
-    switch (type) {
-        case ButtonType::Blue:
-            return {0.13f, 0.42f, 0.62f, 1};
-        case ButtonType::Dark:
-            return {0.4f, 0.4f, 0.44f, 1};
-        case ButtonType::Yellow:
-            return {0.69f, 0.4f, 0.05f, 1};
-        case ButtonType::Green:
-            return {0.1f, 0.47f, 0.3f, 1};
-        case ButtonType::Red:
-            return {0.64f, 0.23f, 0.25f, 1};
-        default:
-            return Color(0);
-    }
+    const auto& face = faces[int(type)];
+    return face.hasWhiteWords ? DeepOf(face.normal) : Color(0);
 }
 
 void UiButton::Paint(bool isPressed) {
-    static constexpr struct {
-        Color normal, pressed;
-    } colors[] = {
-        {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
-        {UiKit::white, UiKit::whiteLight},
-        {UiKit::whiteLight, UiKit::gray},
-        {UiKit::gray, UiKit::grayDeep},
-        {UiKit::no, UiKit::black},
-        {UiKit::yellowDeep, UiKit::yellowDeepest},
-        {UiKit::green, UiKit::greenDeep},
-        {UiKit::blueLight, UiKit::blueLightDeep},
-        {UiKit::redLight, UiKit::redDeep},
-    };
+    if (typeButton == ButtonType::None) return;
     for (Graphic* graphic : rect.Graphics())
         if (auto* label = dynamic_cast<Label*>(graphic)) {
             label->outlineColor = Rim(typeButton);
             label->outline = label->outlineColor.a > 0 ? rim * app.Get<Canvas>().unit : 0;
         }
-    Image* face = Face();
-    if (!face || typeButton == ButtonType::None) return;
-    const auto& color = colors[int(typeButton)];
-    face->color = isPressed ? color.pressed : color.normal;
+    if (Image* face = Face()) {
+        const auto& color = faces[int(typeButton)];
+        face->color = isPressed ? color.pressed : color.normal;
+    }
 }

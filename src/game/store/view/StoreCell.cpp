@@ -8,6 +8,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
@@ -51,10 +52,11 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     amount->outlineColor = UiKit::white;
     bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
     bottom->corner = ui.Dp(1);
-    bottom->rect.AddChild("price")
-        .Place(12.25f, 3.6f, 0, 0)
-        .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : RichTextOf(price),
-                    ui.Font(15, UiKit::white, Align::Centre, true));
+    priceText =
+        &bottom->rect.AddChild("price")
+             .Place(12.25f, 3.6f, 0, 0)
+             .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : RichTextOf(price),
+                         ui.Font(15, UiKit::white, Align::Centre, true));
     if (type == TypeStore::PROMO) AddOffer();
     textNote = &AddNote(cell.AddChild("note"));
     auto& data = app.Get<Data>();
@@ -78,7 +80,7 @@ void StoreCell::AddOffer() {
 // --- what there is to buy
 
 void StoreCell::Refresh() {
-    bottom->color = price.type == MoneyType::Star ? UiKit::orange : UiKit::purple;
+    PaintPrice(price.type == MoneyType::Star ? UiKit::orange : UiKit::purple);
     textNote->rect.Show(false);
     amount->rect.Show(true);
     switch (type) {
@@ -96,10 +98,15 @@ void StoreCell::Refresh() {
     }
 }
 
+void StoreCell::PaintPrice(Color color) {
+    bottom->color = color;
+    AddRim(*priceText, color);
+}
+
 void StoreCell::ShowDone() {
     amount->rect.Show(false);
     top->picture = "StarDreamDone";
-    bottom->color = UiKit::no;
+    PaintPrice(UiKit::no);
 }
 
 void StoreCell::ShowNote(const std::string& text, float width) {
@@ -128,7 +135,7 @@ void StoreCell::RefreshOffer() {
     const bool isGrown =
         HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
     amount->text = isGrown ? "已满级" : "";
-    bottom->color = isGrown ? UiKit::no : UiKit::purple;
+    PaintPrice(isGrown ? UiKit::no : UiKit::purple);
     ShowNote(
         TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 7);
 }
@@ -152,7 +159,7 @@ void StoreCell::RefreshPack() {
     amount->text = std::to_string(listMoonDust[index]);
     if (isDouble) {
         amount->text = "共 " + std::to_string(listMoonDustDouble[index]);
-        bottom->color = pink;
+        PaintPrice(pink);
         return ShowNote("双倍", 6);
     }
     if (!dream.HasAllPurchaseDouble()) return;

@@ -16,6 +16,7 @@ private:
     void RefreshOffer();
     void RefreshStarChest();
     void RefreshPack();
+    void PaintPrice(Color color);
     void ShowDone();
     void ShowNote(const std::string& text, float width);
 
@@ -30,5 +31,5 @@ private:
     const Price price;  // packs of moon dust are paid in yuan
     Rect& cell;
     Image *top = nullptr, *bottom = nullptr, *imageEquip = nullptr;
-    Label *amount = nullptr, *textNote = nullptr;
+    Label *priceText = nullptr, *amount = nullptr, *textNote = nullptr;
 };

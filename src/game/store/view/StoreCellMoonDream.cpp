@@ -1,6 +1,7 @@
 #include "game/store/view/StoreCellMoonDream.h"
 
 #include "game/data/Data.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -24,9 +25,9 @@ StoreCellMoonDream::StoreCellMoonDream(Object& object)
 void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
     Rect& button = cell.AddChild(isOneTime ? "Text1" : "Text10").Place(17, 7, left, 12);
     auto& text = ui.Button(button, "", ButtonType::None);
-    for (Graphic* face : button.Graphics())
-        if (auto* image = dynamic_cast<Image*>(face); image && image->takesTouch)
-            image->color = isOneTime ? UiKit::purple : UiKit::orange;
+    const Color color = isOneTime ? UiKit::purple : UiKit::orange;
+    button.object.Find<UiButton>()->Face()->color = color;
+    AddRim(text, color);
     text.shrinks = false;
     text.spacing = {ui.Dp(0.3f), ui.Dp(0.3f)};
     app.Get<Data>().account.Watch(

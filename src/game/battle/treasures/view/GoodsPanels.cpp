@@ -7,6 +7,7 @@
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/data/Tables.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -61,10 +62,10 @@ void ShopPanel::AddGood(std::int32_t id) {
     auto& face = price.Add<Image>("", UiKit::yellowDeep);
     face.radius = ui.Dp(1.5f);
     price.AddChild("icon").Place(3, 3, 0, 0).Add<Image>("hudCoin");
-    price.AddChild("number")
-        .Place(width, 3, 3, 0)
-        .Add<Label>(number, ui.Font(15, UiKit::white, Align::Centre, true));
-    goods.push_back({id, card, face});
+    auto& text = price.AddChild("number")
+                     .Place(width, 3, 3, 0)
+                     .Add<Label>(number, ui.Font(15, UiKit::white, Align::Centre, true));
+    goods.push_back({id, card, face, text});
 }
 
 void ShopPanel::Buy(std::int32_t id, Rect& card) {
@@ -85,6 +86,7 @@ void ShopPanel::Update() {
         const bool isLeft = std::ranges::count(me->goods.state.left, good.id) > 0;
         ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
         good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
+        AddRim(good.number, good.price.color);
     }
 }
 

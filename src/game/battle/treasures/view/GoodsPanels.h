@@ -17,6 +17,7 @@ private:
         std::int32_t id;
         Rect& card;
         Image& price;
+        Label& number;
     };
     void AddGood(std::int32_t id);
     void Buy(std::int32_t id, Rect& card);
