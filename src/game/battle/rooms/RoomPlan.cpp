@@ -160,6 +160,7 @@ private:
         if (site.map == 3) {
             Put("SleepingDragon", x, y);
             Put("PalaceEvent", x, y);
+            Put("FarPalace", x, y, vec3(17.2f, -5.6f, 9.8f));  // else nothing is above the start
         }
         if (site.map == 2) Put("IceStoneFourKings", x, y);
     }
