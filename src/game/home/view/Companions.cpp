@@ -10,7 +10,7 @@ static constexpr float aside = 0.95f;
 Companions::Companions(Object& object, const StructUser& me, const StructUser* companion)
     : Component(object),
       stage(object.AddChild("stage").Add<Stage>()),
-      surface(RectOf(object).size, stage.renderer.isSoftware ? 1 : 4) {
+      surface(RectOf(object).size) {
     stage.mood.hasSky = false;
     stage.mood.fogDepth = 100;
     stage.mood.light = {1.12f, 1.08f, 1.02f};

@@ -9,8 +9,8 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/data/Quality.h"
 
-static constexpr float halfWidth = 1.95f;  // of what is seen
-static constexpr float mouth = 0.8f;       // above its foot
+static constexpr float halfWidth = 1.6f;  // of what is seen
+static constexpr float mouth = 0.8f;      // above its foot
 
 // Effects and sounds have one for each quality.
 static std::string For(int quality, const char* name) {
@@ -28,7 +28,7 @@ static Object& AddChest(Stage& stage, const std::string& model) {
 GachaChest::GachaChest(Object& object, const std::string& model)
     : Component(object),
       stage(object.AddChild("stage").Add<Stage>()),
-      surface(RectOf(object).size, stage.renderer.isSoftware ? 1 : 4),
+      surface(RectOf(object).size),
       chest(AddChest(stage, model)),
       place(*chest.Find<Transform>()),
       animator(*chest.Find<Animator>()) {
@@ -78,6 +78,7 @@ Task<> GachaChest::Open(int quality) {
     co_await Seconds(app.loop, 0.14);  // the lid is up
     Sound("chestOpen");
     PlayEffect(chest, For(quality, "ChestBurst"), {});
+    PlayEffect(chest, "ChestShine", {});
     co_await Seconds(app.loop, 0.3);
 
     // The cards take the middle.
