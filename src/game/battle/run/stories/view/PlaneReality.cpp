@@ -8,14 +8,12 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-// Units. Behind the place where the road ends for the player they lie farther down the screen.
-static constexpr float depth = -12, ahead = -12, aheadAtEnd = -25.32f, endsAt = 40;
+// Units
+static constexpr float depth = -12, ahead = -12;
 static constexpr float apart = 8.4f, first = -2;
 static constexpr float swing = 0.3f;
 static constexpr float sight = 13;      // to each side of the player
 static constexpr float lastPlace = 45;  // beyond it somebody comes for the player
-
-static float PlaceZ(float x) { return x >= endsAt ? aheadAtEnd : ahead; }
 
 PlaneReality::PlaneReality(Object& object)
     : Component(object),
@@ -96,7 +94,6 @@ void PlaneReality::MovePods(float playerX) {
     if (now == area) return;
     Transform& pod = Outermost(now > area);
     pod.position.x += (now > area ? 1 : -1) * apart * float(pods.size());
-    pod.position.z = PlaceZ(pod.position.x);
     area = now;
 }
 
