@@ -63,13 +63,14 @@ private:
     void DrawBody(const Body& body, const GlProgram& program, Sections sections);
     void SetBones(const Body& body, const GlProgram& program);
 
-    GlProgram lit, textured, fading, ground, line, shadow, sky, sparks, floor, soft;
+    GlProgram lit, textured, fading, ground, line, shadow, blur, sky, sparks, floor, soft;
     GlTexture sparkPictures;
     GlVertexArray sparkArray;
     GlBuffer sparkBuffer;
-    // Figures pressed along the light onto the floor, seen from above.
-    GlFramebuffer plate;
-    GlTexture plateTexture;
+    // Figures pressed along the light onto the floor, seen from above; then the same with soft
+    // edges.
+    GlFramebuffer plate, softPlate;
+    GlTexture plateTexture, softPlateTexture;
     glm::ivec2 plateSize{0};
     // The ground that hurts, and wide effects where there are many: with half as many pixels each
     // way.
