@@ -9,11 +9,12 @@ FighterLabels::FighterLabels(Object& object)
       enemies(rect.AddChild("enemies")),
       players(rect.AddChild("players")),
       numbers(rect.AddChild("numbers")),
+      own(rect.AddChild("own")),
       pools(app.ProvideIn<GameObjectPoolManager>(numbers.object)),
       ui(app.Get<UiKit>()),
       camera(app.Get<CameraManager>()),
       stage(app.Get<Stage>()) {
-    for (Rect* layer : {&rect, &enemies, &players, &numbers})
+    for (Rect* layer : {&rect, &enemies, &players, &numbers, &own})
         layer->setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     rect.takesTouch = false;
 }

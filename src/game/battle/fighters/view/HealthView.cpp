@@ -22,7 +22,9 @@ static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 static StatusBar& AddBar(Character& character) {
     const auto& labels = character.app.Get<FighterLabels>();
-    Rect& layer = character.IsPlayer() ? labels.players : labels.enemies;
+    Rect& layer = !character.IsPlayer()     ? labels.enemies
+                  : character.net.IsOwned() ? labels.own
+                                            : labels.players;
     return layer.AddChild("StatusBar").Add<StatusBar>(character);
 }
 

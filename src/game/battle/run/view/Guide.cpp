@@ -76,7 +76,20 @@ void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 way = target - rect.OnScreen().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
     arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
+    arrow.rect.alpha = Clearness();
     Nudge();
+}
+
+// Pale before whom, or what, one can meet here.
+float Guide::Clearness() const {
+    const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
+    float nearest = ui.screenHeight;
+    for (const Object* person : fighters.level->listNPC) {
+        const glm::vec3 waist = person->Find<Transform>()->WorldPosition() + glm::vec3(0, 1, 0);
+        const glm::vec2 seen(app.Get<Stage>().camera.PointOnScreen(waist, screen));
+        nearest = std::min(nearest, glm::distance(seen, rect.OnScreen().Middle()));
+    }
+    return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearest));
 }
 
 // Twice towards its aim, and a rest.

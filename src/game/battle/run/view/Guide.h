@@ -22,6 +22,7 @@ public:
 
 private:
     void PointAt(glm::vec2 target);
+    float Clearness() const;
     void Nudge();
     void Fade(bool willShow);
 
