@@ -240,6 +240,23 @@ TEST_CASE("an effect runs its time, then its object ends") {
     CHECK(coin.expired());
 }
 
+TEST_CASE("an effect that is held goes on as before, and the first hold counts") {
+    Theatre theatre;
+    RunningEffect& effect = *PlayEffect(theatre.Open().object, "SickleSlash", {});
+    effect.pace = 0.5f;
+    const auto play = [&](int frames) {
+        const float before = effect.moment.age;
+        for (int i = 0; i < frames; ++i) theatre.app.Frame();
+        return effect.moment.age - before;
+    };
+    play(2);
+    effect.Hold(0.1);
+    effect.Hold(1);
+    CHECK(play(5) == 0);
+    play(2);
+    CHECK(play(10) == doctest::Approx(5 / 60.0));
+}
+
 TEST_CASE("edges become coarser only where pictures come slowly for a whole second") {
     using enum Stage::Edges;
     Theatre theatre;

@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Treasures.h"
 #include "inspect/BattleScript.h"
 
@@ -237,6 +238,31 @@ TEST_CASE("what a whole suit does") {
         fight.Mark();
         fight.Play(cause);
         CHECK(fight.Measure(what) == doctest::Approx(gives).epsilon(0.005));
+    }
+}
+
+TEST_CASE("slashes that have hit stand still on both phones") {
+    const struct {
+        const char *name, *place;
+        double seconds;
+    } slashes[] = {{"SickleSlash", "put e1 0 4", 0.3},
+                   {"SickleSlash", "put e1 0 9", 0},
+                   {"DarkKnightSlash", "put e1 0 9", 0.2},
+                   {"DarkKnightSlash", "put e1 4 6", 0}};
+    for (const auto& [name, place, seconds] : slashes) {
+        CAPTURE(std::string(place));
+        Fight fight;
+        fight.Do(place);
+        fight.Do("wait 0.3");
+        double held = 0;
+        for (auto& client : fight.battle->clients) {
+            const Player& one = *client.app.Get<Fighters>().P1;
+            auto& summons = *one.object.Find<Summons>();
+            Summon& slash = summons.Make(name, {one.transform.WorldPosition(), 0});
+            slash.holds.Listen(slash, [&held](double hold) { held += hold; });
+        }
+        fight.Do("wait 1");
+        CHECK(held == doctest::Approx(2 * seconds));
     }
 }
 

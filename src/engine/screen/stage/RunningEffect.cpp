@@ -19,6 +19,11 @@ void RunningEffect::Update() {
 
 void RunningEffect::Stop() { moment.until = std::max(moment.age, 0.001f); }
 
+void RunningEffect::Hold(double seconds) {
+    if (pace == 0) return;
+    app.loop.Delay(*this, seconds, [this, before = std::exchange(pace, 0.0f)] { pace = before; });
+}
+
 bool RunningEffect::IsOver() const { return ::IsOver(effect, moment); }
 
 void RunningEffect::Show(StageFrame& frame) {

@@ -12,11 +12,12 @@ public:
     void Update() override;
     void Show(StageFrame& frame) override;
 
-    void Stop();  // endless bursts run out
+    void Stop();                // endless bursts run out
+    void Hold(double seconds);  // the first of several decides for how long
     bool IsOver() const;
 
     EffectMoment moment;
-    float pace = 1;          // 0 holds it
+    float pace = 1;
     bool endsObject = true;  // once its last particle is gone
 
 private:

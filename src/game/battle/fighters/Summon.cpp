@@ -69,8 +69,10 @@ std::vector<Character*> Summon::Friends(float reach) const {
 
 void Summon::Hit(Character& foe, AttackType type) const { owner->SummonDamage(foe, type); }
 
-void Summon::Strike(float reach, AttackType type) const {
-    for (Character* foe : Foes(reach)) Hit(*foe, type);
+bool Summon::Strike(float reach, AttackType type) const {
+    const std::vector<Character*> reached = Foes(reach);
+    for (Character* foe : reached) Hit(*foe, type);
+    return !reached.empty();
 }
 
 void Summon::Hinder(Character& foe, BuffNameType buff, std::int32_t count) const {

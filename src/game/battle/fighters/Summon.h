@@ -47,7 +47,7 @@ public:
         float reach) const;  // whose bodies are that near, if it may strike
     std::vector<Character*> Friends(float reach) const;
     void Hit(Character& foe, AttackType type) const;
-    void Strike(float reach, AttackType type) const;  // all of them
+    bool Strike(float reach, AttackType type) const;  // all of them, if there are any
     void Hinder(Character& foe, BuffNameType buff, std::int32_t count) const;
     void Cure(Character& fighter, float share) const;  // of its health
 
@@ -61,6 +61,8 @@ public:
     bool IsOver() const { return isOver; }
     Event<> bursts;                    // it is seen once more
     Event<const std::string&> sounds;  // which one is heard now
+    Event<> shakes;                    // the screen of its owner
+    Event<double> holds;               // for so many seconds it stands still, as it has hit
 
 private:
     const double startedAt;

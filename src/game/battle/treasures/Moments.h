@@ -78,9 +78,9 @@ inline std::int32_t ShareOf(std::int32_t whole, float share) {
 }
 
 // A pet strikes all around it, so many seconds after it is heard. That of the player boss winds up
-// first.
-inline Task<> StrikeRound(Summon& round, float reach, float after, const char* sound,
-                          AttackType type) {
+// first. Tells whether somebody stood there.
+inline Task<bool> StrikeRound(Summon& round, float reach, float after, const char* sound,
+                              AttackType type) {
     const float seconds = round.Of(after, 0.8f);
     const auto sing = [&round, sound] { round.sounds.Emit(sound); };
     if (seconds > after) {
@@ -90,7 +90,7 @@ inline Task<> StrikeRound(Summon& round, float reach, float after, const char* s
         sing();
     }
     co_await round.Aim(reach, seconds);
-    round.Strike(reach, type);
+    co_return round.Strike(reach, type);
 }
 
 inline float HealthOf(const Character& fighter) {  // as a share

@@ -14,7 +14,8 @@ static void HurtHindered(Treasures&, Occasion& hit) {
 }
 
 static Task<> SickleSlash(Summon& slash) {
-    co_await StrikeRound(slash, 6, 0.1f, "normal8", AttackType::PETSICKLE);
+    const bool hasHit = co_await StrikeRound(slash, 6, 0.1f, "normal8", AttackType::PETSICKLE);
+    if (hasHit) slash.holds.Emit(0.3);
 }
 
 static constexpr NamedScript summons[] = {{"SickleSlash", SickleSlash}};

@@ -77,6 +77,8 @@ static Task<> DarkKnightSlash(Summon& slash) {
     co_await slash.Wait(0.6);
     slash.sounds.Emit("normal7");
     co_await slash.Wait(0.15);
+    slash.shakes.Emit();
+    bool hasHit = false;
     const float weak = SuitOf(slash).value2 / 100;
     const glm::vec3 place = slash.transform.WorldPosition();
     for (Character* foe : slash.Foes(height)) {
@@ -85,7 +87,9 @@ static Task<> DarkKnightSlash(Summon& slash) {
         };
         if (!isOn(0) && !isOn(90) && !isOn(180) && !isOn(270)) continue;
         slash.Hit(*foe, HealthOf(*foe) < weak ? AttackType::MAX : AttackType::DARKKNIGHTSLASH);
+        hasHit = true;
     }
+    if (hasHit && slash.owner->IsPlayer()) slash.holds.Emit(0.2);
 }
 
 static Task<> Sunlight(Summon& light) {

@@ -2,6 +2,7 @@
 
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleData.h"
 
 // The other side has its own colours, and maps their own light: on snow some effects are darker.
@@ -26,6 +27,13 @@ SummonView::SummonView(Object& object)
         app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
     });
     summon.bursts.Listen(*this, [this] { Play(); });
+    summon.holds.Listen(*this, [this](double seconds) {
+        if (running) running->Hold(seconds);
+    });
+    summon.shakes.Listen(*this, [this] {
+        if (summon.owner->IsPlayer() && summon.owner->net.IsOwned())
+            app.Get<CameraManager>().Shake(CameraManager::ShakeType::Strong);
+    });
 }
 
 void SummonView::Start() {
