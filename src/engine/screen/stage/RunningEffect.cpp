@@ -62,3 +62,9 @@ RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 pla
     running.moment.scale = scale;
     return &running;
 }
+
+void ReadEffectModels(App& app) {
+    for (const auto& [name, effect] : app.Get<Effects>().All())
+        for (const Emitter& emitter : effect.emitters)
+            if (!emitter.model.empty()) app.Get<Models>().Get(Models::Effect, emitter.model);
+}

@@ -31,3 +31,6 @@ private:
 // of this name nothing is seen, and the log says so.
 RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw = 0,
                           float scale = 1);
+
+// Reads the models of all effects, so that none is read in the frame of somebody's first blow.
+void ReadEffectModels(App& app);

@@ -57,6 +57,7 @@ BattleView::BattleView(Object& scene)
       battle(BattleScene::Open(scene, AccessToBattle(app),
                                [](Object& fighter) { fighter.Add<FighterView>(); })),
       story(scene.Add<RunStory>()) {
+    ReadEffectModels(app);
     app.Get<BattleNetClient>().isReading = !LoadScene::HasBeenRead(app);
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
