@@ -178,7 +178,11 @@ in vec2 onPictures;
 in vec4 tint;
 uniform sampler2D skin;
 out vec4 pixel;
-void main() { pixel = texture(skin, onPictures).r * tint; })";
+void main() {
+    vec3 form = texture(skin, onPictures).rgb;  // how much, how much of its colour, white light
+    vec3 colour = tint.rgb * mix(vec3(0.42, 0.34, 0.5), vec3(1), form.g) + tint.a * form.b;
+    pixel = form.r * vec4(colour, tint.a);
+})";
 
 // What lies on the floor was drawn in a picture of its own, with fewer pixels.
 inline constexpr const char* floorVertex = R"(

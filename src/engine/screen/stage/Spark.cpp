@@ -97,9 +97,24 @@ float Question(const Spot& s) {  // three quarters of a hook, a stem and a dot
     return max(max(hook, stem), Within(length(s.p - vec2(0, -0.74f)), 0.2f, 0.05f));
 }
 
+// How much of its colour is left there, and how much white light lies on it.
+struct Tone {
+    float own = 1, light = 0;
+};
+
+Tone ToneOfArc(const Spot& s) { return {.own = smoothstep(0.93f, 0.87f, s.r)}; }
+
+Tone ToneOfBall(const Spot& s) {
+    return {.own = 1 - 0.6f * smoothstep(0.84f, 0.9f, length(s.p - vec2(-0.2f, 0.24f))),
+            .light = Within(length(s.p - vec2(-0.36f, 0.42f)), 0.2f, 0.06f)};
+}
+
+float Disc(const Spot& s) { return Within(s.r, 0.98f, 0.05f); }
+
 struct Picture {
     std::string_view name;
     float (*at)(const Spot& s);
+    Tone (*tone)(const Spot& s) = nullptr;  // none: flat
 };
 
 constexpr Picture pictures[] = {
@@ -123,11 +138,13 @@ constexpr Picture pictures[] = {
          return Within(s.r, 0.95f, 0.05f) *
                 smoothstep(0.62f, 0.95f, length(s.p - vec2(-0.22f, 0))) *
                 smoothstep(-0.75f, 0.3f, s.p.x);
-     }},
+     },
+     ToneOfArc},
     {"square", [](const Spot& s) { return Within(max(abs(s.p.x), abs(s.p.y)), 0.75f, 0.05f); }},
     {"heart", Heart},
     {"bolt", Bolt},
-    {"disc", [](const Spot& s) { return Within(s.r, 0.98f, 0.05f); }},
+    {"disc", Disc},
+    {"ball", Disc, ToneOfBall},
     {"fan", Fan},
     {"beam", Beam},
     {"claw", Claw},
@@ -165,9 +182,11 @@ GlTexture DrawSparkPictures() {
         for (int y = 0; y < cell; ++y)
             for (int x = 0; x < cell; ++x) {
                 const vec2 p = (vec2(x, y) + 0.5f) / (cell * 0.5f) - 1.0f;
-                const float strength = pictures[i].at({p, length(p), atan(p.y, p.x)});
+                const Spot spot{p, length(p), atan(p.y, p.x)};
+                const Tone tone = pictures[i].tone ? pictures[i].tone(spot) : Tone();
+                const vec3 pixel(pictures[i].at(spot), tone.own, tone.light);
                 pixels[(i / 16 * cell + y) * wide + i % 16 * cell + x] =
-                    u8vec4(clamp(strength, 0.0f, 1.0f) * 255.0f);
+                    u8vec4(clamp(pixel, 0.0f, 1.0f) * 255.0f, 255);
             }
     return MakeTexture({wide, cell * sparkPictureRows}, pixels.data());
 }

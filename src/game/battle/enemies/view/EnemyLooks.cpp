@@ -62,11 +62,8 @@ const EnemyLook& EnemyLooks::Of(const Object& being) const {
     return found == looks.end() ? usual : found->second;
 }
 
-static constexpr int knightsSword = 3;  // the dragon knight's own: no player's clothes fit it
-
 glm::vec3 SlashColourOf(const Object& enemy) {
-    const int suit = enemy.app.Get<EnemyLooks>().Of(enemy).suit;
-    int weapon = suit == 0 ? knightsSword : suit;
+    int weapon = enemy.app.Get<EnemyLooks>().Of(enemy).suit;
     if (const StructUser* recorded = enemy.Find<Character>()->Wearer())
         if (const auto& own = recorded->equipLook[int(ItemType::WEAPON)]) weapon = own->id;
     const LookMeta* look = enemy.app.Get<Tables>().GetLook(weapon, ItemType::WEAPON);

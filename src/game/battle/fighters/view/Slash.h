@@ -23,6 +23,5 @@ public:
 private:
     Transform& place;
     const Weight weight;
-    const bool isOnSnow;  // where light is not seen
     Ref<RunningEffect> running;
 };
