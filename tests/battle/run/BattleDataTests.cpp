@@ -131,7 +131,7 @@ TEST_CASE("what a developer has changed counts where one plays alone") {
     CHECK(config.willEnemyAttack);
 }
 
-TEST_CASE("the pass that is played, and its start for both") {
+TEST_CASE("the pass that is played") {
     Peer server(ModeType::REMOTESERVER);
     server.Init(1, 1);
     CHECK(!server.battle.IsInLastPass());
@@ -139,8 +139,4 @@ TEST_CASE("the pass that is played, and its start for both") {
     CHECK(server.battle.GetCurrentPassType() == TerrainType::CHEST);
     server.battle.indexPass.Set(9);
     CHECK(server.battle.IsInLastPass());
-
-    BattleDataServer& data = server.battle.info.server;
-    CHECK(data.TrySetReadyAll(4));
-    for (int pass : {4, -1, 20}) CHECK(!data.TrySetReadyAll(pass));
 }

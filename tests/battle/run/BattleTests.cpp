@@ -218,6 +218,34 @@ TEST_CASE("what the last room brings does not hang on the link") {
           std::map<std::int32_t, RunEnd>{{1, RunEnd::LostInLastRoom}, {2, RunEnd::LostInLastRoom}});
 }
 
+TEST_CASE("nobody leaves the last room while the companion lies there") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false});
+    Peer &goes = battle.Join(1), &lies = battle.Join(2);
+    battle.Run(2);
+    battle.server.app.Get<BattleNetManager>().MoveOn(9);
+    battle.Run(8);
+    Player& fallen = *battle.server.app.Get<Fighters>().P2;
+    fallen.Take(fallen.hpState.Get().hp, 0);
+    const auto goToDoor = [&] {
+        const glm::vec3 door = goes.app.Get<Fighters>().level->door->transform.WorldPosition();
+        for (const float away : {3, 0}) {
+            goes.Me()->transform.position = door - glm::vec3(0, 0, away);
+            battle.Run(0.5);
+        }
+    };
+    const auto resultOf = [](const Peer& peer) {
+        return peer.app.Get<BattleData>().info.resultClient;
+    };
+    goToDoor();
+    CHECK(goes.told.ends_with("先去救救同伴！\n"));
+    CHECK(resultOf(goes) == ResultUIType::NONE);
+    fallen.hpState.Set({100, 0});
+    goes.app.Get<Data>().willRewardAsUnderBattleLimit = true;
+    goToDoor();
+    CHECK(resultOf(goes) == ResultUIType::WIN);
+    CHECK(resultOf(lies) == ResultUIType::NONE);
+}
+
 TEST_CASE("the wait for a companion is not shown to who is cut off, until it returns") {
     Battle battle({.delay = 0.05}, 1, {.bots = false});
     Peer &waits = battle.Join(1), &drops = battle.Join(2);

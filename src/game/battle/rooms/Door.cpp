@@ -18,14 +18,14 @@ Door::Door(Object& object)
       width(widths[scene.data.info.map]) {}
 
 void Door::Start() {
-    const bool wasOpen = scene.data.GetCurrentPassData().willDoorActive;
+    const bool wasOpen = scene.data.info.willDoorActive == scene.data.indexPass.Get();
     if (wasOpen || WillActiveDirectlyClient()) ActiveDoorInnerClient();
 }
 
 void Door::ActiveDoorInnerClient() {
     if (scene.fighters.role.IsLocalOrRemoteServer()) return;
     willTransfer.Set(true);
-    scene.data.GetCurrentPassData().willDoorActive = true;
+    scene.data.info.willDoorActive = scene.data.indexPass.Get();
 }
 
 bool Door::IsAmong(const std::vector<int>& rooms) const {

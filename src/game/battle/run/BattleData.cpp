@@ -11,12 +11,6 @@
 
 static constexpr int arenaMap = 2, arenaPass = 42;
 
-bool BattleDataServer::TrySetReadyAll(int passIndex) {
-    if (passIndex < 0 || passIndex >= countPassMax || listPassData[passIndex].readyAll)
-        return false;
-    return listPassData[passIndex].readyAll = true;
-}
-
 BattleRoom RoomOf(const Tables& tables, const StructInfos& infos) {
     auto user = [&](const std::optional<StructUserRaw>& raw) {
         return raw ? UserDataNormalize(tables, *raw, 1) : nullptr;

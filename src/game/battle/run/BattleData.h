@@ -1,6 +1,4 @@
 #pragma once
-#include <array>
-
 #include "engine/core/App.h"
 #include "game/battle/rooms/TerrainMain.h"
 #include "game/battle/run/BattleKind.h"
@@ -11,26 +9,6 @@
 #include "game/data/Data.h"
 
 constexpr int countPassMax = 20;
-
-// What the server remembers of the battle.
-class BattleDataServer {
-public:
-    struct PassData {
-        bool readyAll = false;  // the pass has begun
-    };
-
-    bool TrySetReadyAll(int passIndex);  // true once for each pass
-
-    std::array<PassData, countPassMax> listPassData;
-};
-
-// What a client remembers of a pass.
-struct BattleDataClient {
-    struct PassData {
-        bool willDoorActive = false;  // its door was opened: one that is built again opens at once
-    };
-    std::array<PassData, countPassMax> listPassData;
-};
 
 // Who plays, and what that brings.
 struct BattleRoom {
@@ -55,8 +33,7 @@ struct BattleDataStruct : BattleRoom {
 
     ResultUIType resultClient{};
     std::string dialogueFriend;  // what the companion has said, for a report
-    BattleDataServer server;
-    BattleDataClient client;
+    int willDoorActive = -1;     // the pass whose door was opened: built again, it opens at once
 };
 
 // The battle that is prepared or played, the same on each of its peers.
@@ -74,9 +51,6 @@ public:
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
     TerrainType GetCurrentPassType() const;
     RoomSite SiteOf(int pass) const;
-    BattleDataClient::PassData& GetCurrentPassData() {
-        return info.client.listPassData.at(indexPass.Get());
-    }
 
     const BattleKind& Kind() const { return *info.kind; }
     bool IsMap(int map) const { return info.map == map; }

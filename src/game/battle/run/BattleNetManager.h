@@ -11,12 +11,13 @@
 class BattleScene;
 class Player;
 
-// Who a user is to the battle.
+// What has become of a player's place in the battle.
 enum class Status {
-    None,          // has not come yet
-    Connected,     // plays
-    Disconnected,  // has dropped out, and may come back for a while
-    Kicked,        // gone for good
+    None,       // kept: its player has not come yet
+    Missed,     // nor in time, so the other one goes on alone. Only if that one drops out, it may
+    Connected,  // taken: its player is here
+    Disconnected,  // kept: the link was lost, and who comes back in time goes on as they left
+    Kicked,        // gone for good: its player has said farewell, or did not come back
 };
 
 // Runs the battle for its players, on the server or the host: lets them in, keeps the place of who
@@ -37,7 +38,7 @@ public:
     void MoveOn(int indexPass);         // with all who play, to a later room
 
     Event<> passStarted;  // all are there
-    // How the run has ended, by user id: at first for who has left, then for all once it is clear.
+    // How the run has ended, by user id: at first for who is gone, then for all once it is clear.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
@@ -48,19 +49,17 @@ private:
 
     void OpenServer();
     void Admit(ClientId client, std::int32_t userId);
+    void KeepForNew(double seconds);
     void GiveUpAbsent();
     void StartPass();
     void Decide(bool isClear);
     void End();
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
-    bool IsGone(const BattleUser& user) const;
-    bool IsAnyGone() const;
-    bool IsTooLate() const;  // to come for the first time
     bool Stands(const BattleUser& user) const;
     bool IsDuelOver() const;
     RunEnd EndOf(const BattleUser& user) const;
-    bool IsTimed() const;
+    double SecondsLeft() const;  // of the battle
     NoticeNetworkData Notice() const;
     Player* PlayerOf(const BattleUser& user) const;
     template <class Test>
@@ -71,9 +70,7 @@ private:
     Ref<BattleNetBridge> bridge;
     std::vector<BattleUser> users;
     double startedAt;
-    std::optional<double> joinsUntil;  // once somebody is there
-    bool hasDroppedOut = false;        // whoever was there last
+    int begunPass = -1;
     std::optional<double> passStartsAt, endedAt;
     bool isDecided = false;
-    std::size_t endsTold = 0;
 };
