@@ -72,12 +72,11 @@ void Enemy::Drop(std::int32_t coins) { DropCoins(fighters, transform.WorldPositi
 
 // Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
 bool Enemy::IsPushable() const {
-    const SkillStates state = brain.State();
     if (IsBoss()) return false;
-    if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) return true;
+    if (!brain.IsAttacking()) return true;
     const std::string& skill = brain.Current()->name;
     if (skill == "Leap" || skill == "Shadow") return false;
-    return state == SkillStates::WILLATTACK || !skill.starts_with("Dash");
+    return brain.State() == SkillStates::WILLATTACK || !skill.starts_with("Dash");
 }
 
 // A raised shield stops what comes from the front.

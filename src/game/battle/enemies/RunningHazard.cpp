@@ -50,8 +50,7 @@ bool RunningHazard::Goes() const {
     if (!caster || isSpent) return false;
     if (hazard.isShot) return true;
     if (caster->IsDead()) return false;
-    return !hazard.isHeld || caster->brain.State() == SkillStates::WILLATTACK ||
-           caster->brain.State() == SkillStates::ATTACKING;
+    return !hazard.isHeld || caster->brain.IsAttacking();
 }
 
 void RunningHazard::Move(float passed) {

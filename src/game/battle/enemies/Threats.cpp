@@ -122,9 +122,7 @@ private:
 }  // namespace
 
 std::vector<Threat> ThreatsOf(const Enemy& enemy) {
-    const SkillStates state = enemy.brain.State();
-    const bool attacks = state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
-    if (enemy.IsDead() || !attacks) return {};
+    if (enemy.IsDead() || !enemy.brain.IsAttacking()) return {};
     return Foresight(enemy).threats;
 }
 

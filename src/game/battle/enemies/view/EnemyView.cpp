@@ -34,9 +34,7 @@ EnemyView::EnemyView(Object& object)
 }
 
 void EnemyView::Update() {
-    const SkillStates state = enemy.brain.State();
-    const bool attacks = state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
-    if (attacks && !enemy.IsDead()) return;
+    if (enemy.brain.IsAttacking() && !enemy.IsDead()) return;
     if (!isBarShown) ShowBar(true);  // it was broken off
     for (const Ref<RunningEffect>& effect : std::exchange(held, {}))
         if (effect) effect->object.Destroy();

@@ -69,8 +69,7 @@ public:
     }
 
     void Update() override {
-        const SkillStates state = dragon.brain.State();
-        if (state != SkillStates::WILLATTACK && state != SkillStates::ATTACKING) Frown(false);
+        if (!dragon.brain.IsAttacking()) Frown(false);
     }
 
 private:
