@@ -124,7 +124,7 @@ TEST_CASE("who gives up a duel has lost it") {
 }
 
 // In two minutes, in which nobody falls.
-static int HitsOn(bool isSilent, int seed) {
+static int HitsOn(bool isSilent, int seed, bool isCut = false) {
     Duel duel(seed);
     duel.Play({"bot p1", "bot p2"});
     int hits = 0;
@@ -133,7 +133,8 @@ static int HitsOn(bool isSilent, int seed) {
         server, [&](const Blow& blow) { hits += &blow.defender == &duel.AtServer(1); });
     Player& second = *duel.Client(1).Me();
     for (int frame = 0; frame < 120 * 60; ++frame) {
-        if (isSilent) second.BeHurt(second);  // safe, as it sees it
+        if (isSilent) second.BeHurt(second);                              // safe, as it sees it
+        if (isCut) duel.battle->Cut(duel.Client(1), frame % 720 >= 600);  // ten times, two seconds
         for (const int i : {0, 1}) duel.AtServer(i).Heal(1000, 0);
         duel.battle->Run(Clock::step);
     }
@@ -149,6 +150,10 @@ TEST_CASE("who tells of no snowball is hit as often as who does") {
         silent += HitsOn(true, seed);
     }
     CHECK(silent > 0.9 * honest);
+}
+
+TEST_CASE("whose line is cut ten times has kept silent about nothing") {
+    for (const int seed : {1, 2, 3}) CHECK(HitsOn(false, seed, true) > 10);
 }
 
 TEST_CASE("who was hit and kept silent falls before the one whom it strikes then") {

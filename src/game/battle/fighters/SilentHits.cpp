@@ -11,10 +11,6 @@
 static constexpr double apart = 0.6;   // who tells of a hit is safe for a moment, and was so before
 static constexpr double jitter = 0.4;  // of a line, and until a place is known
 static constexpr double patience = 2;  // until the word of a hit has come over a bad line
-static constexpr double news = 0.3;    // of a blow have been under way when a line is cut
-static constexpr double deaf = 0.5;    // a silence in which a client may have missed a blow
-static constexpr double mostDeaf = 20, heals = 5;  // a line that is cut all the time is no excuse
-static constexpr double mostCuts = 4, cutForgottenIn = 30;  // nor is one that is cut at each hit
 // Silences that are believed, what each hit that is told gives back of them, and time, in seconds.
 static constexpr double mostSilences = 4, givenBack = 0.25, forgottenIn = 300;
 // Eight hits decide a duel: nothing is given back, and with one silence more all of them count.
@@ -42,20 +38,8 @@ bool SilentHits::IsBelieved() const {
     return silences < (player.duelist ? mostInDuels : mostSilences);
 }
 
-// As its line was cut. That excuses all that fell into it.
-bool SilentHits::HasMissed(const Seen& hit) {
-    const bool wasCut = late > deaf && deafness < mostDeaf;
-    const double from = app.loop.clock.time - late - news;
-    if (!wasCut || hit.at <= from || hit.at > backAt + news) return false;
-    if (!isExcused && cuts < mostCuts) {
-        isExcused = true;
-        ++cuts;
-    }
-    return isExcused;
-}
-
 bool SilentHits::IsExcused(const Seen& hit) {
-    if (HasMissed(hit)) return true;
+    if (line.Excuses(hit.at, app.loop.clock.time)) return true;
     if (!IsBelieved()) return false;
     // Where the client had it as the blow came down there is known a round trip later.
     const double known = hit.at + player.session.RoundTrip(player.net.Owner()) + jitter;
@@ -68,11 +52,7 @@ bool SilentHits::IsExcused(const Seen& hit) {
 void SilentHits::Update() {
     if (!player.session.IsServer() || player.session.IsHost()) return;
     const double now = app.loop.clock.time, passed = app.loop.clock.Delta();
-    const double before = std::exchange(late, player.session.LateBy(player.net.Owner()));
-    if (late > before) backAt = now;
-    if (late <= deaf) isExcused = false;
-    deafness = std::max(0.0, deafness + (late > deaf ? passed : -passed / heals));
-    cuts = std::max(0.0, cuts - passed / cutForgottenIn);
+    line.Update(player.session.LateBy(player.net.Owner()), now, passed);
     Forget(passed / forgottenIn);
     if (player.IsDead()) seen.clear();
     std::erase_if(seen, [this](const Seen& hit) { return IsExcused(hit); });
