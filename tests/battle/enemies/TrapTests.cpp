@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Trap.h"
@@ -89,6 +90,26 @@ TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
     me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
     battle.Run(3);
     CHECK(tell() > 0);
+}
+
+TEST_CASE("who plays by itself does not stand in a trap, though its enemy is in reach there") {
+    for (const auto& [map, room, ahead] : {std::tuple(2, 1, 0.0f), {3, 3, 2.5f}, {4, 7, 4.0f}}) {
+        CAPTURE(map);
+        Ring ring(map, room);
+        ring.host.app.Get<Config>().willEnemyAttack = false;
+        const Trap& trap = *ring.Scene().fighters.level->listTrap[0];
+        const glm::vec3 ground = trap.transform.position + trap.transform.Ahead() * ahead;
+        Enemy& enemy = ring.Bring(101, ground);
+        Player& me = ring.Me();
+        me.transform.position = ground;
+        Hand::Of(ring.host.app).plays = true;
+        for (int frame = 0; frame < 600; ++frame) {
+            enemy.transform.position = ground;
+            enemy.Heal(1000000, 0);
+            ring.host.app.Frame();
+        }
+        CHECK(me.hpState.Get().hp > 0.85f * me.attribute.final.hpMax);
+    }
 }
 
 TEST_CASE("who tells of no trap is hurt by it all the same") {

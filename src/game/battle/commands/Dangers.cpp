@@ -39,8 +39,7 @@ Dangers::Dangers(const Player& me, float overlooked) : me(me), overlooked(overlo
     }
     if (!fighters.HasLiveEnemy()) return;
     for (const Trap* trap : fighters.level->listTrap)
-        if (trap->kind == TrapKind::Bonfire || trap->Warning() >= 0)
-            Add({{trap->ground, trap->transform}});
+        if (trap->Threatens()) Add({{trap->ground, trap->transform}});
 }
 
 bool Dangers::IsAt(glm::vec3 step, float soon) const {

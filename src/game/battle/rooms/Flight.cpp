@@ -6,13 +6,13 @@
 #include "game/battle/rooms/Trap.h"
 
 bool IsBlocked(const Level& level, glm::vec3 place) {
-    static constexpr float lavaWidth = 2.1f, lionRadius = 0.9f;
+    static constexpr float lavaWidth = 2.1f;
     place.y = 0;
     const bool isArena = level.site.map == 4;  // with pools of lava to fly over
     if (level.ground.Nearest(place, isArena ? lavaWidth : groundEdge))
-        return isArena && std::ranges::any_of(level.listTrap, [place](const Trap* lion) {
-                   return glm::distance(place, lion->transform.position) < lionRadius;
-               });
+        return std::ranges::any_of(level.listTrap, [place](const Trap* trap) {
+            return glm::distance(place, trap->transform.position) < trap->traits.stops;
+        });
     const int x = static_cast<int>(std::lround(place.x / 3));
     const int y = static_cast<int>(std::lround(-place.z / 3));
     return level.site.IsSquareMap() || !level.site.IsOpen(level.site.grid.At(x, y));

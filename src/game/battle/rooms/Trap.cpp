@@ -14,10 +14,10 @@ static constexpr double burnPace = Trap::quickest, watchPace = 0.5, shotPace = 2
 static constexpr double breath = 0.8, afterBreath = 0.8;
 static constexpr double shotEnds = TrapShot::range / TrapShot::speed, shotFades = 1.2;
 
-static constexpr Area grounds[] = {{.kind = Area::Circle, .size = 0.75f},
-                                   {.kind = Area::Box, .size = 4.88f, .across = 1.5f},
-                                   {.kind = Area::Circle, .size = 0}};
-static_assert(std::size(grounds) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
+static constexpr TrapTraits rows[] = {{TrapTraits::Burns, 0, {Area::Circle, 0.75f}},
+                                      {TrapTraits::Breathes, 0, {Area::Box, 4.88f, 1.5f}},
+                                      {TrapTraits::Shoots, 0.9f, {}}};
+static_assert(std::size(rows) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
 static constexpr Area watched{.kind = Area::Box, .size = 4.88f, .across = 3};
 
 static bool IsAlive(const Character* fighter) { return fighter && !fighter->IsDead(); }
@@ -34,7 +34,7 @@ Trap::Trap(Object& object, TrapKind kind, std::int16_t index, glm::vec4 muzzle)
     : Component(object),
       kind(kind),
       index(index),
-      ground(grounds[static_cast<std::size_t>(kind)]),
+      traits(rows[static_cast<std::size_t>(kind)]),
       transform(*object.Find<Transform>()),
       mouth(transform.position + transform.rotation * glm::vec3(muzzle)),
       fighters(app.Get<Fighters>()) {}
@@ -50,10 +50,10 @@ void Trap::Update() {
         breathes.Emit();
         Hurt({ground, transform}, [this](const Character& fighter) { return Reaches(fighter); });
     }
-    if (next == 0) next = now + (kind == TrapKind::LionStatue ? shotPace : watchPace);
+    if (next == 0) next = now + (traits.harm == TrapTraits::Shoots ? shotPace : watchPace);
     if (now < next) return;
-    if (kind == TrapKind::FireDragonStatue) return Watch();
-    if (kind == TrapKind::LionStatue) return Shoot();
+    if (traits.harm == TrapTraits::Breathes) return Watch();
+    if (traits.harm == TrapTraits::Shoots) return Shoot();
     next = now + burnPace;
     const Area middle;
     Hurt({middle, transform}, [this](const Character& fighter) { return Reaches(fighter); });
@@ -69,9 +69,9 @@ bool Trap::Reaches(const Character& fighter) const {
 // A ball of fire goes along a line, and so does a statue's breath.
 bool Trap::CanHaveHurt(const Character& fighter) const {
     static constexpr float leeway = 2;  // units, its own width included
-    const float length = kind == TrapKind::LionStatue ? TrapShot::range
-                         : ground.kind == Area::Box   ? ground.size
-                                                      : 0;
+    const float length = traits.harm == TrapTraits::Shoots ? TrapShot::range
+                         : ground.kind == Area::Box        ? ground.size
+                                                           : 0;
     for (float way = 0; way <= length; ++way)
         if (fighter.trail.WasWithin(transform.position + transform.Ahead() * way, leeway))
             return true;

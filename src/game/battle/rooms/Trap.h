@@ -14,6 +14,17 @@ class TrapShot;
 
 ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 
+// In what traps differ: a row in Trap.cpp. Another one in view/TrapView.cpp is how they sound.
+struct TrapTraits {
+    enum Harm {
+        Burns,     // whoever is there, all the time
+        Breathes,  // fire, once somebody is in front; the ground shows it before
+        Shoots,    // balls of fire
+    } harm;
+    float stops;  // what flies so near to it, in units; 0: all flies over it
+    Area ground;  // that it hurts, seen from it; of who shoots: wherever its shots are
+};
+
 // A piece of the room that hurts players and enemies alike while there is a fight. Each client
 // tests its own player, the server the enemies. All peers have the traps of a room in one order,
 // and know each by its place in it.
@@ -29,10 +40,12 @@ public:
     bool CanHaveHurt(const Character& fighter) const;  // on the server, lately
     static constexpr double quickest = 0.2;            // seconds from one burn to the next
     float Warning() const;  // 0 as a statue draws breath, 1 as it strikes; below 0: it rests
+    bool Threatens() const { return traits.harm == TrapTraits::Burns || Warning() >= 0; }
 
     const TrapKind kind;
     const std::int16_t index;
-    const Area ground;  // that it hurts, seen from it; a lion's is wherever its shots are
+    const TrapTraits& traits;
+    const Area& ground = traits.ground;
     Transform& transform;
     const glm::vec3 mouth;
 

@@ -8,6 +8,12 @@
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
+// All the time, and as they strike.
+static constexpr struct {
+    const char *always, *strike;
+} sounds[] = {{"bonfire", ""}, {"", "fire1"}, {"", "fire1"}};
+static_assert(std::size(sounds) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
+
 TrapView::TrapView(Object& object) : OnStage(object), trap(*object.Find<Trap>()) {
     trap.breathes.Listen(*this, [this] { Breathe(); });
     trap.shoots.Listen(*this, [this](TrapShot& shot) { ShowShot(shot); });
@@ -15,10 +21,12 @@ TrapView::TrapView(Object& object) : OnStage(object), trap(*object.Find<Trap>())
         *this, [this](Character& fighter) { ShowLightAndBlood(fighter, trap.transform.position); });
 }
 
-// All fires of a room sound as one.
+// All of a kind in a room sound as one.
 void TrapView::Start() {
-    if (trap.kind == TrapKind::Bonfire && trap.index == 0)
-        app.Get<Audio>().PlayMediumLoop(object, "bonfire", false, battleSounds);
+    const std::string_view sound = sounds[std::size_t(trap.kind)].always;
+    const auto& all = app.Get<Fighters>().level->listTrap;
+    if (!sound.empty() && *std::ranges::find(all, trap.kind, &Trap::kind) == &trap)
+        app.Get<Audio>().PlayMediumLoop(object, sound, false, battleSounds);
 }
 
 void TrapView::Show(StageFrame& frame) {
@@ -37,7 +45,7 @@ void TrapView::Breathe() {
     if (!fire) return;
     fire->moment.warns = false;
     fire->moment.reach = trap.ground.size - glm::length(trap.mouth - trap.transform.position);
-    app.Get<Audio>().PlayMedium(object, "fire1", false, battleSounds);
+    app.Get<Audio>().PlayMedium(object, sounds[std::size_t(trap.kind)].strike, false, battleSounds);
 }
 
 void TrapView::ShowShot(TrapShot& shot) {
@@ -46,5 +54,5 @@ void TrapView::ShowShot(TrapShot& shot) {
         if (ball) ball->object.Destroy();
         PlayEffect(shot.object, "ArrowMeteorHit", {}, 0, TrapShot::width);
     });
-    app.Get<Audio>().PlayMedium("fire1", false, battleSounds);
+    app.Get<Audio>().PlayMedium(sounds[std::size_t(trap.kind)].strike, false, battleSounds);
 }
