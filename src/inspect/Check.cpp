@@ -13,6 +13,7 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureNames.h"
 
 // Whoever has a row and no machine would end the run in which it appears.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& share) {
@@ -44,6 +45,17 @@ static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
     return faults;
 }
 
+// The treasures of a family may share a picture.
+static std::vector<std::string> CheckPictures(const std::filesystem::path& share) {
+    const Archive pictures(share / "AssetBundles/texture_all");
+    const Tables tables(share);
+    std::set<std::string> missing;
+    for (int id = Found::PocketHole; const TreasureMeta* each = tables.FindTreasure(id); ++id)
+        if (!pictures.Find("picture/" + each->icon))
+            missing.insert("pictures.txt: there is no " + each->icon);
+    return {missing.begin(), missing.end()};
+}
+
 std::string InspectCheck(const std::vector<std::string>& arguments) {
     const std::filesystem::path share = ShareFolder();
     std::vector<std::string> faults;
@@ -53,6 +65,7 @@ std::string InspectCheck(const std::vector<std::string>& arguments) {
     }
     if (faults.empty()) std::ranges::copy(CheckEnemies(share), std::back_inserter(faults));
     std::ranges::copy(CheckTraps(share), std::back_inserter(faults));
+    std::ranges::copy(CheckPictures(share), std::back_inserter(faults));
     std::ranges::copy(CheckDialogues(Dialogues(share / "Dialogues")), std::back_inserter(faults));
 
     if (std::ranges::count(arguments, "--json") > 0) return records::ToJson(faults) + "\n";

@@ -9,6 +9,7 @@
 #include "game/battle/rooms/LevelCharacter.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Suits.h"
+#include "game/data/TreasureNames.h"
 #include "inspect/BattleScript.h"
 
 namespace {
@@ -214,9 +215,10 @@ TEST_CASE("treasures act at their moments") {
         fight.Play({"wait 0.4", "hit e1 p1 ENEMYNORMAL"});
         CHECK(hp() < most());
         fight.Do("wait 9.2");
-        CHECK(!one.treasures.bubble.Get());
+        CHECK(!one.treasures.state.Note(Found::BubbleCloud));
         fight.Do("wait 0.6");
-        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.bubble.Get());
+        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.state.Note(
+            Found::BubbleCloud));
     }
     SUBCASE("half dead, it recovers once") {
         fight.Gain({81});
@@ -263,8 +265,8 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     Fight fight;
     fight.Gain({70, 81, 82, 137});
     fight.Play({"hp p1 10", "wait 0.5", "buff e1 p1 2", "buff e1 p1 1 30"});
-    const TreasureState before = fight.One().treasures.state;
-    CHECK(before.hasUsedTreasure81);
+    TreasureState before = fight.One().treasures.state;
+    CHECK(before.Note(Found::LastBubble));
     Battle& battle = *fight.battle;
     Peer& client = battle.clients[0];
     battle.Cut(client, true);
@@ -274,10 +276,10 @@ TEST_CASE("who returns in the middle of a fight goes on as it was") {
     battle.RunUntil([&] { return client.Me() && fight.Scene().fighters.P1; }, 10);
     battle.Run(0.5);
     REQUIRE(fight.Scene().fighters.P1);
-    const Treasures &here = client.Me()->treasures, &there = fight.One().treasures;
-    CHECK(there.state.hasUsedTreasure81);
+    Treasures &here = client.Me()->treasures, &there = fight.One().treasures;
+    CHECK(there.state.Note(Found::LastBubble));
     CHECK(here.state.treasureList == before.treasureList);
-    CHECK(there.state.countAttackThunder == here.state.countAttackThunder);
+    CHECK(there.state.Note(Found::ThunderBlade) == here.state.Note(Found::ThunderBlade));
     CHECK(client.Me()->buffs.Find(BuffNameType::SPEEDDOWN));
     const BuffState* burn = client.Me()->buffs.Find(BuffNameType::FIRE);
     CHECK((burn && burn->count > 20));

@@ -9,6 +9,7 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 #include "inspect/BattleScript.h"
 
 // A line for each treasure: what is done, what it then gives, and how that ends. The words are
@@ -59,7 +60,7 @@ double Fight::Measure(const std::string& what) {
     if (what == "poison") return buff(Enemy(), BuffNameType::POISON);
     if (what == "health") return one.hpState.Get().hp;  // of 1000
     if (what == "rage") return one.rage.raging.Get() ? 100 : one.rage.mpState.Get().mp;
-    if (what == "bubble") return treasures.bubble.Get();
+    if (what == "bubble") return treasures.state.Note(Found::BubbleCloud);
     if (what == "luck") return treasures.Luck({.isBehind = true});
     if (what == "third") {  // plain attack
         const TreasureState before = treasures.state;

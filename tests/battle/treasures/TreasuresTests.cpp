@@ -38,6 +38,7 @@ TEST_CASE("each family of Treasure.txt has its file, and the names in there are 
     for (const Family* family : families) {
         std::set<std::int32_t> own;
         for (const Treasure& row : family->rows) {
+            if (row.id == anybody) continue;
             const TreasureMeta* treasure = tables.FindTreasure(row.id);
             if (treasure) own.insert(treasure->tag1);
             const bool isSuit = row.id >= SuitOfMoon;

@@ -18,6 +18,7 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 
 namespace {
 
@@ -96,7 +97,7 @@ ToldFighter Describe(const Character& fighter, std::string who) {
     for (const BuffState& buff : fighter.buffs.List()) told.buffs.push_back({buff.id, buff.count});
     if (const auto* player = dynamic_cast<const Player*>(&fighter)) {
         told.id = player->userIdCS.Get();
-        told.shield = player->treasures.bubble.Get();
+        told.shield = player->treasures.state.Note(Found::BubbleCloud) != 0;
         told.treasures = player->treasures.state.treasureList;
         told.offer = player->treasures.Offer();
         if (told.offer.empty()) told.offer = player->goods.Offer();

@@ -128,8 +128,8 @@ void Character::TakeReport(ClientId sender, DamageNetworkData report) {
 }
 
 void Character::Strike(const Blow& blow, ClientId teller) {
-    if (auto* shelter = blow.defender.object.Find<Treasures>(); shelter && shelter->Absorbs())
-        return;
+    auto* shelter = blow.defender.object.Find<Treasures>();
+    if (shelter && shelter->Takes(On::Struck)) return;
     OnHitReaction(blow);
     for (const Player* player : fighters.listPlayer)
         if (!session.IsHost() && player->net.Owner() != teller)

@@ -41,7 +41,7 @@ std::int32_t CalDamageNumber(const Blow& blow) {
         damage = treasures->Count(blow, damage);
     if (traits.critical && blow.attacker.FightsAsPlayer()) damage *= 1 + attacker.criticalEffect;
     auto* shelter = traits.piercing ? nullptr : blow.defender.object.Find<Treasures>();
-    if (blow.defender.Blocks(blow) || (shelter && shelter->Blocks())) return 1;
+    if (blow.defender.Blocks(blow) || (shelter && shelter->Takes(On::Wounded))) return 1;
     return static_cast<std::int32_t>(std::clamp<double>(std::floor(damage), 1, largest));
 }
 

@@ -27,7 +27,7 @@ void TrapWounds::TakeReport(std::int16_t trap) {
 void TrapWounds::Hurt(std::int16_t trap) {
     if (character.IsDead() || character.IsInvincible() || !character.fighters.HasLiveEnemy())
         return;
-    if (object.Find<Treasures>()->Absorbs()) return;
+    if (object.Find<Treasures>()->Takes(On::Struck)) return;
     Burn(trap);
     character.rage.Gain(rage);
 }

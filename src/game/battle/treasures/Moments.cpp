@@ -30,14 +30,19 @@ static bool IsFor(const Treasure& row, const Treasures& holder) {
 }
 
 void Treasures::Run(On on, Occasion& moment) {
-    if (state.treasureList.empty() && !setBonusInfo.active) return;
     for (const Treasure* row : RowsAt(on))
-        if (Has(row->id) && IsFor(*row, *this)) row->act(*this, moment);
+        if ((row->id == anybody || Has(row->id)) && IsFor(*row, *this)) row->act(*this, moment);
 }
 
 void Treasures::Act(On on, Occasion moment) {
     moment.type = OfPlayers(moment.type);
     Run(on, moment);
+}
+
+bool Treasures::Takes(On on) {
+    Occasion blow;
+    Run(on, blow);
+    return blow.isTaken;
 }
 
 float Treasures::Luck(const Sight& sight) {
@@ -67,11 +72,6 @@ float Treasures::Multiplier(AttackType type) const {
     return player ? TraitsOf(type).multiplier : 1;
 }
 
-void Treasures::NoteAttack(AttackType type) {
-    for (const Family* family : families)
-        if (family->note) family->note(state, type);
-}
-
 // What a treasure gives adds up, should it be gained twice.
 void Treasures::Gain(std::int32_t id) {
     for (const Treasure* row : RowsAt(On::Gained)) {
@@ -80,7 +80,7 @@ void Treasures::Gain(std::int32_t id) {
         Give(id, bonus += player ? row->bonus : row->bosses);
     }
     if (player) ActGained(id);
-    CountHoard();
+    Act(On::AnyGained);
 }
 
 void Treasures::ActGained(std::int32_t id) {

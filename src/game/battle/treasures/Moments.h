@@ -22,6 +22,9 @@ using enum Found::Id;  // by these, families speak of treasures
 // acts. A few rows are for one side only.
 enum class Whose { All, Players, Boss };
 
+// In place of a treasure's id: whether any is found or not.
+inline constexpr std::int32_t anybody = 0;
+
 // At each moment one treasure after the other, whatever their families; of the same turn, the lower
 // number first.
 enum class Turn { First, Usual, Late, Last };
@@ -62,8 +65,6 @@ struct Family {
     std::span<const Treasure> rows;
     std::span<const NamedScript> summons = {};
     std::span<const FamilyBlow> blows = {};
-    // Hears of every attack as it begins, on each peer, even before any of them is found.
-    void (*note)(TreasureState& state, AttackType type) = nullptr;
 };
 extern const std::span<const Family* const> families;  // all that lie in the folder
 
@@ -71,6 +72,11 @@ extern const std::span<const Family* const> families;  // all that lie in the fo
 template <class Action>
 void EachFoe(const Treasures& holder, Action action) {
     for (Character* foe : FoesOf(holder.fighter)) action(*foe);
+}
+
+template <std::int32_t id>
+void TakeBack(Treasures& holder, Occasion&) {
+    holder.TakeBack(id);
 }
 
 inline std::int32_t ShareOf(std::int32_t whole, float share) {

@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/net/NetCall.h"
-#include "engine/net/NetVariable.h"
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Hurt.h"
 #include "game/data/SuitInfo.h"
@@ -11,13 +10,18 @@ class Summons;
 // When treasures act: on the server, and where it says so on the owner's client too.
 enum class On {
     Gained,         // this very treasure
+    AnyGained,      // this one or another
     RoomBegins,     // one with enemies
+    AttackBegins,   // its own, of any kind; on each peer
+    RageShows,      // as it begins; on each peer
     Luck,           // how likely its next attack is critical; on its client too
     AttackChosen,   // what becomes of that attack; on its client too
     Hit,            // its own blade or staff lands
     OtherHit,       // a pet, or what it has summoned
     CriticalHit,    // any critical one, after these two
     Harmed,         // the damage of any of them is done
+    Struck,         // a blow or a trap is about to reach it; who takes that, saves it
+    Wounded,        // that costs it health; who takes it, saves nearly all
     HealthChanged,  // of its own, a frame ago
     HealthLost,
     RageBegins,
@@ -45,6 +49,7 @@ struct Occasion {
     AttackType type{};
     float more = 0;           // what treasures add: to damage as a share, to luck as a chance
     std::int32_t damage = 0;  // that was done
+    bool isTaken = false;     // by a treasure, in its holder's place
     Sight sight{};
 };
 
@@ -52,19 +57,11 @@ struct Occasion {
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;             // the last room whose offer was taken
+    double walkDistance = 0;
+    std::vector<std::pair<std::int32_t, double>> notes;  // what single treasures keep in mind
+    RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
-    // Of single families
-    std::int32_t countAttackThunder = 0, countAttackDevil = 0;
-    std::int32_t countHitDarkKnight = 0, countSetBonusValkyria = 0;
-    double moonlightAt = 0;  // when the next one can come
-    float walkDistance = 0, walkDistance102 = 0, walkDistance107 = 0;
-    bool hasUsedTreasure81 = false, hasUsedTreasure137 = false;
-    bool hasBubble = false;
-    double bubbleAt = 0;          // when the next one comes; 0: none does
-    std::int32_t blockTimes = 0;  // blows that will cost it next to nothing
-    RECORD(TreasureState, treasureList, pickedPass, countAttackThunder, countAttackDevil,
-           countHitDarkKnight, countSetBonusValkyria, moonlightAt, walkDistance, walkDistance102,
-           walkDistance107, hasUsedTreasure81, hasUsedTreasure137, hasBubble, bubbleAt, blockTimes)
+    double& Note(std::int32_t id);  // 0 at first; its family says what it means
 };
 
 // A player's treasures, the same list on all peers. The server gives them. The player boss has
@@ -88,29 +85,26 @@ public:
 
     // On the server
     void Grant(std::int32_t id);  // as if picked
-    void Restore(TreasureState before);
+    void Restore(TreasureState before) { state = std::move(before); }
     void SendTo(ClientId client) { RestoreTreasuresClientRpc.To(client, state); }
 
-    Event<std::int32_t> gained;              // on each peer
-    Event<> changed;                         // the list: by that, or as somebody returns
-    NetVariable<bool> bubble{*this};         // takes the next blow
-    NetVariable<std::int32_t> wings{*this};  // how much those of a suit have grown
+    Event<std::int32_t> gained;  // on each peer
+    Event<> changed;             // the list: by that, or as somebody returns
 
     // Where a fight asks them
     float Luck(const Sight& sight);  // what is added to the chance of a critical blow
     AttackType Choose(AttackType drawn, const Sight& sight);
-    void NoteAttack(AttackType type);             // on each peer, as it begins
+    void NoteAttack(AttackType type) { Act(On::AttackBegins, {.type = type}); }
     std::vector<Sight> PossibleSights() const;    // on the server: what its client may see
     float Multiplier(AttackType type) const;      // of blows whose strength is a treasure's
     float Count(const Blow& blow, float damage);  // on the server: what they make of it
-    bool Absorbs();                               // on the server, before a blow lands on it
-    bool Blocks();                                // and before it costs anything
+    bool Takes(On on);                            // on the server: whether one takes a blow
     void Act(On on, Occasion moment = {});
 
     // For treasures: what they change of their holder, each in its own name.
     void Give(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
     void TakeBack(std::int32_t id);
-    void SetBubble(bool isThere);
+    void Show(std::int32_t id, double note);  // what its looks follow on each peer
     bool IsBoss() const { return !player; }
     float Of(float players, float bosses) const { return player ? players : bosses; }
     Player* Companion() const;
@@ -128,16 +122,17 @@ private:
     void Run(On on, Occasion& moment);
     void Gain(std::int32_t id);
     void ActGained(std::int32_t id);
-    void CountHoard();
     void Mount();
     void TakePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void TakeState(TreasureState now);
+    void TakeNote(std::int32_t id, double note) { state.Note(id) = note; }
     void TakeRefusal() { isPicking = false; }
 
     ServerCall<std::int32_t> TreasureServerRpc{*this, &Treasures::TakePick};
     ClientCall<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
     ClientCall<> RefuseClientRpc{*this, &Treasures::TakeRefusal};
+    ClientCall<std::int32_t, double> NoteClientRpc{*this, &Treasures::TakeNote};
     ClientCall<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::TakeState};
 
     bool isPicking = false;  // the server has not answered yet

@@ -9,14 +9,17 @@ static int StepOf(AttackType type) {
     return 0;
 }
 
-static void Remember(TreasureState& state, AttackType type) {
-    if (const int step = StepOf(type)) state.countAttackDevil = step;
+static void Remember(Treasures& holder, Occasion& attack) {
+    if (const int step = StepOf(attack.type)) holder.state.Note(DevilDance) = step;
 }
+
+static void StartAnew(Treasures& holder, Occasion&) { holder.state.Note(DevilDance) = 0; }
 
 // In rage, plain attacks become the steps of a combo.
 static void Combine(Treasures& holder, Occasion& attack) {
     if (!TraitsOf(attack.type).normal || !attack.sight.isRaging) return;
-    const int step = holder.state.countAttackDevil % (holder.Has(ThirdHorn) ? 3 : 2);
+    const int last = static_cast<int>(holder.state.Note(DevilDance));
+    const int step = last % (holder.Has(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
     attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
@@ -38,5 +41,7 @@ static constexpr FamilyBlow blows[] = {
 
 static constexpr Treasure rows[] = {{DevilDance, On::AttackChosen, Combine},
                                     {BadMorning, On::RoomBegins, Enrage},
-                                    {ThirdHorn, On::Hit, BreakArmour}};
-extern constinit const Family DevilFamily = {.rows = rows, .blows = blows, .note = Remember};
+                                    {ThirdHorn, On::Hit, BreakArmour},
+                                    {anybody, On::AttackBegins, Remember},
+                                    {anybody, On::RageShows, StartAnew}};
+extern constinit const Family DevilFamily = {.rows = rows, .blows = blows};

@@ -18,10 +18,8 @@ static void Quicken(Treasures& holder, Occasion&) {
     if (held < 3.5f * step) holder.Give(Wildfire, {.attackSpeed = held + step});
 }
 
-static void Slacken(Treasures& holder, Occasion&) { holder.TakeBack(Wildfire); }
-
 static constexpr Treasure rows[] = {{HandWarmer, On::Hit, Burn},
                                     {HotIron, On::Hit, HurtBurning, Turn::First},
                                     {Wildfire, On::Hit, Quicken, Turn::Late},
-                                    {Wildfire, On::Walking, Slacken}};
+                                    {Wildfire, On::Walking, TakeBack<Wildfire>}};
 extern constinit const Family FireFamily = {rows};

@@ -1,7 +1,14 @@
 #include "game/battle/treasures/Moments.h"
 
-static void Block(Treasures& holder, Occasion&) {
-    if (holder.Has(AngryTurkey)) holder.state.blockTimes += holder.IsBoss() ? 2 : 1;
+// So many blows will cost it next to nothing.
+static void Thicken(Treasures& holder, Occasion&) {
+    if (holder.Has(AngryTurkey)) holder.state.Note(ThickSkin) += holder.IsBoss() ? 2 : 1;
+}
+
+static void Block(Treasures& holder, Occasion& blow) {
+    double& left = holder.state.Note(ThickSkin);
+    blow.isTaken = left > 0;
+    left -= blow.isTaken;
 }
 
 static void Breathe(Treasures& holder, Occasion&) {
@@ -19,9 +26,9 @@ static void Rise(Treasures& holder, Occasion&) {
     static constexpr double seconds = 12;
     Character& fighter = holder.fighter;
     const std::vector<Character*> foes = FoesOf(fighter);
-    if (holder.state.hasUsedTreasure137 || HealthOf(fighter) > holder.Of(0.15f, 0.12f)) return;
+    if (holder.state.Note(FailedPhoenix) || HealthOf(fighter) > holder.Of(0.15f, 0.12f)) return;
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
-    holder.state.hasUsedTreasure137 = true;
+    holder.state.Note(FailedPhoenix) = true;
     const std::int32_t most = fighter.attribute.final.hpMax;
     const std::int64_t heat = std::int64_t(most) * (holder.IsBoss() ? 21 : 17);  // percent
     fighter.Heal(most, fighter.net.Id());
@@ -57,6 +64,7 @@ static constexpr NamedScript summons[] = {{"FireBirdBreath", FireBirdBreath}};
 static constexpr Treasure rows[] = {
     {AngryTurkey, On::RageBegins, Breathe}, {AngryTurkey, On::RageEnds, Breathe},
     {Stubbornness, On::Gained, Smoulder},   {Stubbornness, On::HealthChanged, Smoulder},
-    {ThickSkin, On::RageBegins, Block},     {ThickSkin, On::RageEnds, Block},
-    {FailedPhoenix, On::Gained, Rise},      {FailedPhoenix, On::HealthLost, Rise}};
+    {ThickSkin, On::RageBegins, Thicken},   {ThickSkin, On::RageEnds, Thicken},
+    {ThickSkin, On::Wounded, Block},        {FailedPhoenix, On::Gained, Rise},
+    {FailedPhoenix, On::HealthLost, Rise}};
 extern constinit const Family FirebirdFamily = {rows, summons};

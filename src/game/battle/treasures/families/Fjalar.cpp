@@ -2,16 +2,14 @@
 
 // An egg is laid where it walks, and bursts a little later.
 static void Lay(Treasures& holder, Occasion&) {
-    TreasureState& state = holder.state;
-    if (state.walkDistance <= state.walkDistance107 + (holder.Has(DoubleYolk) ? 7.15f : 14.3f))
-        return;
-    state.walkDistance107 = state.walkDistance;
+    double& laidAt = holder.state.Note(WalkingEggs);
+    if (holder.state.walkDistance <= laidAt + (holder.Has(DoubleYolk) ? 7.15 : 14.3)) return;
+    laidAt = holder.state.walkDistance;
     holder.summons.Call("Egg", holder.fighter.PublishedPlace());
 }
 
 // Walking protects until the next blow, the player boss until it stands.
 static void Shelter(Treasures& holder, Occasion&) { holder.Give(FastLegs, {.defense = 0.5f}); }
-static void Expose(Treasures& holder, Occasion&) { holder.TakeBack(FastLegs); }
 static void Stand(Treasures& holder, Occasion&) {
     if (!holder.Walks()) holder.TakeBack(FastLegs);
 }
@@ -29,9 +27,10 @@ static float EggStrength(const Treasures&) { return 1.15f; }
 
 static constexpr FamilyBlow blows[] = {{AttackType::MOUNTEGG, EggStrength}};
 
-static constexpr Treasure rows[] = {{HenRide, {.speed = 0.2f}},
-                                    {WalkingEggs, On::Walking, Lay},
-                                    {FastLegs, On::Walking, Shelter},
-                                    {FastLegs, On::Hit, Expose, Whose::Players, Turn::Late},
-                                    {FastLegs, On::FifthFrame, Stand, Whose::Boss}};
+static constexpr Treasure rows[] = {
+    {HenRide, {.speed = 0.2f}},
+    {WalkingEggs, On::Walking, Lay},
+    {FastLegs, On::Walking, Shelter},
+    {FastLegs, On::Hit, TakeBack<FastLegs>, Whose::Players, Turn::Late},
+    {FastLegs, On::FifthFrame, Stand, Whose::Boss}};
 extern constinit const Family FjalarFamily = {rows, summons, blows};

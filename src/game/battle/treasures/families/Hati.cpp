@@ -1,13 +1,13 @@
 #include "game/battle/treasures/Moments.h"
 
 static void StartWalk(Treasures& holder, Occasion&) {
-    holder.state.walkDistance102 = holder.state.walkDistance;
+    holder.state.Note(MoonWolf) = holder.state.walkDistance;
 }
 
 static void Roam(Treasures& holder, Occasion&) {
     static constexpr float stretch = 5.5f;
-    if (holder.state.walkDistance <= holder.state.walkDistance102 + stretch) return;
-    holder.state.walkDistance102 = holder.state.walkDistance;
+    if (holder.state.walkDistance <= holder.state.Note(MoonWolf) + stretch) return;
+    holder.state.Note(MoonWolf) = holder.state.walkDistance;
     holder.fighter.rage.Gain(20);
 }
 
@@ -22,16 +22,11 @@ static void RageHarder(Treasures& holder, Occasion&) {
     holder.Give(FullMoon, {.attack = 0.8f, .defense = -0.3f});
 }
 
-template <std::int32_t id>
-static void Calm(Treasures& holder, Occasion&) {
-    holder.TakeBack(id);
-}
-
 static constexpr Treasure rows[] = {{MoonWolf, On::Gained, StartWalk},
                                     {MoonWolf, On::Walking, Roam, Turn::First},
                                     {SharedHowl, On::CompanionRages, Join},
                                     {LateMoon, On::RageBegins, RageOn, Turn::Late},
-                                    {LateMoon, On::RageEnds, Calm<LateMoon>, Turn::Late},
+                                    {LateMoon, On::RageEnds, TakeBack<LateMoon>, Turn::Late},
                                     {FullMoon, On::RageBegins, RageHarder, Turn::Late},
-                                    {FullMoon, On::RageEnds, Calm<FullMoon>, Turn::Late}};
+                                    {FullMoon, On::RageEnds, TakeBack<FullMoon>, Turn::Late}};
 extern constinit const Family HatiFamily = {rows};

@@ -14,12 +14,10 @@ static void Excel(Treasures& holder, Occasion&) {
     if (holder.fighter.rage.raging.Get()) holder.Give(SwordDance, {.critical = 1});
 }
 
-static void Calm(Treasures& holder, Occasion&) { holder.TakeBack(SwordDance); }
-
 static constexpr Treasure rows[] = {{Nothung, {.criticalEffect = 0.5f}},
                                     {FirstWord, On::AttackChosen, OpenWell, Turn::First},
                                     {BackAttack, On::Luck, Backstab},
                                     {SwordDance, On::Gained, Excel},
                                     {SwordDance, On::RageBegins, Excel, Turn::Last},
-                                    {SwordDance, On::RageEnds, Calm, Turn::Last}};
+                                    {SwordDance, On::RageEnds, TakeBack<SwordDance>, Turn::Last}};
 extern constinit const Family NothungFamily = {rows};

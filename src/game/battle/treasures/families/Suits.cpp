@@ -19,26 +19,26 @@ static bool StrikeNearest(Treasures& holder, const char* summon) {
 
 static void ShineMoon(Treasures& holder, Occasion&) {
     static constexpr double interval = 10;  // seconds
-    const double now = holder.app.loop.clock.time;
-    if (!holder.fighter.fighters.readyToBattle || now < holder.state.moonlightAt) return;
-    if (StrikeNearest(holder, "Moonlight")) holder.state.moonlightAt = now + interval;
+    const double now = holder.app.loop.clock.time, next = holder.state.Note(SuitOfMoon);
+    if (!holder.fighter.fighters.readyToBattle || now < next) return;
+    if (StrikeNearest(holder, "Moonlight")) holder.state.Note(SuitOfMoon) = now + interval;
 }
 
 // Each critical stroke of a blade makes it quicker, up to five times.
 static void SpreadWings(Treasures& holder, Occasion& hit) {
-    static constexpr std::int32_t countMaxValkyrja = 5;
-    std::int32_t& count = holder.state.countSetBonusValkyria;
-    if (hit.type != AttackType::CRITICAL || count == countMaxValkyrja) return;
-    holder.wings.Set(++count);
+    static constexpr double countMaxValkyrja = 5;
+    if (hit.type != AttackType::CRITICAL) return;
+    const double count = std::min(holder.state.Note(SuitOfWings) + 1, countMaxValkyrja);
+    holder.Show(SuitOfWings, count);
     const float step = holder.Of(holder.setBonusInfo.value1, holder.setBonusInfo.value2);
     holder.Give(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
 }
 
 static void CountSlash(Treasures& holder, Occasion& hit) {
-    static constexpr std::int32_t everyFifth = 5;
-    std::int32_t& count = holder.state.countHitDarkKnight;
-    if ((!TraitsOf(hit.type).blade && !holder.IsBoss()) || ++count < everyFifth) return;
-    if (StrikeNearest(holder, "DarkKnightSlash")) count = 0;
+    static constexpr double everyFifth = 5;
+    if (!TraitsOf(hit.type).blade && !holder.IsBoss()) return;
+    if (++holder.state.Note(SuitOfKnight) < everyFifth) return;
+    if (StrikeNearest(holder, "DarkKnightSlash")) holder.state.Note(SuitOfKnight) = 0;
 }
 
 static void SingAlong(Treasures& holder, Occasion&) {

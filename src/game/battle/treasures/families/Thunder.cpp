@@ -25,9 +25,11 @@ static void StrikeAll(Treasures& holder, Occasion&) {
     EachFoe(holder, [&](Character& foe) { Strike(holder, foe); });
 }
 
-static void Count(TreasureState& state, AttackType type) {
-    const bool isThunder = type == AttackType::THUNDERDUAL || type == AttackType::RANGETHUNDER;
-    state.countAttackThunder = isThunder ? 0 : state.countAttackThunder + 1;
+static void Count(Treasures& holder, Occasion& attack) {
+    const bool isThunder =
+        attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
+    double& since = holder.state.Note(ThunderBlade);
+    since = isThunder ? 0 : since + 1;
 }
 
 // Nobody at the door has seen the boss yet, so it sleeps on. Other thunder follows a blow.
@@ -37,7 +39,7 @@ static void LetSleep(Treasures&, Occasion& harm) {
 
 // A plain attack only: others count, and the next plain one has its turn.
 static void Charge(Treasures& holder, Occasion& attack) {
-    if (!TraitsOf(attack.type).normal || holder.state.countAttackThunder + 1 < everyThird) return;
+    if (!TraitsOf(attack.type).normal || holder.state.Note(ThunderBlade) + 1 < everyThird) return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
@@ -85,10 +87,11 @@ static float BoltStrength(const Treasures& holder) {
 
 static constexpr FamilyBlow blows[] = {{AttackType::THUNDER, BoltStrength}};
 
-static constexpr Treasure rows[] = {{ThunderBlade, On::AttackChosen, Charge, Turn::Late},
+static constexpr Treasure rows[] = {{anybody, On::AttackBegins, Count},
+                                    {ThunderBlade, On::AttackChosen, Charge, Turn::Late},
                                     {ThunderBlade, On::Hit, Discharge, Whose::Players},
                                     {ThunderBlade, On::Swing, StrikeOther, Whose::Boss},
                                     {DoorThunder, On::RoomBegins, StrikeAll, Turn::Late},
                                     {DoorThunder, On::Harmed, LetSleep},
                                     {Numbness, On::OtherHit, Numb}};
-extern constinit const Family ThunderFamily = {rows, summons, blows, Count};
+extern constinit const Family ThunderFamily = {rows, summons, blows};

@@ -33,7 +33,6 @@ void TreasureLooks::Start() {
     treasures.summons.made.Listen(*this, [](Summon& summon) { summon.object.Add<SummonView>(); });
     for (const Ref<Pet>& pet : pets.listPets) ShowPet(*pet);
     pets.came.Listen(*this, [this](Pet& pet) { ShowPet(pet); });
-    treasures.bubble.Watch(*this, [this](bool isThere) { ShowBubble(isThere); });
 }
 
 void TreasureLooks::Update() {
@@ -56,6 +55,7 @@ TreasureLooks::Looks TreasureLooks::Wanted() const {
               .hasMasks = shows(TreasureCategory::SURROUNDING),
               .hasHalo = own.Has(Found::SuitOfHalo),
               .hasWings = own.Has(Found::SuitOfWings),
+              .hasBubble = treasures.state.Note(Found::BubbleCloud) != 0,
               .ripeness = own.Has(Found::GoldenBanana) ? 4
                           : own.Has(Found::BananaPeel) ? 3
                           : own.Has(Found::RipeBanana) ? 2
@@ -95,6 +95,7 @@ void TreasureLooks::Change(const Looks& next) {
         wings->scale = glm::vec3(0);
         made.Add<Figure>(app.Get<Models>().Get(Models::Effect, "ValkyrjaWing"));
     }
+    if (next.hasBubble != looks.hasBubble) ShowBubble(next.hasBubble);
     if (next.ripeness != looks.ripeness)
         for (const Ref<Pet>& pet : pets.listPets)
             if (pet->type == PetType::BANANA) Ripen(*pet, next.ripeness);
@@ -104,7 +105,7 @@ void TreasureLooks::Change(const Looks& next) {
 // On the back, higher while it rides, and larger with each critical stroke.
 void TreasureLooks::MoveWings() {
     static constexpr float pace = 0.15f;  // of the way, each frame
-    const float size = 0.6f + 0.1f * static_cast<float>(treasures.wings.Get());
+    const float size = 0.6f + 0.1f * static_cast<float>(treasures.state.Note(Found::SuitOfWings));
     const bool isRiding = dressed.figure.lift.y > 0.4f;
     const glm::vec3 place(0, isRiding ? 1.5f : 0.6f, -0.2f);
     wings->position += pace * (place - wings->position);

@@ -21,7 +21,7 @@ private:
         bool isDoctor = false;     // a fishman with a degree
         bool hasCircle = false;    // of who makes it one, whatever it wears
         bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
-        bool hasHalo = false, hasWings = false;
+        bool hasHalo = false, hasWings = false, hasBubble = false;
         int ripeness = 1;  // of its banana
         bool operator==(const Looks&) const = default;
     };
