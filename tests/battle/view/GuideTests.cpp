@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/stories/TimedFight.h"
 #include "game/battle/run/view/Guide.h"
 
 TEST_CASE("the arrow leads to enemies, then to a fallen companion, and then to the door") {
@@ -28,5 +29,24 @@ TEST_CASE("the arrow leads to enemies, then to a fallen companion, and then to t
     CHECK(GuideGoal(fighters) == fighters.P2->transform.WorldPosition());
     server.P2->hpState.Set({100, 0});
     battle.Run(0.5);
+    CHECK(GuideGoal(fighters) == fighters.level->door->transform.WorldPosition());
+}
+
+TEST_CASE(
+    "before a ranked duel the arrow leads to each chest that is still closed, then to the door") {
+    const Setup::Guest boss{{.profile = {.user = 9}}};
+    Peer host(ModeType::HOSTSTORY, 1, {.boss = boss, .story = 2, .bots = false, .truce = false});
+    host.Enter({});
+    for (int frame = 0; frame < 10; ++frame) host.app.Frame();
+    const auto& fighters = host.app.Get<Fighters>();
+    const std::vector<Object*>& chests = fighters.level->listNPC;
+    auto& fight = *host.app.Get<BattleScene>().object.Find<TimedFight>();
+    REQUIRE(chests.size() == 2);
+    for (const int nearest : {1, 0}) {
+        const glm::vec3 place = chests[nearest]->Find<Transform>()->WorldPosition();
+        if (nearest == 1) host.Me()->transform.position = place;
+        CHECK(GuideGoal(fighters) == place);
+        fight.Choose(nearest, fight.OfferOf(nearest).at(0));
+    }
     CHECK(GuideGoal(fighters) == fighters.level->door->transform.WorldPosition());
 }

@@ -11,6 +11,7 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/run/stories/TimedFight.h"
 
 bool IsInBossRoom(const BattleData& battle) {
     const TerrainType type = battle.GetCurrentPassType();
@@ -48,10 +49,24 @@ void Guide::Update() {
     PointAt(glm::vec2(app.Get<Stage>().camera.PointOnScreen(*target, screen)));
 }
 
+static std::optional<glm::vec3> NearestClosedChest(const Fighters& fighters) {
+    const auto* fight = fighters.app.Get<BattleScene>().object.Find<TimedFight>();
+    std::optional<glm::vec3> nearest;
+    if (!fight || !fighters.Me()) return nearest;
+    const glm::vec3 me = fighters.Me()->transform.WorldPosition();
+    for (int chest = 0; const Object* each : fighters.level->listNPC) {
+        const glm::vec3 place = each->Find<Transform>()->WorldPosition();
+        const bool isNearest = !nearest || glm::distance(me, place) < glm::distance(me, *nearest);
+        if (!fight->OfferOf(chest++).empty() && isNearest) nearest = place;
+    }
+    return nearest;
+}
+
 std::optional<glm::vec3> GuideGoal(const Fighters& fighters) {
     if (!fighters.HasLiveEnemy()) {
         const Player* companion = fighters.Friend();
         if (companion && companion->IsDead()) return companion->transform.WorldPosition();
+        if (const auto chest = NearestClosedChest(fighters)) return chest;
         const Door* door = fighters.level->door;
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }

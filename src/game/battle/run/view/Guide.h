@@ -9,7 +9,8 @@ bool IsInBossRoom(const BattleData& battle);
 bool HasBossBar(const BattleScene& scene);  // a boss's name and health lie below the counters
 
 // Where the player goes next: to the nearest enemy, once all are beaten to a companion who has
-// fallen, and then to the door. Nowhere while the nearest enemy is not known.
+// fallen, before a fight on the clock to the chests of its treasures, and then to the door. Nowhere
+// while the nearest enemy is not known.
 std::optional<glm::vec3> GuideGoal(const Fighters& fighters);
 
 // Points there from the edge of the screen. What can be seen needs no pointer.
