@@ -70,7 +70,9 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
         for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
     };
     run(atChests / 2);
-    auto& fight = host.app.Get<BattleScene>().object.Find<StorySeasonRank>()->fight;
+    const auto& scene = host.app.Get<BattleScene>();
+    auto& story = *scene.object.Find<StorySeasonRank>();
+    TimedFight& fight = story.fight;
     for (const int chest : {0, 1})
         if (const auto offer = fight.OfferOf(chest); hasTreasures && !offer.empty())
             fight.Choose(chest, offer[seed % offer.size()]);
@@ -79,11 +81,8 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     hand.plays = true;
 
     Duel duel{.least = least};
-    const auto& scene = host.app.Get<BattleScene>();
-    const auto& story = *scene.object.Find<StorySeasonRank>();
     bool isOver = false;
-    host.app.Get<BattleScene>().object.Find<StorySeasonRank>()->ended.Listen(
-        host.app, [&isOver] { isOver = true; });
+    story.ended.Listen(host.app, [&isOver] { isOver = true; });
     for (int frame = 0; !isOver && frame < 60 * 130; ++frame) host.app.Frame();
     duel.isWon = story.hasWon;
     duel.seconds = fight.SecondsPlayed();

@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Hurt.h"
 #include "inspect/BattleScript.h"
 #include "inspect/EquipLevel.h"
 #include "tests/TestFolder.h"
@@ -20,7 +21,8 @@ struct Told {
         double x = 0, z = 0;
         std::int32_t yaw = 0;
         Attribute attribute;
-        RECORD(Fighter, who, id, hp, coin, x, z, yaw, attribute)
+        std::vector<std::int32_t> treasures;
+        RECORD(Fighter, who, id, hp, coin, x, z, yaw, attribute, treasures)
     };
     std::int32_t pass = 0;
     bool door = false;
@@ -127,6 +129,20 @@ TEST_CASE("newcomers play with a weapon, against enemies that attack unless a de
     CHECK(health("SetEnemyAttack") < left);
 }
 
+TEST_CASE("any enemy can call up hens, and they strike for it") {
+    Script script;
+    script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 6",
+                 "AddTreasure 116", "wait 0.2", "still e1"});
+    CHECK(script.Tell().Of("p1").treasures == std::vector{116});  // who is alone need not be named
+    App& server = script.battle->server.app;
+    std::vector<const Character*> strikers;
+    server.Get<Fighters>().struck.Listen(
+        server, [&](const Blow& blow) { strikers.push_back(&blow.attacker); });
+    script.Play({"cast e1 Hens", "wait 5"});
+    REQUIRE(!strikers.empty());
+    CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());
+}
+
 TEST_CASE("what makes no sense is named with its line") {
     Script script;
     script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
@@ -142,6 +158,7 @@ TEST_CASE("what makes no sense is named with its line") {
         {"hp e9 1", "there is no e9"},
         {"hp p1 -1", "below 0"},
         {"stick e1 0 1", "e1 is no player"},
+        {"cast p1 Hens", "p1 is no enemy"},
         {"put p1 500 0", "there is no ground"},
         {"start 1", "already"},
         {"start 10", "the last room is 9"},

@@ -189,13 +189,25 @@ static CommandAnswer Put(Order& order) {
     return {};
 }
 
+static Enemy& EnemyAt(const Order& order, const FighterName& who) {
+    if (auto* enemy = dynamic_cast<Enemy*>(&order.AtServer(who))) return *enemy;
+    throw std::runtime_error(who.text + " is no enemy");
+}
+
 static CommandAnswer PlanSkill(Order& order) {
     const FighterName who = order.Fighter();
     const std::string skill = order.Word("the name of a skill");
     order.End();
-    auto* enemy = dynamic_cast<Enemy*>(&order.AtServer(who));
-    if (!enemy) throw std::runtime_error("only enemies have skills");
-    if (!enemy->brain.Plan(skill)) throw std::runtime_error("it has no skill " + skill);
+    if (!EnemyAt(order, who).brain.Plan(skill))
+        throw std::runtime_error("it has no skill " + skill);
+    return {};
+}
+
+static CommandAnswer CastHazard(Order& order) {
+    const FighterName who = order.Fighter();
+    const std::string hazard = order.Word("the name of a hazard");
+    order.End();
+    EnemyAt(order, who).casts.Cast(hazard);
     return {};
 }
 
@@ -380,6 +392,7 @@ static constexpr Command commands[] = {
     {"still", "WHO [off]", "neither moves nor attacks", Still},
     {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
     {"skill", "ENEMY NAME", "its next attack", PlanSkill},
+    {"cast", "ENEMY HAZARD", "calls that up, such as Hens, whatever it can do itself", CastHazard},
     {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
     {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
     {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},

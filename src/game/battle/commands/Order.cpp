@@ -57,7 +57,9 @@ static bool IsName(const std::string& word) {
 
 FighterName Order::Fighter() {
     if (!AtEnd() && IsName(words.front())) return Named(Word(""));
-    const auto* me = peers.clients[1] ? nullptr : Any().Get<Fighters>().Me();
+    const auto* fighters =
+        peers.clients[0] && !peers.clients[1] ? peers.clients[0]->Find<Fighters>() : nullptr;
+    const auto* me = fighters ? fighters->Me() : nullptr;
     if (!me) throw std::runtime_error("needs a fighter: p1, p2, e1, e2, ...");
     return Named(me->slot == SlotType::P1 ? "p1" : "p2");
 }

@@ -94,9 +94,24 @@ struct Clothes {
     std::int32_t head, top, bottom, weapon;
 };
 
+static constexpr struct {
+    ItemType type;
+    const char* name;
+    std::int32_t Clothes::*id;
+} pieces[] = {{ItemType::HEAD, "head", &Clothes::head},
+              {ItemType::TOP, "top", &Clothes::top},
+              {ItemType::BOTTOM, "bottom", &Clothes::bottom},
+              {ItemType::WEAPON, "weapon", &Clothes::weapon}};
+
 static Clothes TakeClothes(Order& order) {
-    const Clothes clothes{order.Whole("a head piece"), order.Whole("a top"),
-                          order.Whole("trousers"), order.Whole("a weapon")};
+    Clothes clothes{};
+    for (const auto& [type, name, id] : pieces) {
+        clothes.*id = order.Whole(("a " + std::string(name)).c_str());
+        const bool isThere = Client(order).Get<Tables>().GetLook(clothes.*id, type);
+        if (!isThere && (type != ItemType::WEAPON || clothes.weapon != 0))
+            throw std::runtime_error("there is no " + std::string(name) + " " +
+                                     std::to_string(clothes.*id));
+    }
     order.End();
     return clothes;
 }
@@ -106,10 +121,7 @@ static void PutOn(StructUser& user, ItemType type, std::int32_t id) {
 }
 
 static void PutOn(StructUser& user, const Clothes& clothes) {
-    PutOn(user, ItemType::HEAD, clothes.head);
-    PutOn(user, ItemType::TOP, clothes.top);
-    PutOn(user, ItemType::BOTTOM, clothes.bottom);
-    PutOn(user, ItemType::WEAPON, clothes.weapon);
+    for (const auto& piece : pieces) PutOn(user, piece.type, clothes.*piece.id);
 }
 
 static HomeIsle& Isle(const Order& order) {
