@@ -100,6 +100,19 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());
 }
 
+TEST_CASE(
+    "who signs out while they pay hears no more of it, and is asked for by their next start") {
+    CannedServer server({order, paid, account});
+    Buying buyer(server);
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (OpenOrdersOf(buyer.storage, "7").empty()) buyer.Frame();
+    buyer.api.Logout();
+    for (int frame = 0; frame < 60; ++frame) buyer.Frame();
+    CHECK(!buyer.screen.isVeiled);
+    CHECK(buyer.reports.empty());
+    CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
+}
+
 TEST_CASE("what is confirmed on the way into a battle is told after it") {
     CannedServer server({order, paid, account});
     Buying buyer(server);

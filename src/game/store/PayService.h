@@ -10,9 +10,8 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
 // Sells for real money: the game server opens an order, the host app or a mini game's container
 // collects, and the game server confirms. What that has brought comes with the account, which is
-// loaded anew. An order that may have
-// been paid is kept on the phone, and asked for again until the game server has answered. A service
-// of the app.
+// loaded anew. An order that may have been paid is kept on the phone, and asked for again until the
+// game server has answered. A service of the app.
 class PayService : public Tracked {
 public:
     explicit PayService(App& app);
@@ -36,9 +35,16 @@ public:
     App& app;
 
 private:
+    enum class Payment {
+        Made,
+        Failed,
+        Cancelled,
+        Unknown,  // nothing has come from the other app, and by now the player buys again
+    };
+    enum class Verdict { Unheard, Unpaid, Paid };  // the game server's
     struct Confirmation {
-        bool isAnswered = false;             // the game server has said yes or no
-        std::optional<std::string> content;  // what the order has brought, if it was paid
+        Verdict verdict{};
+        std::string content;  // what the order has brought, if it was paid
     };
     struct Found {
         const IapProduct& product;
@@ -47,9 +53,7 @@ private:
     };
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
-    Task<> Trade(const IapProduct& product, PaymentChannel channel);
-    Task<std::optional<int>> Collect(OpenOrder order, Task<int> collecting,
-                                     std::optional<PlayerWaits>& waits);
+    Task<Payment> Collect(OpenOrder order, Task<int> collecting, std::optional<PlayerWaits>& waits);
     Task<Confirmation> Ask(OpenOrder order);
     Task<Confirmation> Confirm(OpenOrder order);
     Task<Confirmation> ConfirmSoon(OpenOrder order);
@@ -57,6 +61,8 @@ private:
     void Tell(const Found& found);
     void TellInPeace(const Found& bought);
 
+    struct Buyer : Tracked {};
+    std::optional<Buyer> buyer{std::in_place};  // ends as they sign out, and with it what they buy
     std::vector<Found> found;
     int orders = 0;  // that were handed to other apps
 };
