@@ -13,6 +13,7 @@
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/NetImage.h"
+#include "game/kit/view/Notification.h"
 #include "game/kit/view/OneClick.h"
 #include "tests/TestFolder.h"
 #include "tests/kit/GamePhone.h"
@@ -233,6 +234,31 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     CHECK(heard == "333444");
     CHECK(Count() == 0);
     CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone,
+                  "who is led home finds nothing over it, not even a list below a page") {
+    ShowAlert("好友列表");
+    ShowScreen();
+    ShowAlert("去开启");
+    Play(30);
+    app.Get<Screens>().UncoverScene();
+    Play(30);
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a banner takes the taps on its card, and leaves those beside it") {
+    const UiKit& ui = app.Get<UiKit>();
+    Rect& page = root.AddChild("page").setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    page.onClick = [] {};
+    const Rect& banner = RectOf(Open<Notification>(app, "Notification").object);
+    Play(60);
+    const Box card = banner.object.Child("holder")->Find<Rect>()->OnScreen();
+    const auto& seen = app.Get<Canvas>();
+    CHECK(seen.Hit(card.Middle()) != &page);
+    for (const glm::vec2 aside : {glm::vec2(0, card.Size().y), glm::vec2(card.Size().x, 0)})
+        CHECK(seen.Hit(card.Middle() + 0.51f * aside) == &page);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {

@@ -107,14 +107,15 @@ void MainScene::Start() {
 void MainScene::FollowTeam() {
     auto& invites = app.Get<InviteService>();
     invites.joined.Listen(*this, [this](TeamPlayMode mode) {
-        app.loop.Run(*this, app.Get<Screens>().DismissAllVCs(true, false));
+        app.Get<Screens>().UncoverScene();
         GoToHome();
         if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
     });
-    invites.pairedUser.Watch(*this, [this, &invites, isFirst = true](const auto& partner) mutable {
-        const bool hasJustJoined = !std::exchange(isFirst, false) && partner && invites.IsOwner();
-        if (hasJustJoined) app.Get<Vibration>().Vibrate();
-    });
+    const auto hear = [this, &invites, isTeam = invites.HasPaired()](const auto& partner) mutable {
+        const bool hasJustJoined = !std::exchange(isTeam, bool(partner)) && partner;
+        if (hasJustJoined && invites.IsOwner()) app.Get<Vibration>().Vibrate();
+    };
+    invites.pairedUser.Watch(*this, hear);
 }
 
 // --- pages and tabs

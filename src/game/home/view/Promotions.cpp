@@ -19,6 +19,11 @@
 
 static constexpr const char* name = "Promotions";
 
+static void HidePromotions(App& app) {
+    const Rect* canvas = app.Get<UiKit>().GetCanvas();
+    if (Object* panel = canvas ? canvas->object.Child(name) : nullptr) panel->Destroy();
+}
+
 // A gift piece that the player cannot use any more.
 static bool IsFullyGrown(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
@@ -148,8 +153,7 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
         ShowReward(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
         return;
     }
-    ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！",
-                   [&app = app] { HidePromotions(app); })
+    ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！")
         .stringImage = item.icon;
 }
 
@@ -162,9 +166,4 @@ void ShowPromotions(App& app) {
     const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));
     auto& panel = Open<PanelDialog<PromotionsList>>(app, name, height);
     panel.list.padding = glm::vec2(app.Get<UiKit>().Dp(2));
-}
-
-void HidePromotions(App& app) {
-    const Rect* canvas = app.Get<UiKit>().GetCanvas();
-    if (Object* panel = canvas ? canvas->object.Child(name) : nullptr) panel->Destroy();
 }

@@ -20,6 +20,7 @@ public:
     std::function<void()> OnAlertDismiss;      // however it ended
 
     void Dismiss();
+    void Close();  // at once, whatever it allows
 
 protected:
     enum class Back { Topmost, Always, Never };  // when the back key closes it
@@ -38,7 +39,6 @@ protected:
 
     virtual void AlertBackgroundClick();
     virtual void PressBack();  // the back key, while it is heard here
-    void Close();              // at once, whatever it allows
 
     UiKit& ui;
     Rect& rect;

@@ -10,6 +10,14 @@
 
 static constexpr double timeAnimate = 0.3;
 
+void Screens::UncoverScene() {
+    for (const auto& each : app.Get<UiKit>().GetCanvas()->object.Children()) {
+        if (auto* dialog = each->Find<Dialog>()) dialog->Close();
+        if (each->Find<ActionSheet>()) each->Destroy();
+    }
+    (void)DismissAllVCs(true, false);
+}
+
 Task<> Screens::DismissAllVCs(bool anim, bool wait1Frame) {
     const std::vector<Ref<Screen>> open = ActiveVcRefs;
     for (auto screen = open.rbegin(); screen != open.rend(); ++screen)

@@ -17,6 +17,7 @@ public:
     Event<VCState> vcState;  // each new state of each; scenes hide below an active one
     bool CoverScene() const;
 
+    void UncoverScene();  // all that is open over it goes, dialogs too
     // The newest first. Waits for the next frame when it is to have ended them.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 

@@ -125,9 +125,11 @@ void UiKit::Dim(Rect& rect) const {
 }
 
 void UiKit::Brighten(const Rect& dimmed) const {
+    const auto* shadeBefore = dimmed.object.Find<Image>();
+    if (!shadeBefore) return;  // it was not seen yet
     Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();
     screen.takesTouch = false;
-    auto& shade = screen.Add<Image>("", dimmed.object.Find<Image>()->color);
+    auto& shade = screen.Add<Image>("", shadeBefore->color);
     Change<float>(
         dimmed.app.loop, shade, shade.color.a, 0, 0.15,
         [&shade](float alpha) { shade.color.a = alpha; }, [&screen] { screen.object.Destroy(); });

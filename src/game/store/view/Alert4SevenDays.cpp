@@ -165,13 +165,6 @@ Task<> Alert4SevenDays::ClaimMoonChests() {
     const Outcome<SevenDaysGiftMoon> claimed =
         co_await app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>();
     veil.reset();
-    if (claimed) co_return TellMoonChests();
-    ToastPlayer(app, "领取失败，网络连接坏了……");
-}
-
-void Alert4SevenDays::TellMoonChests() {
-    const auto leave = [gifts = Ref<Alert4SevenDays>(*this)] {
-        if (gifts) gifts->Dismiss();
-    };
-    ShowChestAlert(app, "获得了月尘宝箱！", leave).stringTitle = "领取成功";
+    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    ShowChestAlert(app, "获得了月尘宝箱！").stringTitle = "领取成功";
 }

@@ -15,5 +15,4 @@ private:
     void AddGift(Rect& place, int day);
     void Tap(const SevenGiftItem& gift);
     Task<> ClaimMoonChests();
-    void TellMoonChests();
 };

@@ -2,14 +2,15 @@
 
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Reward.h"
+#include "game/kit/view/Screen.h"
 #include "game/store/view/Store.h"
 
-Alert& ShowChestAlert(App& app, std::string content, std::function<void()> leave) {
+Alert& ShowChestAlert(App& app, std::string content) {
     auto& alert = ShowReward(app, std::move(content));
     alert.stringButton = "去开启";
-    alert.OnClick = [&app, leave = std::move(leave)] {
+    alert.OnClick = [&app] {
+        app.Get<Screens>().UncoverScene();
         if (auto* home = app.Find<MainScene>()) home->GoToStore().ScrollToMoonChest();
-        if (leave) leave();
     };
     return alert;
 }

@@ -5,15 +5,12 @@
 #include "game/data/Promotion.h"
 #include "game/data/StructMe.h"
 #include "game/home/Offers.h"
-#include "game/home/view/Promotions.h"
 #include "game/kit/view/Reward.h"
 #include "game/store/PayService.h"
 #include "game/store/view/ChestAlert.h"
 
 static void TellTickets(App& app, const std::string& count, const std::string& picture) {
-    ShowChestAlert(app, "获得了 " + count + " 个月尘宝箱！", [&app] {
-        HidePromotions(app);
-    }).stringImage = picture;
+    ShowChestAlert(app, "获得了 " + count + " 个月尘宝箱！").stringImage = picture;
 }
 
 static std::string PictureOfFestivalPack(const App& app) {
