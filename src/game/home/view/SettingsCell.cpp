@@ -54,16 +54,29 @@ void SettingsRows::AddCentred(const char* name, const char* text, std::function<
     OneClickRx(AddRow(name, text, Align::Centre), [callback = std::move(callback)] { callback(); });
 }
 
-void SettingsRows::AddSwitch(const char* name, const char* text, bool isOn,
+namespace {
+
+class Switch : public Component {
+public:
+    Switch(Object& object, std::function<bool()> isOn)
+        : Component(object), isOn(std::move(isOn)), image(RectOf(object).Add<Image>()) {
+        Update();
+    }
+    void Update() override { image.picture = isOn() ? "switchOn" : "switchOff"; }
+
+    const std::function<bool()> isOn;
+
+private:
+    Image& image;
+};
+
+}  // namespace
+
+void SettingsRows::AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
                              std::function<void(bool)> turn) {
-    Rect& row = AddRow(name, text, Align::Left);
-    Rect& knob = row.AddChild("Switch").Place(5, 3, 36, 2);
-    auto& image = knob.Add<Image>(isOn ? "switchOn" : "switchOff");
-    knob.onClick = [&image, isOn, turn = std::move(turn)]() mutable {
-        isOn = !isOn;
-        image.picture = isOn ? "switchOn" : "switchOff";
-        turn(isOn);
-    };
+    Rect& knob = AddRow(name, text, Align::Left).AddChild("Switch").Place(5, 3, 36, 2);
+    const auto& shown = knob.Add<Switch>(std::move(isOn));
+    knob.onClick = [&shown, turn = std::move(turn)] { turn(!shown.isOn()); };
 }
 
 Rect& SettingsRows::AddText(const char* name, const std::string& text) {

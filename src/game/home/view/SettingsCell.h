@@ -11,8 +11,10 @@ public:
     explicit SettingsRows(Rect& page);  // fills it, and scrolls when there is too much
 
     Rect& AddButton(const char* name, const char* text, std::function<void()> callback);
-    // Only the switch itself hears fingers. `turn` gets its new state.
-    void AddSwitch(const char* name, const char* text, bool isOn, std::function<void(bool)> turn);
+    // Only the switch itself hears fingers. It shows what is so: one for a value of the account
+    // goes back when the game server refuses.
+    void AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
+                   std::function<void(bool)> turn);
     void AddCentred(const char* name, const char* text, std::function<void()> callback);
     void EndGroup();
 

@@ -56,19 +56,27 @@ void SettingsScreen::Start() {
 }
 
 void SettingsScreen::AddSwitches(SettingsRows& rows) {
+    const auto& music = app.Get<Music>();
+    const auto& audio = app.Get<Audio>();
     auto& vibration = app.Get<Vibration>();
-    rows.AddSwitch("music", "音乐", app.Get<Music>().musicOn, [this](bool on) {
-        TurnMusic(app, on);
-        PlaySFX(app, "tap");
-    });
-    rows.AddSwitch("sfx", "音效", app.Get<Audio>().sfxOn, [this](bool on) {
-        TurnSFX(app, on);
-        PlaySFX(app, "tap");  // heard when they were just turned on
-    });
-    rows.AddSwitch("vibration", "振动", vibration.IsOn(), [this, &vibration](bool on) {
-        PlaySFX(app, "tap");
-        vibration.Set(on);
-    });
+    rows.AddSwitch(
+        "music", "音乐", [&music] { return music.musicOn; },
+        [this](bool on) {
+            TurnMusic(app, on);
+            PlaySFX(app, "tap");
+        });
+    rows.AddSwitch(
+        "sfx", "音效", [&audio] { return audio.sfxOn; },
+        [this](bool on) {
+            TurnSFX(app, on);
+            PlaySFX(app, "tap");  // heard when they were just turned on
+        });
+    rows.AddSwitch(
+        "vibration", "振动", [&vibration] { return vibration.IsOn(); },
+        [this, &vibration](bool on) {
+            PlaySFX(app, "tap");
+            vibration.Set(on);
+        });
     rows.EndGroup();
 }
 
