@@ -199,20 +199,17 @@ TEST_CASE("a battle that does not begin can be left after half a minute") {
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
 
-TEST_CASE("an alert about the loading lies on its picture, then on the scene that has come") {
+TEST_CASE("what opens while the game loads lies on its picture, then on the scene that has come") {
     const TestFolder folder;
     App app;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
     app.Frame();
     Rect& next = app.root.AddChild("next").Add<Rect>();
     app.Get<UiKit>().SetCanvas(next);
-    const auto place = [&app] {
-        return RectOf(LoadScene::AlertWhenLoading(app).object).outer->object.name;
-    };
-    CHECK(place() == "LoadSceneCanvas");
+    CHECK(LoadScene::Front(app).object.name == "LoadSceneCanvas");
     LoadScene::DestroyCanvas(app);
     app.Frame();
-    CHECK(place() == "next");
+    CHECK(&LoadScene::Front(app) == &next);
 }
 
 TEST_CASE("an archive that a battle lacks is named, and asked for again when the player says so") {

@@ -87,7 +87,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
     wasServerTimeOut = true;
-    Alert& alert = LoadScene::AlertWhenLoading(app);
+    auto& alert = LoadScene::Front(app).AddChild("Alert").Add<Alert>();
     alert.stringContent = noNetwork;
     alert.stringButton = "醒来";
     alert.OnClick = quit;

@@ -62,9 +62,11 @@ static Loading* Live(App& app) {
 }
 
 void ShowLoading(App& app, const std::string& text) {
-    Rect* root = app.Get<UiKit>().GetCanvas();
-    if (!root || Live(app)) return;
-    app.ProvideIn<Loading>(root->AddChild("Loading").object, text);
+    if (Rect* canvas = app.Get<UiKit>().GetCanvas()) ShowLoading(*canvas, text);
+}
+
+void ShowLoading(Rect& canvas, const std::string& text) {
+    if (!Live(canvas.app)) canvas.app.ProvideIn<Loading>(canvas.AddChild("Loading").object, text);
 }
 
 void HideLoading(App& app) {

@@ -62,10 +62,10 @@ void LoadScene::FadeCanvas(App& app) {
         [kept] { kept->Destroy(); });
 }
 
-Alert& LoadScene::AlertWhenLoading(App& app) {
+Rect& LoadScene::Front(App& app) {
     Object* kept = app.root.Child(canvasName);
-    const bool isThere = kept && kept->Find<Rect>()->takesTouch;
-    return isThere ? kept->AddChild("Alert").Add<Alert>() : Open<Alert>(app, "Alert");
+    Rect* picture = kept ? kept->Find<Rect>() : nullptr;
+    return picture && picture->takesTouch ? *picture : *app.Get<UiKit>().GetCanvas();
 }
 
 LoadScene::LoadScene(Object& scene, std::function<void()> prepare)

@@ -2,8 +2,6 @@
 #include "game/kit/view/UiKit.h"
 #include "game/start/Scenes.h"
 
-class Alert;
-
 // The transit scene: logo and load bar while the next scene is made ready. At the first start of
 // the process also the notice about playing in measure, the shared assets, and what the game brings
 // along of its own. It decides where a start leads: to the sign-in without a player, else to where
@@ -19,8 +17,9 @@ public:
     static void DestroyCanvas(App& app);
     static void FadeCanvas(App& app);  // the same, but softly
     static bool HasBeenRead(const App& app);
-    // Opens on that picture while it is there, though the next scene may have come already.
-    static Alert& AlertWhenLoading(App& app);
+    // Where players see what opens now: that picture while it is there, though the next scene may
+    // have come already.
+    static Rect& Front(App& app);
 
 private:
     Task<> StartAsync();

@@ -40,6 +40,7 @@
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
 #include "game/ranks/view/DuelReporter.h"
+#include "game/start/Mini.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/LoadScene.h"
 
@@ -122,6 +123,7 @@ void BattleView::ShowRoom() {
     room.Add<RoomView>(battle.fighters.level->site);
     if (battle.data.IsMap(5)) room.Add<Mantas>(battle.fighters.level->site);
     for (Object* person : battle.fighters.level->listNPC) ShowPerson(*person);
+    if (battle.fighters.level->FindNPC(Person::Altar)) app.Get<Mini>().WelcomeBattleToMain();
     if (Object* water = battle.fighters.level->FindNPC(Person::Waterfall)) water->Add<Waterfall>();
     for (Trap* trap : battle.fighters.level->listTrap) trap->object.Add<TrapView>();
     if (battle.fighters.level->door) battle.fighters.level->door->object.Add<DoorView>();
@@ -144,13 +146,13 @@ void BattleView::Walk(glm::vec3 stick) {
 void BattleView::Update() {
     auto& client = app.Get<BattleNetClient>();
     if (std::exchange(isVeiled, client.IsVeiled()) != client.IsVeiled())
-        isVeiled ? ShowLoading(app, "重连中") : HideLoading(app);
+        isVeiled ? ShowLoading(LoadScene::Front(app), "重连中") : HideLoading(app);
     const std::optional<BattleAlert> asked = client.Alert();
     if (asked && alert && alert->stringContent == asked->text)
         return alert->UpdateButtonText(asked->button);
     if (alert) alert->object.Destroy();
     if (!asked) return;
-    alert = LoadScene::AlertWhenLoading(app);
+    alert = LoadScene::Front(app).AddChild("Alert").Add<Alert>();
     alert->stringContent = asked->text;
     alert->stringButton = asked->button;
     alert->OnClick = [this, &client] {
