@@ -12,8 +12,6 @@
 #include "server/Likes.h"
 #include "server/Photos.h"
 
-static constexpr int firstNiceId = 1000;
-
 std::optional<Guild> FindGuild(SaveFile& file, std::int32_t id) {
     const auto rows = file.Rows<std::string, std::int32_t, std::string, std::string, std::int64_t,
                                 std::int64_t, std::int32_t>(

@@ -109,6 +109,8 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(status == GuildApplyStatus::Pending);
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
+    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.Mine().guild.niceId));
+    CHECK(status == GuildApplyStatus::Pending);  // as it has been since an answer that was lost
     bob.account.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.Settle();

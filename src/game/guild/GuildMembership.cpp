@@ -4,6 +4,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/data/GuildRules.h"
 #include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 
@@ -77,9 +78,10 @@ Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     const GuildApplyCreateRequest ask{.guildId = niceId, .isNiceId = true};
     Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Insist(ask);
     const Outcome<GuildApplyResponse> applied = co_await asking;
+    const bool hasApplied = applied || applied.message == "AlreadyApplied";  // its answer was lost
+    if (hasApplied) TellOfApply(niceId - firstNiceId, GuildApplyStatus::Pending);
     if (!applied) co_return TellOfRefusal(applied.message);
     ToastPlayer(app, "已申请");
-    TellOfApply(applied.data.guildApply.guildId, applied.data.guildApply.status);
 }
 
 // --- leaving

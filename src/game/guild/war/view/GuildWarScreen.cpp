@@ -48,7 +48,7 @@ static const char* WordsFor(std::string_view refusal) {
         {"CannotBattleOnDayOne", "新成员第二天才能进攻……"},
         {"NoValidVersion", "游戏版本太低啦，快去升级！"},
         {"HasNotJoinedGuild", "你不在任何公会中……"},
-        {"NoEnoughMembers", "公会成员超过 5 人<br>才可以玩公会战……"},
+        {"NoEnoughMembers", "公会成员满 5 人<br>才可以玩公会战……"},
         {"NoMatchedOpponentGuild", "没有匹配到对手公会……"},
         {"AllUsersDeleted", "已经完成全部进攻啦！"},
         {"OpponentGuildHasBeenDisbanded", "对手公会已解散……"},
