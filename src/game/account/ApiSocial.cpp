@@ -16,14 +16,21 @@ Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
 
 Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }
 
+// One lost answer shall not leave a page empty.
+template <class Request, class... Fields>
+static auto Read(Api& api, Fields... fields) {
+    const Request ask{std::move(fields)...};
+    return api.Insist(ask);
+}
+
 Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {
         case UserList::MeLike:
-            return Ask<MeLikeRequest>(offset);
+            return ::Read<MeLikeRequest>(*this, offset);
         case UserList::LikeMe:
-            return Ask<LikeMeRequest>(offset);
+            return ::Read<LikeMeRequest>(*this, offset);
         default:
-            return Ask<FriendsRequest>(offset);
+            return ::Read<FriendsRequest>(*this, offset);
     }
 }
 
@@ -46,9 +53,9 @@ static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
 }
 
 Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
-    return OrToast(Ask<RankRequest>(page, Province(data, isCity)), noRanking);
+    return OrToast(::Read<RankRequest>(*this, page, Province(data, isCity)), noRanking);
 }
 
 Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
-    return OrToast(Ask<RankEquipRequest>(page, Province(data, isCity)), noRanking);
+    return OrToast(::Read<RankEquipRequest>(*this, page, Province(data, isCity)), noRanking);
 }
