@@ -79,9 +79,15 @@ void CreditRun(GameServer& server, const StructInfos& room, const std::vector<Pl
 }
 
 void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players) {
-    for (const PlayedRun& result : players)
-        if (PlayerRecord* player = server.players.Change(result.player))
-            player->unpaidDuels += result.end == RunEnd::Won;
+    for (const PlayedRun& result : players) {
+        if (result.end != RunEnd::Won) continue;
+        if (PlayerRecord* winner = server.players.Change(result.player)) ++winner->unpaidDuels;
+        server.file.Do(
+            "UPDATE invite SET won1 = won1 + (player1 = ?), won2 = won2 + (player2 = ?) "
+            "WHERE player1 IN (?, ?) AND player2 IN (?, ?)",
+            result.player, result.player, players.front().player, players.back().player,
+            players.front().player, players.back().player);
+    }
 }
 
 void DoubleLastRun(GameServer& server, PlayerRecord& player) {

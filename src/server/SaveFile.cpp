@@ -178,6 +178,12 @@ static constexpr const char* steps[] = {
         moonChests INTEGER NOT NULL, achievement INTEGER NOT NULL, honor INTEGER NOT NULL
     ) STRICT;
 )",
+    // Snowball duels that each of a team has won.
+    R"(
+    ALTER TABLE invite RENAME COLUMN ready1 TO won1;
+    ALTER TABLE invite RENAME COLUMN ready2 TO won2;
+    UPDATE invite SET won1 = 0, won2 = 0;
+)",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -6,6 +6,7 @@
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SignInRequests.h"
@@ -227,7 +228,7 @@ TEST_CASE("no veil stays longer than one answer may take, and the player reads w
         Phone phone(server.Address());
         phone.api.secondsAllowed = 0.5;
         phone.data.me = std::make_shared<StructUser>();
-        Task<Outcome<std::shared_ptr<StructUser>>> partner = phone.api.InviteAccept("7", "12");
+        Task<Outcome<InviteAcceptModel>> partner = phone.api.InviteAccept("7", "12");
         CHECK(phone.screen.isVeiled);
         CHECK(!phone.Await(std::move(partner)));
         CHECK(!phone.screen.isVeiled);

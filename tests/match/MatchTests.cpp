@@ -429,10 +429,24 @@ TEST_CASE("two friends make a team and play battle after battle") {
     ann.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&ann, &bob},
                       [&] { return bob.invites.friendStatus.Get() == FriendStatus::Online; }));
+    // She has left the duel, and so lost it, on both phones. Her new hair is seen, too.
+    CHECK(PlayUntil({&ann, &bob}, [&] {
+        ann.invites.AskSoon();
+        return ann.invites.friendScore.Get() == 1;
+    }));
+    constexpr int newHair = 3;
+    world.server.players.Change(ann.data.me->userId)->me.profile.hair = newHair;
     bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&ann, &bob}, [&] {
         return !bob.Battle() && ann.invites.friendStatus.Get() == FriendStatus::Online;
     }));
+
+    CHECK(PlayUntil({&ann, &bob}, [&] {
+        bob.invites.AskSoon();
+        return bob.invites.myScore.Get() == 1 &&
+               bob.invites.pairedUser.Get()->avatar.hair == newHair;
+    }));
+    CHECK(ann.invites.myScore.Get() + bob.invites.friendScore.Get() == 0);
 
     world.server.MoveClock(10);
     std::vector<MatchLook> looks;
@@ -492,6 +506,26 @@ TEST_CASE("who was told that they could not join is in no team, as both soon kno
     CHECK(ann.invites.HasPaired());
     CHECK(PlayUntil({&ann, &bob}, [&] { return !ann.invites.HasPaired(); }));
     CHECK(!bob.invites.HasPaired());
+}
+
+TEST_CASE("an invitation that comes during a search is offered again after it, if it still holds") {
+    World world;
+    Visitor ann(world, "ann"), bob(world, "bob");
+    MakeFriends(ann, bob);
+    for (const bool holds : {true, false}) {
+        bob.service->SingleAsync();
+        Invite(ann, bob, TeamPlayMode::PVE);
+        bob.invites.InviteAccept(*bob.invites.invited.Get());
+        CHECK(bob.screen.toasts.back() == "匹配时无法加入……");
+        CHECK(!bob.invites.invited.Get());
+        if (!holds) REQUIRE(ann.Await(ann.api.Ask<InviteClearRequest>()));
+        bob.service->CancelMatchmakingAsync();
+        const auto isOffered = [&] { return bob.invites.invited.Get().has_value(); };
+        if (holds) CHECK(PlayUntil({&bob}, isOffered));
+        bob.invites.invited.Set({});
+        for (int frame = 0; frame < 200; ++frame) bob.Frame();
+        CHECK(!isOffered());
+    }
 }
 
 TEST_CASE("two friends who invite each other at once are one team") {

@@ -153,9 +153,9 @@ TEST_CASE("two players team up by an invitation") {
     CHECK(ann.Refusal(InviteCreateRequest{false, 20001}) == "AlreadyInTeam");
     CHECK(ann.Get(InviteApprovedRequest{invite}).profile.user == bob.id);
     CHECK(bob.Refusal(InviteReadyRequest{true, invite}) == "InviteExpired");
-    CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "FriendOffline");
+    CHECK(!bob.Get(InviteReadyRequest{false, invite}).isPartnerThere);
     world.server.notices.Await(ann.id, {}, [](std::string_view) {});
-    CHECK(bob.Refusal(InviteReadyRequest{false, invite}) == "");
+    CHECK(bob.Get(InviteReadyRequest{false, invite}).isPartnerThere);
     CHECK(bob.Refusal(InviteQuitRequest{false, invite}) == "");
     CHECK(ann.Refusal(InviteApprovedRequest{invite}) == "InviteExpired");
 

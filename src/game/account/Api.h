@@ -114,11 +114,11 @@ public:
     Task<Outcome<pantheonsData>> Rank(int page, bool isCity);       // toasts
     Task<Outcome<pantheonsData>> RankEquip(int page, bool isCity);  // toasts
 
-    // Teams of two. The partner is a friend, in their first loadout.
+    // Teams of two
     Task<Outcome<InviteCreateModel>> InviteCreate(bool fromDouyinMini);  // toasts
-    Task<Outcome<std::shared_ptr<StructUser>>> InviteAccept(std::string toUserId,
-                                                            std::string idInvite);    // toasts
-    Task<Outcome<std::shared_ptr<StructUser>>> InviteApproved(std::string idInvite);  // toasts
+    Task<Outcome<InviteAcceptModel>> InviteAccept(std::string toUserId,
+                                                  std::string idInvite);    // toasts
+    Task<Outcome<InviteAcceptModel>> InviteApproved(std::string idInvite);  // toasts
     void InviteQuit(bool isP1, std::string idInvite);
 
     // How fights have ended that the player has fought alone. These reports are signed.
@@ -167,8 +167,6 @@ private:
         }(std::move(asked)));
     }
 
-    Task<Outcome<std::shared_ptr<StructUser>>> Partner(Task<Outcome<InviteAcceptModel>> asked);
-    Task<Outcome<std::shared_ptr<StructUser>>> Accept(Task<Outcome<InviteAcceptModel>> asked);
     std::string Sign(std::string_view token, std::string_view state,
                      std::initializer_list<std::int32_t> scores) const;
 

@@ -1,7 +1,6 @@
 #include "game/account/Api.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
-#include "game/data/UserData.h"
 
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     return OrToast(Ask<InviteCreateRequest>(fromDouyinMini, GetVersion()), "组队遇到了一些问题……");
@@ -12,28 +11,15 @@ void Api::InviteQuit(bool isP1, std::string idInvite) {
     Go(Insist(ask));
 }
 
-Task<Outcome<std::shared_ptr<StructUser>>> Api::Partner(Task<Outcome<InviteAcceptModel>> asked) {
-    const Outcome<InviteAcceptModel> answer = co_await asked;
-    Outcome<std::shared_ptr<StructUser>> partner{answer.ending, answer.code, answer.message};
-    if (!answer) co_return partner;
-    StructUserRaw user;
-    user.profile = answer.data.profile;
-    user.item = answer.data.item;
-    user.relationship = RelationshipType::FRIEND;
-    user.card = answer.data.card;
-    partner.data = UserDataNormalize(app.Get<Tables>(), user, 1);
-    co_return partner;
-}
-
-Task<Outcome<std::shared_ptr<StructUser>>> Api::Accept(Task<Outcome<InviteAcceptModel>> asked) {
+static Task<Outcome<InviteAcceptModel>> BehindVeil(App& app,
+                                                   Task<Outcome<InviteAcceptModel>> asked) {
     const PlayerWaits veil(app);
-    co_return co_await Partner(std::move(asked));
+    co_return co_await asked;
 }
 
-Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserId,
-                                                             std::string idInvite) {
+Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
     const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
-    return OrToast(Accept(Insist(ask)), "加入遇到了一些问题……",
+    return OrToast(BehindVeil(app, Insist(ask)), "加入遇到了一些问题……",
                    {{"InviteExpired", "组队过期了……"},
                     {"NoValidP2", "小队人满了……"},
                     {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
@@ -42,7 +28,7 @@ Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteAccept(std::string toUserI
                     {"AlreadyInTeam", ""}});  // the caller knows whether that is news
 }
 
-Task<Outcome<std::shared_ptr<StructUser>>> Api::InviteApproved(std::string idInvite) {
+Task<Outcome<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest ask{std::move(idInvite)};
-    return OrToast(Partner(Insist(ask)), "好友加入遇到了一些问题……");
+    return OrToast(Insist(ask), "好友加入遇到了一些问题……");
 }

@@ -1,10 +1,12 @@
 #include "game/match/InviteService.h"
 
 #include "game/account/Account.h"
-#include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ImClient.h"
+#include "game/data/AppVersion.h"
+#include "game/data/UserData.h"
 #include "game/match/MatchmakingService.h"
+#include "game/start/Scenes.h"
 
 static const std::string noTeam = "0";
 
@@ -20,6 +22,7 @@ InviteService::InviteService(App& app) : app(app), data(app.Get<Data>()), api(ap
         InviteQuit();
         inviteId = noTeam;
         joining = Joining::Nobody;
+        postponed.reset();
         invited.Set({});
     });
 }
@@ -62,47 +65,64 @@ Task<bool> InviteService::Ask(std::int32_t user, std::int32_t guild, TeamPlayMod
 Task<> InviteService::OnInviteApproved() {
     if (HasPaired() || joining == Joining::Approving || inviteId == noTeam) co_return;
     const bool isHome =
-        app.Find<MatchmakingService>() && !app.Get<MatchData>().isInOrEnteringBattleScene;
+        app.Get<Scenes>().IsHome() && !app.Get<MatchData>().isInOrEnteringBattleScene;
     joining = isHome ? Joining::Approving : Joining::ApprovalDue;
     if (!isHome) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const std::string id = inviteId;
-    Task<Outcome<std::shared_ptr<StructUser>>> asked = api.InviteApproved(id);
-    const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
+    Task<Outcome<InviteAcceptModel>> asked = api.InviteApproved(id);
+    const Outcome<InviteAcceptModel> approved = co_await asked;
     if (!data.IsSignedIn(player)) co_return;
     joining = Joining::Nobody;
-    if (!partner || HasPaired()) co_return;
+    if (!approved || HasPaired()) co_return;
     ToastPlayer(app, "好友加入了小队！");
-    Pair(partner.data, id, true);
+    Pair(approved.data, id, true);
 }
 
 // --- the one who is invited
 
 void InviteService::InviteAccept(const Invitation& invitation) {
+    const Invitation accepted = invitation;
     invited.Set({});
-    app.loop.Run(*this, Accept(invitation));
+    if (!IsMatchmaking(app)) return app.loop.Run(*this, Accept(accepted));
+    postponed = accepted;
+    ToastPlayer(app, "匹配时无法加入……");
+}
+
+void InviteService::OfferAgain() {
+    if (postponed) app.loop.Run(*this, Offer(*std::exchange(postponed, {})));
+}
+
+// Unless the friend plays with somebody else by now.
+Task<> InviteService::Offer(Invitation invitation) {
+    const std::weak_ptr<StructUser> player = data.me;
+    Task<Outcome<>> asked = api.Ask<InviteHoldsRequest>(std::to_string(invitation.userId),
+                                                        GetVersion(), invitation.inviteId);
+    const Outcome<> holds = co_await asked;
+    if (holds.ending == Ending::Refused || HasPaired() || !data.IsSignedIn(player)) co_return;
+    if (!invited.Get()) invited.Set(invitation);
 }
 
 Task<> InviteService::Accept(Invitation invitation) {
     const std::weak_ptr<StructUser> player = data.me;
     const bool hasInvited = !HasPaired() && inviteId != noTeam;
     joining = Joining::Accepting;
-    Task<Outcome<std::shared_ptr<StructUser>>> asked =
+    Task<Outcome<InviteAcceptModel>> asked =
         api.InviteAccept(std::to_string(invitation.userId), invitation.inviteId);
-    const Outcome<std::shared_ptr<StructUser>> partner = co_await asked;
+    Outcome<InviteAcceptModel> accepted = co_await asked;
     if (!data.IsSignedIn(player)) co_return;
     if (joining == Joining::Accepting) joining = Joining::Nobody;
     // Unless a friend has accepted the player's own invitation just now, which is told by itself.
-    if (partner.message == "AlreadyInTeam" && !hasInvited) ToastPlayer(app, "你已在小队中……");
-    if (!partner) co_return;
-    partner.data->userId = invitation.userId;
-    Pair(partner.data, invitation.inviteId, false);
+    if (accepted.message == "AlreadyInTeam" && !hasInvited) ToastPlayer(app, "你已在小队中……");
+    if (!accepted) co_return;
+    accepted.data.profile.user = invitation.userId;
+    Pair(accepted.data, invitation.inviteId, false);
     joined.Emit(invitation.mode);
 }
 
 // --- the team
 
-void InviteService::Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner) {
+void InviteService::Pair(const InviteAcceptModel& told, std::string id, bool amOwner) {
     // A search for anyone ends, while it can; a battle that is already found is played first.
     auto* matchmaking = app.Find<MatchmakingService>();
     if (matchmaking && !HasPaired() && matchmaking->look.Get() == MatchLook::Matching)
@@ -113,12 +133,18 @@ void InviteService::Pair(std::shared_ptr<StructUser> user, std::string id, bool 
     friendScore.Set(0);
     invited.Set({});
     friendStatus.Set(FriendStatus::Online);
-    pairedUser.Set(std::move(user));
+    AskSoon();
+    Meet(told);
 }
 
-void InviteService::AddScore(bool isMeWin) {
-    Property<int>& score = isMeWin ? myScore : friendScore;
-    score.Set(score.Get() + 1);
+void InviteService::Meet(const InviteAcceptModel& told) {
+    if (HasPaired() && told == partner) return;
+    partner = told;
+    const StructUserRaw user{.profile = told.profile,
+                             .item = told.item,
+                             .relationship = RelationshipType::FRIEND,
+                             .card = told.card};
+    pairedUser.Set(UserDataNormalize(app.Get<Tables>(), user, 1));
 }
 
 void InviteService::InviteQuit() {
@@ -135,26 +161,33 @@ void InviteService::OnInvitedFriendQuit(std::string_view id) {
     if (!HasPaired() || id != inviteId) return;
     InviteQuit();
     friendStatus.Set(FriendStatus::Nofriend);
-    if (app.Find<MatchmakingService>()) ToastPlayer(app, "好友离开了小队……");
+    if (app.Get<Scenes>().IsHome()) ToastPlayer(app, "好友离开了小队……");
 }
 
 void InviteService::ComeHome() {
     if (joining == Joining::ApprovalDue) app.loop.Run(*this, OnInviteApproved());
+    OfferAgain();
     app.loop.Run(app.Get<MatchmakingService>(), StayInTouch());
 }
 
-// Says that the player is at home, and hears whether the team still stands and the friend is there.
+// Says that the player is at home, and hears how the team stands, if it still does.
 Task<> InviteService::StayInTouch() {
     constexpr double pause = 15, soon = 2;
+    const double& now = app.loop.clock.time;
+    AskSoon();
     while (true) {
-        if (!HasPaired()) co_await Until(app.loop, [this] { return HasPaired(); });
+        co_await Until(app.loop, [&] { return HasPaired() && now >= askAt; });
+        askAt = now + pause;
         const std::string team = inviteId;
-        Task<Outcome<>> asked = api.Ask<InviteReadyRequest>(isOwner, team);
-        const Outcome<> heard = co_await asked;
+        Task<Outcome<TeamModel>> asked = api.Ask<InviteReadyRequest>(isOwner, team);
+        const Outcome<TeamModel> heard = co_await asked;
+        if (heard.ending == Ending::NoAnswer) askAt = std::min(askAt, now + soon);
         if (heard.message == "InviteExpired") OnInvitedFriendQuit(team);
-        if (heard.message == "FriendOffline" && team == inviteId)
-            friendStatus.Set(FriendStatus::Offline);
-        co_await Seconds(app.loop, heard.ending == Ending::NoAnswer ? soon : pause);
+        if (!heard || team != inviteId) continue;
+        if (!heard.data.isPartnerThere) friendStatus.Set(FriendStatus::Offline);
+        myScore.Set(heard.data.myScore);
+        friendScore.Set(heard.data.partnerScore);
+        Meet(heard.data.partner);
     }
 }
 
@@ -195,7 +228,7 @@ void InviteService::HearStart(const std::string& ticket, bool isDuel) {
 void InviteService::HearInvitation(const Notice& notice) {
     invited.Set(
         Invitation{notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
-    if (!app.Find<MatchmakingService>())
+    if (!app.Get<Scenes>().IsHome())
         api.Tell<SendCustomMessageRequest>(NoticeKey::inviteBusy, notice.data, "",
                                            notice.fromUserId);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/account/Api.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/battle/run/MatchData.h"
 
 struct Notice;
@@ -29,12 +30,13 @@ public:
     Task<bool> InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode);
     // What friends ask: the latest, until it is answered. Set it to nothing to decline.
     Property<std::optional<Invitation>> invited;
-    void InviteAccept(const Invitation& invitation);
+    void InviteAccept(const Invitation& invitation);  // while they search, it comes back after that
+    void OfferAgain();                                // the player is free
     Event<TeamPlayMode> joined;  // the player has accepted, and is in the team now
     void InviteQuit();           // the player leaves
     void OnInvitedFriendQuit(std::string_view inviteId);
 
-    // The first is empty without a team. Watch it to show the friend.
+    // The first is empty without a team. Watch it to show the friend: they may have changed.
     Property<std::shared_ptr<StructUser>> pairedUser;
     Property<FriendStatus> friendStatus{FriendStatus::Nofriend};
     bool HasPaired() const { return pairedUser.Get() != nullptr; }
@@ -43,15 +45,17 @@ public:
 
     // Snowball duels that each has won, since they are a team.
     Property<int> myScore, friendScore;
-    void AddScore(bool isMeWin);
 
-    void ComeHome();  // the main scene is there
+    void ComeHome();               // the main scene is there
+    void AskSoon() { askAt = 0; }  // how the team stands, for who is to see it now
 
 private:
     Task<bool> Ask(std::int32_t user, std::int32_t guild, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
+    Task<> Offer(Invitation invitation);
     Task<> OnInviteApproved();
-    void Pair(std::shared_ptr<StructUser> user, std::string id, bool amOwner);
+    void Pair(const InviteAcceptModel& told, std::string id, bool amOwner);
+    void Meet(const InviteAcceptModel& told);
     Task<> StayInTouch();
     void Hear(const Notice& notice);
     void HearReady(const std::string& team);
@@ -70,4 +74,7 @@ private:
     };
     Joining joining{};
     std::string inviteId = "0";  // of the team, or of the invitation that awaits its answer
+    std::optional<Invitation> postponed;
+    InviteAcceptModel partner;  // as the game server has told last
+    double askAt = 0;           // how the team stands
 };

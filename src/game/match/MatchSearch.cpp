@@ -60,7 +60,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     const double latest = app.loop.clock.real + friendAnswersWithin;
     const auto isSilent = [this] { return invites.friendStatus.Get() == FriendStatus::Nofriend; };
     co_await Until(app.loop, [=, this] { return !isSilent() || app.loop.clock.real >= latest; });
-    if (isSilent()) {
+    if (invites.friendStatus.Get() != FriendStatus::Online) {
         end = {.words = invites.HasPaired() ? friendIsOffline : nullptr,  // who leaves is told of
                .friendStatus = FriendStatus::Offline};
         co_return;

@@ -78,6 +78,7 @@ void MatchmakingService::CancelMatchmakingAsync() {
     search = {};
     look.Set(MatchLook::Normal);
     freeAt = app.loop.clock.time + buttonSeconds;
+    invites.OfferAgain();
 }
 
 bool MatchmakingService::IsClickable() const {

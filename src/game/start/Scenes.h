@@ -26,6 +26,7 @@ public:
     void Load(std::string name);
 
     bool IsIn(std::string_view name) const;  // the scene that is there, not one that is to come
+    bool IsHome() const { return IsIn("MainScene"); }
     Object* Current() const { return current.Get(); }
 
 private:

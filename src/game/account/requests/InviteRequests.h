@@ -4,13 +4,22 @@
 
 // Two friends team up. Player 1 is who created the invitation.
 
-// The partner.
+// The partner, and what they wear.
 struct InviteAcceptModel {
     StructProfile profile;
     std::vector<StructItem> item;
     std::int32_t id = 0;    // of the invitation
     std::int64_t card = 0;  // when their season card ends
     RECORD(InviteAcceptModel, profile, item, id, card)
+    bool operator==(const InviteAcceptModel&) const = default;
+};
+
+// How a team stands, for one of the two.
+struct TeamModel {
+    InviteAcceptModel partner;
+    bool isPartnerThere = false;                 // or their phone hears nothing
+    std::int32_t myScore = 0, partnerScore = 0;  // snowball duels won since they are a team
+    RECORD(TeamModel, partner, isPartnerThere, myScore, partnerScore)
 };
 
 using InviteClearRequest = Question<"/api/invite/clear", Nothing>;
@@ -29,16 +38,16 @@ struct InviteCreateRequest {
     RECORD(InviteCreateRequest, fromDouyinMini, version)
 };
 
-template <PathText askedAt>
+template <PathText askedAt, class Answer>
 struct InviteStep {
     static constexpr std::string_view path = askedAt.text;
-    using Data = Nothing;
+    using Data = Answer;
     bool isP1 = false;
     std::string idInvite;
     RECORD(InviteStep, isP1, idInvite)
 };
-using InviteReadyRequest = InviteStep<"/api/invite/ready">;
-using InviteQuitRequest = InviteStep<"/api/invite/quit">;
+using InviteReadyRequest = InviteStep<"/api/invite/ready", TeamModel>;
+using InviteQuitRequest = InviteStep<"/api/invite/quit", Nothing>;
 
 struct InviteAcceptRequest {
     static constexpr std::string_view path = "/api/invite/accept";
@@ -47,6 +56,16 @@ struct InviteAcceptRequest {
     std::int32_t version = 0;  // of the app
     std::string idInvite;
     RECORD(InviteAcceptRequest, toUserId, version, idInvite)
+};
+
+// Whether the player could still accept it.
+struct InviteHoldsRequest {
+    static constexpr std::string_view path = "/api/invite/holds";
+    using Data = Nothing;
+    std::string toUserId;
+    std::int32_t version = 0;  // of the app
+    std::string idInvite;
+    RECORD(InviteHoldsRequest, toUserId, version, idInvite)
 };
 
 struct InviteApprovedRequest {

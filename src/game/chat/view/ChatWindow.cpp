@@ -171,8 +171,6 @@ void ChatWindow::Submit(const std::string& text) {
 }
 
 void ChatWindow::Join(const ChatMessage& message) {
-    const auto* matchmaking = app.Find<MatchmakingService>();
-    if (matchmaking && matchmaking->IsMatchmaking()) return ToastPlayer(app, "匹配时无法加入……");
     const CustomElem& card = *message.customElem;
     PlaySFX(app, "tap");
     app.Get<InviteService>().InviteAccept({NumberOf(message.sendID), message.senderNickname,

@@ -86,11 +86,7 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     banner->Description = isDuel ? "想和你打雪球！" : "想和你组队！";
     banner->ButtonText = "加入";
     banner->seconds = 10;
-    banner->ButtonAction = [&app = app, asked = *invitation] {
-        if (app.Get<MatchmakingService>().IsMatchmaking())
-            return ToastPlayer(app, "匹配时无法加入……");
-        app.Get<InviteService>().InviteAccept(asked);
-    };
+    banner->ButtonAction = [this, asked = *invitation] { invites.InviteAccept(asked); };
     banner->IgnoreAction = [this] {
         banner = {};  // it still slides away
         invites.invited.Set({});

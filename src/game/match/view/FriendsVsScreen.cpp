@@ -54,6 +54,7 @@ void FriendsVsScreen::Start() {
     ui.Button(exit, "离队", ButtonType::Dark, 13);
     LetLeaveTeam(exit);
     ShowFriendStatus(holder.AddChild("pairStatusHolder").Place(9, 4, 26, 20));
+    invites.AskSoon();
     ShowUser(me, app.Get<Data>().me.get());
     Follow(invites.myScore, me);
     Follow(invites.friendScore, vs);

@@ -11,7 +11,6 @@
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/kit/view/DarkRim.h"
-#include "game/match/InviteService.h"
 #include "game/profile/Changes.h"
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
@@ -79,7 +78,6 @@ void DuelView::HideGuide() {
 
 void DuelView::End(bool isMeWin) {
     HideGuide();
-    app.Get<InviteService>().AddScore(isMeWin);
     if (!isMeWin) return;
     SFXVictory(app);
     (void)app.Get<Api>().OrToast(app.Get<Account>().Do<SetActivityRequest>(),

@@ -4,8 +4,8 @@
 class Fighters;
 class SnowBallMap;
 
-// What lies over a duel: how to play it, and three, two, one. Once it is over it counts for the
-// team's tally, and the winner gets moon dust.
+// What lies over a duel: how to play it, and three, two, one. Once it is over, the winner gets moon
+// dust.
 class DuelView final : public Component {
 public:
     explicit DuelView(Object& object);  // a rectangle that covers the screen
