@@ -81,9 +81,12 @@ static Reply<> TakeOutGem(GameServer&, const PlayerRecord& me, const UnInlayGemR
 }
 
 // Phones tell their own sums; what others are shown is counted here.
-static Reply<> UpdateBattleScore(GameServer& server, PlayerRecord& me,
+static void Book(const Ledger& account, const UpdateBattleScoreRequest&, Nothing) {
+    account.me.profile.score = CountEquipScore(account.tables, account.me);
+}
+
+static Reply<> UpdateBattleScore(GameServer&, const PlayerRecord&,
                                  const UpdateBattleScoreRequest&) {
-    me.me.profile.score = CountEquipScore(server.tables, me.me);
     return Done{};
 }
 
@@ -127,7 +130,7 @@ static Reply<> WearAchievement(GameServer&, const PlayerRecord& me,
 static constexpr Endpoint endpoints[] = {
     deed<WearItem>,          deed<TakeOffItem>,     deed<UseItemScheme>,
     deed<UnlockGemSlots>,    deed<InlayGem>,        deed<TakeOutGem>,
-    on<UpdateBattleScore>,   deed<SetMedal>,        onForDevelopers<SetLevel>,
+    deed<UpdateBattleScore>, deed<SetMedal>,        onForDevelopers<SetLevel>,
     deed<VerifyAchievement>, deed<WearAchievement>,
 };
 

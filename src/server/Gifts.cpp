@@ -89,21 +89,24 @@ struct SevenDaysRequest {
     using Data = SevenDaysGift;
 };
 
-static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, PlayerRecord& me,
+static void Book(const Ledger& account, const SevenDaysRequest&, const SevenDaysGift& gift) {
+    if (gift.item.empty())
+        Book(account, ClaimMoonGiftOfSevenRequest{}, {gift.content});
+    else
+        Book(account, ClaimStarGiftOfSevenRequest{}, {gift.item});
+}
+
+static Reply<SevenDaysGift> TakeGiftOfSeven(GameServer& server, const PlayerRecord& me,
                                             const SevenDaysRequest&) {
     const StructSevenDays& gifts = me.me.sevenDays;
     if (!gifts.ongoing || gifts.hasReceived) return Refusal{"HasReceived"};
     if (gifts.battleCount < winsForGift) return Refusal{"NoEnoughWins"};
-    SevenDaysGift gift{.content = me.me.dream.moonChest0};
-    if (const int chests = moonChestsOfGift[gifts.days - 1]) {
-        gift.content += chests;
-        BookDeed(server, me, ClaimMoonGiftOfSevenRequest{}, {gift.content});
-    } else {
-        Draw draw(server, me);
-        draw.StarChest(piecesInGifts);
-        gift.item = draw.Result().item;
-        BookDeed(server, me, ClaimStarGiftOfSevenRequest{}, {gift.item});
-    }
+    const int chests = moonChestsOfGift[gifts.days - 1];
+    SevenDaysGift gift{.content = me.me.dream.moonChest0 + chests};
+    if (chests > 0) return gift;
+    Draw draw(server, me);
+    draw.StarChest(piecesInGifts);
+    gift.item = draw.Result().item;
     return gift;
 }
 
@@ -113,7 +116,7 @@ static constexpr Endpoint endpoints[] = {
     deed<GuildGiftFree>,
     deed<GuildGiftPaid>,
     deed<GuildRewardProgressClaim>,
-    on<TakeGiftOfSeven>,
+    deed<TakeGiftOfSeven>,
 };
 
 std::span<const Endpoint> GiftEndpoints() { return endpoints; }

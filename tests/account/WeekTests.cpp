@@ -216,6 +216,7 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
         me.profile.medal = 100000;
         me.dream.moonChest0 = 3;
         me.levelReward.unlockedPaid = 1;
+        me.sevenDays.battleCount = winsForGift;
     });
     world.server.players.Change(ann.data.me->userId)->seasonalRank.battleTotal = 60;
     world.server.Keep();
@@ -231,6 +232,10 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
         {BuyGemCaseRequest::path,
          [&] {
              return ann.Await(OpenChest(ann.app, {GachaType::GEM, 0})).has_value();
+         }},
+        {ClaimStarGiftOfSevenRequest::path,
+         [&] {
+             return ann.Await(OpenChest(ann.app, {GachaType::STARCHEST, 7})).has_value();
          }},
         {GetLevelMoonRewardRequest::path,
          [&] { return bool(ann.Await(account.Do<GetLevelMoonRewardRequest>(4, 0))); }},

@@ -5,11 +5,14 @@
 #include <thread>
 
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/account/requests/StoreRequests.h"
+#include "game/store/SevenDays.h"
 #include "tests/server/World.h"
 
 TEST_CASE("who repeats a request without end fills neither the disk nor the memory") {
@@ -44,6 +47,26 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     listen();
     REQUIRE(heard.notices.size() == 1);
     CHECK(heard.notices[0].data == "99");
+}
+
+TEST_CASE("phones are not told of what they have booked themselves") {
+    World world;
+    TestPlayer ann(world, "ann");
+    ann.Edit([](PlayerRecord& record) {
+        record.me.profile.score = 77;
+        record.me.sevenDays.battleCount = winsForGift;
+    });
+    Notices heard;
+    const auto listen = [&] {
+        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
+            heard = *records::FromJson<ResponseClass<Notices>>(text).data;
+        });
+    };
+    listen();
+    ann.Get(UpdateBattleScoreRequest{});
+    ann.Get(ClaimStarGiftOfSevenRequest{});
+    listen();
+    CHECK(heard.notices.empty());
 }
 
 TEST_CASE("only deeds are remembered, for an hour, and forgotten a few at a time") {
