@@ -26,7 +26,7 @@ static std::optional<GuildMeeting> Read(GameServer& server,
     if (!record) return {};
     auto meeting = records::FromJson<GuildMeeting>(*record);
     for (MeetingSide* side : {&meeting.a, &meeting.b}) {
-        if (meeting.result > 0 || std::ssize(side->defenders) <= warDefenders) continue;
+        if (std::ssize(side->defenders) <= warDefenders) continue;
         ChooseDefenders(server, *side);
         Keep(server, meeting);
     }

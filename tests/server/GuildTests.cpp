@@ -251,6 +251,14 @@ TEST_CASE("once a guild is attacked, its leader chooses for tomorrow, and can ta
         choose(line);
         CHECK(told() == std::pair(first, line));
     }
+
+    // Those five have defended it, too, when nobody of either guild has looked until midnight.
+    WarGuild cloud(world, "云"), sky(world, "天");
+    world.server.MoveClock(day);
+    CHECK(cloud.Today().other.guild == sky.id);
+    world.server.MoveClock(13 * hour);
+    leader.Me();
+    CHECK(told().first == first);
 }
 
 TEST_CASE("an attack that is never reported is lost, until its report comes after all") {
