@@ -9,6 +9,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/StructMe.h"
 #include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -58,6 +59,7 @@ ConversationRow::ConversationRow(Object& object)
     rect.size = {ui.Dp(43), ui.Dp(rowHeight)};
     head.radius = ui.Dp(3);
     unreadHolder.radius = ui.Dp(1.1f);
+    AddRim(unread, UiKit::red);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     rect.onDown = [this] { Hold(); };
     rect.onUp = rect.onExit = [this] { app.loop.Stop(holding); };

@@ -12,4 +12,4 @@ void AddRim(Label& label, Color face) {
     label.outlineColor = DeepOf(face);
 }
 
-Color DeepOf(Color face) { return face * face * Color(0.65f, 0.65f, 0.65f, 1); }
+Color DeepOf(Color face) { return face * face * Color(0.55f, 0.55f, 0.55f, 1); }

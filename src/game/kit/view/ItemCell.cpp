@@ -1,6 +1,7 @@
 #include "game/kit/view/ItemCell.h"
 
 #include "game/data/Quality.h"
+#include "game/kit/view/DarkRim.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     corner.Show(!tag.empty());
     parts.tagText.text = tag;
     parts.tag.color = UiKit::GetColorQuality(quality);
+    AddRim(parts.tagText, parts.tag.color);
     corner.setTransform(parts.tagText.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
     parts.tag.radius = corner.size.y / 3;
     return parts.picture;
