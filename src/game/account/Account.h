@@ -54,7 +54,7 @@ public:
         while (true) {
             if (!HasToldAll()) co_await Until(app.loop, [this] { return HasToldAll(); });
             const int before = sent;
-            auto asked = api.PostAsync(ask);
+            auto asked = api.Insist(ask);
             auto outcome = co_await asked;
             if (!outcome || sent == before) co_return outcome;
         }

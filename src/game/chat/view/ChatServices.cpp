@@ -11,7 +11,17 @@
 #include "game/start/Sdks.h"
 #include "game/store/PayService.h"
 
+// Whoever has just deleted the account is signed out by that, too, and told so by its answer, which
+// may come later.
 static Task<> SignOut(App& app) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    const auto& screen = app.Get<PlayerScreen>();
+    if (screen.waits > 0) {
+        co_await Until(app.loop, [&] { return screen.waits == 0; });
+        co_await NextFrame(app.loop);
+    }
+    if (!data.IsSignedIn(player)) co_return;
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
     ShowAlert(app, "你的账号在别的地方登录啦。");
