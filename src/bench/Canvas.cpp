@@ -100,38 +100,22 @@ void BenchScrolling(Pieces& pieces, Bars& bars) {
     }
 }
 
-// The driver keeps what a picture was drawn to until another takes its place. It has several
-// places, and uses the later ones when pictures don't wait for those before them.
-void ForgetPictures(App& app) {
-    for (int picture = 0; picture < 20; ++picture) {
-        app.Get<Canvas>().Draw();
-        glFlush();
-    }
-    glFinish();
-}
-
-// Blocks of 64 KB come and go, so the least of several rounds counts.
-double LeastMemory(Pieces& pieces) {
-    double least = INFINITY;
-    for (int round = 0; round < 6; ++round) {
+void BenchMemory(Pieces& pieces, Bars& bars) {
+    const auto openAll = [&] {
         for (const GalleryItem& piece : pieces.all) {
             pieces.Open(piece);
             pieces.Close();
         }
-        ForgetPictures(pieces.app);
-        least = std::min(least, Phone::Megabytes());
-    }
-    return least;
-}
-
-void BenchMemory(Pieces& pieces, Bars& bars) {
-    LeastMemory(pieces);
-    const double memory = LeastMemory(pieces);
+    };
+    openAll();  // fills what is meant to last
+    openAll();
+    const double memory = Phone::Megabytes();
     const int objects = Phone::GlObjects();
-    bars.AtMost("200 openings of pieces: growth of memory", (LeastMemory(pieces) - memory) * 1000,
-                100, "KB");
-    bars.AtMost("200 openings of pieces: growth of GL objects", Phone::GlObjects() - objects, 0,
-                "");
+    for (int round = 0; round < 3; ++round) openAll();
+    bars.AtMost("three openings of each piece: growth of memory",
+                (Phone::Megabytes() - memory) * 1000, 100, "KB");
+    bars.AtMost("three openings of each piece: growth of GL objects", Phone::GlObjects() - objects,
+                0, "");
 }
 
 // Heard with the next picture, and seen on the one after that.
@@ -151,9 +135,15 @@ void BenchDressing(Pieces& pieces, Bars& bars) {
 }  // namespace
 
 void BenchCanvas(Bars& bars) {
+    {
+        Pieces pieces;
+        BenchOpening(pieces, bars);
+        BenchScrolling(pieces, bars);
+        BenchDressing(pieces, bars);
+    }
+    // With threads of its own, the driver keeps as many pictures as the machine was busy.
+    setenv("LP_NUM_THREADS", "0", true);
     Pieces pieces;
-    BenchOpening(pieces, bars);
-    BenchScrolling(pieces, bars);
     BenchMemory(pieces, bars);
-    BenchDressing(pieces, bars);
+    unsetenv("LP_NUM_THREADS");
 }

@@ -32,7 +32,7 @@ void Boards::Load() {
         server.Keep();  // before anybody reads them
     }
     const std::int64_t latest = *SettledAt(server.file);
-    if (std::exchange(morning, latest) == latest) return;
+    if (morning == latest) return;
     byMedal.clear();
     byScore.clear();
     for (const auto& [id, province, medal, score] :
@@ -46,6 +46,7 @@ void Boards::Load() {
         std::ranges::sort(*board, [](const Standing& a, const Standing& b) {
             return a.value > b.value || (a.value == b.value && a.player < b.player);
         });
+    morning = latest;
 }
 
 void Boards::Renew(std::int32_t id) {

@@ -57,12 +57,11 @@ void Keep(GameServer& server, const GuildMeeting& meeting) {
 }
 
 static void Add(GameServer& server, GuildMeeting meeting) {
+    meeting.id = 1 + *server.file.Find<std::int32_t>("SELECT max(id) FROM meeting");
     server.file.Do(
-        "INSERT INTO meeting (day, guildA, guildB, isOver, record) "
-        "VALUES (?, ?, ?, 0, '')",
-        meeting.day, meeting.a.guild, meeting.b.guild);
-    meeting.id = static_cast<std::int32_t>(server.file.LastId());
-    Keep(server, meeting);
+        "INSERT INTO meeting (id, day, guildA, guildB, isOver, record) VALUES (?, ?, ?, ?, ?, ?)",
+        meeting.id, meeting.day, meeting.a.guild, meeting.b.guild, meeting.result > 0,
+        records::ToJson(meeting));
 }
 
 // Nobody falls below the score that all begin with.
