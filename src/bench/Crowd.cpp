@@ -137,6 +137,7 @@ void BenchCrowd(Bars& bars) {
     house.MoveTo(morning - 6 * 3600);
     longest = house.AskUntilDone();
     house.MoveTo(morning);
-    longest = std::max({longest, house.Ask(house.Anybody(), war), house.AskUntilDone()});
+    longest = std::max(
+        {longest, house.AskUntilDone(), house.Ask(house.Anybody(), war), house.AskUntilDone()});
     bars.AtMost("the slowest answer in the night after a season", longest, 100, "ms");
 }

@@ -181,7 +181,8 @@ static void Pair(GameServer& server, std::int64_t day) {
              "guild.id) FROM guild ORDER BY warScore DESC, id")) {
         MeetingSide side{.guild = id, .name = name, .avatar = avatar};
         side.defenders = records::FromJson<std::vector<std::int32_t>>(members);
-        std::ranges::shuffle(side.defenders, server.chance);
+        if (std::ssize(side.defenders) == warDefenders)  // else they are still to be chosen
+            std::ranges::shuffle(side.defenders, server.chance);
         (std::ssize(side.defenders) < warDefenders ? missing : sides).push_back(std::move(side));
     }
     if (sides.size() % 2 == 1) LeaveOut(server, sides);
