@@ -1,5 +1,6 @@
 #include "server/Guilds.h"
 
+#include "engine/core/Letters.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
@@ -127,17 +128,17 @@ static bool IsNameTaken(SaveFile& file, const std::string& name, std::int32_t be
 
 static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
                                    const GuildCreateRequest& ask) {
-    const std::string announce = ask.guildAnnounce.value_or("");
+    const std::string name = VisibleName(ask.guildName), announce = ask.guildAnnounce.value_or("");
     if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
-    if (!IsAllowed(server.sensitiveWords, ask.guildName, guildName) ||
+    if (!IsAllowed(server.sensitiveWords, name, guildName) ||
         !IsAllowed(server.sensitiveWords, announce, longText))
         return Refusal{"ContentRisk"};
     if (!HasPhoto(server.file, me.Id(), ask.guildAvatar)) return Refusal{"NoSuchPhoto"};
-    if (IsNameTaken(server.file, ask.guildName)) return Refusal{"GuildNameAlreadyExists"};
+    if (IsNameTaken(server.file, name)) return Refusal{"GuildNameAlreadyExists"};
     if (me.me.profile.moon < guildPriceMoon) return Refusal{"NotEnoughMoonToCreateGuild"};
 
-    server.file.Do("INSERT INTO guild (name, leader, announce, avatar) VALUES (?, ?, ?, ?)",
-                   ask.guildName, me.Id(), announce, ask.guildAvatar);
+    server.file.Do("INSERT INTO guild (name, leader, announce, avatar) VALUES (?, ?, ?, ?)", name,
+                   me.Id(), announce, ask.guildAvatar);
     const auto id = static_cast<std::int32_t>(server.file.LastId());
     JoinGuild(server, me, id);
     NoteInGuild(server, id, ContentType::groupCreated, me);
@@ -184,10 +185,10 @@ static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
     SaveFile& file = server.file;
     if (!Led(server, me, ask.guildId)) return Refusal{"NotGuildLeader"};
     if (ask.flag & Name) {
-        if (!IsAllowed(server.sensitiveWords, ask.guildName, guildName))
-            return Refusal{"ContentRisk"};
-        if (IsNameTaken(file, ask.guildName, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
-        file.Do("UPDATE guild SET name = ? WHERE id = ?", ask.guildName, ask.guildId);
+        const std::string name = VisibleName(ask.guildName);
+        if (!IsAllowed(server.sensitiveWords, name, guildName)) return Refusal{"ContentRisk"};
+        if (IsNameTaken(file, name, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
+        file.Do("UPDATE guild SET name = ? WHERE id = ?", name, ask.guildId);
         NoteInGuild(server, ask.guildId, ContentType::groupNameSet, me);
     }
     if (ask.flag & Announcement) {

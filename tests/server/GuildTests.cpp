@@ -10,13 +10,17 @@
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
 
-static std::int32_t Found(TestPlayer& leader, const std::string& name) {
+static GuildCreateRequest Founding(TestPlayer& leader, const std::string& name) {
     const std::string avatar = std::to_string(leader.id) + "_1";
     leader.Edit([&](PlayerRecord& record) {
-        record.me.profile.moon += 200;
+        record.me.profile.moon = 200;
         REQUIRE(KeepPhoto(leader.world.server.file, leader.id, avatar, Jpeg(32, 32)));
     });
-    return leader.Get(GuildCreateRequest{name, {}, avatar}).guild.id;
+    return {name, {}, avatar};
+}
+
+static std::int32_t Found(TestPlayer& leader, const std::string& name) {
+    return leader.Get(Founding(leader, name)).guild.id;
 }
 
 static void Join(TestPlayer& player, std::int32_t guild, TestPlayer& leader) {
@@ -32,6 +36,9 @@ TEST_CASE("a guild is founded, joined, led and left") {
     const std::int32_t guild = Found(ann, "梦");
     CHECK(ann.Me().profile.moon == 0);
     CHECK(ann.Refusal(GuildCreateRequest{"梦二", {}, "1_1"}) == "AlreadyInGuild");
+    const std::string unseen[] = {"梦\u3000", "\u00a0梦", "梦\u2800", "梦\u200d", "梦\ufe0f\u3000"};
+    for (const std::string& name : unseen)
+        CHECK(cleo.Refusal(Founding(cleo, name)) == "GuildNameAlreadyExists");
 
     const std::int32_t niceId = ann.Me().guild->niceId;
     const GuildApply application = bob.Get(GuildApplyCreateRequest{niceId, true}).guildApply;

@@ -30,10 +30,6 @@ TEST_CASE("what new players enter wrongly") {
         {"< >", "昵称里有空格……"},
         {"小@岛", "昵称不能包含特殊字符……"},
         {"小坏词", "内容提交失败，请重试。"},
-        {"小\u200d岛", "内容提交失败，请重试。"},  // looks like the first
-        {"Moon\ufe0f", "内容提交失败，请重试。"},
-        {"小岛👩\u200d🚀", ""},
-        {"小岛1\ufe0f\u20e3", ""},
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/core/Emoji.h"
+
 char32_t TakeCharacter(std::string_view& text) {
     const auto byte = [&](std::size_t i) { return i < text.size() ? std::uint8_t(text[i]) : 0u; };
     const unsigned first = byte(0);
@@ -53,13 +55,18 @@ static bool IsIn(std::span<const Letters> ranges, char32_t character) {
 std::span<const Letters> ShownLetters() { return shown; }
 bool IsShown(char32_t character) { return IsIn(shown, character); }
 
-static bool IsEmpty(char32_t character) {
-    static constexpr Letters blank[] = {
+static bool IsSpace(char32_t character) {
+    static constexpr Letters spaces[] = {
         {0x0009, 0x000d}, {0x0020, 0x0020}, {0x00a0, 0x00a0}, {0x2000, 0x200f}, {0x202f, 0x202f},
-        {0x205f, 0x205f}, {0x20d0, 0x20ff}, {0x2800, 0x2800}, {0x3000, 0x3000}, {0x302a, 0x302f},
-        {0x3099, 0x309a}, {0x3164, 0x3164}, {0xfe00, 0xfe0f}, {0xfe20, 0xfe2f}, {0xffa0, 0xffa0},
+        {0x205f, 0x205f}, {0x2800, 0x2800}, {0x3000, 0x3000}, {0x3164, 0x3164}, {0xffa0, 0xffa0},
     };
-    return IsIn(blank, character);
+    return IsIn(spaces, character);
+}
+
+static bool ChangesNeighbour(char32_t character) {
+    static constexpr Letters marks[] = {
+        {0x20d0, 0x20ff}, {0x302a, 0x302f}, {0x3099, 0x309a}, {0xfe00, 0xfe0f}, {0xfe20, 0xfe2f}};
+    return IsIn(marks, character);
 }
 
 bool IsHiddenMark(char32_t character) {
@@ -72,6 +79,23 @@ bool IsHiddenMark(char32_t character) {
 
 bool IsBlank(std::string_view text) {
     while (!text.empty())
-        if (const char32_t c = TakeCharacter(text); !IsEmpty(c) && !IsHiddenMark(c)) return false;
+        if (const char32_t c = TakeCharacter(text);
+            !IsSpace(c) && !ChangesNeighbour(c) && !IsHiddenMark(c))
+            return false;
     return true;
+}
+
+std::string VisibleName(std::string_view name) {
+    static constexpr Letters signs[] = {
+        {0x2100, 0x2bff}, {0x3030, 0x303d}, {0x3297, 0x3299}, {0xfe00, 0xfe0f}, {0x1f000, 0x1faff}};
+    constexpr char32_t frame = 0x20e3;  // makes an emoji of a digit
+    const std::u32string all = ToCharacters(name);
+    std::u32string seen;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const bool isJoint = i > 0 && (IsIn(signs, all[i - 1]) || all.substr(i + 1, 1)[0] == frame);
+        const bool isOuter = seen.empty() && IsSpace(all[i]);
+        if (!isOuter && (isJoint || !JoinsEmoji(all[i]))) seen += all[i];
+    }
+    while (!seen.empty() && IsSpace(seen.back())) seen.pop_back();
+    return FromCharacters(seen);
 }

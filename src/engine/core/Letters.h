@@ -22,3 +22,7 @@ bool IsHiddenMark(char32_t character);
 // Whether there is nothing to see in a text: only spaces of any width, hidden marks, and what
 // changes its neighbour.
 bool IsBlank(std::string_view text);
+
+// A name without what nobody sees of it: spaces around it, and what would join emoji behind
+// letters.
+std::string VisibleName(std::string_view name);

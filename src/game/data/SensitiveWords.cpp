@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/core/Emoji.h"
 #include "engine/core/Letters.h"
 
 SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
@@ -37,21 +36,8 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
 static bool IsPart(char32_t c) { return 0x2e80 <= c && c <= 0x2fdf; }
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
-// Two names would look alike. A digit may become an emoji by its frame.
-static bool HasHiddenJoint(std::u32string_view characters) {
-    constexpr char32_t ascii = 0x80, frame = 0x20e3;
-    for (std::size_t i = 1; i < characters.size(); ++i) {
-        const char32_t before = characters[i - 1];
-        const bool isFramed = characters.substr(i + 1).starts_with(frame);
-        if (JoinsEmoji(characters[i]) && !isFramed && (before < ascii || IsChinese(before)))
-            return true;
-    }
-    return false;
-}
-
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = ToCharacters(name);
-    if (HasHiddenJoint(characters)) return true;
     if (IsBlank(name) || std::ranges::any_of(characters, IsPart)) return true;
     std::u32string chinese;  // whatever stands between
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);

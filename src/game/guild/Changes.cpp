@@ -1,5 +1,6 @@
 #include "game/guild/Changes.h"
 
+#include "engine/core/Letters.h"
 #include "game/data/Gain.h"
 #include "game/data/GuildRules.h"
 #include "game/store/Changes.h"
@@ -10,8 +11,11 @@ void Book(const Ledger& account, const GuildCreateRequest&, const GuildResponse&
 }
 
 void Book(const Ledger& account, const GuildUpdateRequest& ask, const GuildResponse&) {
-    for (const auto& [flag, asked, held] : guildTexts)
-        if (account.me.guild && ask.flag & flag) (*account.me.guild).*held = ask.*asked;
+    for (const auto& [flag, asked, held] : guildTexts) {
+        const std::string& text = ask.*asked;
+        if (account.me.guild && ask.flag & flag)
+            (*account.me.guild).*held = held == &Guild::name ? VisibleName(text) : text;
+    }
 }
 
 void Book(const Ledger& account, const GuildExitRequest&, const GuildResponse&) {

@@ -1,12 +1,13 @@
 #include "game/profile/Changes.h"
 
+#include "engine/core/Letters.h"
 #include "engine/core/Numbers.h"
 #include "game/data/Gain.h"
 
 void Book(const Ledger& account, const InfoMeUpdateRequest& ask, Nothing) {
     StructProfile& profile = account.me.profile;
     const std::int32_t number = ReadNumber<std::int32_t>(ask.value).value_or(0);
-    if (ask.key == "name") profile.name = ask.value;
+    if (ask.key == "name") profile.name = VisibleName(ask.value);
     if (ask.key == "me") profile.me = ask.value;
     if (ask.key == "daily") profile.daily = ask.value;
     if (ask.key == "dream") profile.dream = ask.value;
@@ -26,7 +27,7 @@ void Book(const Ledger& account, const WelcomeRealNameRequest& ask, Nothing) {
 }
 
 void Book(const Ledger& account, const WelcomeNameRequest& ask, Nothing) {
-    account.me.profile.name = ask.name;
+    account.me.profile.name = VisibleName(ask.name);
     Pass(account, 2);
 }
 
