@@ -2,8 +2,9 @@
 #include <cstdint>
 #include <unordered_map>
 
-// How much each player may change: for minutes as fast as fingers go, and for ever once a second.
-// So nobody floods a chat, a list or the disk, and whoever plays notices nothing.
+// How much each player may change, or each phone say: for minutes as fast as fingers go, and for
+// ever once a second. So nobody floods a chat, a list or the disk, and whoever plays notices
+// nothing.
 class Allowance {
 public:
     // False when the player has to wait. `cost` counts in changes, `now` in seconds.

@@ -74,7 +74,7 @@ static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
             "UPDATE reader SET latest = ?, change = ?, unread = unread + ? "
             "WHERE player = ? AND conversation = ?",
             change, change, player != NumberOf(message.sendID), player, conversation);
-        server.notices.TellOfChat(player, change);
+        server.notices.TellOfChat(player, change, sender);
     }
 }
 
@@ -304,7 +304,7 @@ static Reply<ChatToken> Login(GameServer& server, const PlayerRecord& me, const 
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<Send>, on<News>, on<List>, on<Read>, on<Delete>, on<History>, on<Login>,
+    on<Send>, on<News>, on<List>, byPhone(on<Read>), on<Delete>, on<History>, on<Login>,
 };
 
 std::span<const Endpoint> ChatEndpoints() { return endpoints; }

@@ -44,6 +44,6 @@ static Reply<> EndDeed(GameServer& server, const PlayerRecord& me, const EndDeed
     return Done{};
 }
 
-static constexpr Endpoint endpoints[] = {on<EndDeed>};
+static constexpr Endpoint endpoints[] = {byPhone(on<EndDeed>)};
 
 std::span<const Endpoint> DeedEndpoints() { return endpoints; }

@@ -209,7 +209,8 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     const auto run = [&] { return endpoint->run(*this, *caller, request.body); };
     ReplyText reply = deed > 0 ? DoOnce(*this, {*caller, deed}, run) : run();
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
-    if (!reply.isRefusal && hasChanged && !allowance.Spend(*caller, clock.Now()))
+    Allowance& spent = endpoint->isReport ? reports[endpoint->path] : allowance;
+    if (!reply.isRefusal && hasChanged && !spent.Spend(*caller, clock.Now()))
         return Refusal{"TooManyRequests", 429};
     return reply;
 }

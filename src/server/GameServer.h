@@ -75,8 +75,9 @@ public:
     PlayerRecords players{file, clock, chestPieces, festival, log};
     Boards boards{*this};
     Chance chance;
-    Allowance allowance;
-    std::set<std::int32_t> photographers;  // one photo of each is read at a time
+    Allowance allowance;                            // for what players do
+    std::map<std::string_view, Allowance> reports;  // for what phones say by themselves, by path
+    std::set<std::int32_t> photographers;           // one photo of each is read at a time
     Matches matches{*this};
     NoticeBoard notices{*this};
 

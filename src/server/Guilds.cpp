@@ -356,7 +356,7 @@ static constexpr Endpoint endpoints[] = {
     on<List>,         on<Transfer>,
     on<Mute>,         on<Apply>,
     on<Applications>, on<Approve>,
-    on<Unread>,       on<GroupJoinSendMessage>,
+    on<Unread>,       byPhone(on<GroupJoinSendMessage>),
 };
 
 std::span<const Endpoint> GuildEndpoints() { return endpoints; }

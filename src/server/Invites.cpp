@@ -2,6 +2,7 @@
 
 #include "game/account/requests/InviteRequests.h"
 #include "server/Areas.h"
+#include "server/Likes.h"
 #include "server/Users.h"
 
 static constexpr int secondsToAccept = 600;
@@ -140,6 +141,14 @@ static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
     return TeamModel{Outline(server, *partner, *invite), server.notices.Hears(other), mine, theirs};
 }
 
+static Reply<> InviteBusy(GameServer& server, const PlayerRecord& me,
+                          const InviteBusyRequest& ask) {
+    if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
+        return Refusal{"NoFriend"};
+    server.notices.Tell(ask.toUserId, {.key = NoticeKey::inviteBusy, .fromUserId = me.Id()});
+    return Done{};
+}
+
 static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
                           const InviteQuitRequest& ask) {
     const auto invite = FindInvite(server, ask.idInvite);
@@ -148,8 +157,8 @@ static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
     return Done{};
 }
 
-static constexpr Endpoint endpoints[] = {on<InviteClear>,  on<InviteCreate>,   on<InviteHolds>,
-                                         on<InviteAccept>, on<InviteApproved>, on<InviteReady>,
-                                         on<InviteQuit>};
+static constexpr Endpoint endpoints[] = {
+    on<InviteClear>,    on<InviteCreate>,         on<InviteHolds>,         on<InviteAccept>,
+    on<InviteApproved>, byPhone(on<InviteReady>), byPhone(on<InviteBusy>), on<InviteQuit>};
 
 std::span<const Endpoint> InviteEndpoints() { return endpoints; }

@@ -22,9 +22,10 @@ static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest&
 // Whoever has the game open hears it, and their phone tells them if they look at another app. There
 // is no service here that reaches a phone whose game is closed.
 static Reply<> Push(GameServer& server, const PlayerRecord& me, const PushRequest& ask) {
+    if (me.isMuted) return Refusal{"IsInBanProfileList"};
     if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
-    server.notices.Tell(ask.toUserId, {.key = NoticeKey::push});
+    server.notices.Ring(ask.toUserId, me.Id());
     return Done{};
 }
 
@@ -32,9 +33,10 @@ static Reply<> PushToGuild(GameServer& server, const PlayerRecord& me,
                            const PushToGuildRequest& ask) {
     if (me.guild.guildId < 1 || me.guild.guildId != ask.guildId)
         return Refusal{"UserNotInThisGuild"};
+    if (me.isMuted) return Refusal{"IsInBanProfileList"};
     for (const std::int32_t member : MembersOf(server, ask.guildId))
         if (member != me.Id() && !server.players.Find(member)->isGuildMuted)
-            server.notices.Tell(member, {.key = NoticeKey::push});
+            server.notices.Ring(member, me.Id());
     return Done{};
 }
 
@@ -136,22 +138,10 @@ static Reply<> MutePlayer(GameServer& server, const MutePlayerRequest& ask) {
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<Report>,
-    on<Push>,
-    on<PushToGuild>,
-    on<LogServer>,
-    on<CheckMessage>,
-    deed<DiffuseInput>,
-    on<DiffuseHistory>,
-    deed<SetActivity>,
-    on<Download>,
-    on<QQGroupURL>,
-    on<QQGroupNumber>,
-    on<DouyinGroup>,
-    on<DouyinActive>,
-    on<ReferenceActive>,
-    onForDevelopers<MoveClock>,
-    onForDevelopers<MutePlayer>,
+    on<Report>,       byPhone(on<Push>),   byPhone(on<PushToGuild>),   byPhone(on<LogServer>),
+    on<CheckMessage>, deed<DiffuseInput>,  on<DiffuseHistory>,         deed<SetActivity>,
+    on<Download>,     on<QQGroupURL>,      on<QQGroupNumber>,          on<DouyinGroup>,
+    on<DouyinActive>, on<ReferenceActive>, onForDevelopers<MoveClock>, onForDevelopers<MutePlayer>,
 };
 
 std::span<const Endpoint> ServiceEndpoints() { return endpoints; }

@@ -12,6 +12,7 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/chat/ConversationId.h"
 #include "game/store/SevenDays.h"
 #include "tests/server/World.h"
 
@@ -230,6 +231,27 @@ TEST_CASE("nobody floods a friend or a guild, and quick fingers notice nothing")
     world.server.MoveClock(60);
     ann.Ask(LikeRequest{bob.id});
     CHECK(say(ann, bob) == "");
+}
+
+TEST_CASE("who reads along while friends write without end can still buy") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cat(world, "cat");
+    ann.Edit([](PlayerRecord& record) { record.me.profile.moon = 99'999; });
+    int reads = 0;
+    for (TestPlayer* writer : {&bob, &cat}) {
+        ann.Get(LikeRequest{writer->id});
+        writer->Get(LikeRequest{ann.id});
+        for (int i = 0; i < 150; ++i) {
+            ChatMessage message{.clientMsgID = std::to_string(i)};
+            message.recvID = std::to_string(ann.id);
+            message.textElem = TextElem{"早"};
+            writer->Get(SendChatMessageRequest{message});
+            const std::string talk = GenConversationIDForSingle(ann.id, writer->id);
+            reads += ann.Refusal(ReadConversationRequest{talk}) == "";
+        }
+    }
+    CHECK(reads < 300);
+    for (int i = 0; i < 200; ++i) REQUIRE(ann.Refusal(BuyStarRequest{0}) == "");
 }
 
 TEST_CASE("messages say something to somebody, and bear no other's name or number") {

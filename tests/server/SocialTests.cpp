@@ -1,5 +1,6 @@
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/BattleSign.h"
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -42,6 +43,43 @@ TEST_CASE("who like each other are friends") {
     CHECK(bob.Get(InfoRequest{ann.id}).relationship == RelationshipType::MELIKE);
     CHECK(ann.Refusal(BeFriendRequest{bob.id, IdEncode(bob.id)}) == "");
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
+}
+
+TEST_CASE("a bell rings once for what has come, and never for who may not write") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    ann.Get(LikeRequest{bob.id});
+    bob.Get(LikeRequest{ann.id});
+    int bells = 0;
+    std::int64_t heard = 0;
+    bool isListening = false;
+    const auto hear = [&](std::string_view answer) {
+        isListening = false;
+        const auto told = records::FromJson<ResponseClass<Notices>>(answer);
+        for (const Notice& notice : told.data->notices) {
+            bells += notice.key == NoticeKey::push;
+            heard = notice.number;
+        }
+    };
+    const auto ringing = [&] {
+        const int before = bells;
+        for (int i = 0; i < 3; ++i) ann.Ask(PushRequest{bob.id});
+        while (!std::exchange(isListening, true))
+            world.server.notices.Await(bob.id, {"", heard, world.server.clock.Now()}, hear);
+        return bells - before;
+    };
+    CHECK(ringing() == 0);
+    ChatMessage hello{.clientMsgID = "1"};
+    hello.recvID = std::to_string(bob.id);
+    hello.textElem = TextElem{"早"};
+    ann.Get(SendChatMessageRequest{hello});
+    CHECK(ringing() == 1);
+    const SendCustomMessageRequest card{NoticeKey::invite, "7", "1", bob.id};
+    ann.Get(card);
+    CHECK(ringing() == 1);
+    ann.Edit([](PlayerRecord& record) { record.isMuted = true; });
+    ann.Get(card);
+    CHECK(ringing() == 0);
 }
 
 TEST_CASE("who likes again and again is told of once a day") {

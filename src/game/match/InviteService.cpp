@@ -228,7 +228,5 @@ void InviteService::HearStart(const std::string& ticket, bool isDuel) {
 void InviteService::HearInvitation(const Notice& notice) {
     invited.Set(
         Invitation{notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
-    if (!app.Get<Scenes>().IsHome())
-        api.Tell<SendCustomMessageRequest>(NoticeKey::inviteBusy, notice.data, "",
-                                           notice.fromUserId);
+    if (!app.Get<Scenes>().IsHome()) api.Tell<InviteBusyRequest>(notice.fromUserId);
 }

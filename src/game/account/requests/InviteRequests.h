@@ -49,6 +49,14 @@ struct InviteStep {
 using InviteReadyRequest = InviteStep<"/api/invite/ready", TeamModel>;
 using InviteQuitRequest = InviteStep<"/api/invite/quit", Nothing>;
 
+// Whoever has invited this player hears that they are in a battle.
+struct InviteBusyRequest {
+    static constexpr std::string_view path = "/api/invite/busy";
+    using Data = Nothing;
+    std::int32_t toUserId = 0;
+    RECORD(InviteBusyRequest, toUserId)
+};
+
 struct InviteAcceptRequest {
     static constexpr std::string_view path = "/api/invite/accept";
     using Data = InviteAcceptModel;
