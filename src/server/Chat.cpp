@@ -7,6 +7,7 @@
 #include "server/Areas.h"
 #include "server/Guilds.h"
 #include "server/Likes.h"
+#include "server/Photos.h"
 #include "server/Tokens.h"
 
 // What is kept of a conversation; older messages go.
@@ -217,6 +218,15 @@ static std::vector<Conversation> Select(GameServer& server, const std::string& r
     return found;
 }
 
+// Two friends see each other as they are today. A guild keeps the photo that the writer had.
+static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
+    auto message = records::FromJson<ChatMessage>(record);
+    const bool isInGuild = !message.groupID.empty();
+    message.senderFaceUrl =
+        FaceOf(server, NumberOf(message.sendID), isInGuild ? message.senderFaceUrl : "");
+    return message;
+}
+
 static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
                             const ChatNewsRequest& ask) {
     constexpr std::size_t page = 100;
@@ -233,7 +243,7 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
              "WHERE player = ? AND change > ? AND sender != ? ORDER BY message.id LIMIT ?) "
              "ORDER BY id",
              ask.since, me.Id(), ask.since, me.Id(), page)) {
-        news.messages.push_back(records::FromJson<ChatMessage>(record));
+        news.messages.push_back(ReadMessage(server, record));
         if (news.messages.size() == page) news.last = id;
     }
     news.hasMore = news.messages.size() == page;
@@ -292,7 +302,7 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
              "SELECT record FROM message WHERE conversation = ? AND seq > ? AND (seq < ? OR ? < 1) "
              "ORDER BY seq DESC LIMIT ?",
              ask.conversationID, *cleared, before, before, count))
-        page.messageList.push_back(records::FromJson<ChatMessage>(record));
+        page.messageList.push_back(ReadMessage(server, record));
     std::ranges::reverse(page.messageList);
     page.isEnd = page.messageList.size() < std::size_t(count);
     if (!page.messageList.empty()) page.lastMinSeq = page.messageList.front().seq;

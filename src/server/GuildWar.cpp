@@ -6,6 +6,7 @@
 #include "server/Areas.h"
 #include "server/GuildMeetings.h"
 #include "server/Guilds.h"
+#include "server/Photos.h"
 #include "server/Season.h"
 #include "server/Users.h"
 
@@ -151,8 +152,11 @@ static Reply<GuildPkReport> Report(GameServer& server, const PlayerRecord& me,
                            b.scoreDelta},
         {}};
     for (const auto& [record] : server.file.Rows<std::string>(
-             "SELECT record FROM guildAttack WHERE meeting = ? ORDER BY id DESC", id))
-        report.logs.push_back(records::FromJson<GuildPkReportItem>(record));
+             "SELECT record FROM guildAttack WHERE meeting = ? ORDER BY id DESC", id)) {
+        auto& fight = report.logs.emplace_back(records::FromJson<GuildPkReportItem>(record));
+        fight.attackAvatar = FaceOf(server, fight.attackUserId, fight.attackAvatar);
+        fight.defenseAvatar = FaceOf(server, fight.defenseUserId, fight.defenseAvatar);
+    }
     return report;
 }
 

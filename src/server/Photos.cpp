@@ -107,6 +107,15 @@ bool HasPhoto(SaveFile& file, std::int32_t player, std::string_view name) {
         .has_value();
 }
 
+std::string FaceOf(GameServer& server, std::int32_t player, const std::string& photo) {
+    const PlayerRecord* owner = server.players.Find(player);
+    if (!owner) return "";
+    const StructProfile& profile = owner->me.profile;
+    const auto isIt = [&](auto place) { return profile.*place == photo; };
+    const bool isThere = !photo.empty() && std::ranges::any_of(photoPlaces, isIt);
+    return isThere ? photo : profile.image1;
+}
+
 static ImageData PhotosOf(const StructProfile& profile) {
     ImageData photos;
     for (const auto place : photoPlaces) photos.imageList.push_back(profile.*place);

@@ -4,6 +4,7 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/chat/ConversationId.h"
 #include "game/data/Loadouts.h"
 #include "server/Photos.h"
 #include "server/Season.h"
@@ -80,6 +81,39 @@ TEST_CASE("a bell rings once for what has come, and never for who may not write"
     ann.Edit([](PlayerRecord& record) { record.isMuted = true; });
     ann.Get(card);
     CHECK(ringing() == 0);
+}
+
+TEST_CASE("who swaps their photo keeps a face in all that they have written") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    ann.Get(LikeRequest{bob.id});
+    bob.Get(LikeRequest{ann.id});
+    const auto wear = [&](const char* first, const char* second) {
+        ann.Edit([&](PlayerRecord& record) {
+            record.me.profile.image1 = first;
+            record.me.profile.image2 = second;
+            record.guild.guildId = 7;
+        });
+    };
+    const auto faces = [&] {
+        std::string all;
+        for (const std::string& talk :
+             {GenConversationIDForSingle(ann.id, bob.id), GetGroupConversationId("7")})
+            all += ann.Get(HistoryRequest{talk}).messageList.at(0).senderFaceUrl + " ";
+        return all;
+    };
+    wear("old", "");
+    ChatMessage hello{.clientMsgID = "1"};
+    hello.textElem = TextElem{"早"};
+    hello.recvID = std::to_string(bob.id);
+    ann.Get(SendChatMessageRequest{hello});
+    hello = {.clientMsgID = "2", .groupID = "7", .textElem = hello.textElem};
+    ann.Get(SendChatMessageRequest{hello});
+    CHECK(faces() == "old old ");
+    wear("new", "old");
+    CHECK(faces() == "new old ");
+    wear("new", "");
+    CHECK(faces() == "new new ");
 }
 
 TEST_CASE("who likes again and again is told of once a day") {
