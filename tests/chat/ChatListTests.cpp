@@ -20,8 +20,9 @@ struct Talk {
         phone.app.Provide<ImClient>(phone.app);
         list = &phone.root.AddChild("list").Place(47, 80, 0, 0).Add<ChatList>();
     }
-    void Add(const char* id, const char* sender, const char* text, const char* guild = "") {
-        ChatMessage message{.clientMsgID = id, .sendID = sender};
+    void Add(int seq, const char* id, const char* sender, const char* text,
+             const char* guild = "") {
+        ChatMessage message{.clientMsgID = id, .sendID = sender, .seq = seq};
         message.status = MessageStatus::Sent;
         message.senderNickname = "云间";
         message.groupID = guild;
@@ -38,19 +39,65 @@ struct Talk {
 
 TEST_CASE("two writers may give their messages the same id") {
     Talk talk;
-    talk.Add("1", "7", "早");
-    talk.Add("1", "8", "晚安");
-    talk.Add("1", "7", "早安");  // heard once more
+    talk.Add(1, "1", "7", "早");
+    talk.Add(2, "1", "8", "晚安");
+    talk.Add(1, "1", "7", "早安");  // heard once more
     const auto& rows = talk.list->tableData;
     REQUIRE(rows.size() == 2);
     CHECK(rows[0].message.textElem->content == "早安");
     CHECK(rows[1].message.textElem->content == "晚安");
 }
 
+TEST_CASE("all phones show one order, and failed texts where they were written") {
+    Talk talk;
+    talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
+    talk.phone.app.Get<Data>().me->userId = 7;
+    auto& im = talk.phone.app.Get<ImClient>();
+    talk.list->conversationId = "si_7_8";
+    const auto shown = [&] {
+        std::string texts;
+        for (const ChatRow& row : talk.list->tableData) texts += row.message.textElem->content;
+        return texts;
+    };
+    const auto write = [&](const char* text) {
+        ChatMessage message = im.CreateMessage("8", "");
+        message.textElem = TextElem{text};
+        message.seq = talk.list->LastSeq();
+        im.Write(message);
+        talk.list->ShowUnsent();
+        return message;
+    };
+    talk.Add(5, "a", "8", "五");
+    ChatMessage question = write("问");
+    im.failed.Emit(write("坏"));
+    talk.Add(7, "b", "8", "七");
+    CHECK(shown() == "五问坏七");
+    question.seq = 6;
+    question.status = MessageStatus::Sent;
+    im.sent.Emit(question);
+    talk.list->Add(question);
+    CHECK(shown() == "五问坏七");
+    talk.Add(4, "c", "8", "四");  // late, on a bad line
+    CHECK(shown() == "四五问坏七");
+
+    // Opened again, when its newest page begins after the failed text.
+    talk.list->tableData.clear();
+    const auto page = [](int seq, const char* text, bool isEnd) {
+        ChatMessage message{.clientMsgID = text, .sendID = "8", .seq = seq};
+        message.status = MessageStatus::Sent;
+        message.textElem = TextElem{text};
+        return HistoryPage{{message}, seq, isEnd};
+    };
+    talk.list->Take(page(7, "七", false), true);
+    CHECK(shown() == "七");
+    talk.list->Take(page(6, "问", true), false);
+    CHECK(shown() == "问坏七");
+}
+
 TEST_CASE("who writes in a guild is named above each text, the newest too") {
     Talk talk;
     for (const char* id : {"1", "2", "3"}) {
-        talk.Add(id, "7", "早", "5");
+        talk.Add(1, id, "7", "早", "5");
         talk.phone.Play(1);
     }
     int named = 0;

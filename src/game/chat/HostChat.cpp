@@ -28,8 +28,10 @@ static void Hear(ImClient& im, const PlatformMessage& message) {
             return;
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
-            if (const auto sent = ReadHostJson<ChatMessage>(message.stringParam1); sent && isWell)
-                im.sent.Emit(*sent);
+            if (const auto mine = ReadHostJson<ChatMessage>(message.stringParam1)) {
+                if (isWell) im.sent.Emit(*mine);
+                if (!isWell && message.param2 == 1) im.failed.Emit(*mine);
+            }
             return;
         case IM_CUSTOM_BUSINESS:
             if (const auto notice = ReadHostJson<Notice>(message.stringParam1))

@@ -17,13 +17,16 @@ ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {
     waiting.secondsAllowed = longestWait;
     app.loop.Run(*this, Follow());
-    sent.Listen(*this, [this](const ChatMessage& message) {
-        std::erase_if(unsent, [&](const auto& written) { return IsSame(written, message); });
+    sent.Listen(*this, [this](const ChatMessage& message) { Forget(message); });
+    failed.Listen(*this, [this](const ChatMessage& message) {
+        const auto written = Find(message);
+        if (written != unsent.end() && written->state == Written::State::OnItsWay)
+            written->state = Written::State::Refused;
     });
-    // What counts as failed may have arrived after all, even late.
+    // It may have brought what nobody had answered.
     conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
         for (const Conversation& one : changed)
-            this->app.loop.Run(*this, LookForFailed(one.conversationID));
+            this->app.loop.Run(*this, LookForUnheard(one.conversationID));
     });
 }
 
@@ -132,28 +135,59 @@ ChatMessage ImClient::CreateMessage(std::string_view toUserId, std::string_view 
     return message;
 }
 
+// --- the way of a text, from the finger to its readers
+
+void ImClient::Write(ChatMessage message) {
+    const auto before = Find(message);
+    if (before != unsent.end()) unsent.erase(before);
+    unsent.push_back({message});
+    app.loop.Run(*this, Carry(std::move(message)));
+}
+
+Task<> ImClient::Carry(ChatMessage text) {
+    Task<Outcome<ChatMessage>> delivering = Deliver(text);
+    const Outcome<ChatMessage> outcome = co_await delivering;
+    const auto written = Find(text);
+    if (outcome || written == unsent.end()) co_return;
+    const bool isRefused = outcome.ending == Ending::Refused;
+    written->state = isRefused ? Written::State::Refused : Written::State::Unheard;
+    if (NumberOf(text.sendID) != Player()) co_return;
+    failed.Emit(text);
+    const bool isOutOfGuild = !text.groupID.empty() && outcome.message == "NoFriend";
+    ToastPlayer(app, !isRefused     ? noNetwork
+                     : isOutOfGuild ? "你不在这个公会里……"
+                                    : WordsForRefusal(outcome.message));
+    if (!isRefused) co_await LookForUnheard(ConversationOf(text));
+}
+
 Task<Outcome<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
     return Entrust(app.loop, *this, Deliver(std::move(message)));
 }
 
+// The game server looks at several texts at once, but each is sent after those before it.
 Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
-    constexpr int tries = 2;
-    const std::int32_t author = Player();
-    const int turn = lastTurn++;
-    if (turn != sending) co_await Until(app.loop, [this, turn] { return turn == sending; });
-    Outcome<ChatMessage> sent;
-    for (int i = 0; i < tries && sent.ending == Ending::NoAnswer && Player() == author; ++i) {
-        Task<Outcome<>> vetting = Vet(message);
-        const Outcome<> vetted = co_await vetting;
-        sent.ending = vetted.ending;
-        sent.message = vetted.message;
-        if (!vetted) continue;
-        const SendChatMessageRequest ask{message};
-        sent = co_await api.PostAsync(ask);
+    const auto turn = turns.insert(turns.end(), message.clientMsgID);
+    const auto isDue = [this, turn] { return turn == turns.begin(); };
+    Task<Outcome<>> vetting = Vet(message);
+    const Outcome<> vetted = co_await vetting;
+    Outcome<ChatMessage> outcome{vetted.ending, vetted.code, vetted.message};
+    if (vetted) {
+        if (!isDue()) co_await Until(app.loop, isDue);
+        const SendChatMessageRequest ask{std::move(message)};
+        outcome = co_await api.Insist(ask);
     }
-    ++sending;
-    if (sent) Arrive(sent.data);
-    co_return sent;
+    turns.erase(turn);
+    if (outcome) Arrive(outcome.data);
+    co_return outcome;
+}
+
+Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
+    CheckMessageRequest ask{.content = message.textElem ? message.textElem->content : ""};
+    if (message.groupID.empty())
+        ask.toUserId = NumberOf(message.recvID);
+    else
+        ask.groupId = message.groupID;
+    return api.Insist(ask);
 }
 
 // Whoever it is for may be looking at another app.
@@ -165,73 +199,53 @@ void ImClient::Arrive(const ChatMessage& message) {
         api.Tell<PushToGuildRequest>(NumberOf(message.groupID));
 }
 
-static ChatMessage* Find(std::vector<ChatMessage>& messages, const ChatMessage& sought) {
-    const auto found = std::ranges::find_if(
-        messages, [&](const ChatMessage& message) { return IsSame(message, sought); });
-    return found == messages.end() ? nullptr : &*found;
-}
-
-void ImClient::Write(ChatMessage message) {
-    message.status = MessageStatus::Sending;
-    std::erase_if(unsent, [&](const auto& before) { return IsSame(before, message); });
-    unsent.push_back(message);
-    app.loop.Run(*this, DeliverWritten(std::move(message)));
-}
-
-std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) const {
-    std::vector<ChatMessage> found;
-    std::ranges::copy_if(unsent, std::back_inserter(found), [&](const ChatMessage& message) {
-        return NumberOf(message.sendID) == Player() && ConversationOf(message) == conversationId;
-    });
-    return found;
-}
-
-Task<> ImClient::DeliverWritten(ChatMessage message) {
-    Task<Outcome<ChatMessage>> delivering = Deliver(message);
-    const Outcome<ChatMessage> outcome = co_await delivering;
-    ChatMessage* written = Find(unsent, message);
-    if (outcome || !written) co_return;
-    written->status = message.status = MessageStatus::Failed;
-    if (Player() != NumberOf(message.sendID)) co_return;
-    failed.Emit(message);
-    const bool isRefused = outcome.ending == Ending::Refused;
-    const bool isOutOfGuild = !message.groupID.empty() && outcome.message == "NoFriend";
-    ToastPlayer(app, !isRefused     ? noNetwork
-                     : isOutOfGuild ? "你不在这个公会里……"
-                                    : WordsForRefusal(outcome.message));
-    if (isRefused) co_return;
-    constexpr double pause = 5;
-    co_await Seconds(app.loop, pause);
-    co_await LookForFailed(ConversationOf(message));
-}
-
-// Only their answers may have been lost.
-Task<> ImClient::LookForFailed(std::string conversationId) {
+// Until the game server tells its newest messages: what has arrived is among them.
+Task<> ImClient::LookForUnheard(std::string conversationId) {
     constexpr double pause = 5;
     constexpr std::int32_t newest = 20;
-    const auto failed = [&] {
-        std::vector<ChatMessage> written = UnsentIn(conversationId);
-        std::erase_if(written, [](const auto& one) { return one.status != MessageStatus::Failed; });
-        return written;
+    const auto isUnheard = [&](const Written& one) {
+        return one.state == Written::State::Unheard && NumberOf(one.text.sendID) == Player() &&
+               ConversationOf(one.text) == conversationId;
     };
-    while (!failed().empty()) {
+    while (std::ranges::any_of(unsent, isUnheard)) {
         Task<Outcome<HistoryPage>> asked = GetHistory(conversationId, 0, "", newest);
-        Outcome<HistoryPage> page = co_await asked;
-        for (const ChatMessage& message : failed())
-            if (const ChatMessage* arrived = Find(page.data.messageList, message)) Arrive(*arrived);
+        const Outcome<HistoryPage> page = co_await asked;
+        for (const ChatMessage& message : page.data.messageList)
+            if (std::ranges::any_of(unsent, [&](const Written& one) {
+                    return isUnheard(one) && IsSame(one.text, message);
+                }))
+                Arrive(message);
         if (IsAnswered(page)) co_return;
         co_await Seconds(app.loop, pause);
     }
 }
 
-Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
-    CheckMessageRequest ask{.content = message.textElem ? message.textElem->content : ""};
-    if (message.groupID.empty())
-        ask.toUserId = NumberOf(message.recvID);
-    else
-        ask.groupId = message.groupID;
-    return api.PostAsync(ask);
+std::vector<ImClient::Written>::iterator ImClient::Find(const ChatMessage& text) {
+    return std::ranges::find_if(unsent, [&](const Written& one) { return IsSame(one.text, text); });
 }
+
+// What was written after it stands below it, too.
+void ImClient::Forget(const ChatMessage& arrived) {
+    const auto written = Find(arrived);
+    if (written == unsent.end()) return;
+    for (auto later = unsent.erase(written); later != unsent.end(); ++later)
+        if (ConversationOf(later->text) == ConversationOf(arrived))
+            later->text.seq = std::max(later->text.seq, arrived.seq);
+}
+
+std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) const {
+    std::vector<ChatMessage> found;
+    for (const auto& [text, state] : unsent) {
+        if (NumberOf(text.sendID) != Player() || ConversationOf(text) != conversationId) continue;
+        ChatMessage& shown = found.emplace_back(text);
+        const bool isOnItsWay = state == Written::State::OnItsWay;
+        shown.status = isOnItsWay ? MessageStatus::Sending : MessageStatus::Failed;
+        shown.senderFaceUrl = data.account.Get().profile.image1;
+    }
+    return found;
+}
+
+// --- conversations
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
     const ConversationsRequest ask{offset, count};
@@ -240,14 +254,30 @@ Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                                 std::string startClientMsgId, std::int32_t count) {
-    const HistoryRequest ask{std::move(conversationId), lastMinSeq, std::move(startClientMsgId),
-                             count};
-    return api.PostAsync(ask);
+    return LoadHistory({std::move(conversationId), lastMinSeq, std::move(startClientMsgId), count});
 }
 
+Task<Outcome<HistoryPage>> ImClient::LoadHistory(HistoryRequest ask) {
+    const Outcome<HistoryPage> page = co_await api.PostAsync(ask);
+    if (ask.lastMinSeq > 0 || page.data.messageList.empty()) co_return page;
+    // What was written before anything was there to read stands below it.
+    for (Written& one : unsent)
+        if (one.text.seq == 0 && ConversationOf(one.text) == ask.conversationID)
+            one.text.seq = page.data.messageList.back().seq;
+    co_return page;
+}
+
+// At once, and then once for all that comes within two seconds.
 void ImClient::SetConversationAsRead(const std::string& conversationId) {
+    constexpr double pause = 2;
     if (!HasLogin()) return;
+    const auto [now, isFirst] = readNow.try_emplace(conversationId, false);
+    now->second = !isFirst;
+    if (!isFirst) return;
     api.Tell<ReadConversationRequest>(conversationId);
+    app.loop.Delay(*this, pause, [this, conversationId] {
+        if (readNow.extract(conversationId).mapped()) SetConversationAsRead(conversationId);
+    });
 }
 
 Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
@@ -258,9 +288,9 @@ Task<Outcome<>> ImClient::Delete(std::string conversationId) {
     const DeleteConversationRequest ask{std::move(conversationId)};
     const Outcome<> deleted = co_await api.PostAsync(ask);
     if (!deleted) co_return deleted;
-    std::erase_if(unsent, [&](const ChatMessage& message) {
-        return message.status == MessageStatus::Failed &&
-               ConversationOf(message) == ask.conversationID;
+    std::erase_if(unsent, [&](const Written& one) {
+        return one.state != Written::State::OnItsWay &&
+               ConversationOf(one.text) == ask.conversationID;
     });
     conversationDeleted.Emit(ask.conversationID);
     co_return deleted;

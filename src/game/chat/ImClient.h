@@ -1,4 +1,6 @@
 #pragma once
+#include <list>
+
 #include "game/account/Api.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/NoticeRequests.h"
@@ -26,15 +28,16 @@ public:
     Event<const ChatMessage&> failed;  // one that they have written
     Event<const std::string&> conversationDeleted;
 
-    // As it stands until it is sent. One of the two receivers is empty.
+    // One of the two receivers is empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
 
     // The game server looks at the text first. Messages go in the order in which they are given;
     // one that failed may be sent again as it is, and arrives once.
     Task<Outcome<ChatMessage>> SendMessage(ChatMessage message);
 
-    // The same for what the player has written: they are told why it failed, wherever they are
-    // then. Until it has arrived it stands among the unsent, on its way or failed.
+    // The same for what the player has written. They are told why it failed, wherever they are
+    // then, and it stands among the unsent until it has arrived: with `seq` of the message above
+    // it.
     void Write(ChatMessage message);
     std::vector<ChatMessage> UnsentIn(std::string_view conversationId) const;
 
@@ -52,12 +55,29 @@ private:
     Task<> Listen();
     Task<> ComeBack();
     Task<Outcome<ChatNews>> CatchUp();
+
+    // The life of a text. The game server looks at it, while others before it may still be on their
+    // way, and then gets it in its turn, again and again for as long as an answer may take. Once it
+    // has arrived, it is among the messages, and its reader's phone rings. Until then it is here.
+    struct Written {
+        enum class State {
+            OnItsWay,
+            Refused,  // its writer may send it again
+            Unheard,  // nobody has answered in time: it may have arrived
+        };
+        ChatMessage text;
+        State state = State::OnItsWay;
+    };
+    std::vector<Written>::iterator Find(const ChatMessage& text);
+    void Forget(const ChatMessage& arrived);
+    Task<> Carry(ChatMessage text);
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
-    Task<> DeliverWritten(ChatMessage message);
-    Task<> LookForFailed(std::string conversationId);
-    void Arrive(const ChatMessage& message);
-    Task<Outcome<>> Delete(std::string conversationId);
     Task<Outcome<>> Vet(const ChatMessage& message);
+    Task<> LookForUnheard(std::string conversationId);
+    void Arrive(const ChatMessage& message);
+
+    Task<Outcome<HistoryPage>> LoadHistory(HistoryRequest ask);
+    Task<Outcome<>> Delete(std::string conversationId);
 
     App& app;
     const Data& data;
@@ -65,6 +85,7 @@ private:
     Api waiting;  // with more time for an answer
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
-    int lastTurn = 0, sending = 0;    // messages go one after another
-    std::vector<ChatMessage> unsent;  // of whoever was signed in since the app began
+    std::list<std::string> turns;         // ids of messages: they are sent one after another
+    std::vector<Written> unsent;          // of whoever was signed in since the app began
+    std::map<std::string, bool> readNow;  // conversations, and whether they were read again since
 };

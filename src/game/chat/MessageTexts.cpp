@@ -20,13 +20,18 @@ static std::string_view NotificationToString(std::int32_t contentType) {
             return "有成员被移出";
         case ContentType::memberEntered:
             return "有新成员啦！";
+        case ContentType::groupDismissed:
+            return "公会已解散";
+        case ContentType::revoked:
+            return "有消息被撤回";
         default:
             return "新消息";
     }
 }
 
 bool IsSame(const ChatMessage& one, const ChatMessage& other) {
-    return one.clientMsgID == other.clientMsgID && one.sendID == other.sendID;
+    return !one.clientMsgID.empty() && one.clientMsgID == other.clientMsgID &&
+           one.sendID == other.sendID;
 }
 
 bool IsInvitation(const ChatMessage& message) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/ChatRequests.h"
 
-// Ids are given by whoever writes: two players may have the same.
+// Ids are given by whoever writes: two players may have the same. Some host apps give none.
 bool IsSame(const ChatMessage& one, const ChatMessage& other);
 bool IsInvitation(const ChatMessage& message);  // to play together
 bool IsNote(const ChatMessage& message);        // of the guild's life, written by nobody

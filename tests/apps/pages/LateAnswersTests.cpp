@@ -272,11 +272,11 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     const auto& rows = Seen<ChatList>().tableData;
     HearAll();
-    const auto send = SendChatMessageRequest::path;
-    losing = {send, send};
+    unanswered = SendChatMessageRequest::path;
+    losing = {HistoryRequest::path, HistoryRequest::path};
     Seen<MessageInputField>().OnSubmit("早");
     WaitUntil([&] { return rows.back().message.status == MessageStatus::Failed; });
-    losing = {HistoryRequest::path, HistoryRequest::path};
+    unanswered = {};
     WaitUntil([&] { return rows.back().message.status == MessageStatus::Sent; });
 
     auto& im = app.Get<ImClient>();

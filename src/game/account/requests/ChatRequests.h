@@ -4,12 +4,13 @@
 
 // What players write to each other. In the chat the ids of players and guilds are decimal texts.
 
-// What a message is: one of these, or a note from its guild.
+// What a message is: one of these, or a note in its place, most of them from its guild.
 namespace ContentType {
 constexpr std::int32_t text = 101, custom = 110;
 constexpr std::int32_t groupCreated = 1501, groupInfoSet = 1502, memberQuit = 1504,
                        ownerTransferred = 1507, memberKicked = 1508, memberEntered = 1510,
-                       groupAnnouncementSet = 1519, groupNameSet = 1520;
+                       groupDismissed = 1511, groupAnnouncementSet = 1519, groupNameSet = 1520;
+constexpr std::int32_t revoked = 2101;
 }  // namespace ContentType
 
 ENUM(SessionType, Single = 1, Group = 3)

@@ -49,22 +49,33 @@ Task<bool> ChatList::LoadNewest() {
     co_return bool(page);
 }
 
-void ChatList::Take(const HistoryPage& page, bool isFirst) {
-    isFirst ? TakeNewest(page) : TakeOlder(page);
-    willLoad = !page.isEnd;
+// A text that is not sent stays below the message after which it was written.
+static std::pair<std::int64_t, bool> PlaceOf(const ChatRow& row) {
+    return {row.message.seq, row.message.status != MessageStatus::Sent};
+}
+
+void ChatList::Put(const ChatMessage& message) {
+    std::erase_if(tableData, [&](const ChatRow& row) { return IsSame(row.message, message); });
+    const ChatRow row = Measure(message);
+    tableData.insert(std::ranges::upper_bound(tableData, PlaceOf(row), {}, PlaceOf), row);
+}
+
+// As far up as the messages around them have come.
+void ChatList::PutUnsent() {
+    std::erase_if(tableData, [](const ChatRow& row) { return PlaceOf(row).second; });
+    for (const ChatMessage& text : im.UnsentIn(conversationId))
+        if (text.seq >= oldestSeq) Put(text);
     greeting.Show(tableData.empty());
 }
 
-void ChatList::TakeNewest(const HistoryPage& page) {
+void ChatList::Take(const HistoryPage& page, bool isFirst) {
+    const std::size_t before = tableData.size();
+    for (const ChatMessage& message : page.messageList) Put(message);
+    willLoad = !page.isEnd;
+    oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
+    PutUnsent();
+    if (!isFirst) return AddCellTop(int(tableData.size() - before));
     im.SetConversationAsRead(conversationId);
-    // What was written or came meanwhile stays below, and nothing stands twice.
-    const std::vector<ChatRow> later = std::exchange(tableData, {});
-    for (const ChatMessage& message : page.messageList) tableData.push_back(Measure(message));
-    for (const ChatRow& row : later)
-        if (std::ranges::none_of(page.messageList, [&](const ChatMessage& message) {
-                return IsSame(message, row.message);
-            }))
-            tableData.push_back(row);
     UpdateContents();
     ScrollToEnd(false);
 }
@@ -88,38 +99,23 @@ Task<> ChatList::LoadOlder() {
     Take(page.data, false);
 }
 
-void ChatList::TakeOlder(const HistoryPage& page) {
-    std::vector<ChatRow> rows;
-    for (const ChatMessage& message : page.messageList) rows.push_back(Measure(message));
-    tableData.insert(tableData.begin(), rows.begin(), rows.end());
-    if (!rows.empty()) AddCellTop(int(rows.size()));
-}
-
 void ChatList::Add(const ChatMessage& message) {
-    greeting.Show(false);
-    if (!message.clientMsgID.empty() && Has(message)) {
-        if (message.status != MessageStatus::Sending) return Refresh(message);
-        std::erase_if(tableData, [&](const ChatRow& row) {  // sent once more: it comes last
-            return IsSame(row.message, message);
-        });
-    }
     const float toEnd = rectScroll.Range() - rectScroll.Offset();
-    tableData.push_back(Measure(message));
+    const std::size_t before = tableData.size();
+    if (message.groupID.empty())  // two friends see each other as they are today
+        for (ChatRow& row : tableData)
+            if (row.message.sendID == message.sendID)
+                row.message.senderFaceUrl = message.senderFaceUrl;
+    Put(message);
+    PutUnsent();
     UpdateContents();
-    if (toEnd <= rect.size.y) ScrollToEnd(true);  // else the reader is looking at something older
+    const bool isReadingOlder = toEnd > rect.size.y;
+    if (tableData.size() > before && !isReadingOlder) ScrollToEnd(true);
 }
 
-bool ChatList::Has(const ChatMessage& message) const {
-    return std::ranges::any_of(tableData,
-                               [&](const ChatRow& row) { return IsSame(row.message, message); });
-}
-
-void ChatList::Refresh(const ChatMessage& message) {
-    const auto row = std::ranges::find_if(
-        tableData, [&](const ChatRow& row) { return IsSame(row.message, message); });
-    if (row == tableData.end()) return;
-    *row = Measure(message);
-    UpdateOneCell(int(row - tableData.begin()));
+void ChatList::ShowUnsent() {
+    PutUnsent();
+    UpdateContents();
 }
 
 void ChatList::ScrollToEnd(bool isAnimated) {

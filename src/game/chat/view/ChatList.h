@@ -18,8 +18,9 @@ public:
     std::string conversationId;
     Task<bool> LoadNewest();                           // false: they are not to be had
     void Take(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
-    void Add(const ChatMessage& message);
-    void Refresh(const ChatMessage& message);  // the row with the same id shows it now
+    void Add(const ChatMessage& message);              // that is sent
+    void ShowUnsent();                                 // as they are now
+    std::int64_t LastSeq() const { return tableData.empty() ? 0 : tableData.back().message.seq; }
 
     // The list's rectangle has changed with the keyboard, whose heights these are.
     void FollowKeyboard(float before, float after);
@@ -33,17 +34,17 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
-    bool Has(const ChatMessage& message) const;
     ChatRow Measure(const ChatMessage& message);
+    void Put(const ChatMessage& message);
+    void PutUnsent();
     Task<> LoadOlder();
-    void TakeNewest(const HistoryPage& page);
-    void TakeOlder(const HistoryPage& page);
     void LookForMore();
 
     UiKit& ui;
     ImClient& im;
-    Label& ruler;    // never seen; it measures texts
-    Rect& greeting;  // in place of messages
+    Label& ruler;                // never seen; it measures texts
+    Rect& greeting;              // in place of messages
+    std::int64_t oldestSeq = 0;  // that has been loaded; 0 for all
     bool isLoading = false, willLoad = false, isKeyboardMoving = false;
     int keyboardMoves = 0;
 };

@@ -40,7 +40,7 @@ void ChatWindow::Start() {
     AddInput();
     Listen();
     if (!groupId.empty()) CloseOutsideGuild(*this);
-    for (const ChatMessage& message : im.UnsentIn(list.conversationId)) list.Add(message);
+    list.ShowUnsent();
     app.loop.Run(*this, LoadHistory());
 }
 
@@ -111,28 +111,23 @@ void ChatWindow::Listen() {
     im.sent.Listen(*this, [this](const ChatMessage& message) {
         if (ConversationOf(message) == list.conversationId) list.Add(message);
     });
-    im.failed.Listen(*this, [this](const ChatMessage& message) { list.Refresh(message); });
+    im.failed.Listen(*this, [this](const ChatMessage&) { list.ShowUnsent(); });
 }
 
 void ChatWindow::HearHost(const PlatformMessage& message) {
     if (message.messageId == IM_MESSAGE_LIST && message.param1 == 0) {
         if (const auto page = ReadHostJson<HistoryPage>(message.stringParam1))
             list.Take(*page, message.param2 == 0);
-        return;
+    } else if (message.messageId == IM_MESSAGE_CREATE) {
+        if (auto mine = ReadHostJson<ChatMessage>(message.stringParam1)) Write(std::move(*mine));
     }
-    const bool isCreated = message.messageId == IM_MESSAGE_CREATE;
-    const bool isSent =
-        message.messageId == IM_MESSAGE_SEND || message.messageId == IM_MESSAGE_SEND_CUSTOM;
-    std::optional<ChatMessage> mine;
-    if (isCreated || isSent) mine = ReadHostJson<ChatMessage>(message.stringParam1);
-    if (!mine) return;
-    if (isCreated) {
-        list.Add(*mine);
-        return im.Write(*mine);
-    }
-    if (message.param1 != 0 && message.param2 != 1) return;
-    mine->status = message.param1 == 0 ? MessageStatus::Sent : MessageStatus::Failed;
-    list.Refresh(*mine);
+}
+
+void ChatWindow::Write(ChatMessage message) {
+    message.seq = list.LastSeq();
+    im.Write(std::move(message));
+    list.ShowUnsent();
+    list.ScrollToEnd(true);
 }
 
 Task<> ChatWindow::LoadHistory() {
@@ -163,11 +158,8 @@ void ChatWindow::Submit(const std::string& text) {
     message.textElem = TextElem{text};
     // The same once more: should it have arrived after all, it stays one.
     if (again && TextOf(*again) == text) message = *again;
-    message.status = MessageStatus::Sending;
     again.reset();
-    list.Add(message);
-    list.ScrollToEnd(true);
-    im.Write(std::move(message));
+    Write(std::move(message));
 }
 
 void ChatWindow::Join(const ChatMessage& message) {

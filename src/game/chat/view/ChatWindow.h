@@ -23,6 +23,7 @@ private:
     Task<> LoadHistory();
     void GiveUp();
     void Submit(const std::string& text);
+    void Write(ChatMessage message);
     void Join(const ChatMessage& message);
     void RestKeyboards();
     void FollowKeyboard(float height);
