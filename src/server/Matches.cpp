@@ -219,6 +219,7 @@ void Matches::Offer(std::string address, std::uint16_t port, TakeOrder take,
     hosts.push_back(
         {std::move(address), port, std::move(take), std::move(isAwaited), server.clock.Now()});
     if (port > 0) return;
+    hostSeenAt = server.clock.Now();
     const auto room =
         std::ranges::find_if(rooms, [](auto& each) { return each.second.hostedFrom.has_value(); });
     if (room != rooms.end()) Give(room->second, std::prev(hosts.end()));

@@ -179,6 +179,26 @@ TEST_CASE("battle servers of one address share the matches, and one that is just
     CHECK(lobby.ordered == 3);
 }
 
+TEST_CASE("a battle server that finds a match each time it comes goes on getting them") {
+    Lobby lobby;
+    std::vector<std::string> opened;
+    const auto come = [&] {
+        lobby.server.matches.Offer("127.0.0.9", 0, [&](const BattleOrder* order) {
+            if (order) opened.push_back(order->matchRoomId);
+        });
+        if (!opened.empty()) lobby.server.matches.Hear({opened.back(), 7000, {}});
+    };
+    come();
+    for (int match = 0; match < 10; ++match, lobby.server.MoveClock(1)) {
+        for (const char* name : {"a", "b"}) {
+            TestPlayer player(lobby, name + std::to_string(match));
+            (void)player.Get(Lobby::Alone(player));
+        }
+        if (match > 0) come();
+    }
+    CHECK(opened.size() == 10);
+}
+
 TEST_CASE("while the disk is full, players wait for their match, and a third fetches her room") {
     Lobby lobby;
     TestPlayer cat(lobby, "cat"), dan(lobby, "dan");
