@@ -172,6 +172,17 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     play(120);
     CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > before);
+
+    // Hers is not the only phone that tells it.
+    const auto fetch = [&] {
+        player.Await(player.account.Renew());
+        play(180);
+        return world.server.players.Find(player.data.me->userId)->me.profile.score;
+    };
+    const int own = fetch();
+    world.server.players.Change(player.data.me->userId)->me.profile.score = own + 7;
+    world.server.Keep();
+    CHECK(fetch() == own);
 }
 
 TEST_CASE("lists of achievements") {

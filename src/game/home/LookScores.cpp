@@ -60,7 +60,9 @@ void LookScoreService::Remember(const Scores& sent) const {
 // No player has asked for it, so none is told of a failure: the next change tells all again.
 Task<> LookScoreService::Tell() {
     const Scores scores = Count();
-    if (scores == LastSent()) co_return;
+    const StructMe& me = data.account.Get();
+    const bool isKnown = me.profile.score == CountEquipScore(tables, me);  // or another phone told
+    if (isKnown && scores == LastSent()) co_return;
     isTelling = true;
     const std::weak_ptr<StructUser> player = data.me;
     const auto& [a, b, c, d] = scores.ofLoadouts;
