@@ -123,29 +123,11 @@ static bool CanAvenge(SaveFile& file, const PlayerRecord& me, std::int32_t recor
         .has_value();
 }
 
-// Whoever asks for the same duel again, without having looked for others, has not heard the answer.
-static bool HasBegun(SaveFile& file, const PlayerRecord& me,
-                     const StartSeasonalRankMatchRequest& ask) {
-    const RankedDuel& duel = me.duel;
-    const bool isRevenge = ask.revengeRecordId > 0;
-    return !duel.token.empty() && !duel.hasResult && duel.season == me.season &&
-           duel.enemy == ask.enemy && duel.isRevenge == isRevenge && me.day.enemies.empty() &&
-           !(isRevenge && CanAvenge(file, me, ask.revengeRecordId, ask.enemy));
-}
-
-static SeasonalRankBossRsp DescribeDuel(GameServer& server, const PlayerRecord& me,
-                                        const PlayerRecord& enemy) {
-    StructUserRaw boss = Describe(server, enemy, ItemSchemeType::SeasonRank);
-    boss.relationship = RelationshipOf(server.file, me.Id(), enemy.Id());
-    return {me.duel.token, me.me.profile.star, me.seasonalRank.myScore, std::move(boss)};
-}
-
 static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me,
                                             const StartSeasonalRankMatchRequest& ask) {
     const PlayerRecord* enemy = server.players.Find(ask.enemy);
-    SeasonalRankStatus& season = me.seasonalRank;
+    const SeasonalRankStatus& season = me.seasonalRank;
     const int price = GetStarCostByBattleTimes(season.battle);
-    if (enemy && HasBegun(server.file, me, ask)) return DescribeDuel(server, me, *enemy);
     if (server.IsTooOld(ask.version)) return Refusal{"NoValidVersion"};
     if (IsRestTime(server.clock.Now())) return Refusal{"NoValidTime"};
     if (season.battle >= duelsEachDay) return Refusal{"BattleTimesLimit"};
@@ -161,8 +143,6 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
     if (me.me.profile.star < price) return Refusal{"NoEnoughStar"};
 
     LoseDuel(server, me);  // the one before, unless it was reported
-    me.me.profile.star -= price;
-    ++season.battle;
     me.day.enemies.clear();
     me.duel = {.token = RandomText(),
                .enemy = ask.enemy,
@@ -170,7 +150,10 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& me
                .isRevenge = ask.revengeRecordId > 0,
                .startedAt = server.clock.Now()};
     BeginFight(server, me.Id(), SoloFight::RankedDuel);
-    return DescribeDuel(server, me, *enemy);
+    StructUserRaw boss = Describe(server, *enemy, ItemSchemeType::SeasonRank);
+    boss.relationship = RelationshipOf(server.file, me.Id(), ask.enemy);
+    return SeasonalRankBossRsp{me.duel.token, me.me.profile.star - price, season.myScore,
+                               std::move(boss)};
 }
 
 // Returns by how much: nobody falls below 0.
@@ -209,6 +192,7 @@ void LoseDuel(GameServer& server, PlayerRecord& player) {
     if (duel.token.empty() || duel.hasResult || duel.season != player.season) return;
     if (PlayerRecord* enemy = server.players.Change(duel.enemy))
         EndDuel(server, player, *enemy, false);
+    server.notices.Tell(player.Id(), {.key = NoticeKey::accountChanged});
 }
 
 static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord& me,
@@ -290,9 +274,9 @@ static Reply<> UpdateEnhanceTreasures(GameServer& server, const PlayerRecord&,
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<LoadMine>,  on<LoadAll>,       on<LoadMatched>,
-    on<StartDuel>, on<ReportDuel>,    deed<TakeTaskReward>,
-    on<Records>,   on<UnreadRecords>, deed<UpdateEnhanceTreasures>,
+    on<LoadMine>,    on<LoadAll>,       on<LoadMatched>,
+    deed<StartDuel>, on<ReportDuel>,    deed<TakeTaskReward>,
+    on<Records>,     on<UnreadRecords>, deed<UpdateEnhanceTreasures>,
 };
 
 std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

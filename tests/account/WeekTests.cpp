@@ -443,6 +443,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
     CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
     CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+    CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battle == 1);
 }
 

@@ -410,8 +410,6 @@ TEST_CASE("a ranked duel that goes badly costs as much when it is never reported
     const auto score = [&] { return ann.Get(LoadMySeasonalRankRequest{}).status.myScore; };
 
     std::string token = start();
-    // The answer was lost on the way.
-    CHECK(ann.Get(StartSeasonalRankMatchRequest{bob.id, false, 0, 10000}).token == token);
     world.server.MoveClock(3500);
     CHECK(report(token, 1) == "");  // late, but it counts
     const int won = score();

@@ -82,10 +82,18 @@ Task<Ending> Account::Settle() {
     const EndDeedRequest ask{deeds.front().number};
     Task<Outcome<>> asking = api.Insist(ask);
     const Outcome<> end = co_await asking;
-    const bool isGone = deeds.empty() || deeds.front().number != ask.number;  // with its player
+    const auto isGone = [&] {  // with its player
+        return deeds.empty() || deeds.front().number != ask.number;
+    };
     const bool isSettled = end || end.ending == Ending::Done;
-    if (isGone || !isSettled) co_return HeardIn(end);
+    if (isGone() || !isSettled) co_return HeardIn(end);
     lastHeard = app.loop.clock.real;
+    const bool isHeardLate = end.ending == Ending::Done && deeds.front().hearLate;
+    if (isHeardLate) {
+        Task<> hearing = deeds.front().hearLate({ask.number});
+        co_await hearing;
+        if (isGone()) co_return Ending::Answered;
+    }
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
     if (end) co_return Ending::Answered;
@@ -98,7 +106,7 @@ Task<Ending> Account::Settle() {
             deed.state = Deed::State::Outdated;
         }
     }
-    if (!isAskedAgain) ToastPlayer(app, "刚才断网了，不过操作已经成功啦！");
+    if (!isAskedAgain && !isHeardLate) ToastPlayer(app, "刚才断网了，不过操作已经成功啦！");
     co_return Ending::Answered;
 }
 

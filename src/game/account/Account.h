@@ -16,6 +16,9 @@
 // and the deed is not sent again: before anything else is done, the server tells whether it was
 // done, and will not do it any more if not.
 class Account : public Tracked {
+    template <class Request>
+    using Late = std::function<void(const typename Request::Data&)>;
+
 public:
     explicit Account(App& app);
 
@@ -31,9 +34,12 @@ public:
     // awaits it may have closed.
     //
     //     const auto drawn = co_await account.Do<GachaMoonChestRequest>(isOneTime);
+    //
+    // What must not be lost with its answer, such as a duel, names who hears of it `late`: once the
+    // game server can be reached again, and has done it.
     template <class Request>
-    Task<Outcome<typename Request::Data>> Do(const Request& ask) {
-        return Entrust(app.loop, *this, Carry(*this, ask, {}));
+    Task<Outcome<typename Request::Data>> Do(const Request& ask, Late<Request> late = {}) {
+        return Entrust(app.loop, *this, Carry(*this, ask, {}, std::move(late)));
     }
     template <class Request, class... Fields>
     Task<Outcome<typename Request::Data>> Do(Fields... fields) {
@@ -46,7 +52,7 @@ public:
         const auto show = [ask](const Ledger& account) {
             Book(account, ask, typename Request::Data{});
         };
-        return Entrust(app.loop, *this, Carry(*this, ask, show));
+        return Entrust(app.loop, *this, Carry(*this, ask, show, {}));
     }
     // What the game server has: asked between two deeds, so that none is missing there.
     template <class Request>
@@ -89,13 +95,19 @@ private:
         Booking shown;                     // what shows already, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
         double asked;                      // when the player wanted it
+        std::function<Task<>(DeedNumber)> hearLate{};
     };
     using Turn = std::list<Deed>::iterator;
 
     template <class Request>
-    static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown) {
+    static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown,
+                                                       Late<Request> late) {
         Outcome<typename Request::Data> outcome;
         const Turn deed = self.Begin(Request::path, records::ToForm(ask), std::move(shown));
+        if (late)
+            deed->hearLate = [&self, ask, late](DeedNumber number) {
+                return HearLate(self, ask, number, late);
+            };
         Task<bool> comingUp = self.ComesUp(deed);
         if (co_await comingUp) {
             const DeedNumber number{deed->number};
@@ -110,6 +122,12 @@ private:
             outcome.ending = Ending::Answered;
         }
         co_return outcome;
+    }
+    template <class Request>
+    static Task<> HearLate(Account& self, Request ask, DeedNumber number, Late<Request> late) {
+        auto asked = self.api.Insist(ask, {}, number);
+        const auto outcome = co_await asked;
+        if (outcome.ending == Ending::Done) late(outcome.data);
     }
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);

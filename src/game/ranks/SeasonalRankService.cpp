@@ -1,5 +1,6 @@
 #include "game/ranks/SeasonalRankService.h"
 
+#include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
@@ -8,13 +9,15 @@
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
+#include "game/ranks/Changes.h"
+#include "game/ranks/Duels.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
     app.Get<Account>().parts.push_back([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
         group.Set({});
         season.Set({});
-        unheard.reset();
+        paid.reset();
     });
 }
 
@@ -49,41 +52,40 @@ int SeasonalRankService::SeasonLeftDays(std::int64_t now) const {
 
 Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::StartSeasonalRankMatch(
     int enemy, int revengeRecordId) {
-    return Entrust(app.loop, *this, Start(enemy, revengeRecordId));
+    return Entrust(app.loop, *this, Start({enemy, revengeRecordId}));
 }
 
-Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(int enemy, int revengeRecordId) {
+Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(Duel wanted) {
     // The server would count a duel that it has not heard of as lost.
     Task<Answer> sending = SendKeptReport();
     if (const Answer sent = co_await sending; !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
-    const Duel wanted{enemy, revengeRecordId};
-    if (unheard && unheard->duel != wanted) {  // if that one has counted, this would lose it
-        Task<bool> looking = LoadMySeasonalRank();
-        const bool isTold = co_await looking;
-        if (!isTold) co_return {};
-        if (PaidDuel()) co_return {Ending::Refused, 0, "HasPaidDuel"};
+    if (!PaidDuel()) {
+        const StartSeasonalRankMatchRequest ask{wanted.enemy, wanted.revengeRecordId > 0,
+                                                wanted.revengeRecordId, GetVersion()};
+        const auto pay = [this, wanted](const SeasonalRankBossRsp& duel) {
+            paid = {wanted, duel, app.Get<WorldTime>().Now() + secondsForDuel};
+        };
+        Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Account>().Do(ask, pay);
+        const Outcome<SeasonalRankBossRsp> agreed = co_await asking;
+        if (agreed) pay(agreed.data);
+        if (!PaidDuel()) co_return agreed;
     }
-    if (PaidDuel() != wanted) unheard = {wanted, DuelsToday() + 1};
-    const StartSeasonalRankMatchRequest ask{enemy, revengeRecordId > 0, revengeRecordId,
-                                            GetVersion()};
-    Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Api>().Insist(ask);
-    Outcome<SeasonalRankBossRsp> duel = co_await asking;
-    if (IsAnswered(duel)) unheard.reset();
-    if (duel) SeasonalRankBattleToken = duel.data.token;
-    if (duel.ending != Ending::Refused) app.Get<Account>().RenewSoon();  // it may have been paid
-    co_return duel;
+    if (PaidDuel() != wanted) co_return {Ending::Refused, 0, "HasPaidDuel"};
+    SeasonalRankBattleToken = paid->answer.token;
+    co_return {Ending::Answered, 0, "", paid->answer};
 }
+
+std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
+    if (!paid || app.Get<WorldTime>().Now() >= paid->until) return {};
+    return paid->duel;
+}
+
+void SeasonalRankService::FightPaidDuel() { paid.reset(); }
 
 int SeasonalRankService::DuelsToday() const { return app.Get<Data>().account.Get().season.battle; }
 
-std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
-    if (!unheard || DuelsToday() != unheard->number) return {};
-    return unheard->duel;
-}
-
 Task<Outcome<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
-    unheard.reset();
     return app.Get<Account>().Look(LoadSeasonalRanksMatchedRequest{});  // by what is worn now
 }
 

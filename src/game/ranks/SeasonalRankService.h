@@ -30,18 +30,19 @@ public:
     int SeasonLeftDays(std::int64_t now) const;
 
     // A duel against that player's recorded boss. With the record of a fight that was lost to them
-    // it makes good for that. It has its price, whether or not it is played.
-    Task<Outcome<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
-    std::string SeasonalRankBattleToken;  // of the latest duel
-
-    // One that has counted, though its answer never came. The game server gives it again for
-    // nothing, until the player looks for other opponents.
+    // it makes good for that.
     struct Duel {
         int enemy, revengeRecordId;
         bool operator==(const Duel&) const = default;
     };
+    // It counts, and has its price, once the game server has agreed. From then on, however late the
+    // phone hears so, it is the paid one until it is fought: it is given again for nothing, and no
+    // other begins.
+    Task<Outcome<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;
-    int DuelsToday() const;  // that have counted
+    void FightPaidDuel();                 // the player is on their way
+    std::string SeasonalRankBattleToken;  // of the latest duel
+    int DuelsToday() const;               // that have counted
     Task<Outcome<SeasonalRankEnemyRsp>> FindOpponents();
 
     // How a duel has ended stays on this phone until the game server has answered to it, be it
@@ -52,13 +53,14 @@ public:
 
 private:
     Task<Answer> Send(const std::string& text);
-    Task<Outcome<SeasonalRankBossRsp>> Start(int enemy, int revengeRecordId);
+    Task<Outcome<SeasonalRankBossRsp>> Start(Duel wanted);
 
     App& app;
     Answer answered{.ending = Ending::Refused};
-    struct Asked {
+    struct Paid {
         Duel duel;
-        int number;  // among the day's, once it has counted
+        SeasonalRankBossRsp answer;
+        std::int64_t until;
     };
-    std::optional<Asked> unheard;  // whether it has counted shows in the account
+    std::optional<Paid> paid;
 };

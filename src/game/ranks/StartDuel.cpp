@@ -40,8 +40,9 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     if (!why.empty()) co_return app.Get<PlayerScreen>().Alert(why);
     std::optional<PlayerWaits> veil(app);
     std::optional<BattleAhead> ahead(app);
+    auto& season = app.Get<SeasonalRankService>();
     Task<Outcome<SeasonalRankBossRsp>> starting =
-        app.Get<SeasonalRankService>().StartSeasonalRankMatch(enemy, revengeRecordId);
+        season.StartSeasonalRankMatch(enemy, revengeRecordId);
     const Outcome<SeasonalRankBossRsp> duel = co_await starting;
     ahead.reset();
     if (!duel || !duel.data.boss) {
@@ -51,5 +52,6 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     }
     const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
     Task<bool> launching = LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}});
-    if (!co_await launching) ToastPlayer(app, "匹配失败了……");
+    if (!co_await launching) co_return ToastPlayer(app, "匹配失败了……");
+    season.FightPaidDuel();
 }

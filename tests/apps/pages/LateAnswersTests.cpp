@@ -405,14 +405,9 @@ TEST_CASE_FIXTURE(AtHome, "the day's last duel can be played though its first an
     REQUIRE(!Unanswered(path, season.StartSeasonalRankMatch(enemy, 0)));
     WaitUntil([&] { return season.DuelsToday() == duelsEachDay; });
     WaitUntil([&] { return !others; });
-    SUBCASE("at the second tap") {
-        Challenge(app, enemy);
-        WaitFor("BattleScene");
-    }
-    SUBCASE("but no other is free once new opponents were looked for") {
-        const auto finding = season.FindOpponents();
-        CHECK(!season.PaidDuel());
-    }
+    Challenge(app, enemy);
+    WaitFor("BattleScene");
+    CHECK(!season.PaidDuel());
 }
 
 TEST_CASE_FIXTURE(AtHome, "who is searched for twice before any answer is listed once") {

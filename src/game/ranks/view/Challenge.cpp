@@ -10,7 +10,7 @@
 void Challenge(App& app, int userId, int revengeRecordId) {
     const auto& season = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
-    if (season.PaidDuel() == SeasonalRankService::Duel{userId, revengeRecordId}) return start();
+    if (season.PaidDuel()) return start();
     const int today = season.DuelsToday();
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);

@@ -1,0 +1,8 @@
+#include "game/ranks/Changes.h"
+
+#include "game/ranks/Duels.h"
+
+void Book(const Ledger& account, const StartSeasonalRankMatchRequest&, const SeasonalRankBossRsp&) {
+    account.me.profile.star -= GetStarCostByBattleTimes(account.season.battle);
+    ++account.season.battle;
+}
