@@ -184,6 +184,8 @@ static constexpr const char* steps[] = {
     ALTER TABLE invite RENAME COLUMN ready2 TO won2;
     UPDATE invite SET won1 = 0, won2 = 0;
 )",
+    // What guilds were told of a player, for when the account ends.
+    "CREATE INDEX notesBy ON message (json_extract(record, '$.sendID')) WHERE sender = 0;",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.
