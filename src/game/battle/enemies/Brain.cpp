@@ -259,9 +259,9 @@ void Brain::Hurt(const Character& attacker) {
 
 // The attack stays the current one: it is tried again.
 void Brain::BreakOff(double seconds) {
-    const SkillStates before = state;
+    stateEnds = app.loop.clock.time + seconds;
+    if (state == SkillStates::INTERRUPT) return;  // as each frame while it is stone
     Enter(SkillStates::INTERRUPT, seconds);
-    if (before == SkillStates::INTERRUPT) return;
     EndCourse();
     enemy.Walk(false);
     if (enemy.InLoseControlState()) enemy.anim.Interrupt();
