@@ -126,14 +126,23 @@ void RenewConversation(GameServer& server, std::int32_t player, std::int32_t oth
     Renew(server, player, GenConversationIDForSingle(player, other));
 }
 
-void ForgetChats(GameServer& server, std::int32_t player) {
+bool ForgetChats(GameServer& server, std::int32_t player, int most) {
     SaveFile& file = server.file;
+    file.Do(
+        "DELETE FROM reader WHERE player != ?1 AND conversation IN "
+        "(SELECT conversation FROM reader WHERE player = ?1 AND NOT isGroup)",
+        player);
     for (const auto& [conversation] : file.Rows<std::string>(
              "SELECT conversation FROM reader WHERE player = ? AND NOT isGroup", player)) {
-        file.Do("DELETE FROM message WHERE conversation = ?", conversation);
-        file.Do("DELETE FROM reader WHERE conversation = ?", conversation);
+        most -= file.Do(
+            "DELETE FROM message WHERE id IN (SELECT id FROM message WHERE conversation = ? "
+            "LIMIT ?)",
+            conversation, most);
+        if (most == 0) return false;
+        file.Do("DELETE FROM reader WHERE player = ? AND conversation = ?", player, conversation);
     }
     file.Do("DELETE FROM reader WHERE player = ?", player);
+    return true;
 }
 
 // To one player or to one guild, and by whoever sends it.

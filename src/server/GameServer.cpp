@@ -8,6 +8,7 @@
 #include "server/Documents.h"
 #include "server/Fights.h"
 #include "server/GuildMeetings.h"
+#include "server/Leaving.h"
 #include "server/Photos.h"
 #include "server/Season.h"
 #include "server/Tokens.h"
@@ -122,6 +123,7 @@ void GameServer::Refresh() {
         Afterwards([this] {
             ForfeitSilentFights(*this);
             EndMeetings(*this);
+            EndLeftAccounts(*this);
         });
     Settle();
 }

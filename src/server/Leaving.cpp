@@ -16,11 +16,6 @@ void Leave(GameServer& server, PlayerRecord& player) {
                    server.clock.Now() + secondsToReturn);
 }
 
-void Return(GameServer& server, std::int32_t player) {
-    if (server.file.Do("DELETE FROM leaving WHERE player = ?", player) == 0) return;
-    if (PlayerRecord* record = server.players.Change(player)) record->isLeaving = false;
-}
-
 // What others still read of the player, in their guild's chat and war reports, no longer says who
 // it was.
 static void TakeOutName(SaveFile& file, std::int32_t player) {
@@ -42,14 +37,33 @@ static void TakeOutName(SaveFile& file, std::int32_t player) {
         player);
 }
 
+// False while there are more messages than that.
+static bool End(GameServer& server, std::int32_t player, int mostMessages) {
+    SaveFile& file = server.file;
+    file.Do("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", player);
+    if (!ForgetChats(server, player, mostMessages)) return false;
+    TakeOutName(file, player);
+    file.Do("DELETE FROM photo WHERE player = ?", player);
+    file.Do("DELETE FROM leaving WHERE player = ?", player);
+    server.players.Remove(player);
+    return true;
+}
+
 void EndLeftAccounts(GameServer& server) {
-    for (const auto& [id] : server.file.Rows<std::int32_t>(
-             "SELECT player FROM leaving WHERE until <= ?", server.clock.Now())) {
-        server.file.Do("DELETE FROM leaving WHERE player = ?", id);
-        server.file.Do("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", id);
-        ForgetChats(server, id);
-        TakeOutName(server.file, id);
-        server.file.Do("DELETE FROM photo WHERE player = ?", id);
-        server.players.Remove(id);
-    }
+    constexpr int messagesAtOnce = 200;
+    const auto player = server.file.Find<std::int32_t>(
+        "SELECT player FROM leaving WHERE until <= ? LIMIT 1", server.clock.Now());
+    if (!player) return;
+    End(server, *player, messagesAtOnce);
+    server.RefreshSoon();
+}
+
+bool Return(GameServer& server, std::int32_t player) {
+    const auto until =
+        server.file.Find<std::int64_t>("SELECT until FROM leaving WHERE player = ?", player);
+    if (!until) return true;
+    if (*until <= server.clock.Now()) return !End(server, player, -1);
+    server.file.Do("DELETE FROM leaving WHERE player = ?", player);
+    if (PlayerRecord* record = server.players.Change(player)) record->isLeaving = false;
+    return true;
 }

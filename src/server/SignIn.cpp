@@ -34,11 +34,9 @@ static std::optional<SignedIn> SignIn(GameServer& server, const std::string& typ
     const bool isProven = !openId.empty() && server.settings.Has("SignInKey") &&
                           proof == PlatformToken(type, openId, server.settings.Text("SignInKey"));
     if (!isProven) return {};
-    EndLeftAccounts(server);
-    const auto known =
-        server.file.Find<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
+    auto known = server.file.Find<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
+    if (known && !Return(server, *known)) known.reset();
     const std::int32_t user = known ? *known : AddPlayer(server, openId).Id();
-    Return(server, user);
     return SignedIn{user, NewToken(server.file, user), !known};
 }
 

@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/RankedRequests.h"
@@ -120,6 +121,41 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
     leave(back);
     world.server.MoveClock(60 * day);
     CHECK(TestPlayer(world, "ann").id != ann.id);
+}
+
+TEST_CASE("a long talk with a deleted account is gone at once, and leaves the file bit by bit") {
+    World world;
+    TestPlayer bob(world, "bob");
+    SaveFile& file = world.server.file;
+    const auto messages = [&] { return *file.Find<int>("SELECT count(*) FROM message"); };
+    const auto leave = [&] {
+        TestPlayer ann(world, "ann");
+        bob.Get(LikeRequest{ann.id});
+        ann.Get(LikeRequest{bob.id});
+        ChatMessage message{.clientMsgID = "0", .recvID = std::to_string(bob.id)};
+        message.textElem = TextElem{"晚安"};
+        ann.Get(SendChatMessageRequest{message});
+        file.Do(
+            "WITH RECURSIVE number(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM number WHERE n < "
+            "900) INSERT INTO message (id, conversation, seq, sender, clientId, record) "
+            "SELECT id + n, conversation, n, sender, n, record FROM message, number");
+        world.server.Keep();
+        CHECK(bob.Get(ConversationsRequest{}).conversations.size() == 1);
+        CHECK(ann.Refusal(DeleteAccountRequest{}) == "");
+        world.server.MoveClock(60 * 24 * 3600);
+        CHECK(bob.Get(ConversationsRequest{}).conversations.empty());
+        CHECK(messages() > 0);
+        return ann.id;
+    };
+    const std::int32_t first = leave();
+    for (int request = 0; request < 5; ++request) bob.Me();
+    CHECK(messages() == 0);
+    CHECK(!world.server.players.Find(first));
+
+    // Who comes back meanwhile is somebody new.
+    const std::int32_t second = leave();
+    CHECK(TestPlayer(world, "ann").id > second);
+    CHECK(messages() == 0);
 }
 
 TEST_CASE("names are of letters that phones can show, and hide nothing") {
