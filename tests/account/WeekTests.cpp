@@ -447,6 +447,30 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(ann.data.account.Get().season.battle == 1);
 }
 
+TEST_CASE("a duel that is heard of after its player has signed out is not the next one's") {
+    World world;
+    Line line{world};
+    TestPlayer bob(world, "bob");
+    for (const bool isLate : {false, true}) {
+        CAPTURE(isLate);
+        PhonePlayer ann(world, isLate ? "ann" : "eve", &line.port);
+        ann.api.secondsAllowed = 1;
+        REQUIRE(ann.Await(ann.season.FindOpponents()));
+        line.isDead = isLate;
+        if (isLate) CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+        line.isDead = false;
+        line.delaying.emplace(StartSeasonalRankMatchRequest::path);
+        std::optional<Task<Outcome<SeasonalRankBossRsp>>> starting;
+        if (!isLate) starting = ann.season.StartSeasonalRankMatch(bob.id, 0);
+        while (line.late.empty()) ann.Frame();
+        ann.api.Logout();
+        line.LetArrive();
+        for (int frame = 0; frame < 60; ++frame) ann.Frame();
+        CHECK(!ann.season.PaidDuel());
+        if (starting) CHECK(!starting->Result());
+    }
+}
+
 TEST_CASE("a duel counts, though the answer to its report was lost") {
     World world;
     Line line{world};

@@ -125,9 +125,10 @@ private:
     }
     template <class Request>
     static Task<> HearLate(Account& self, Request ask, DeedNumber number, Late<Request> late) {
+        const std::weak_ptr<StructUser> player = self.data.me;
         auto asked = self.api.Insist(ask, {}, number);
         const auto outcome = co_await asked;
-        if (outcome.ending == Ending::Done) late(outcome.data);
+        if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
     }
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);

@@ -66,8 +66,11 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(Duel wanted) {
         const auto pay = [this, wanted](const SeasonalRankBossRsp& duel) {
             paid = {wanted, duel, app.Get<WorldTime>().Now() + secondsForDuel};
         };
+        const Data& data = app.Get<Data>();
+        const std::weak_ptr<StructUser> player = data.me;
         Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Account>().Do(ask, pay);
         const Outcome<SeasonalRankBossRsp> agreed = co_await asking;
+        if (!data.IsSignedIn(player)) co_return {};
         if (agreed) pay(agreed.data);
         if (!PaidDuel()) co_return agreed;
     }
