@@ -5,6 +5,7 @@
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
 #include "game/account/Answered.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/data/UserData.h"
@@ -103,7 +104,7 @@ void Api::Logout() {
 }
 
 Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
-    auto asked = OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
+    auto asked = OrToast(::Read<InfoRequest>(app, userId, std::int32_t(schemeType)), noNetwork);
     const Outcome<StructUserRaw> user = co_await asked;
     if (!user) co_return nullptr;
     // Whichever was asked for, it comes as the first loadout.

@@ -1,7 +1,7 @@
 #pragma once
 // The way to the game server. Whatever is asked there is a request of its own:
 //
-//     const auto found = co_await api.Ask<SearchUserRequest>(keyword, page);
+//     const auto found = co_await Read<SearchUserRequest>(app, keyword, page);
 //     if (!found) co_return ToastPlayer(app, WordsFor(found.message));
 //     for (const InfoSimple& user : found.data.users) ...
 //

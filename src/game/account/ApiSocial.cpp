@@ -1,5 +1,5 @@
 #include "game/account/Answered.h"
-#include "game/account/Api.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/SocialRequests.h"
 
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
@@ -22,21 +22,14 @@ Task<Outcome<>> Api::Dislike(int userId) {
     return OrToast(Ask<DislikeRequest>(userId), noNetwork, {{"TooManyRequests", tooQuick}});
 }
 
-// One lost answer shall not leave a page empty.
-template <class Request, class... Fields>
-static auto Read(Api& api, Fields... fields) {
-    const Request ask{std::move(fields)...};
-    return api.Insist(ask);
-}
-
 Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {
         case UserList::MeLike:
-            return ::Read<MeLikeRequest>(*this, offset);
+            return ::Read<MeLikeRequest>(app, offset);
         case UserList::LikeMe:
-            return ::Read<LikeMeRequest>(*this, offset);
+            return ::Read<LikeMeRequest>(app, offset);
         default:
-            return ::Read<FriendsRequest>(*this, offset);
+            return ::Read<FriendsRequest>(app, offset);
     }
 }
 
@@ -59,9 +52,9 @@ static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
 }
 
 Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
-    return OrToast(::Read<RankRequest>(*this, page, Province(data, isCity)), noRanking);
+    return OrToast(::Read<RankRequest>(app, page, Province(data, isCity)), noRanking);
 }
 
 Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
-    return OrToast(::Read<RankEquipRequest>(*this, page, Province(data, isCity)), noRanking);
+    return OrToast(::Read<RankEquipRequest>(app, page, Province(data, isCity)), noRanking);
 }

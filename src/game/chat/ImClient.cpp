@@ -4,6 +4,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
@@ -248,8 +249,7 @@ std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) con
 // --- conversations
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
-    const ConversationsRequest ask{offset, count};
-    return api.PostAsync(ask);
+    return Read<ConversationsRequest>(app, offset, count);
 }
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
@@ -258,7 +258,7 @@ Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std:
 }
 
 Task<Outcome<HistoryPage>> ImClient::LoadHistory(HistoryRequest ask) {
-    const Outcome<HistoryPage> page = co_await api.PostAsync(ask);
+    const Outcome<HistoryPage> page = co_await api.Insist(ask);
     if (ask.lastMinSeq > 0 || page.data.messageList.empty()) co_return page;
     // What was written before anything was there to read stands below it.
     for (Written& one : unsent)

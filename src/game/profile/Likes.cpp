@@ -1,5 +1,6 @@
 #include "game/profile/Likes.h"
 
+#include "game/account/Reading.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/GSubjects.h"
 
@@ -9,7 +10,7 @@ using enum RelationshipType;
 static Task<std::optional<RelationshipType>> AskHow(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Outcome<StructUserRaw>> asked = app.Get<Api>().Ask<InfoRequest>(userId);
+    Task<Outcome<StructUserRaw>> asked = Read<InfoRequest>(app, userId);
     const Outcome<StructUserRaw> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
     app.Get<GSubjects>().relation.Set(userId, told.data.relationship);

@@ -1,5 +1,6 @@
 #include "game/guild/view/GuildDetailScreen.h"
 
+#include "game/account/Reading.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
@@ -104,7 +105,7 @@ static Task<GuildDetail> LookUp(App& app, int guildId) {
         const GuildDetail mine = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
         if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;
     }
-    Task<Outcome<GuildDetail>> asked = app.Get<Api>().Ask<GuildDetailGetRequest>(guildId, false);
+    Task<Outcome<GuildDetail>> asked = Read<GuildDetailGetRequest>(app, guildId, false);
     const Outcome<GuildDetail> guild = co_await asked;
     co_return guild.data;
 }

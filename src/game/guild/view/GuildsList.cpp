@@ -1,6 +1,6 @@
 #include "game/guild/view/GuildsList.h"
 
-#include "game/account/Api.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
@@ -93,7 +93,7 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
 Task<Pager::Page> GuildsListView::Load(int page) {
     std::optional<PlayerWaits> waits;
     if (page == 0) waits.emplace(app);
-    Task<Outcome<GuildsResponse>> asked = app.Get<Api>().Ask<GuildsListGetRequest>(page);
+    Task<Outcome<GuildsResponse>> asked = Read<GuildsListGetRequest>(app, page);
     const Outcome<GuildsResponse> found = co_await asked;
     if (!found) co_return Pager::Page::Failed;
     for (const Guild& guild : found.data.guilds)

@@ -5,6 +5,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Answered.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
@@ -24,7 +25,7 @@ Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     Task<Outcome<>> sending = SendKeptReport();
     (void)co_await sending;
     const std::int32_t guild = MyGuildId();
-    Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().Ask<GuildPkSeasonInfoGetRequest>();
+    Task<Outcome<GuildPkSeason>> asking = Read<GuildPkSeasonInfoGetRequest>(app);
     Outcome<GuildPkSeason> answer = co_await asking;
     if (answer && guild == MyGuildId()) {
         season = std::move(answer.data);

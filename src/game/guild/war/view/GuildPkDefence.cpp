@@ -4,6 +4,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
@@ -192,7 +193,7 @@ void ShowDefence(App& app, GuildPkDefenceResponse defence) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().Ask<GuildPkDefenceGetRequest>();
+    Task<Outcome<GuildPkDefenceResponse>> asking = Read<GuildPkDefenceGetRequest>(app);
     Outcome<GuildPkDefenceResponse> defence = co_await asking;
     veil.reset();
     if (defence)
