@@ -1,5 +1,6 @@
 #include "server/Guilds.h"
 
+#include "engine/codes/Codes.h"
 #include "engine/core/Letters.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/data/GameDay.h"
@@ -121,6 +122,9 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     NoteInGuild(server, guild->id, ContentType::ownerTransferred, *heir);
 }
 
+// Phones leave out emoji, of which many look the same to us.
+static std::string NameFor(const std::string& asked) { return VisibleName(RemoveEmojis(asked)); }
+
 static bool IsNameTaken(SaveFile& file, const std::string& name, std::int32_t besides = 0) {
     return file.Find<int>("SELECT 1 FROM guild WHERE name = ? AND id != ?", name, besides)
         .has_value();
@@ -128,7 +132,7 @@ static bool IsNameTaken(SaveFile& file, const std::string& name, std::int32_t be
 
 static Reply<GuildResponse> Create(GameServer& server, PlayerRecord& me,
                                    const GuildCreateRequest& ask) {
-    const std::string name = VisibleName(ask.guildName), announce = ask.guildAnnounce.value_or("");
+    const std::string name = NameFor(ask.guildName), announce = ask.guildAnnounce.value_or("");
     if (me.guild.guildId > 0) return Refusal{"AlreadyInGuild"};
     if (!IsAllowed(server.sensitiveWords, name, guildName) ||
         !IsAllowed(server.sensitiveWords, announce, longText))
@@ -185,7 +189,7 @@ static Reply<GuildResponse> Modify(GameServer& server, const PlayerRecord& me,
     SaveFile& file = server.file;
     if (!Led(server, me, ask.guildId)) return Refusal{"NotGuildLeader"};
     if (ask.flag & Name) {
-        const std::string name = VisibleName(ask.guildName);
+        const std::string name = NameFor(ask.guildName);
         if (!IsAllowed(server.sensitiveWords, name, guildName)) return Refusal{"ContentRisk"};
         if (IsNameTaken(file, name, ask.guildId)) return Refusal{"GuildNameAlreadyExists"};
         file.Do("UPDATE guild SET name = ? WHERE id = ?", name, ask.guildId);

@@ -29,6 +29,24 @@ static void Join(TestPlayer& player, std::int32_t guild, TestPlayer& leader) {
           GuildApplyStatus::Approved);
 }
 
+TEST_CASE("no guild's name only looks new") {
+    World world;
+    TestPlayer ann(world, "ann"), cleo(world, "cleo");
+    Found(ann, "梦が\u3000★1");
+    const std::string alike[] = {
+        "\u00a0梦が\u3000★1", "梦が\u3000★1\u2800",       "梦\u200dが\u3000★\ufe0f1",
+        "梦が\u3164★1\u200d", "梦が\u2003★\u200d1\u20e3", "梦が\u202f★👍🏽1👍",
+    };
+    for (const std::string& name : alike) {
+        CAPTURE(name);
+        CHECK(cleo.Refusal(Founding(cleo, name)) == "GuildNameAlreadyExists");
+    }
+    for (const char* hidden : {"梦\u200bが\u3000★1", "梦か\u3099\u3000★1", "梦が ★1"})
+        CHECK(cleo.Refusal(Founding(cleo, hidden)) == "ContentRisk");
+    cleo.Get(WelcomeNameRequest{"\u3000小岛❤\ufe0f\u200d🔥\u200d"});
+    CHECK(cleo.Me().profile.name == "小岛❤\u200d🔥");
+}
+
 TEST_CASE("a guild is founded, joined, led and left") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
@@ -36,9 +54,6 @@ TEST_CASE("a guild is founded, joined, led and left") {
     const std::int32_t guild = Found(ann, "梦");
     CHECK(ann.Me().profile.moon == 0);
     CHECK(ann.Refusal(GuildCreateRequest{"梦二", {}, "1_1"}) == "AlreadyInGuild");
-    const std::string unseen[] = {"梦\u3000", "\u00a0梦", "梦\u2800", "梦\u200d", "梦\ufe0f\u3000"};
-    for (const std::string& name : unseen)
-        CHECK(cleo.Refusal(Founding(cleo, name)) == "GuildNameAlreadyExists");
 
     const std::int32_t niceId = ann.Me().guild->niceId;
     const GuildApply application = bob.Get(GuildApplyCreateRequest{niceId, true}).guildApply;

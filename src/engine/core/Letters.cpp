@@ -86,15 +86,19 @@ bool IsBlank(std::string_view text) {
 }
 
 std::string VisibleName(std::string_view name) {
-    static constexpr Letters signs[] = {
-        {0x2100, 0x2bff}, {0x3030, 0x303d}, {0x3297, 0x3299}, {0xfe00, 0xfe0f}, {0x1f000, 0x1faff}};
-    constexpr char32_t frame = 0x20e3;  // makes an emoji of a digit
+    constexpr char32_t joiner = 0x200d, frame = 0x20e3, wideSpace = 0x3000, firstEmoji = 0x10000;
     const std::u32string all = ToCharacters(name);
     std::u32string seen;
     for (std::size_t i = 0; i < all.size(); ++i) {
-        const bool isJoint = i > 0 && (IsIn(signs, all[i - 1]) || all.substr(i + 1, 1)[0] == frame);
-        const bool isOuter = seen.empty() && IsSpace(all[i]);
-        if (!isOuter && (isJoint || !JoinsEmoji(all[i]))) seen += all[i];
+        const char32_t c = all[i], next = i + 1 < all.size() ? all[i + 1] : 0;
+        const bool joins =
+            c == joiner && !seen.empty() && std::max(seen.back(), next) >= firstEmoji;
+        if (joins)
+            seen += c;
+        else if (c == frame || JoinsEmoji(c) || (seen.empty() && IsSpace(c)))
+            continue;
+        else
+            seen += IsSpace(c) && c != ' ' && !IsHiddenMark(c) ? wideSpace : c;
     }
     while (!seen.empty() && IsSpace(seen.back())) seen.pop_back();
     return FromCharacters(seen);

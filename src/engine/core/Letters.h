@@ -23,6 +23,6 @@ bool IsHiddenMark(char32_t character);
 // changes its neighbour.
 bool IsBlank(std::string_view text);
 
-// A name without what nobody sees of it: spaces around it, and what would join emoji behind
-// letters.
+// A name without what nobody sees of it: spaces around it, what joins no emoji, and the frames that
+// our letters have not. Those inside it are all as wide.
 std::string VisibleName(std::string_view name);

@@ -32,8 +32,11 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
     return false;
 }
 
-// Single strokes of characters and other parts look like whole ones.
-static bool IsPart(char32_t c) { return 0x2e80 <= c && c <= 0x2fdf; }
+// Single strokes of characters and other parts look like whole ones, and the dots behind kana like
+// the letters that have them.
+static bool IsPart(char32_t c) {
+    return (0x2e80 <= c && c <= 0x2fdf) || c == 0x3099 || c == 0x309a;
+}
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
 bool IsMisleadingName(std::string_view name) {
