@@ -21,7 +21,7 @@ public:
 private:
     void Call(const ClipEvent& event);
     void ShowBar(bool willShow);
-    void PlaySound(const std::string& list);
+    void PlayOneOf(const std::string& list, std::size_t turn);
     void PlayTogether(const std::string& sound);
     void ShowEffect(Words& words);
     void ShowSlash(int stroke);
