@@ -159,6 +159,7 @@ TEST_CASE("what makes no sense is named with its line") {
         {"hp p1 -1", "below 0"},
         {"stick e1 0 1", "e1 is no player"},
         {"cast p1 Hens", "p1 is no enemy"},
+        {"enemy 101 0 6\nstill e1\ncast e1 Hens", "e1 has nobody to aim at"},
         {"put p1 500 0", "there is no ground"},
         {"start 1", "already"},
         {"start 10", "the last room is 9"},

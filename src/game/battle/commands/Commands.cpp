@@ -207,7 +207,8 @@ static CommandAnswer CastHazard(Order& order) {
     const FighterName who = order.Fighter();
     const std::string hazard = order.Word("the name of a hazard");
     order.End();
-    EnemyAt(order, who).casts.Cast(hazard);
+    if (!EnemyAt(order, who).casts.Cast(hazard))
+        throw std::runtime_error(who.text + " has nobody to aim at");
     return {};
 }
 

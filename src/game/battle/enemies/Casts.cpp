@@ -60,9 +60,10 @@ std::vector<Landing> Casts::PlacesOf(const Hazard& hazard) const {
     return DrawCells(enemy.scene, hazard, at);
 }
 
-void Casts::Cast(const std::string& name) {
+bool Casts::Cast(const std::string& name) {
     const std::vector<Landing> places = PlacesOf(app.Get<Machines>().GetHazard(name));
     if (!places.empty()) Tell(name, places);
+    return !places.empty();
 }
 
 void Casts::Cast(const std::string& name, const std::vector<Spot>& from) {

@@ -23,7 +23,7 @@ public:
     Casts(Object& object, Enemy& enemy) : NetPart(object), enemy(enemy) {}
 
     // On the server.
-    void Cast(const std::string& hazard);
+    bool Cast(const std::string& hazard);  // false where it has nobody to aim at
     void Cast(const std::string& hazard, const std::vector<Spot>& from);
     void Run(const std::string& hazard, glm::vec3 from, glm::vec3 to, float after, float seconds);
 

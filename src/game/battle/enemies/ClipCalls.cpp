@@ -55,7 +55,7 @@ static void Leap(const Moment& now) {
 
 static void Cast(const Moment& now) {
     const std::vector<std::string>& casts = now.skill.casts;
-    if (!now.words.Done()) return now.enemy.casts.Cast(now.words.Next());
+    if (!now.words.Done()) return void(now.enemy.casts.Cast(now.words.Next()));
     const std::size_t chance = casts.size() > 1 ? now.enemy.scene.netRandom.GetValueWorld() : 0;
     now.enemy.casts.Cast(casts[chance % casts.size()]);
 }
