@@ -41,7 +41,7 @@ public:
     bool isFeedNewUser = false;
 
     // In a container, fetches what the next scene needs while the player is still busy. A phone has
-    // it all, and calls only the first.
+    // it all, and never calls the last.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
