@@ -62,6 +62,7 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
         return OwnerOfUpload(*this, method, address);
     };
     http.everySecond = [this] {
+        const ServerClock::Standstill oneSecond(clock);
         notices.Expire();
         Refresh();
     };
