@@ -3,7 +3,6 @@
 
 // What players read when nobody answered.
 inline constexpr const char* noNetwork = "网络连接坏了……";
-inline constexpr const char* tooQuick = "操作太快了，歇一会儿……";
 
 constexpr int notSignedIn = 401;  // any more: on many phones since, or the account is gone
 constexpr int tooOften = 429;

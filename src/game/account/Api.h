@@ -45,6 +45,7 @@ struct [[nodiscard]] Outcome {
     explicit operator bool() const { return ending == Ending::Answered; }
 };
 using Refusals = std::map<std::string, std::string>;  // what players read of each message
+inline constexpr const char* tooQuick = "操作太快了，歇一会儿……";
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };
 enum class UserList { Friends, MeLike, LikeMe };
@@ -152,6 +153,7 @@ private:
     template <class T>
     static Task<Outcome<T>> ToastFailure(App& app, Task<Outcome<T>> asked, std::string text,
                                          Refusals refusals) {
+        refusals.emplace("TooManyRequests", tooQuick);
         Outcome<T> outcome = co_await asked;
         const auto own = refusals.find(outcome.message);
         if (own != refusals.end()) text = own->second;

@@ -6,21 +6,15 @@ static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
 
 Task<Outcome<>> Api::Like(int userId) {
     return OrToast(Ask<LikeRequest>(userId), noNetwork,
-                   {{"Existed", "已经赞过了……"},
-                    {"NoUserExisted", "没有这个玩家……"},
-                    {"TooManyRequests", tooQuick}});
+                   {{"Existed", "已经赞过了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
 Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
     return OrToast(Ask<BeFriendRequest>(userId, encodedUid), noNetwork,
-                   {{"Existed", "已经是好友了……"},
-                    {"NoUserExisted", "没有这个玩家……"},
-                    {"TooManyRequests", tooQuick}});
+                   {{"Existed", "已经是好友了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
-Task<Outcome<>> Api::Dislike(int userId) {
-    return OrToast(Ask<DislikeRequest>(userId), noNetwork, {{"TooManyRequests", tooQuick}});
-}
+Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }
 
 Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {

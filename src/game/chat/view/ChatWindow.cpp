@@ -175,10 +175,10 @@ void ChatWindow::Join(const ChatMessage& message) {
 static Task<> SwitchNotices(App& app, std::string groupId, bool isOn) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Outcome<>> asked = app.Get<Api>().Ask<SetGuildMuteRequest>(!isOn);
+    auto& api = app.Get<Api>();
+    Task<Outcome<>> asked = api.OrToast(api.Ask<SetGuildMuteRequest>(!isOn), noNetwork);
     const Outcome<> switched = co_await asked;
-    if (!data.IsSignedIn(player)) co_return;
-    if (!switched) co_return ToastPlayer(app, noNetwork);
+    if (!switched || !data.IsSignedIn(player)) co_return;
     app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
 }

@@ -91,10 +91,10 @@ void ConversationRow::Open() {
 
 static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    Task<Outcome<>> asked = app.Get<ImClient>().DeleteConversation(std::move(conversationId));
+    Task<Outcome<>> asked = app.Get<Api>().OrToast(
+        app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetwork);
     const Outcome<> deleted = co_await asked;
-    if (!deleted) co_return ToastPlayer(app, noNetwork);
-    ToastPlayer(app, "删除好了！");
+    if (deleted) ToastPlayer(app, "删除好了！");
 }
 
 // The row may show another conversation, or be gone, before the player has chosen.

@@ -96,12 +96,12 @@ void ProfileFriendButtons::AskToStar() {
 
 Task<> ProfileFriendButtons::StarFriend(bool willStar) {
     if (starred != willStar) {
-        Task<Outcome<>> asked = app.Get<Api>().Ask<StarFriendRequest>(userId, willStar);
+        auto& api = app.Get<Api>();
+        const Refusals refusals{{"StarLimitExceeded", "最多只能有 5 个星标好友……"}};
+        Task<Outcome<>> asked = api.OrToast(api.Ask<StarFriendRequest>(userId, willStar),
+                                            "网络遇到了一些问题……", refusals);
         const Outcome<> done = co_await asked;
-        if (!done)
-            co_return ToastPlayer(app, done.message == "StarLimitExceeded"
-                                           ? "最多只能有 5 个星标好友……"
-                                           : "网络遇到了一些问题……");
+        if (!done) co_return;
         starred = willStar;
         ShowStar();
     }
