@@ -145,6 +145,9 @@ static Reply<> InviteBusy(GameServer& server, const PlayerRecord& me,
                           const InviteBusyRequest& ask) {
     if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
+    if (!server.file.Find<int>("SELECT 1 FROM invite WHERE player1 = ? AND player2 = 0",
+                               ask.toUserId))
+        return Refusal{"InviteExpired"};
     server.notices.Tell(ask.toUserId, {.key = NoticeKey::inviteBusy, .fromUserId = me.Id()});
     return Done{};
 }

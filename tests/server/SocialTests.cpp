@@ -116,6 +116,16 @@ TEST_CASE("who swaps their photo keeps a face in all that they have written") {
     CHECK(faces() == "new new ");
 }
 
+TEST_CASE("only who has invited somebody hears that a friend is busy") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    ann.Get(LikeRequest{bob.id});
+    bob.Get(LikeRequest{ann.id});
+    CHECK(bob.Refusal(InviteBusyRequest{ann.id}) == "InviteExpired");
+    ann.Get(InviteCreateRequest{});
+    CHECK(bob.Refusal(InviteBusyRequest{ann.id}) == "");
+}
+
 TEST_CASE("who likes again and again is told of once a day") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
