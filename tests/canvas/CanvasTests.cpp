@@ -78,6 +78,18 @@ TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
     CHECK(label.ShownText() == label.text);
 }
 
+TEST_CASE_FIXTURE(Phone, "white words keep their rim, however small the phone") {
+    Rect& rect = root.AddChild("price").setTransform(100, 40, 0, 0);
+    rect.Add<Image>("", Color(1));
+    rect.Add<Label>("￥68", TextStyle{.size = 20, .color = Color(1)}).outline = 0.9f;
+    Play(1);
+    window.MakeCurrent();
+    canvas->Draw();
+    std::vector<std::uint8_t> pixels(100 * 40 * 4);
+    glReadPixels(0, 920, 100, 40, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    CHECK(std::ranges::min(pixels) < 60);
+}
+
 TEST_CASE_FIXTURE(Phone, "a link is hit on both its lines") {
     Rect& rect = root.AddChild("text").setTransform(100, 60, 10, 10);
     auto& label = rect.Add<Label>("一二三四<color=#6cc5ee><link=\"a>b\">五六</link></color>",
