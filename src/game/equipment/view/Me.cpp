@@ -7,6 +7,7 @@
 #include "game/equipment/Inventory.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
@@ -129,6 +130,7 @@ void Me::ShowTabs() {
         const bool isOpen = tab == opens;
         button->face.color = isOpen ? UiKit::no : Color(0);
         button->title.style.color = isOpen ? UiKit::white : UiKit::no;
+        AddRim(button->title, button->face.color);
     }
     sort.Show(tab == Collection);
 }

@@ -29,7 +29,7 @@ GuildMemberItem::GuildMemberItem(Object& object)
     photo.radius = ui.Dp(1.5f);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     leader.Add<Image>("", UiKit::yellowDeepest).radius = ui.Dp(1.2f);
-    leader.Add<Label>("会长", ui.Font(10, UiKit::white, Align::Centre, true));
+    leader.Add<Label>("会长", ui.Font(10, UiKit::title, Align::Centre, true));
     OneClickRx(RectOf(object), [this] {
         PlaySFX(app, "tap");
         OpenHome(app, member.user);

@@ -13,6 +13,7 @@
 #include "game/home/LevelUnlocks.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
@@ -98,7 +99,9 @@ void LevelRow::UpdateContent(const MedalData& data) {
     // Paler, but nothing shines through.
     picture.alpha = hasUnlock ? 1 : 0.5f;
     title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
-    bubble.object.Find<Image>()->color = hasUnlock ? UiKit::blue : UiKit::faded;
+    const Color around = hasUnlock ? UiKit::blue : UiKit::faded;
+    bubble.object.Find<Image>()->color = around;
+    AddRim(level, around);
     Highlight(hasUnlock && GetMyLevel(app) == row.level);
 }
 

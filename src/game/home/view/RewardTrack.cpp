@@ -3,6 +3,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reward.h"
@@ -46,7 +47,8 @@ Label& RewardTrack::Cell::AddNumber() {
     const bool isWide = track.rows.back().number >= 100;
     Rect& bubble = rect.AddChild("level").Place(isWide ? 4 : 3, 3, isWide ? 3 : 3.5f, 4);
     bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
-    return bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
+    return AddRim(bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
+                  UiKit::blue);
 }
 
 RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float left, bool isPaid) {

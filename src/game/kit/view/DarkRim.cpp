@@ -7,9 +7,10 @@ void AddDarkRim(Label& label, float width) {
     label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
 }
 
-void AddRim(Label& label, Color face) {
+Label& AddRim(Label& label, Color face) {
     label.outline = label.app.Get<UiKit>().Dp(UiButton::rim);
     label.outlineColor = DeepOf(face);
+    return label;
 }
 
 Color DeepOf(Color face) { return face * face * Color(0.55f, 0.55f, 0.55f, 1); }

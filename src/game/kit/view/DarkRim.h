@@ -5,5 +5,5 @@
 void AddDarkRim(Label& label, float width = 0.18f);
 
 // White words on a coloured face have a rim of its deep colour.
-void AddRim(Label& label, Color face);
+Label& AddRim(Label& label, Color face);
 Color DeepOf(Color face);

@@ -6,7 +6,5 @@ Label& AddNote(Rect& rect) {
     const auto& ui = rect.app.Get<UiKit>();
     rect.takesTouch = false;
     rect.Add<Image>("", UiKit::red).radius = ui.Dp(1.25f);
-    auto& text = rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true));
-    AddRim(text, UiKit::red);
-    return text;
+    return AddRim(rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)), UiKit::red);
 }

@@ -5,6 +5,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/Progress.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Changes.h"
@@ -46,10 +47,11 @@ static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
     current.radius = bar.size.y / 2;
     current.filled = Image::Filled::FromLeft;
     current.amount = isReady ? 1 : float(gift.progress) / winsForGift;
-    bar.AddChild("text")
-        .setTransform(bar.size.x, bar.size.y, 0, 0)
-        .Add<Label>(WordsOf(gift),
-                    ui.Font(13, isReady ? UiKit::white : UiKit::title, Align::Centre, true));
+    auto& text = bar.AddChild("text")
+                     .setTransform(bar.size.x, bar.size.y, 0, 0)
+                     .Add<Label>(WordsOf(gift), ui.Font(13, isReady ? UiKit::white : UiKit::title,
+                                                        Align::Centre, true));
+    AddRim(text, isReady ? UiKit::green : Color(0));
 }
 
 static bool HasProgress(GiftState state) {
@@ -60,9 +62,11 @@ static void AddDay(Rect& cell, const SevenGiftItem& gift) {
     if (gift.state == GiftState::Locked || gift.state == GiftState::UnlockClaimed) return;
     const auto& ui = cell.app.Get<UiKit>();
     Rect& badge = cell.AddChild("day").Place(5, 2, 0.6f, 0.6f);
-    badge.Add<Image>("", HasProgress(gift.state) ? UiKit::orange : UiKit::no).radius = ui.Dp(1);
-    badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
-                     ui.Font(10, UiKit::white, Align::Centre, true));
+    const Color face = HasProgress(gift.state) ? UiKit::orange : UiKit::no;
+    badge.Add<Image>("", face).radius = ui.Dp(1);
+    AddRim(badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
+                            ui.Font(10, UiKit::white, Align::Centre, true)),
+           face);
 }
 
 static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {

@@ -3,6 +3,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/start/Mini.h"
 #include "game/store/PayService.h"
 #include "game/store/view/MoonDust.h"
@@ -48,10 +49,20 @@ bool CanPay(App& app, const Price& price) {
     return false;
 }
 
+void AddPriceBefore(Rect& place, const std::string& price, Color words, Color line) {
+    const auto& ui = place.app.Get<UiKit>();
+    const glm::vec2 size = place.size;
+    place.takesTouch = false;
+    place.AddChild("line")
+        .setTransform(size.x * 0.8f, ui.Dp(0.25f), size.x * 0.1f, size.y / 2 - ui.Dp(0.05f))
+        .Add<Image>("", line);
+    place.AddChild("price")
+        .setTransform(size.x, size.y, 0, 0)
+        .Add<Label>(price, ui.Font(13, words, Align::Centre, true))
+        .shrinks = true;
+}
+
 void AddDiscount(Rect& button, const std::string& priceBefore) {
-    Rect& old = button.AddChild("Discount").Place(5, 4, 1, 0.3f);
-    old.takesTouch = false;
-    old.Add<Label>("￥" + priceBefore,
-                   button.app.Get<UiKit>().Font(10, UiKit::white, Align::Centre));
-    old.AddChild("line").Place(3.4f, 0.16f, 0.8f, 2).Add<Image>("", UiKit::white);
+    AddPriceBefore(button.AddChild("Discount").Place(4.6f, 4, 0.7f, 0.3f), "￥" + priceBefore,
+                   UiKit::white, DeepOf(UiKit::blue));
 }

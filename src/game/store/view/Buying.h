@@ -2,11 +2,11 @@
 #include <functional>
 #include <string>
 
+#include "engine/screen/canvas/Rect.h"
 #include "game/store/Prices.h"
 #include "game/store/Products.h"
 
 class App;
-class Rect;
 
 // Asks the player how to pay, and sells. Closing the question buys nothing.
 void Buy(App& app, const IapProduct& product, int guildId = 0);
@@ -15,5 +15,7 @@ void Buy(App& app, const IapProduct& product, int guildId = 0);
 void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
 bool CanPay(App& app, const Price& price);
 
-// The price before, struck through, on a button that leaves room for it: "      ￥68".
+// A price that was: the line through it lies behind, so that it can still be read.
+void AddPriceBefore(Rect& place, const std::string& price, Color words, Color line);
+// The same on a button that leaves room for it: "      ￥68".
 void AddDiscount(Rect& button, const std::string& priceBefore);

@@ -7,6 +7,7 @@
 #include "game/data/Looks.h"
 #include "game/data/Progress.h"
 #include "game/data/StructMe.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/store/Prices.h"
 #include "game/store/view/GachaChest.h"
 
@@ -94,6 +95,7 @@ void GachaCard::ShowProgress(const Level& shown) {
     progress->text =
         isFull ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.most);
     progress->style.color = isFull ? UiKit::white : UiKit::title;
+    AddRim(*progress, isFull ? UiKit::blue : Color(0));
     fill->amount = shown.Share();
 }
 

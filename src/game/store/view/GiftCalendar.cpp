@@ -4,6 +4,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/kit/view/Alert.h"
+#include "game/kit/view/DarkRim.h"
 #include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -122,8 +123,10 @@ void GiftCalendar::AddDay(int day) {
             .Add<Image>("", UiKit::blue);
     Rect& bubble = list->AddChild("day").Place(4, 4, 2.5f, top + 4);
     bubble.Add<Image>("", day == 0 ? UiKit::blue : UiKit::blueLightDeep).radius = ui.Dp(2);
-    bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
-                      ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
+    auto& number =
+        bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
+                          ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
+    AddRim(number, day == 0 ? UiKit::blue : Color(0));
     if (day == 0 || date.tm_mday == 1)
         list->AddChild("month")
             .Place(8, 2.5f, 0.5f, top + 1)

@@ -71,10 +71,9 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
 // The piece on offer, and what it cost before.
 void StoreCell::AddOffer() {
     imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
-    Rect& before = cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f);
-    before.Add<Label>(std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)),
-                      ui.Font(10, UiKit::title, Align::Centre));
-    before.AddChild("priceLine").Place(3.4f, 0.2f, 0.8f, 0.95f).Add<Image>("", UiKit::redDeep);
+    AddPriceBefore(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),
+                   std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)), UiKit::title,
+                   UiKit::redDeep);
 }
 
 // --- what there is to buy
@@ -137,7 +136,8 @@ void StoreCell::RefreshOffer() {
     amount->text = isGrown ? "已满级" : "";
     PaintPrice(isGrown ? UiKit::no : UiKit::purple);
     ShowNote(
-        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()), 7);
+        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()),
+        7.6f);
 }
 
 void StoreCell::Update() {
