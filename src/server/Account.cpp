@@ -6,6 +6,7 @@
 #include "game/profile/Changes.h"
 #include "game/welcome/WelcomeRules.h"
 #include "server/Areas.h"
+#include "server/Chat.h"
 #include "server/Guilds.h"
 #include "server/Leaving.h"
 #include "server/Likes.h"
@@ -39,6 +40,7 @@ static Reply<> InfoMeUpdate(GameServer& server, const PlayerRecord& me,
     if (ask.key == "name" || isText) {
         if (!IsAllowed(server.sensitiveWords, ask.value, isText ? longText : nickname))
             return Refusal{"ContentRisk"};
+        if (ask.key == "name") RenewConversationsWith(server, me.Id());
         return Done{};
     }
     const auto number = ReadNumber<std::int32_t>(ask.value);

@@ -126,6 +126,12 @@ void RenewConversation(GameServer& server, std::int32_t player, std::int32_t oth
     Renew(server, player, GenConversationIDForSingle(player, other));
 }
 
+void RenewConversationsWith(GameServer& server, std::int32_t player) {
+    for (const auto& [other] : server.file.Rows<std::int32_t>(
+             "SELECT source FROM reader WHERE player = ? AND NOT isGroup", player))
+        RenewConversation(server, other, player);
+}
+
 bool ForgetChats(GameServer& server, std::int32_t player, int most) {
     SaveFile& file = server.file;
     file.Do(

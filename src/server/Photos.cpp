@@ -6,6 +6,7 @@
 #include "engine/photos/Jpeg.h"
 #include "game/profile/Changes.h"
 #include "server/Areas.h"
+#include "server/Chat.h"
 #include "server/SeedPictures.h"
 
 static constexpr int largeSide = 1024, smallSide = 256;
@@ -199,6 +200,7 @@ static Reply<ImageData> ImageUpload(GameServer& server, const PlayerRecord& me,
     if (IsShown(server, names, ask.fileName)) return photos;
     const auto free = std::ranges::find(names, "");
     if (free == names.end()) return Refusal{"NoFreePlace"};
+    if (free == names.begin()) RenewConversationsWith(server, me.Id());
     *free = ask.fileName;
     return photos;
 }
@@ -209,6 +211,7 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& me,
     ImageData photos = PhotosOf(me.me.profile);
     const auto photo = std::ranges::find(photos.imageList, ask.fileName);
     if (ask.fileName.empty() || photo == photos.imageList.end()) return Refusal{"NoSuchPhoto"};
+    if (photo == photos.imageList.begin()) RenewConversationsWith(server, me.Id());
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoPlaces));
     server.file.Do(  // a guild may go on showing it
@@ -229,6 +232,7 @@ static Reply<> BanPhoto(GameServer& server, const BanPhotoRequest& ask) {
     if (!HasPhoto(server.file, 0, inItsPlace) && !KeepPhoto(server.file, 0, inItsPlace, PaintBan()))
         return Refusal{"NoPicture"};
     server.file.Do("DELETE FROM photo WHERE name = ?", photo);
+    if (ask.place == 0) RenewConversationsWith(server, ask.userId);
     server.notices.Tell(ask.userId,
                         {.key = NoticeKey::imageBan, .data = std::exchange(photo, inItsPlace)});
     return Done{};

@@ -114,6 +114,23 @@ TEST_CASE("who swaps their photo keeps a face in all that they have written") {
     CHECK(faces() == "new old ");
     wear("new", "");
     CHECK(faces() == "new new ");
+
+    // Whoever they talk with has them in a list, and hears of each change.
+    std::int64_t since = 0;
+    const auto listed = [&] {
+        const ChatNews news = bob.Get(ChatNewsRequest{since});
+        since = news.last;
+        return news.conversations.empty()
+                   ? ""
+                   : news.conversations[0].showName + " " + news.conversations[0].faceURL;
+    };
+    wear("new", "next");
+    ann.Get(InfoMeUpdateRequest{"name", "安安"});
+    CHECK(listed() == "安安 new");
+    ann.Get(DeleteImageRequest{"new"});
+    CHECK(listed() == "安安 next");
+    ann.Get(InfoMeUpdateRequest{"me", "早睡早起"});
+    CHECK(listed() == "");
 }
 
 TEST_CASE("only who has invited somebody hears that a friend is busy") {
