@@ -125,6 +125,7 @@ const Line lines[] = {
     {{77}, "hit p1 e1 DEVIL3", "harm", 2.15},
     {{78}, "wait 2", "bubble", 1, "hit e1 p1"},
     {{78, 79}, "wait 2; hit e1 p1; wait 10.5", "bubble", 1, "hit e1 p1"},
+    {{79}, "wait 10.5", "bubble", 1, "hit e1 p1"},
     {{80}, "", "attackSpeed", 0.3, "hit e1 p1"},
     {{81}, "hp p1 100; wait 0.1", "health", 1000, "hp p1 100", 100},
     {{},  // won by the fallen, for when they are woken

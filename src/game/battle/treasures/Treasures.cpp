@@ -12,17 +12,20 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/WrongPicks.h"
-#include "game/data/Data.h"
 #include "game/data/People.h"
 #include "game/data/Suits.h"
 #include "game/data/TreasureNames.h"
 
 static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
 
-double& TreasureState::Note(std::int32_t id) {
-    for (auto& [of, note] : notes)
-        if (of == id) return note;
-    return notes.emplace_back(id, 0).second;
+double TreasureState::Note(std::int32_t id) const {
+    const auto known = std::ranges::find(notes, id, &std::pair<std::int32_t, double>::first);
+    return known == notes.end() ? 0 : known->second;
+}
+
+void TreasureState::Note(std::int32_t id, double note) {
+    std::erase_if(notes, [id](const auto& known) { return known.first == id; });
+    notes.emplace_back(id, note);
 }
 
 Treasures::Treasures(Object& object, Character& fighter)

@@ -61,7 +61,8 @@ struct TreasureState {
     std::vector<std::pair<std::int32_t, double>> notes;  // what single treasures keep in mind
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
-    double& Note(std::int32_t id);  // 0 at first; its family says what it means
+    double Note(std::int32_t id) const;  // 0 at first; its family says what it means
+    void Note(std::int32_t id, double note);
 };
 
 // A player's treasures, the same list on all peers. The server gives them. The player boss has
@@ -126,7 +127,7 @@ private:
     void TakePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void TakeState(TreasureState now);
-    void TakeNote(std::int32_t id, double note) { state.Note(id) = note; }
+    void TakeNote(std::int32_t id, double note) { state.Note(id, note); }
     void TakeRefusal() { isPicking = false; }
 
     ServerCall<std::int32_t> TreasureServerRpc{*this, &Treasures::TakePick};

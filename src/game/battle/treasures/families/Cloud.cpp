@@ -7,7 +7,7 @@ static constexpr double firstComesAfter = 1.5, nextComesAfter = 10;  // seconds
 
 static void SetBubble(Treasures& holder, bool isThere) {
     const double now = holder.app.loop.clock.time;
-    holder.state.Note(NextBubble) = !isThere && holder.Has(NextBubble) ? now + nextComesAfter : 0;
+    holder.state.Note(NextBubble, !isThere && holder.Has(NextBubble) ? now + nextComesAfter : 0);
     holder.Show(BubbleCloud, isThere);
     if (isThere && holder.Has(CloudWalk))
         holder.Give(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
@@ -16,13 +16,12 @@ static void SetBubble(Treasures& holder, bool isThere) {
 }
 
 static void ComeSoon(Treasures& holder, Occasion&) {
-    holder.state.Note(NextBubble) = holder.app.loop.clock.time + firstComesAfter;
+    holder.state.Note(NextBubble, holder.app.loop.clock.time + firstComesAfter);
 }
 
 static void ComeAgain(Treasures& holder, Occasion&) {
-    double& at = holder.state.Note(NextBubble);
-    if (at == 0 && !holder.state.Note(BubbleCloud))
-        at = holder.app.loop.clock.time + nextComesAfter;
+    if (!holder.state.Note(NextBubble) && !holder.state.Note(BubbleCloud))
+        holder.state.Note(NextBubble, holder.app.loop.clock.time + nextComesAfter);
 }
 
 static void ComeAtOnce(Treasures& holder, Occasion&) { SetBubble(holder, true); }
@@ -40,7 +39,7 @@ static void Burst(Treasures& holder, Occasion& blow) {
 static void Recover(Treasures& holder, Occasion&) {
     if (holder.fighter.IsDead()) return;  // the fallen keep it for when they are woken
     if (holder.state.Note(LastBubble) || HealthOf(holder.fighter) > 0.5f) return;
-    holder.state.Note(LastBubble) = true;
+    holder.state.Note(LastBubble, true);
     holder.fighter.Heal(holder.fighter.attribute.final.hpMax, holder.fighter.net.Id());
     SetBubble(holder, true);
 }

@@ -10,10 +10,10 @@ static int StepOf(AttackType type) {
 }
 
 static void Remember(Treasures& holder, Occasion& attack) {
-    if (const int step = StepOf(attack.type)) holder.state.Note(DevilDance) = step;
+    if (const int step = StepOf(attack.type)) holder.state.Note(DevilDance, step);
 }
 
-static void StartAnew(Treasures& holder, Occasion&) { holder.state.Note(DevilDance) = 0; }
+static void StartAnew(Treasures& holder, Occasion&) { holder.state.Note(DevilDance, 0); }
 
 // In rage, plain attacks become the steps of a combo.
 static void Combine(Treasures& holder, Occasion& attack) {

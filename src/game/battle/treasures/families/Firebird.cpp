@@ -2,13 +2,14 @@
 
 // So many blows will cost it next to nothing.
 static void Thicken(Treasures& holder, Occasion&) {
-    if (holder.Has(AngryTurkey)) holder.state.Note(ThickSkin) += holder.IsBoss() ? 2 : 1;
+    const int more = holder.IsBoss() ? 2 : 1;
+    if (holder.Has(AngryTurkey)) holder.state.Note(ThickSkin, holder.state.Note(ThickSkin) + more);
 }
 
 static void Block(Treasures& holder, Occasion& blow) {
-    double& left = holder.state.Note(ThickSkin);
+    const double left = holder.state.Note(ThickSkin);
     blow.isTaken = left > 0;
-    left -= blow.isTaken;
+    if (blow.isTaken) holder.state.Note(ThickSkin, left - 1);
 }
 
 static void Breathe(Treasures& holder, Occasion&) {
@@ -28,7 +29,7 @@ static void Rise(Treasures& holder, Occasion&) {
     const std::vector<Character*> foes = FoesOf(fighter);
     if (holder.state.Note(FailedPhoenix) || HealthOf(fighter) > holder.Of(0.15f, 0.12f)) return;
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
-    holder.state.Note(FailedPhoenix) = true;
+    holder.state.Note(FailedPhoenix, true);
     const std::int32_t most = fighter.attribute.final.hpMax;
     const std::int64_t heat = std::int64_t(most) * (holder.IsBoss() ? 21 : 17);  // percent
     fighter.Heal(most, fighter.net.Id());

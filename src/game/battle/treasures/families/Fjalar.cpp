@@ -2,9 +2,9 @@
 
 // An egg is laid where it walks, and bursts a little later.
 static void Lay(Treasures& holder, Occasion&) {
-    double& laidAt = holder.state.Note(WalkingEggs);
-    if (holder.state.walkDistance <= laidAt + (holder.Has(DoubleYolk) ? 7.15 : 14.3)) return;
-    laidAt = holder.state.walkDistance;
+    const double next = holder.state.Note(WalkingEggs) + (holder.Has(DoubleYolk) ? 7.15 : 14.3);
+    if (holder.state.walkDistance <= next) return;
+    holder.state.Note(WalkingEggs, holder.state.walkDistance);
     holder.summons.Call("Egg", holder.fighter.PublishedPlace());
 }
 

@@ -1,13 +1,13 @@
 #include "game/battle/treasures/Moments.h"
 
 static void StartWalk(Treasures& holder, Occasion&) {
-    holder.state.Note(MoonWolf) = holder.state.walkDistance;
+    holder.state.Note(MoonWolf, holder.state.walkDistance);
 }
 
 static void Roam(Treasures& holder, Occasion&) {
     static constexpr float stretch = 5.5f;
     if (holder.state.walkDistance <= holder.state.Note(MoonWolf) + stretch) return;
-    holder.state.Note(MoonWolf) = holder.state.walkDistance;
+    holder.state.Note(MoonWolf, holder.state.walkDistance);
     holder.fighter.rage.Gain(20);
 }
 

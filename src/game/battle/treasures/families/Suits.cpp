@@ -21,7 +21,7 @@ static void ShineMoon(Treasures& holder, Occasion&) {
     static constexpr double interval = 10;  // seconds
     const double now = holder.app.loop.clock.time, next = holder.state.Note(SuitOfMoon);
     if (!holder.fighter.fighters.readyToBattle || now < next) return;
-    if (StrikeNearest(holder, "Moonlight")) holder.state.Note(SuitOfMoon) = now + interval;
+    if (StrikeNearest(holder, "Moonlight")) holder.state.Note(SuitOfMoon, now + interval);
 }
 
 // Each critical stroke of a blade makes it quicker, up to five times.
@@ -37,8 +37,9 @@ static void SpreadWings(Treasures& holder, Occasion& hit) {
 static void CountSlash(Treasures& holder, Occasion& hit) {
     static constexpr double everyFifth = 5;
     if (!TraitsOf(hit.type).blade && !holder.IsBoss()) return;
-    if (++holder.state.Note(SuitOfKnight) < everyFifth) return;
-    if (StrikeNearest(holder, "DarkKnightSlash")) holder.state.Note(SuitOfKnight) = 0;
+    const double count = holder.state.Note(SuitOfKnight) + 1;
+    const bool strikes = count >= everyFifth && StrikeNearest(holder, "DarkKnightSlash");
+    holder.state.Note(SuitOfKnight, strikes ? 0 : count);
 }
 
 static void SingAlong(Treasures& holder, Occasion&) {

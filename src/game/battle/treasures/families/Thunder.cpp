@@ -28,8 +28,7 @@ static void StrikeAll(Treasures& holder, Occasion&) {
 static void Count(Treasures& holder, Occasion& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
-    double& since = holder.state.Note(ThunderBlade);
-    since = isThunder ? 0 : since + 1;
+    holder.state.Note(ThunderBlade, isThunder ? 0 : holder.state.Note(ThunderBlade) + 1);
 }
 
 // Nobody at the door has seen the boss yet, so it sleeps on. Other thunder follows a blow.
