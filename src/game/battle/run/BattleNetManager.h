@@ -11,12 +11,13 @@
 class BattleScene;
 class Player;
 
-// What has become of a player's place in the battle.
+// What has become of a player's place in the battle. A cut line changes it only once the transport
+// gives the link up, after some seconds of silence. CutLine excuses hits until then.
 enum class Status {
-    None,       // kept: its player has not come yet
-    Missed,     // nor in time, so the other one goes on alone. Only if that one drops out, it may
-    Connected,  // taken: its player is here
-    Disconnected,  // kept: the link was lost, and who comes back in time goes on as they left
+    None,          // kept: its player has not come yet
+    Missed,        // not kept: they have not come in time. Once the other one drops out, they may
+    Connected,     // taken: its player is here
+    Disconnected,  // kept: who comes back in time goes on as they left, or has lost the duel
     Kicked,        // gone for good: its player has said farewell, or did not come back
 };
 
