@@ -440,6 +440,11 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     line.isDead = true;
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
     line.isDead = false;
+    for (int i = 0; i < 3; ++i) {  // answers that would have told of it late are lost, too
+        line.losing.emplace(StartSeasonalRankMatchRequest::path);
+        while (!line.losing.empty() && !ann.account.IsSettled()) ann.Frame();
+    }
+    ann.Settle();
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
     CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
     CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));

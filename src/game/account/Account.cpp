@@ -51,11 +51,14 @@ Task<bool> Account::ComesUp(Turn deed) {
     co_return true;
 }
 
+static bool IsUnheard(Ending ending) {
+    return ending == Ending::NoAnswer || ending == Ending::Malformed;
+}
+
 void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
     const bool isOurs = data.IsSignedIn(deed->player);
-    const bool isUnheard = ending == Ending::NoAnswer || ending == Ending::Malformed;
-    if (!isUnheard) lastHeard = app.loop.clock.real;
-    if (isOurs && isUnheard && deed->state == Deed::State::Sent) {
+    if (!IsUnheard(ending)) lastHeard = app.loop.clock.real;
+    if (isOurs && IsUnheard(ending) && deed->state == Deed::State::Sent) {
         deed->state = Deed::State::Unheard;
         deed->shown = {};
     } else {
@@ -90,9 +93,9 @@ Task<Ending> Account::Settle() {
     lastHeard = app.loop.clock.real;
     const bool isHeardLate = end.ending == Ending::Done && deeds.front().hearLate;
     if (isHeardLate) {
-        Task<> hearing = deeds.front().hearLate({ask.number});
-        co_await hearing;
-        if (isGone()) co_return Ending::Answered;
+        Task<Ending> hearing = deeds.front().hearLate({ask.number});
+        const Ending heard = co_await hearing;
+        if (isGone() || IsUnheard(heard)) co_return heard;
     }
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();

@@ -49,9 +49,7 @@ public:
     // The same for what shows at once. It is gone again when the game server does not agree.
     template <class Request>
     Task<Outcome<typename Request::Data>> DoAtOnce(const Request& ask) {
-        const auto show = [ask](const Ledger& account) {
-            Book(account, ask, typename Request::Data{});
-        };
+        const auto show = [ask](const Ledger& account) { BookDeed(account, ask, {}); };
         return Entrust(app.loop, *this, Carry(*this, ask, show, {}));
     }
     // What the game server has: asked between two deeds, so that none is missing there.
@@ -95,10 +93,17 @@ private:
         Booking shown;                     // what shows already, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
         double asked;                      // when the player wanted it
-        std::function<Task<>(DeedNumber)> hearLate{};
+        std::function<Task<Ending>(DeedNumber)> hearLate{};
     };
     using Turn = std::list<Deed>::iterator;
 
+    template <class Request>
+    static void BookDeed(const Ledger& account, const Request& ask,
+                         const typename Request::Data& answer) {
+        constexpr bool isIncluded = requires { Book(account, ask, answer); };
+        static_assert(isIncluded, "include the Changes.h in which its Book stands");
+        Book(account, ask, answer);
+    }
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown,
                                                        Late<Request> late) {
@@ -115,7 +120,7 @@ private:
             outcome = co_await asked;
         }
         self.End(deed, outcome.ending, outcome.at,
-                 [&](const Ledger& account) { Book(account, ask, outcome.data); });
+                 [&](const Ledger& account) { BookDeed(account, ask, outcome.data); });
         if (outcome.ending == Ending::Done) {
             Task<> renewing = self.Renew();
             co_await renewing;
@@ -124,11 +129,13 @@ private:
         co_return outcome;
     }
     template <class Request>
-    static Task<> HearLate(Account& self, Request ask, DeedNumber number, Late<Request> late) {
+    static Task<Ending> HearLate(Account& self, Request ask, DeedNumber number,
+                                 Late<Request> late) {
         const std::weak_ptr<StructUser> player = self.data.me;
         auto asked = self.api.Insist(ask, {}, number);
         const auto outcome = co_await asked;
         if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
+        co_return outcome.ending;
     }
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);
