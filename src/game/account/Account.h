@@ -116,7 +116,7 @@ private:
         Task<bool> comingUp = self.ComesUp(deed);
         if (co_await comingUp) {
             const DeedNumber number{deed->number};
-            auto asked = self.api.Insist(ask, {}, number);
+            auto asked = self.api.Insist(ask, number);
             outcome = co_await asked;
         }
         self.End(deed, outcome.ending, outcome.at,
@@ -132,7 +132,7 @@ private:
     static Task<Ending> HearLate(Account& self, Request ask, DeedNumber number,
                                  Late<Request> late) {
         const std::weak_ptr<StructUser> player = self.data.me;
-        auto asked = self.api.Insist(ask, {}, number);
+        auto asked = self.api.Insist(ask, number);
         const auto outcome = co_await asked;
         if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
         co_return outcome.ending;

@@ -71,12 +71,9 @@ public:
 
     // For whatever must not fail by one lost answer, be it that a proxy has spoken in the game
     // server's place: asked again while nobody answers and its caller still waits, never after
-    // that. The server takes such requests twice. What takes several of them has one `latest` for
-    // all, in real seconds of the clock; else each has `secondsAllowed`.
+    // that. The server takes such requests twice.
     template <class Request>
-    Task<Outcome<typename Request::Data>> Insist(const Request& request,
-                                                 std::optional<double> latest = {},
-                                                 DeedNumber number = {});
+    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number = {});
     template <class Request>
     void Insist(const Request&&) = delete;
 
@@ -145,7 +142,7 @@ private:
     };
 
     Task<Received> Send(std::string path, std::string form, Sender sender, double seconds);
-    Task<Received> SendAgain(std::string path, std::string form, double latest);
+    Task<Received> SendAgain(std::string path, std::string form);
     static bool ReadData(const std::string& body, const records::Type& type, void* content);
     template <class T>
     static Task<Outcome<T>> Read(Task<Received> asked);
@@ -184,13 +181,11 @@ Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sen
 }
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::Insist(const Request& request,
-                                                  std::optional<double> latest, DeedNumber number) {
+Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number) {
     std::string path(Request::path), form = records::ToForm(request);
     if (number.deed > 0) form += (form.empty() ? "" : "&") + records::ToForm(number);
-    const double end = latest.value_or(app.loop.clock.real + secondsAllowed);
     return Read<typename Request::Data>(
-        Entrust(app.loop, *this, SendAgain(std::move(path), std::move(form), end)));
+        Entrust(app.loop, *this, SendAgain(std::move(path), std::move(form))));
 }
 
 template <class T>
