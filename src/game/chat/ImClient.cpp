@@ -59,11 +59,9 @@ Task<> ImClient::StaySignedIn() {
 
 Task<bool> ImClient::LoginOnce() {
     constexpr std::int32_t otherPlatform = 6;
-    const LoginChatRequest login{otherPlatform};
-    const Outcome<ChatToken> signedIn = co_await waiting.PostAsync(login);
+    const Outcome<ChatToken> signedIn = co_await waiting.Ask<LoginChatRequest>(otherPlatform);
     if (!signedIn) co_return false;
-    const ChatNewsRequest ask;
-    const Outcome<ChatNews> now = co_await waiting.PostAsync(ask);
+    const Outcome<ChatNews> now = co_await waiting.Ask<ChatNewsRequest>();
     if (!now) co_return false;
     token = signedIn.data.token;
     lastChange = now.data.last;
@@ -104,8 +102,7 @@ Task<> ImClient::ComeBack() {
 
 Task<Outcome<ChatNews>> ImClient::CatchUp() {
     while (true) {
-        const ChatNewsRequest ask{lastChange};
-        Outcome<ChatNews> told = co_await waiting.PostAsync(ask);
+        Outcome<ChatNews> told = co_await waiting.Ask<ChatNewsRequest>(lastChange);
         if (!told) co_return told;
         const ChatNews& news = told.data;
         lastChange = news.last;
@@ -254,15 +251,12 @@ Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                                 std::string startClientMsgId, std::int32_t count) {
-    return LoadHistory({std::move(conversationId), lastMinSeq, std::move(startClientMsgId), count});
-}
-
-Task<Outcome<HistoryPage>> ImClient::LoadHistory(HistoryRequest ask) {
-    const Outcome<HistoryPage> page = co_await api.Insist(ask);
-    if (ask.lastMinSeq > 0 || page.data.messageList.empty()) co_return page;
+    const Outcome<HistoryPage> page = co_await Read<HistoryRequest>(
+        app, conversationId, lastMinSeq, std::move(startClientMsgId), count);
+    if (lastMinSeq > 0 || page.data.messageList.empty()) co_return page;
     // What was written before anything was there to read stands below it.
     for (Written& one : unsent)
-        if (one.text.seq == 0 && ConversationOf(one.text) == ask.conversationID)
+        if (one.text.seq == 0 && ConversationOf(one.text) == conversationId)
             one.text.seq = page.data.messageList.back().seq;
     co_return page;
 }
@@ -285,13 +279,11 @@ Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
 }
 
 Task<Outcome<>> ImClient::Delete(std::string conversationId) {
-    const DeleteConversationRequest ask{std::move(conversationId)};
-    const Outcome<> deleted = co_await api.PostAsync(ask);
+    const Outcome<> deleted = co_await api.Ask<DeleteConversationRequest>(conversationId);
     if (!deleted) co_return deleted;
     std::erase_if(unsent, [&](const Written& one) {
-        return one.state != Written::State::OnItsWay &&
-               ConversationOf(one.text) == ask.conversationID;
+        return one.state != Written::State::OnItsWay && ConversationOf(one.text) == conversationId;
     });
-    conversationDeleted.Emit(ask.conversationID);
+    conversationDeleted.Emit(conversationId);
     co_return deleted;
 }

@@ -76,7 +76,6 @@ private:
     Task<> LookForUnheard(std::string conversationId);
     void Arrive(const ChatMessage& message);
 
-    Task<Outcome<HistoryPage>> LoadHistory(HistoryRequest ask);
     Task<Outcome<>> Delete(std::string conversationId);
 
     App& app;
