@@ -57,24 +57,17 @@ struct InviteBusyRequest {
     RECORD(InviteBusyRequest, toUserId)
 };
 
-struct InviteAcceptRequest {
-    static constexpr std::string_view path = "/api/invite/accept";
-    using Data = InviteAcceptModel;
+template <PathText askedAt, class Answer>
+struct InviteAnswer {
+    static constexpr std::string_view path = askedAt.text;
+    using Data = Answer;
     std::string toUserId;
     std::int32_t version = 0;  // of the app
     std::string idInvite;
-    RECORD(InviteAcceptRequest, toUserId, version, idInvite)
+    RECORD(InviteAnswer, toUserId, version, idInvite)
 };
-
-// Whether the player could still accept it.
-struct InviteHoldsRequest {
-    static constexpr std::string_view path = "/api/invite/holds";
-    using Data = Nothing;
-    std::string toUserId;
-    std::int32_t version = 0;  // of the app
-    std::string idInvite;
-    RECORD(InviteHoldsRequest, toUserId, version, idInvite)
-};
+using InviteAcceptRequest = InviteAnswer<"/api/invite/accept", InviteAcceptModel>;
+using InviteHoldsRequest = InviteAnswer<"/api/invite/holds", Nothing>;  // whether they still could
 
 struct InviteApprovedRequest {
     static constexpr std::string_view path = "/api/invite/approved";
