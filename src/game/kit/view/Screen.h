@@ -70,9 +70,6 @@ public:
     Rect& holder;  // the content
 
 protected:
-    // By whatever way it ends, before it slides away and the scene below is seen.
-    virtual void OnLeave() {}
-
     UiKit& ui;
     Rect &navigationBar, &more;
 
