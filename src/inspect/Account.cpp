@@ -1,7 +1,5 @@
 #include "inspect/Account.h"
 
-#include <algorithm>
-
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "engine/core/Numbers.h"

@@ -1,7 +1,6 @@
 #include "server/GuildWar.h"
 
 #include "game/account/requests/RankedRequests.h"
-#include "game/data/GameDay.h"
 #include "game/equipment/Changes.h"
 #include "server/Areas.h"
 #include "server/GuildMeetings.h"

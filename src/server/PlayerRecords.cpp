@@ -2,7 +2,6 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
-#include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "server/NewDay.h"
 

@@ -4,7 +4,6 @@
 #include <span>
 
 #include "engine/photos/Jpeg.h"
-#include "server/Draws.h"
 
 using glm::vec2, glm::vec3;
 

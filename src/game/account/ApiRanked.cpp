@@ -3,7 +3,6 @@
 #include "game/account/Api.h"
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/data/AppVersion.h"
 
 std::string Api::Sign(std::string_view token, std::string_view state,
                       std::initializer_list<std::int32_t> scores) const {

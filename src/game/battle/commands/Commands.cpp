@@ -1,7 +1,6 @@
 #include "game/battle/commands/Commands.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <stdexcept>
 
 #include "engine/net/NetSession.h"
@@ -24,7 +23,6 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
-#include "game/data/Data.h"
 #include "game/data/Looks.h"
 
 bool HasBegun(const BattlePeers& peers, int room) {

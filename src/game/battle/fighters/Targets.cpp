@@ -1,7 +1,5 @@
 #include "game/battle/fighters/Targets.h"
 
-#include <cmath>
-
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"

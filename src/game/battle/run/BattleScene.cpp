@@ -17,7 +17,6 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/NetPrefabs.h"
 #include "game/battle/run/RunEnding.h"
-#include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
 
 struct BattleScene::NextRoom {

@@ -11,7 +11,6 @@
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"

@@ -7,7 +7,6 @@
 #include "game/data/RichText.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 
 static constexpr int splendid = 9999;  // above it the score shines
 

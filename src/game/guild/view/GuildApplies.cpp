@@ -7,7 +7,6 @@
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
-#include "game/guild/view/GuildParts.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"

@@ -5,7 +5,6 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Gacha.h"
 #include "game/store/view/Store.h"

@@ -5,8 +5,6 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/achievements/Achievements.h"
 #include "game/data/HeldRecords.h"
-#include "game/data/Loadouts.h"
-#include "game/data/Looks.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/Reward.h"

@@ -7,7 +7,6 @@
 #include "game/chat/ImClient.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
-#include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OfferAgain.h"

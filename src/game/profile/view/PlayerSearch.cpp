@@ -5,9 +5,7 @@
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/InfoSimpleList.h"
 #include "game/kit/view/InputField.h"
-#include "game/kit/view/OneClick.h"
 #include "game/kit/view/Pager.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/profile/view/HomeScreen.h"
 
 namespace {

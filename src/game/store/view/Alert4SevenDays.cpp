@@ -1,7 +1,6 @@
 #include "game/store/view/Alert4SevenDays.h"
 
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/Progress.h"

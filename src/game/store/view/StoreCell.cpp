@@ -6,7 +6,6 @@
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/GameDay.h"
-#include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/ItemAlert.h"

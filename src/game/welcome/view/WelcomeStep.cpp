@@ -3,7 +3,6 @@
 #include "game/account/Answered.h"
 #include "game/kit/view/InputField.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 
 WelcomeStep::WelcomeStep(Object& object)
     : Component(object),

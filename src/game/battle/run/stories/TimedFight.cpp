@@ -1,7 +1,6 @@
 #include "game/battle/run/stories/TimedFight.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"

@@ -1,7 +1,5 @@
 #include "game/battle/run/view/EmojiBattle.h"
 
-#include <algorithm>
-
 #include "engine/core/Easing.h"
 #include "engine/core/WorldTime.h"
 #include "game/battle/fighters/Emote.h"
