@@ -359,7 +359,10 @@ TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes w
     auto& image = page.AddChild("photo").Add<Image>();
     auto& other = page.AddChild("row").AddChild("photo").Add<Image>();
     int failures = 0;
-    app.log.write = [&failures](std::string_view line) { failures += line.ends_with("：7_1"); };
+    app.log.logLevel = LogLevel::Warning;
+    app.log.write = [&failures](std::string_view line) {
+        failures += line.find("下载失败") != std::string_view::npos;
+    };
     for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "7_1", ImageType::s256Square);
     for (int i = 0; i < 3000 && failures == 0; ++i) {
         Play(1);
@@ -369,12 +372,11 @@ TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes w
     REQUIRE(failures == 1);
     CHECK(other.picture == "empty");
 
-    // It may come later, and those who wait for it have it too.
+    // It comes later by itself, for all who wait for it.
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
     const std::string file = CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square));
     folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
-    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
-    Play(1);
+    Play(150);
     const std::string photo = image.picture;
     CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
     CHECK(other.picture == photo);

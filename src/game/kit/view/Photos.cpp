@@ -14,8 +14,15 @@ void SharedPhoto::Load() {
     if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Fetch());
 }
 
+// A bad line may have lost it, but not each time: then there is none.
 Task<> SharedPhoto::Fetch() {
-    const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
+    constexpr double firstPause = 2, longestPause = 32;
+    auto& loader = app.Get<RemoteImageLoader>();
+    std::shared_ptr<Bitmap> photo = co_await loader.Load(url);
+    for (double pause = firstPause; !photo && pause <= longestPause; pause *= 2) {
+        co_await Seconds(app.loop, pause);
+        photo = co_await loader.Load(url);
+    }
     isLoading = false;
     if (!photo) co_return app.log.LogError("未获取到：" + fileName);
     app.Get<Canvas>().pictures.Put(url, std::move(*photo));
