@@ -3,7 +3,8 @@
 #include "game/data/AppVersion.h"
 
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
-    return OrToast(Ask<InviteCreateRequest>(fromDouyinMini, GetVersion()), "组队遇到了一些问题……");
+    const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
+    return OrToast(Insist(ask), "组队遇到了一些问题……");
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
