@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
 
 static constexpr float rowHeight = 7;  // units
 
@@ -76,7 +77,10 @@ void SettingsRows::AddSwitch(const char* name, const char* text, std::function<b
                              std::function<void(bool)> turn) {
     Rect& knob = AddRow(name, text, Align::Left).AddChild("Switch").Place(5, 3, 36, 2);
     const auto& shown = knob.Add<Switch>(std::move(isOn));
-    knob.onClick = [&shown, turn = std::move(turn)] { turn(!shown.isOn()); };
+    knob.onClick = [&shown, turn = std::move(turn)] {
+        turn(!shown.isOn());
+        PlaySFX(shown.app, "tap");  // heard also when sounds were just turned on
+    };
 }
 
 Rect& SettingsRows::AddText(const char* name, const std::string& text) {

@@ -61,22 +61,12 @@ void SettingsScreen::AddSwitches(SettingsRows& rows) {
     auto& vibration = app.Get<Vibration>();
     rows.AddSwitch(
         "music", "音乐", [&music] { return music.musicOn; },
-        [this](bool on) {
-            TurnMusic(app, on);
-            PlaySFX(app, "tap");
-        });
+        [this](bool on) { TurnMusic(app, on); });
     rows.AddSwitch(
-        "sfx", "音效", [&audio] { return audio.sfxOn; },
-        [this](bool on) {
-            TurnSFX(app, on);
-            PlaySFX(app, "tap");  // heard when they were just turned on
-        });
+        "sfx", "音效", [&audio] { return audio.sfxOn; }, [this](bool on) { TurnSFX(app, on); });
     rows.AddSwitch(
         "vibration", "振动", [&vibration] { return vibration.IsOn(); },
-        [this, &vibration](bool on) {
-            PlaySFX(app, "tap");
-            vibration.Set(on);
-        });
+        [&vibration](bool on) { vibration.Set(on); });
     rows.EndGroup();
 }
 
