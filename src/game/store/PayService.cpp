@@ -4,6 +4,7 @@
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
 #include "game/account/PlayerScreen.h"
+#include "game/account/Reading.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
@@ -32,11 +33,11 @@ void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guil
 }
 
 // Tells when it is not.
-static Task<Outcome<>> IsOnSale(Api& api, int packId, int guildId) {
+static Task<Outcome<>> IsOnSale(App& app, int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == PackGuildMonthlyCard) guild = guildId;
-    return api.OrToast(
-        api.Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
+    return app.Get<Api>().OrToast(
+        Read<PackIsNotExistedRequest>(app, packId, guild), noNetwork,
         {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
 }
 
@@ -44,7 +45,7 @@ static Task<Outcome<>> IsOnSale(Api& api, int packId, int guildId) {
 Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int guildId) {
     std::optional<PlayerWaits> waits(app);  // or a second tap would order it twice
     if (product.packId > 0 && product.id != idSeasonCard) {
-        Task<Outcome<>> asked = IsOnSale(app.Get<Api>(), product.packId, guildId);
+        Task<Outcome<>> asked = IsOnSale(app, product.packId, guildId);
         const Outcome<> onSale = co_await asked;
         if (!onSale) co_return;
     }
