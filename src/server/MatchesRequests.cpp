@@ -9,7 +9,10 @@
 
 static bool AreTeam(GameServer& server, std::int32_t a, std::int32_t b) {
     return server.file
-        .Find<int>("SELECT 1 FROM invite WHERE player1 IN (?, ?) AND player2 IN (?, ?)", a, b, a, b)
+        .Find<int>(
+            "SELECT 1 FROM invite WHERE player1 IN (?, ?) AND player2 IN (?, ?) "
+            "AND player2 > 0",
+            a, b, a, b)
         .has_value();
 }
 

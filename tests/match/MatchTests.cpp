@@ -707,6 +707,7 @@ TEST_CASE("players bring only their own team to a match") {
     const InviteCreateRequest create;
     const InviteAcceptRequest accept{std::to_string(a), 0,
                                      ann.Await(ann.api.PostAsync(create)).data.activityId};
+    CHECK(refusal({{.userId = a}, {.userId = 0}}) == "NoValidPlayers");  // nobody has accepted
     REQUIRE(bob.Await(bob.api.PostAsync(accept)));
     CHECK(refusal({{.userId = a}, {.userId = b}}) == "");
 }
