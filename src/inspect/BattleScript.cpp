@@ -17,14 +17,14 @@ struct BattleScript::Word {
 };
 
 const BattleScript::Word BattleScript::words[] = {
-    {"battle", &BattleScript::Prepare}, {"duel", &BattleScript::PrepareDuel},
+    {"battle", &BattleScript::Prepare}, {"snowballs", &BattleScript::PrepareSnowballs},
     {"player", &BattleScript::Seat},    {"boss", &BattleScript::SeatBoss},
     {"start", &BattleScript::Start},
 };
 
 static constexpr const char* help =
     "battle MAP SEED [LEVEL] the next battle, and how strong its enemies are\n"
-    "duel SEED              one with snowballs in its place\n"
+    "snowballs SEED         one with snowballs in its place\n"
     "player 1|2 FILE.json    an account; without any, two newcomers play\n"
     "boss FILE.json [ID...]  the player boss, enemy 141, and its treasures\n"
     "start ROOM              all stand in that room, counted from 0; later: on to that room\n";
@@ -33,7 +33,7 @@ std::string BattleScript::Do(const std::string& line) {
     const std::size_t blank = std::min(line.find_first_of(" \t"), line.size());
     const auto* word = std::ranges::find(words, line.substr(0, blank), &Word::name);
     if (word != std::end(words) &&
-        (setup || line.starts_with("battle") || line.starts_with("duel"))) {
+        (setup || line.starts_with("battle") || line.starts_with("snowballs"))) {
         Order order({}, line.substr(blank));
         (this->*word->run)(order);
         return {};
@@ -60,7 +60,7 @@ void BattleScript::Prepare(Order& order) {
     Begin(std::move(next));
 }
 
-void BattleScript::PrepareDuel(Order& order) {
+void BattleScript::PrepareSnowballs(Order& order) {
     Setup next{.play = TeamPlayMode::SNOWBALL, .bots = false, .truce = false};
     next.seed = order.Whole("a seed");
     order.End();

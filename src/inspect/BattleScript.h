@@ -24,7 +24,7 @@ private:
     static const Word words[];
 
     void Prepare(Order& order);
-    void PrepareDuel(Order& order);
+    void PrepareSnowballs(Order& order);
     void Begin(Setup next);
     void Seat(Order& order);
     void SeatBoss(Order& order);

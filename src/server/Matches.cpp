@@ -153,7 +153,7 @@ void Matches::Hear(const BattleReport& report) {
     if (report.port == 0) rooms.erase(room);
 }
 
-static bool IsDuel(const StructInfos& room) {
+static bool IsSnowballs(const StructInfos& room) {
     return room.mode == static_cast<int>(TeamPlayMode::SNOWBALL);
 }
 
@@ -195,7 +195,7 @@ void Matches::Credit(const BattleReport& report) {
     else
         server.file.Do("UPDATE run SET credited = ? WHERE id = ?", played[0].player,
                        report.matchRoomId);
-    IsDuel(room) ? CreditDuel(server, played) : CreditRun(server, room, played);
+    IsSnowballs(room) ? CreditSnowballs(server, played) : CreditRun(server, room, played);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {
@@ -368,7 +368,7 @@ StructInfos Matches::MakeRoom(const std::vector<std::int32_t>& players, std::int
                      .room = ++lastNumber,
                      .mode = mode};
     if (players.size() > 1) room.P2 = describe(players.back(), ItemSchemeType::Equip);
-    if (IsDuel(room)) return room;  // there is no boss in it
+    if (IsSnowballs(room)) return room;  // there is no boss in it
     if (const std::int32_t invader = InvaderOf(server, players))
         room.pvpBoss = describe(invader, ItemSchemeType::SeasonRank);
     return room;

@@ -23,8 +23,8 @@ struct PlayedRun {
 bool HasEnded(const StructInfos& room, const std::vector<PlayedRun>& players);  // for all of them
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
-// The winner of a snowball duel may claim moon dust for it.
-void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players);
+// The winner of a snowball fight may claim moon dust for it.
+void CreditSnowballs(GameServer& server, const std::vector<PlayedRun>& players);
 
 // For a season card that was ordered on the way home from a run, however late it comes.
 void DoubleLastRun(GameServer& server, PlayerRecord& player);

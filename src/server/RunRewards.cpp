@@ -78,7 +78,7 @@ void CreditRun(GameServer& server, const StructInfos& room, const std::vector<Pl
     if (room.pvpBoss && (hasWon || ended(RunEnd::LostInLastRoom))) CreditBoss(server, room, hasWon);
 }
 
-void CreditDuel(GameServer& server, const std::vector<PlayedRun>& players) {
+void CreditSnowballs(GameServer& server, const std::vector<PlayedRun>& players) {
     for (const PlayedRun& result : players) {
         if (result.end != RunEnd::Won) continue;
         if (PlayerRecord* winner = server.players.Change(result.player)) ++winner->unpaidDuels;

@@ -423,13 +423,13 @@ TEST_CASE("two friends make a team and play battle after battle") {
         ann.service->TeamAsync(TeamPlayMode::SNOWBALL);
     }
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
-    CHECK(ann.app.Get<BattleData>().Kind().isDuel);
+    CHECK(ann.app.Get<BattleData>().Kind().isSnowballs);
     CHECK(ann.invites.friendStatus.Get() == FriendStatus::Result);
 
     ann.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&ann, &bob},
                       [&] { return bob.invites.friendStatus.Get() == FriendStatus::Online; }));
-    // She has left the duel, and so lost it, on both phones. Her new hair is seen, too.
+    // She has left the snowball fight, and so lost it, on both phones. Her new hair is seen, too.
     CHECK(PlayUntil({&ann, &bob}, [&] {
         ann.invites.AskSoon();
         return ann.invites.friendScore.Get() == 1;
@@ -454,7 +454,7 @@ TEST_CASE("two friends make a team and play battle after battle") {
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
     CHECK(looks == std::vector{MatchLook::Normal, MatchLook::UnCancel});  // he is called once
-    CHECK(!ann.app.Get<BattleData>().Kind().isDuel);
+    CHECK(!ann.app.Get<BattleData>().Kind().isSnowballs);
     bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));
     ann.invites.InviteQuit();
@@ -625,7 +625,7 @@ TEST_CASE("who starts while the friend is in another battle is told so, and is f
     CHECK(ann.Await(ann.api.PostAsync(ticket)).message == "NoSuchTicket");
 }
 
-TEST_CASE("no duel is asked for once a friend has joined, though it was chosen before") {
+TEST_CASE("no snowball fight is asked for once a friend has joined, though it was chosen before") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);

@@ -79,10 +79,10 @@ TEST_CASE("now and then a run ends with another player, of about the same level"
     CHECK(met < 150);
 }
 
-TEST_CASE("a won snowball duel brings moon dust once") {
+TEST_CASE("a won snowball fight brings moon dust once") {
     Match match;
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
-    CreditDuel(match.server, {{match.ann.id, RunEnd::Won}, {match.bob.id, RunEnd::Lost}});
+    CreditSnowballs(match.server, {{match.ann.id, RunEnd::Won}, {match.bob.id, RunEnd::Lost}});
     match.server.Keep();
     CHECK(match.bob.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "2");
@@ -90,7 +90,7 @@ TEST_CASE("a won snowball duel brings moon dust once") {
     CHECK(match.ann.Me().profile.moon == 2);
 
     // What nobody has claimed comes with the next, within the day's limit of five.
-    for (int i = 0; i < 6; ++i) CreditDuel(match.server, {{match.ann.id, RunEnd::Won}});
+    for (int i = 0; i < 6; ++i) CreditSnowballs(match.server, {{match.ann.id, RunEnd::Won}});
     match.server.Keep();
     CHECK(match.ann.Get(SetActivityRequest{}).content == "8");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");

@@ -217,11 +217,11 @@ void InviteService::HearReady(const std::string& team) {
 }
 
 // The friend has found the battle. Who looks at something else is told which one it is.
-void InviteService::HearStart(const std::string& ticket, bool isDuel) {
+void InviteService::HearStart(const std::string& ticket, bool isSnowballs) {
     auto* matchmaking = app.Find<MatchmakingService>();
     if (!matchmaking || !HasPaired()) return;
-    if (isDuel != bool(matchmaking->duelButton))
-        ToastPlayer(app, isDuel ? "好友开启了雪球大战！" : "好友开启了匹配！");
+    if (isSnowballs != bool(matchmaking->snowballsButton))
+        ToastPlayer(app, isSnowballs ? "好友开启了雪球大战！" : "好友开启了匹配！");
     matchmaking->OnInviteFriendStartBattle(ticket);
 }
 

@@ -43,7 +43,7 @@ public:
     bool IsOwner() const { return isOwner; }  // the one who has invited
     const std::string& GetInviteId() const { return inviteId; }
 
-    // Snowball duels that each has won, since they are a team.
+    // Snowball fights that each has won, since they are a team.
     Property<int> myScore, friendScore;
 
     void ComeHome();               // the main scene is there
@@ -59,7 +59,7 @@ private:
     Task<> StayInTouch();
     void Hear(const Notice& notice);
     void HearReady(const std::string& team);
-    void HearStart(const std::string& ticket, bool isDuel);
+    void HearStart(const std::string& ticket, bool isSnowballs);
     void HearInvitation(const Notice& notice);
 
     App& app;

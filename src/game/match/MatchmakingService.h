@@ -18,8 +18,8 @@ public:
     Property<MatchLook> look;
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
-    Ref<const Tracked> duelButton;  // once the player has come to where duels begin
-    bool IsClickable() const;       // whether a match button takes a tap
+    Ref<const Tracked> snowballsButton;  // once the player has come to where snowballs fly
+    bool IsClickable() const;            // whether a match button takes a tap
 
 private:
     bool MayBegin() const { return !search && IsClickable(); }

@@ -43,7 +43,7 @@ TEST_CASE("level and equipment make a player strong") {
     CHECK(GetFeatures(AllTables(), user)[0].key == 101);
 }
 
-TEST_CASE("bosses live longer than the players who made them, and duels are fair") {
+TEST_CASE("bosses live longer than the players who made them, and snowballs are fair") {
     Fighter user(21);  // 3000 health, 300 attack
     auto boss = [&](BossAgainst players) {
         return GetPlayerBossAttributes(AllTables(), user, players);
@@ -53,8 +53,8 @@ TEST_CASE("bosses live longer than the players who made them, and duels are fair
     CHECK(boss(BossAgainst::Left).hpMax == 39000);
     CHECK(boss(BossAgainst::One).attackSpeed == doctest::Approx(0.73));
     user.Wear(ItemType::TOP, 1);
-    Attribute::Original duelist = GetPlayerAttributes(AllTables(), user);
-    MakeDuelist(duelist);
-    CHECK(duelist.hpMax == 800);
-    CHECK(duelist.critical == 0.2f);
+    Attribute::Original snowballer = GetPlayerAttributes(AllTables(), user);
+    MakeSnowballer(snowballer);
+    CHECK(snowballer.hpMax == 800);
+    CHECK(snowballer.critical == 0.2f);
 }

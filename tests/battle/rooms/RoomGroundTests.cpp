@@ -38,7 +38,7 @@ TEST_CASE("in every room the starts, enemies on foot, people and the door are jo
                 CHECK(mesh.Nearest(starts.positionP1));
 
                 std::vector<glm::vec3> bodies{starts.positionP1, starts.positionP2};
-                for (StartsFor players : {StartsFor::Alone, StartsFor::Duel})
+                for (StartsFor players : {StartsFor::Alone, StartsFor::Snowballs})
                     bodies.push_back(FindStarts(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
                     if (!site.IsFloating(enemy.id)) bodies.push_back(enemy.place);

@@ -81,12 +81,12 @@ TEST_CASE("levels open maps and make enemies strong") {
         }
 }
 
-TEST_CASE("duels, stories and developers choose their own rooms") {
+TEST_CASE("snowballs, stories and developers choose their own rooms") {
     using Rooms = std::vector<std::int32_t>;
-    Peer duel(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
-    CHECK(duel.Init(9, 9).map == 2);
-    CHECK(duel.battle.info.listPassID == Rooms{42});
-    CHECK(duel.battle.Kind().isDuel);
+    Peer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
+    CHECK(snowballs.Init(9, 9).map == 2);
+    CHECK(snowballs.battle.info.listPassID == Rooms{42});
+    CHECK(snowballs.battle.Kind().isSnowballs);
 
     Peer story(ModeType::HOSTSTORY);
     story.config.willMock = true;

@@ -159,7 +159,7 @@ TEST_CASE("whatever the network does, all who are still there see the same") {
     }
 }
 
-TEST_CASE("who drops out of a duel has lost it") {
+TEST_CASE("who drops out of a snowball fight has lost it") {
     Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.play = TeamPlayMode::SNOWBALL});
     Peer &stays = battle.Join(1), &drops = battle.Join(2);
     battle.Run(3);

@@ -6,7 +6,6 @@
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/Command.h"
 #include "game/battle/commands/Hand.h"
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
@@ -21,6 +20,7 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
@@ -325,9 +325,9 @@ static CommandAnswer Pick(Order& order) {
 static CommandAnswer GiveEnvelope(Order& order) {
     const FighterName who = order.Player();
     order.End();
-    Duelist* duelist = static_cast<Player&>(order.AtServer(who)).duelist;
-    if (!duelist) throw std::runtime_error("red envelopes fall in duels alone");
-    duelist->picked.Set(duelist->picked.Get() + 1);
+    Snowballer* snowballer = static_cast<Player&>(order.AtServer(who)).snowballer;
+    if (!snowballer) throw std::runtime_error("red envelopes fall among snowballs alone");
+    snowballer->picked.Set(snowballer->picked.Get() + 1);
     return {};
 }
 
@@ -400,7 +400,7 @@ static constexpr Command commands[] = {
     {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
     {"pick", "PLAYER ID", "takes or buys that treasure from what it is offered", Pick},
     {"coin", "PLAYER COUNT", "its coins", SetCoins},
-    {"envelope", "PLAYER", "what its next red envelope gives, in a duel", GiveEnvelope},
+    {"envelope", "PLAYER", "what its next red envelope gives, with snowballs", GiveEnvelope},
     {"visit", "PLAYER", "walks up to whoever is there, or to the chest", Visit},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
     {"bot", "PLAYER [off]", "plays by itself", Play},

@@ -2,13 +2,13 @@
 
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/Dangers.h"
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Revival.h"
 #include "game/battle/rooms/Door.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Data.h"
@@ -43,8 +43,8 @@ void Hand::Update() {
     fighters.isLed = isAlone || plays || host || !isAtRest;
     if (!me || !fighters.isLed) return;
     if (!(plays || host) || !isAtRest) return me->SkillMoveOrAttack(stick);
-    // The second in a duel holds the stick as they see the field, from the other side.
-    const bool isMirrored = me->duelist && me->slot == SlotType::P2;
+    // The second in a snowball fight holds the stick as they see the field, from the other side.
+    const bool isMirrored = me->snowballer && me->slot == SlotType::P2;
     me->SkillMoveOrAttack(isMirrored ? -Way(*me) : Way(*me));
 }
 
@@ -136,8 +136,8 @@ void Hand::Choose(Player& me) {
 // into the open door.
 glm::vec3 Hand::Goal(const Player& me, const Dangers& dangers) const {
     if (host) return host->WorldPosition();
-    if (me.duelist)
-        for (const auto& envelope : me.duelist->envelopes)
+    if (me.snowballer)
+        for (const auto& envelope : me.snowballer->envelopes)
             if (envelope.Get().number > 0) return {envelope.Get().x, 0, envelope.Get().z};
     const Player* companion = fighters.Friend();
     if (companion && companion->IsDead() && !fighters.HasLiveEnemy())

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/net/NetSession.h"
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
@@ -13,6 +12,7 @@
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 #include "game/data/TreasureNames.h"
@@ -43,7 +43,7 @@ void Attacks::AttackClient(NetId target) {
 }
 
 AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
-    if (player.duelist) return player.duelist->NextSwing();
+    if (player.snowballer) return player.snowballer->NextSwing();
     const bool isCritical =
         static_cast<float>(value) <= (chance + player.treasures.Luck(sight)) * 100;
     AttackType type = isCritical ? AttackType::CRITICAL : AttackType::NORMAL;
@@ -53,7 +53,7 @@ AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
 }
 
 bool Attacks::CanHaveDrawn(AttackType type, int value, float chance) const {
-    if (player.duelist && type == AttackType::THROW) return true;  // it may not know of its luck
+    if (player.snowballer && type == AttackType::THROW) return true;  // it may not know of its luck
     return std::ranges::any_of(player.treasures.PossibleSights(), [&](const Sight& sight) {
         return type == Draw(value, chance, sight) || type == Draw(value, 0, sight);
     });
@@ -144,7 +144,7 @@ void Attacks::Damage(AttackType type) {
 void Attacks::Shoot() {
     const AttackType type = std::exchange(swing, {}).type;
     if (type == AttackType::NONE) return;
-    if (player.duelist) return player.duelist->ThrowClient(type);
+    if (player.snowballer) return player.snowballer->ThrowClient(type);
     const ProjectileId shot = ShotOf(type);
     if (shot != ProjectileId::ArrowAtropos) return player.shots.Shoot(shot, player.FoundEnemy());
     for (const Character* enemy : FoesOf(player))

@@ -114,7 +114,7 @@ void Character::SummonDamage(Character& defender, AttackType type,
     defender.IsPlayer() ? ClientDamage(defender, type, where) : ServerDamage(defender, type);
 }
 
-// Who strikes an enemy says so, and whom an enemy strikes. In a duel it is who was hit.
+// Who strikes an enemy says so, and whom an enemy strikes. In a snowball fight it is who was hit.
 void Character::TakeReport(ClientId sender, DamageNetworkData report) {
     auto* defender = session.Find<Character>(report.defenderNetId);
     if (!defender || defender->IsDead()) return;

@@ -2,7 +2,6 @@
 
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/BattleUserState.h"
 #include "game/battle/fighters/Buffs.h"
@@ -25,6 +24,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Hannyas.h"
 #include "game/battle/treasures/Treasures.h"
@@ -45,7 +45,7 @@ Player::Player(Object& object)
       talk(object.Add<Talk>()),
       emote(object.Add<Emote>(*this)),
       toyNet(object.Add<ToyNet>(*this)),
-      duelist(scene.data.Kind().isDuel ? &object.Add<Duelist>(*this) : nullptr) {
+      snowballer(scene.data.Kind().isSnowballs ? &object.Add<Snowballer>(*this) : nullptr) {
     object.Add<SilentHits>(*this);
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
@@ -57,7 +57,7 @@ void Player::OnSpawn() {
     slot = fighters.P1 == this ? SlotType::P1 : SlotType::P2;
     userData = slot == SlotType::P1 ? battle.userDataP1 : battle.userDataP2;
     Character::OnSpawn();
-    if (duelist && slot == SlotType::P2) transform.SetYaw(180);
+    if (snowballer && slot == SlotType::P2) transform.SetYaw(180);
     EndSetPosition();
     if (!net.IsOwned())
         return typeServer.Watch(*this,
@@ -80,7 +80,7 @@ void Player::OnDespawn() {
 void Player::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     attribute.original = GetPlayerAttributes(tables, *userData);
-    if (duelist) MakeDuelist(attribute.original);
+    if (snowballer) MakeSnowballer(attribute.original);
     weaponType = GetWeaponType(tables, *userData);
     anim.AttackWeaponType(weaponType);
     TakeFeatures();
@@ -110,13 +110,13 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     const NetId target = FoundEnemy();
     const float length = glm::length(stick);
     if (length < 1e-5f) {
-        const bool waits = duelist && !duelist->MayThrow();
+        const bool waits = snowballer && !snowballer->MayThrow();
         if (target != 0 && !waits) return attacks.AttackClient(target);
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
 
-    // Who is second in a duel sees the board from the other side.
-    if (slot == SlotType::P2 && duelist) stick = -stick;
+    // Who is second in a snowball fight sees the board from the other side.
+    if (slot == SlotType::P2 && snowballer) stick = -stick;
     const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
     const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
     transform.SetWorld(fighters.level->ground.Walk(from, to), transform.WorldRotation());
@@ -124,10 +124,10 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
 
-// The last enemy in the list that is nearer than all before it, and in reach. In a duel it is the
-// other player, wherever that stands.
+// The last enemy in the list that is nearer than all before it, and in reach. In a snowball fight
+// it is the other player, wherever that stands.
 NetId Player::FoundEnemy() {
-    if (duelist) {
+    if (snowballer) {
         const Player* other = Companion();
         return other && !other->IsDead() ? other->net.Id() : 0;
     }
@@ -166,8 +166,8 @@ void Player::BeHurt(Character&) {
 }
 
 bool Player::CanHaveStruck(const Blow& blow) {
-    if (blow.defender.IsPlayer() != (duelist != nullptr)) return false;
-    if (duelist) return duelist->CanHaveStruck(blow);
+    if (blow.defender.IsPlayer() != (snowballer != nullptr)) return false;
+    if (snowballer) return snowballer->CanHaveStruck(blow);
     return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
 }
 

@@ -4,7 +4,7 @@
 #include "game/battle/run/SlotType.h"
 
 class Attacks;
-class Duelist;
+class Snowballer;
 class Emote;
 class Goods;
 class Hannyas;
@@ -73,7 +73,7 @@ public:
     Talk& talk;
     Emote& emote;
     ToyNet& toyNet;
-    Duelist* const duelist;  // in duels alone
+    Snowballer* const snowballer;  // with snowballs alone
 
 protected:
     void InitAttribute() override;

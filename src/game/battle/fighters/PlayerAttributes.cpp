@@ -114,7 +114,7 @@ Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUs
     return boss;
 }
 
-void MakeDuelist(Attribute::Original& attribute) {
+void MakeSnowballer(Attribute::Original& attribute) {
     attribute.hpMax = 800;
     attribute.attack = attribute.weapon = attribute.defense = 100;
     attribute.attackSpeed = 0.85f;

@@ -25,7 +25,7 @@ enum class BossAgainst { One, Two, Left };  // the last one's companion has quit
 Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUser& user,
                                             BossAgainst players);
 
-void MakeDuelist(Attribute::Original& attribute);  // in the snowball duel all are alike
+void MakeSnowballer(Attribute::Original& attribute);  // all are alike there
 
 // The list of a player's attributes as text with icons.
 std::string AttributeSheet(const Attribute::Final& attribute, std::int32_t hp);

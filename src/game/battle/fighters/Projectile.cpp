@@ -67,7 +67,7 @@ Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
       attacker(attacker),
       defender(attacker.session.Find<Character>(shot.target)),
       endsAt(app.loop.clock.time + SecondsOf(data)),
-      isInDuel(app.Get<BattleData>().Kind().isDuel) {}
+      isSnowball(app.Get<BattleData>().Kind().isSnowballs) {}
 
 void Projectile::Update() {
     if (!isFlying) return;
@@ -78,17 +78,17 @@ void Projectile::Update() {
     if (isFlying && app.loop.clock.time >= endsAt) End(false);
 }
 
-// Players shoot at enemies, in a duel at each other, and bosses at players.
+// Players shoot at enemies, in a snowball fight at each other, and bosses at players.
 void Projectile::Hit() {
     Fighters& fighters = attacker->fighters;
-    const bool isAtPlayers = !attacker->IsPlayer() || isInDuel;
+    const bool isAtPlayers = !attacker->IsPlayer() || isSnowball;
     std::vector<Ref<Character>> targets = fighters.listEnemy;
     if (isAtPlayers) targets.assign(fighters.listPlayer.begin(), fighters.listPlayer.end());
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);
         std::vector<Sweep> where;
-        if (!isInDuel) where = {{{Area::Circle, data.scale / 2}, transform}};
+        if (!isSnowball) where = {{{Area::Circle, data.scale / 2}, transform}};
         if (TraitsOf(data.attackType).pet)
             attacker->SummonDamage(*target, data.attackType, where);
         else
@@ -100,7 +100,7 @@ void Projectile::Hit() {
 bool Projectile::MayHit(const Character& target) {
     if (target.IsDead() || &target == attacker.Get()) return false;
     const Area ball{Area::Circle, data.scale / 2};
-    if (!(isInDuel ? Reaches(ball, transform, target) : Hits(ball, transform, target)))
+    if (!(isSnowball ? Reaches(ball, transform, target) : Hits(ball, transform, target)))
         return false;
     if (!data.goesThrough) return true;
     double& sparedUntil = fatigueMap[target.net.Id()];

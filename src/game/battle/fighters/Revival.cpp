@@ -43,7 +43,7 @@ bool Revival::IsHopeless() const {
 Player* Revival::Fallen(float leeway) const {
     Player* companion = player.Companion();
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
-    if (player.IsDead() || player.duelist || player.fighters.HasLiveEnemy()) return nullptr;
+    if (player.IsDead() || player.snowballer || player.fighters.HasLiveEnemy()) return nullptr;
     const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
     return InDistance(way, companion->agent.radius + reach + leeway) ? companion : nullptr;
 }
@@ -91,7 +91,7 @@ void Revival::LoseBattle() {
     }
     for (const Ref<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->agent.stopped = true;
-    if (!scene.data.Kind().isDuel) LoseClientRpc();
+    if (!scene.data.Kind().isSnowballs) LoseClientRpc();
 }
 
 void Revival::Lose() {

@@ -57,7 +57,7 @@ void Shots::Loose(const Shot& shot) {
         std::erase_if(flights,
                       [now](const Flight& flight) { return flight.until + longestSilence < now; });
         flights.push_back({row.attackType, from, now + Projectile::SecondsOf(row) + newsTakes});
-        if (player.duelist) LookOn(shot);
+        if (player.snowballer) LookOn(shot);
         return;
     }
     Fly(player, shot);

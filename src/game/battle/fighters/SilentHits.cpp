@@ -13,8 +13,8 @@ static constexpr double jitter = 0.4;  // of a line, and until a place is known
 static constexpr double patience = 2;  // until the word of a hit has come over a bad line
 // Silences that are believed, what each hit that is told gives back of them, and time, in seconds.
 static constexpr double mostSilences = 4, givenBack = 0.25, forgottenIn = 300;
-// Eight hits decide a duel: nothing is given back, and with one silence more all of them count.
-static constexpr double mostInDuels = 3;
+// Eight hits decide a snowball fight: nothing is given back, and one silence more makes all count.
+static constexpr double mostInSnowballs = 3;
 
 SilentHits::SilentHits(Object& object, Player& player) : Component(object), player(player) {}
 
@@ -31,11 +31,11 @@ void SilentHits::Hear() {
 }
 
 void SilentHits::Forget(double silence) {
-    if (!player.duelist) silences = std::max(0.0, silences - silence);
+    if (!player.snowballer) silences = std::max(0.0, silences - silence);
 }
 
 bool SilentHits::IsBelieved() const {
-    return silences < (player.duelist ? mostInDuels : mostSilences);
+    return silences < (player.snowballer ? mostInSnowballs : mostSilences);
 }
 
 bool SilentHits::IsExcused(const Seen& hit) {
@@ -69,7 +69,7 @@ void SilentHits::Judge() {
     seen.erase(seen.begin());
     if (IsBelieved()) {
         ++silences;
-        if (player.duelist) forgiven.push_back(std::move(take));
+        if (player.snowballer) forgiven.push_back(std::move(take));
         return;
     }
     forgiven.push_back(std::move(take));

@@ -42,5 +42,5 @@ private:
     double toldAt = -1;
     CutLine line;
     double silences = 0;  // how often it has kept silent; given back with time
-    std::vector<std::function<void()>> forgiven;  // in this duel
+    std::vector<std::function<void()>> forgiven;  // in this snowball fight
 };

@@ -66,10 +66,10 @@ RoomStarts FindStarts(const PassGrid& grid, StartsFor players) {
     EachCell(grid, [&](std::int32_t code, glm::vec3 cell) {
         cell += lift;
         if (code == Cell::StartP2)
-            starts.positionP2 = players == StartsFor::Duel ? cell : cell + aside;
+            starts.positionP2 = players == StartsFor::Snowballs ? cell : cell + aside;
         if (code != Cell::StartP1) return;
         starts.positionP1 = players == StartsFor::Two ? cell - aside : cell;
-        if (players != StartsFor::Duel) starts.positionP2 = cell + aside;
+        if (players != StartsFor::Snowballs) starts.positionP2 = cell + aside;
     });
     return starts;
 }

@@ -21,7 +21,7 @@ std::optional<glm::vec3> FindDoor(const std::vector<StandingPiece>& plan, const 
 struct RoomStarts {
     glm::vec3 positionP1{}, positionP2{};
 };
-enum class StartsFor { Two, Alone, Duel };
+enum class StartsFor { Two, Alone, Snowballs };
 RoomStarts FindStarts(const PassGrid& grid, StartsFor players);
 
 // Somebody who has a place in the room. NPCs stand on clients only.

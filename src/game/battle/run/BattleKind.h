@@ -29,7 +29,7 @@ enum class ResultUIType {
 struct BattleKind {
     const char* name;
 
-    // Its rooms: a run as the seed draws it, the list of its story, or the field for duels.
+    // Its rooms: a run as the seed draws it, the list of its story, or the field for snowballs.
     enum class Rooms { Drawn, Listed, Arena } rooms;
     StartsFor starts;  // who starts where
     Party party;       // whom its enemies are made for
@@ -38,9 +38,9 @@ struct BattleKind {
     enum class Clock { None, Battle, Fight } clock{};  // what is timed
     std::int32_t firstStory = 0, lastStory = 0;        // the stories that are of this kind
     bool brings = false;                               // what the game server has promised
-    bool isDuel = false;    // its players fight each other, and who leaves has lost
-    bool isLesson = false;  // nobody loses it
-    bool rides = true;      // on the mounts that players wear, beside their pets and suits' skills
+    bool isSnowballs = false;  // its players fight each other, and who leaves has lost
+    bool isLesson = false;     // nobody loses it
+    bool rides = true;  // on the mounts that players wear, beside their pets and suits' skills
     bool isDirected = false;  // it brings its own music and signs
     bool hasAuroras = true;
     bool offersTreasures = true;  // in cleared rooms

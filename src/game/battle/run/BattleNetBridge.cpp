@@ -1,7 +1,6 @@
 #include "game/battle/run/BattleNetBridge.h"
 
 #include "engine/net/NetSession.h"
-#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
@@ -9,6 +8,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/snowballs/SnowBallMap.h"
 
 static BattleToast WordsFor(const NoticeNetworkData& notice) {
     const std::string seconds = std::to_string(notice.seconds);
@@ -50,8 +50,8 @@ void BattleNetBridge::OnSpawn() {
         scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
     };
     notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
-        auto* duel = scene.fighters.level->object.Find<SnowBallMap>();
-        if (duel && now.waiting == Waiting::FriendReturns) return duel->GetReward();
+        auto* snowballs = scene.fighters.level->object.Find<SnowBallMap>();
+        if (snowballs && now.waiting == Waiting::FriendReturns) return snowballs->GetReward();
         showToast();
     });
     scene.passBuilt.Listen(*this, showToast);

@@ -2,7 +2,6 @@
 
 #include "engine/net/NetSession.h"
 #include "engine/net/ReliableTransport.h"
-#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Revival.h"
@@ -11,6 +10,7 @@
 #include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/RunEnding.h"
+#include "game/battle/snowballs/SnowBallMap.h"
 #include "game/data/Data.h"
 
 // Seconds
@@ -152,5 +152,5 @@ void BattleNetClient::OnOtherPlayerQuit() {
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.told.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();
-    if (auto* duel = scene.fighters.level->object.Find<SnowBallMap>()) duel->GetReward();
+    if (auto* snowballs = scene.fighters.level->object.Find<SnowBallMap>()) snowballs->GetReward();
 }

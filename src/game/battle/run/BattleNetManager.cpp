@@ -93,8 +93,8 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
         each->treasures.SendTo(client);
         each->goods.SendTo(client);
     }
-    // In a duel, whoever leaves has lost.
-    if (user.userState && scene.data.Kind().isDuel) player.hpState.Set({0, player.net.Id()});
+    // In a snowball fight, whoever leaves has lost.
+    if (user.userState && scene.data.Kind().isSnowballs) player.hpState.Set({0, player.net.Id()});
 }
 
 // Whoever has not come yet may do so for that long.
@@ -138,7 +138,7 @@ void BattleNetManager::Update() {
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.ending.EndOfRun() == RunEnd::Won || IsDuelOver()) Decide(true);
+    if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide(true);
 
     if (std::ranges::all_of(users, &BattleUser::IsGone) || SecondsLeft() <= 0) End();
 }
@@ -243,15 +243,16 @@ bool BattleNetManager::Stands(const BattleUser& user) const {
 }
 
 // Whoever is the first to fall, to leave or to lose the link has lost it.
-bool BattleNetManager::IsDuelOver() const {
-    return scene.data.Kind().isDuel && std::ranges::any_of(users, [this](const BattleUser& user) {
+bool BattleNetManager::IsSnowballFightOver() const {
+    return scene.data.Kind().isSnowballs &&
+           std::ranges::any_of(users, [this](const BattleUser& user) {
                return user.status != Status::None && !Stands(user);
            });
 }
 
 RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
-    if (!scene.data.Kind().isDuel) return scene.ending.EndOfRun();
-    return IsDuelOver() && Stands(user) ? RunEnd::Won : RunEnd::Lost;
+    if (!scene.data.Kind().isSnowballs) return scene.ending.EndOfRun();
+    return IsSnowballFightOver() && Stands(user) ? RunEnd::Won : RunEnd::Lost;
 }
 
 void BattleNetManager::End() {

@@ -17,7 +17,7 @@ enum class Status {
     None,          // kept: its player has not come yet
     Missed,        // not kept: they have not come in time. Once the other one drops out, they may
     Connected,     // taken: its player is here
-    Disconnected,  // kept: who comes back in time goes on as they left, or has lost the duel
+    Disconnected,  // kept: who comes back in time goes on as they left, or has lost to the other
     Kicked,        // gone for good: its player has said farewell, or did not come back
 };
 
@@ -58,7 +58,7 @@ private:
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool Stands(const BattleUser& user) const;
-    bool IsDuelOver() const;
+    bool IsSnowballFightOver() const;
     RunEnd EndOf(const BattleUser& user) const;
     double SecondsLeft() const;  // of the battle
     NoticeNetworkData Notice() const;

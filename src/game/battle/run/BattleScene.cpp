@@ -6,7 +6,6 @@
 #include "engine/core/App.h"
 #include "engine/core/GiveWay.h"
 #include "engine/net/NetSession.h"
-#include "game/battle/duel/SnowBallMap.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -17,6 +16,7 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/NetPrefabs.h"
 #include "game/battle/run/RunEnding.h"
+#include "game/battle/snowballs/SnowBallMap.h"
 #include "game/data/PlayerLevel.h"
 
 struct BattleScene::NextRoom {
@@ -90,7 +90,7 @@ void BattleScene::BuildPass() {
     auto space =
         next->space.valid() && pass == builtPass + 1 ? next->space.get() : BuildSpace(pass);
     fighters.level = &object.AddChild("level").Add<Level>(std::move(space));
-    if (data.Kind().isDuel) fighters.level->object.Add<SnowBallMap>();
+    if (data.Kind().isSnowballs) fighters.level->object.Add<SnowBallMap>();
     builtPass = pass;
     // Servers have the next room built beside their battles: these would wait for it.
     if (fighters.role.IsLocalOrRemoteServer() && !data.IsInLastPass())

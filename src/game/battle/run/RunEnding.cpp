@@ -8,7 +8,7 @@
 RunEnd RunEnding::EndOfRun() const {
     const auto& data = app.Get<BattleData>();
     const auto& fighters = app.Get<Fighters>();
-    if (!data.IsInLastPass() || data.Kind().isDuel) return RunEnd::Lost;
+    if (!data.IsInLastPass() || data.Kind().isSnowballs) return RunEnd::Lost;
     return fighters.readyToBattle && !fighters.HasLiveEnemy() ? RunEnd::Won
                                                               : RunEnd::LostInLastRoom;
 }
@@ -24,7 +24,7 @@ void RunEnding::GetResult() {
 }
 
 static ResultUIType TypeOf(const BattleKind& kind, RunEnd end, const Player* me, bool isTired) {
-    if (kind.isDuel) return me && me->IsDead() ? kind.lost : kind.won;
+    if (kind.isSnowballs) return me && me->IsDead() ? kind.lost : kind.won;
     if (end == RunEnd::LostInLastRoom) return kind.lostInLastRoom;
     if (end == RunEnd::Lost) return kind.lost;
     return kind.won == ResultUIType::WIN && isTired ? ResultUIType::WINTIRED : kind.won;

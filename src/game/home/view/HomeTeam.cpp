@@ -60,9 +60,9 @@ void HomeTeam::Start() {
     invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
     app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
-        const bool isDuel = link.Mode == "friendsVs";
+        const bool isSnowballs = link.Mode == "friendsVs";
         invites.InviteAccept({NumberOf(*link.Invitor), "", *link.RoomId,
-                              isDuel ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
+                              isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
 }
 
@@ -80,10 +80,10 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     if (banner) banner->object.Destroy();
     if (!invitation) return;
     banner = Open<Notification>(app, "Notification");
-    const bool isDuel = invitation->mode == TeamPlayMode::SNOWBALL;
+    const bool isSnowballs = invitation->mode == TeamPlayMode::SNOWBALL;
     banner->Image = "friends";
     banner->Title = invitation->name;
-    banner->Description = isDuel ? "想和你打雪球！" : "想和你组队！";
+    banner->Description = isSnowballs ? "想和你打雪球！" : "想和你组队！";
     banner->ButtonText = "加入";
     banner->seconds = 10;
     banner->ButtonAction = [this, asked = *invitation] { invites.InviteAccept(asked); };

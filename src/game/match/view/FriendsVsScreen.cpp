@@ -39,7 +39,7 @@ void FriendsVsScreen::Start() {
     Screen::Start();
     const float top = std::ceil(ui.getiPhoneXTop()), height = holder.size.y;
     playerSurface.setTransform(ui.screenWidth, height + top, -std::ceil(ui.xPad()), -top);
-    playerSurface.Add<Image>("duelField");
+    playerSurface.Add<Image>("snowballField");
     ui.Card(scoreHolder);
     scoreHolder.AddChild("titleAvatar")
         .Place(7, 2.5f, 18, 2.5f)

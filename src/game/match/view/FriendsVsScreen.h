@@ -3,7 +3,7 @@
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 
-// Where two friends meet for snowball duels: both, what each has won so far, and the way into the
+// Where two friends meet for snowball fights: both, what each has won so far, and the way into the
 // next one.
 class FriendsVsScreen final : public Screen {
 public:

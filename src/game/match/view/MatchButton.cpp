@@ -40,7 +40,7 @@ MatchButton::MatchButton(Object& object, TeamPlayMode mode)
     close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");  // clear of the text
     close.alpha = 0;
     close.takesTouch = false;
-    if (mode == TeamPlayMode::SNOWBALL) service.duelButton = *this;
+    if (mode == TeamPlayMode::SNOWBALL) service.snowballsButton = *this;
     OneClickRx(button, [this] { ClickPre(); });
 }
 

@@ -3,8 +3,8 @@
 #include "game/match/MatchmakingService.h"
 
 // The big button that leads into a battle and shows how far that has come: at home into a run, with
-// anybody or the friend in the player's team, and elsewhere into a duel with that friend, for which
-// it invites one first. Its scene has a MatchmakingService already.
+// anybody or the friend in the player's team, and elsewhere into a snowball fight with that friend,
+// for which it invites one first. Its scene has a MatchmakingService already.
 class MatchButton final : public Component {
 public:
     // On a rectangle that is placed already: 22 by 6 units

@@ -2,7 +2,6 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/sound/Audio.h"
-#include "game/battle/duel/view/DuelistView.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/boss/PlayerBoss.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
@@ -24,6 +23,7 @@
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/run/view/Report.h"
 #include "game/battle/run/view/RoomVeil.h"
+#include "game/battle/snowballs/view/SnowballerView.h"
 #include "game/battle/treasures/view/TreasureLooks.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
@@ -100,7 +100,7 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<AttackView>();
     object.Add<TreasureLooks>();
     object.Add<EmoteView>();
-    if (player.duelist) object.Add<DuelistView>();
+    if (player.snowballer) object.Add<SnowballerView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.emote.type.Watch(*this, [this](EmoteType type) {
         if (mount) mount->Visible(type == EmoteType::NONE);

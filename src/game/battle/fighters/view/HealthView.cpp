@@ -124,6 +124,6 @@ void HealthView::Rise() {
 }
 
 void HealthView::LookAtPlayer(double after) {
-    if (character.scene.data.Kind().isDuel) return;  // whoever falls sees the other win
+    if (character.scene.data.Kind().isSnowballs) return;  // whoever falls sees the other win
     app.loop.Delay(*this, after, [this] { app.Get<CameraManager>().LookAtPlayer(); });
 }

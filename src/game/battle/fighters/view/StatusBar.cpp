@@ -49,7 +49,7 @@ StatusBar::StatusBar(Object& object, Character& character)
     isOfBoss ? LayOutBoss() : LayOutFloating();
     if (character.IsPlayer()) AddTreasure();
     if (character.IsPlayer() && !character.net.IsOwned())
-        AddTint(app.Get<BattleData>().Kind().isDuel ? "HPTintOpponent" : "HPTintCompanion");
+        AddTint(app.Get<BattleData>().Kind().isSnowballs ? "HPTintOpponent" : "HPTintCompanion");
 
     character.hpState.changed.Listen(*this,
                                      [this](const HPNetworkData& before, const HPNetworkData&) {

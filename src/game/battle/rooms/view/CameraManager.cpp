@@ -47,11 +47,11 @@ void CameraManager::LateUpdate() {
     stage.camera.eye = Slerp(stage.camera.eye, Target() + offset, share);
 }
 
-// In a duel each must see the other, so the view hardly leaves the middle of the field.
+// In a snowball fight each must see the other, so the view hardly leaves the middle of the field.
 glm::vec3 CameraManager::Target() const {
     constexpr glm::vec3 middle(9, 0, -12), pull(0.8f, 0, 0.6f);
     glm::vec3 place = player->transform.WorldPosition();
-    if (app.Get<BattleData>().Kind().isDuel) place = glm::mix(place, middle, pull);
+    if (app.Get<BattleData>().Kind().isSnowballs) place = glm::mix(place, middle, pull);
     return place;
 }
 
@@ -78,7 +78,7 @@ void CameraManager::Shake(ShakeType type) {
         app.loop, *this, start + jolt, start, 0.5,
         [this](glm::vec3 turn) { stage.camera.turn = turn; },
         [this] {
-            if (app.Get<BattleData>().Kind().isDuel) return;
+            if (app.Get<BattleData>().Kind().isSnowballs) return;
             shaking = Change<glm::vec3>(app.loop, *this, stage.camera.turn, RestingTurn(), 2.5,
                                         [this](glm::vec3 turn) { stage.camera.turn = turn; });
         });
@@ -116,7 +116,7 @@ void CameraManager::SetOffsetAnimatedZ(float z, double duration) {
 
 void CameraManager::SetForFriendPKMode() {
     const auto& battle = app.Get<BattleData>();
-    if (!battle.Kind().isDuel || battle.IsP1()) return;
+    if (!battle.Kind().isSnowballs || battle.IsP1()) return;
     isOtherSide = true;
     stage.camera.turn = RestingTurn();
     offset = {0, 60, 60};

@@ -29,7 +29,7 @@ public:
     void SetOffsetAnimated(float height, double duration);
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
-    void SetForFriendPKMode();  // the second player of a duel looks from the other side
+    void SetForFriendPKMode();  // the second player of a snowball fight looks from the other side
 
     void LetGo();  // whoever wants to moves the camera from now on
 

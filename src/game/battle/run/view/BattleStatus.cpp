@@ -103,7 +103,7 @@ void BattleStatus::Start() {
 
 void BattleStatus::Update() {
     const Player* me = scene.fighters.Me();
-    if (!me || me->duelist) return;  // in a duel there is nothing to gather
+    if (!me || me->snowballer) return;  // in a snowball fight there is nothing to gather
     const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
                       !IsInBossRoom(scene.data)};
     if (shown != now) UpdateNumber(now);

@@ -5,7 +5,6 @@
 #include "engine/screen/stage/PictureRate.h"
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/account/PlayerScreen.h"
-#include "game/battle/duel/view/DuelView.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/BlowView.h"
@@ -32,6 +31,7 @@
 #include "game/battle/run/view/Joystick.h"
 #include "game/battle/run/view/Result.h"
 #include "game/battle/run/view/RoomVeil.h"
+#include "game/battle/snowballs/view/SnowballsView.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/Data.h"
 #include "game/guild/war/view/AttackReporter.h"
@@ -75,7 +75,7 @@ BattleView::BattleView(Object& scene)
     canvas.AddChild("treasures").Add<TreasureChoice>();
     if (auto* chapter = scene.Find<Story1>())
         canvas.AddChild("Story").Add<Story1View>(*chapter, dialogue);
-    if (app.Get<BattleData>().Kind().isDuel) canvas.AddChild("duel").Add<DuelView>();
+    if (app.Get<BattleData>().Kind().isSnowballs) canvas.AddChild("snowballs").Add<SnowballsView>();
     scene.Add<BlowView>();
     if (scene.Find<StorySeasonRank>()) scene.Add<DuelReporter>();
     if (scene.Find<StoryGuildWar>()) scene.Add<AttackReporter>();

@@ -116,7 +116,7 @@ void Result::Update() {
     static constexpr double rocks = 3.4;  // seconds, to and fro
     if (moon)
         moon->rotation = 8 * float(std::sin(2 * std::numbers::pi * app.loop.clock.time / rocks));
-    if (medal && battle.Kind().isDuel) SetStarAndMedal();
+    if (medal && battle.Kind().isSnowballs) SetStarAndMedal();
 }
 
 void Result::SetStarAndMedal() {
@@ -138,7 +138,7 @@ void Result::SetStarAndMedal() {
     starDust->rect.Show(brings.star > 0);
     medal->rect.setXLeft(brings.star > 0 ? 0 : -ui.Dp(10));  // then it stands in the middle
     starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(brings.star);
-    if (battle.Kind().isDuel)
+    if (battle.Kind().isSnowballs)
         medal->text =
             "<size=120%><sprite name=\"moon\"></size> + " + std::to_string(story.MoonWon());
     else
@@ -213,7 +213,7 @@ bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
     return !data.me->HasSeasonCard(app.Get<WorldTime>().Now()) &&
            !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
-           !battle.Kind().isDuel;
+           !battle.Kind().isSnowballs;
 }
 
 void Result::SetButtons(float top) {

@@ -13,7 +13,7 @@ public:
     void Update() override;
 
     std::string Tell() const;
-    std::int32_t MoonWon() const;  // in a duel, once the game server has answered
+    std::int32_t MoonWon() const;  // in a snowball fight, once the game server has answered
 
 private:
     std::string TellAttack() const;

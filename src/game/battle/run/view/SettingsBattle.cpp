@@ -3,7 +3,6 @@
 #include "engine/net/NetSession.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
@@ -11,6 +10,7 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/view/Report.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/DevelopersConsole.h"
@@ -122,12 +122,12 @@ void SettingsBattle::ActionSheetQuit() {
         {"退出游戏", WhileThere(*this, [this] { Quit(); })}};
 }
 
-// Whoever gives up a duel or a timed fight has lost it, and sees how it ended.
+// Whoever gives up a snowball fight or a timed one has lost it, and sees how it ended.
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
     Player* me = scene.fighters.Me();
-    if (me && me->duelist) {  // and stays in the team
-        me->duelist->GiveUpServerRpc();
+    if (me && me->snowballer) {  // and stays in the team
+        me->snowballer->GiveUpServerRpc();
         return Hide();
     }
     if (me && scene.data.Kind().clock == BattleKind::Clock::Fight) {

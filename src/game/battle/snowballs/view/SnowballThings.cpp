@@ -1,4 +1,4 @@
-#include "game/battle/duel/view/DuelThings.h"
+#include "game/battle/snowballs/view/SnowballThings.h"
 
 #include <numbers>
 

@@ -5,14 +5,14 @@
 
 class BattleScene;
 
-// The field of a duel: its server counts the players down and lets red envelopes fall for them; its
-// clients end it once somebody has fallen or gone.
+// The field of a snowball fight: its server counts the players down and lets red envelopes fall for
+// them; its clients end it once somebody has fallen or gone.
 class SnowBallMap final : public Component {
 public:
     explicit SnowBallMap(Object& level);
     void Update() override;
 
-    void GetReward();   // the duel is over, for whatever reason; once
+    void GetReward();   // it is over, for whatever reason; once
     Event<bool> ended;  // whether this client's player has won; its result follows
 
 private:

@@ -3,9 +3,9 @@
 #include "engine/net/NetCall.h"
 #include "engine/net/NetVariable.h"
 #include "engine/records/Record.h"
-#include "game/battle/duel/Firework.h"
-#include "game/battle/duel/Hongbao.h"
 #include "game/battle/fighters/Hurt.h"
+#include "game/battle/snowballs/Firework.h"
+#include "game/battle/snowballs/Hongbao.h"
 
 enum class ProjectileId : std::int32_t;
 class Player;
@@ -34,11 +34,11 @@ struct CatThrow {
     static constexpr double restSeconds = 1, whirlSeconds = 1.6;
 };
 
-// What a player has and does in a duel besides walking: it waits for the count-down, picks up red
-// envelopes, and throws what they give. Its client moves first; the server decides.
-class Duelist final : public NetPart {
+// What a player has and does in a snowball fight besides walking: it waits for the count-down,
+// picks up red envelopes, and throws what they give. Its client moves first; the server decides.
+class Snowballer final : public NetPart {
 public:
-    Duelist(Object& object, Player& player);
+    Snowballer(Object& object, Player& player);
     void OnSpawn() override;
     void Update() override;
 
@@ -57,7 +57,7 @@ public:
     void ThrowClient(AttackType swing);    // which has come that far, on its owner's client
     bool CanHaveStruck(const Blow& blow);  // on the server
 
-    ServerCall<> GiveUpServerRpc{*this, &Duelist::TakeGiveUp};
+    ServerCall<> GiveUpServerRpc{*this, &Snowballer::TakeGiveUp};
 
     // On clients, for whoever shows it
     Event<HongbaoType> thrown;
@@ -76,9 +76,9 @@ private:
     bool HasThrown(const Blow& blow);
     void TakeGiveUp();
 
-    ServerCall<std::int32_t> PickUpServerRpc{*this, &Duelist::TakePickUp};
-    ServerCall<Throw> ThrowServerRpc{*this, &Duelist::TakeThrow};
-    ClientCall<Throw> ThrowClientRpc{*this, &Duelist::ShowThrow};
+    ServerCall<std::int32_t> PickUpServerRpc{*this, &Snowballer::TakePickUp};
+    ServerCall<Throw> ThrowServerRpc{*this, &Snowballer::TakeThrow};
+    ClientCall<Throw> ThrowClientRpc{*this, &Snowballer::ShowThrow};
 
     Player& player;
     std::vector<HongbaoType> pool;

@@ -1,4 +1,4 @@
-#include "game/battle/duel/Hongbao.h"
+#include "game/battle/snowballs/Hongbao.h"
 
 #include "game/battle/run/SeededRandom.h"
 

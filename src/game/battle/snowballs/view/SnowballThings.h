@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/screen/stage/RunningEffect.h"
-#include "game/battle/duel/Duelist.h"
+#include "game/battle/snowballs/Snowballer.h"
 
-// What a duel brings into the room, each on an object of its own.
+// What a snowball fight brings into the room, each on an object of its own.
 
 // A red envelope bobs over the ground until it flies to its player.
 class EnvelopeView final : public Component {

@@ -1,4 +1,4 @@
-#include "game/battle/duel/Firework.h"
+#include "game/battle/snowballs/Firework.h"
 
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/HitAreas.h"

@@ -1,4 +1,4 @@
-#include "game/battle/duel/Duelist.h"
+#include "game/battle/snowballs/Snowballer.h"
 
 #include <algorithm>
 
@@ -17,13 +17,13 @@ static constexpr float leeway = 3;          // units, on a slow line
 static constexpr double betweenRockets = 0.1, betweenWhirlwinds = 0.5;
 static constexpr float rocketAside = 30;  // degrees
 
-Duelist::Duelist(Object& object, Player& player)
+Snowballer::Snowballer(Object& object, Player& player)
     : NetPart(object),
       envelopes{NetVariable<Envelope>(*this), NetVariable<Envelope>(*this),
                 NetVariable<Envelope>(*this), NetVariable<Envelope>(*this)},
       player(player) {}
 
-void Duelist::OnSpawn() {
+void Snowballer::OnSpawn() {
     pool = GetHongbaoAbilities(player.scene.netRandom.seedNet, player.slot == SlotType::P1);
     isCountedDown.Watch(*this, [this](bool hasBegun) {
         if (hasBegun) throwsFrom = app.loop.clock.time + countDownSeconds;
@@ -32,21 +32,21 @@ void Duelist::OnSpawn() {
         envelopes[i].Watch(*this, [this, i](const Envelope&) { lying[i] = {app.loop.clock.time}; });
 }
 
-void Duelist::Update() {
+void Snowballer::Update() {
     if (net.IsOwned() && !player.IsDead() && app.loop.clock.EveryFifthFrame()) PickUp();
 }
 
-bool Duelist::MayThrow() const { return throwsFrom && app.loop.clock.time >= *throwsFrom; }
+bool Snowballer::MayThrow() const { return throwsFrom && app.loop.clock.time >= *throwsFrom; }
 
 // --- envelopes
 
-void Duelist::Drop(glm::vec2 place) {
+void Snowballer::Drop(glm::vec2 place) {
     for (NetVariable<Envelope>& envelope : envelopes)
         if (envelope.Get().number == 0) return envelope.Set({++dropped, place.x, place.y});
 }
 
 // One at a time, the latest first.
-void Duelist::PickUp() {
+void Snowballer::PickUp() {
     for (int i = mostEnvelopes - 1; i >= 0; --i) {
         const Envelope& envelope = envelopes[i].Get();
         const glm::vec3 way =
@@ -58,7 +58,7 @@ void Duelist::PickUp() {
     }
 }
 
-void Duelist::TakePickUp(std::int32_t number) {
+void Snowballer::TakePickUp(std::int32_t number) {
     for (NetVariable<Envelope>& envelope : envelopes) {
         const Envelope found = envelope.Get();
         if (number < 1 || found.number != number) continue;
@@ -69,23 +69,23 @@ void Duelist::TakePickUp(std::int32_t number) {
     }
 }
 
-HongbaoType Duelist::AbilityAt(std::int32_t number) const {
+HongbaoType Snowballer::AbilityAt(std::int32_t number) const {
     if (number < 0 || pool.empty()) return HongbaoType::NONE;
     return pool[static_cast<std::size_t>(number) % pool.size()];
 }
 
-HongbaoType Duelist::NextAbility() const {
+HongbaoType Snowballer::NextAbility() const {
     return used < picked.Get() ? AbilityAt(used) : HongbaoType::NONE;
 }
 
-AttackType Duelist::NextSwing() const {
+AttackType Snowballer::NextSwing() const {
     return NextAbility() == HongbaoType::RPG ? AttackType::RPG : AttackType::THROW;
 }
 
 // --- throws
 
 // Whoever picks up a rocket in the middle of a throw keeps it for the next one.
-void Duelist::ThrowClient(AttackType swing) {
+void Snowballer::ThrowClient(AttackType swing) {
     const Player* other = player.Companion();
     if (!other || other->IsDead()) return;
     const Shot start = player.shots.Aim(ProjectileId::ArrowSnow, other->net.Id()).front();
@@ -98,7 +98,7 @@ void Duelist::ThrowClient(AttackType swing) {
     ThrowServerRpc(made);
 }
 
-void Duelist::TakeThrow(Throw made) {
+void Snowballer::TakeThrow(Throw made) {
     const Player* other = player.Companion();
     const bool has =
         made.ability == Throw::plain || (made.ability >= used && made.ability < picked.Get());
@@ -113,12 +113,12 @@ void Duelist::TakeThrow(Throw made) {
     ThrowClientRpc(made);
 }
 
-void Duelist::ShowThrow(Throw made) {
+void Snowballer::ShowThrow(Throw made) {
     if (!net.IsOwned()) Perform(made);
 }
 
 // On each peer.
-void Duelist::Perform(const Throw& made) {
+void Snowballer::Perform(const Throw& made) {
     if (made.ability != Throw::plain) used = made.ability + 1;
     const HongbaoType ability = AbilityAt(made.ability);
     const glm::vec3 from(made.x, 0, made.z);
@@ -142,12 +142,12 @@ void Duelist::Perform(const Throw& made) {
     }
 }
 
-void Duelist::Loose(ProjectileId id, glm::vec3 from, float yaw) {
+void Snowballer::Loose(ProjectileId id, glm::vec3 from, float yaw) {
     if (const Player* other = player.Companion())
         player.shots.Loose({id, other->net.Id(), from.x, from.z, yaw});
 }
 
-void Duelist::Launch(glm::vec3 from, glm::vec3 to) {
+void Snowballer::Launch(glm::vec3 from, glm::vec3 to) {
     Object& made = player.fighters.level->object.AddChild("firework");
     made.Add<Transform>(from);
     auto& firework = made.Add<Firework>(player, to);
@@ -157,7 +157,7 @@ void Duelist::Launch(glm::vec3 from, glm::vec3 to) {
 }
 
 // The nearer to the middle it starts, the shorter its way.
-void Duelist::Release(glm::vec3 from) {
+void Snowballer::Release(glm::vec3 from) {
     constexpr float middle = -12, speed = 14;
     constexpr double shortest = 0.3;
     const float way = 2 * std::abs(middle - from.z);
@@ -177,18 +177,18 @@ void Duelist::Release(glm::vec3 from) {
 
 // Only while both stand: the first to fall has lost. So what has hit the thrower before counts
 // before the other's last snowball.
-bool Duelist::CanHaveStruck(const Blow& blow) {
+bool Snowballer::CanHaveStruck(const Blow& blow) {
     if (!HasThrown(blow)) return false;
     if (CalDamageNumber(blow) >= blow.defender.hpState.Get().hp)
         player.object.Find<SilentHits>()->Settle();
     return !player.IsDead() && !blow.defender.IsDead();
 }
 
-bool Duelist::HasThrown(const Blow& blow) {
+bool Snowballer::HasThrown(const Blow& blow) {
     if (blow.type != AttackType::FIREWORK) return player.shots.CanHaveHit(blow);
     return std::ranges::any_of(fireworks, [&](const Ref<Firework>& firework) {
         return firework && firework->CanHaveBurnt(blow.defender);
     });
 }
 
-void Duelist::TakeGiveUp() { player.Take(player.hpState.Get().hp, player.net.Id()); }
+void Snowballer::TakeGiveUp() { player.Take(player.hpState.Get().hp, player.net.Id()); }

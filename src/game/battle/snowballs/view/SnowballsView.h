@@ -4,11 +4,11 @@
 class Fighters;
 class SnowBallMap;
 
-// What lies over a duel: how to play it, and three, two, one. Once it is over, the winner gets moon
-// dust.
-class DuelView final : public Component {
+// What lies over a snowball fight: how to play it, and three, two, one. Once it is over, the winner
+// gets moon dust.
+class SnowballsView final : public Component {
 public:
-    explicit DuelView(Object& object);  // a rectangle that covers the screen
+    explicit SnowballsView(Object& object);  // a rectangle that covers the screen
     void Start() override;
 
 private:

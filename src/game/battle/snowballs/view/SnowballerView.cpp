@@ -1,4 +1,4 @@
-#include "game/battle/duel/view/DuelistView.h"
+#include "game/battle/snowballs/view/SnowballerView.h"
 
 #include "engine/screen/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
@@ -8,20 +8,22 @@
 
 static constexpr auto group = AssetGroups::UIType::BATTLE;
 
-DuelistView::DuelistView(Object& object) : Component(object), duelist(*object.Find<Duelist>()) {
+SnowballerView::SnowballerView(Object& object)
+    : Component(object), snowballer(*object.Find<Snowballer>()) {
     object.Find<WeaponCharacter>()->AddRPG();
-    for (int i = 0; i < Duelist::mostEnvelopes; ++i)
-        duelist.envelopes[i].Watch(*this, [this, i](const Envelope& now) { Lay(i, now); });
-    duelist.picked.Watch(*this, [this](std::int32_t count) { ShowPicked(count); });
-    duelist.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
-    duelist.launched.Listen(*this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
-    duelist.released.Listen(*this, [this](const CatThrow& cat) {
+    for (int i = 0; i < Snowballer::mostEnvelopes; ++i)
+        snowballer.envelopes[i].Watch(*this, [this, i](const Envelope& now) { Lay(i, now); });
+    snowballer.picked.Watch(*this, [this](std::int32_t count) { ShowPicked(count); });
+    snowballer.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
+    snowballer.launched.Listen(*this,
+                               [](Firework& firework) { firework.object.Add<FireworkView>(); });
+    snowballer.released.Listen(*this, [this](const CatThrow& cat) {
         app.Get<Fighters>().level->object.AddChild("dancingCat").Add<CatView>(cat);
     });
     object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
 }
 
-void DuelistView::Lay(int slot, const Envelope& now) {
+void SnowballerView::Lay(int slot, const Envelope& now) {
     constexpr float height = 1.8f;
     if (lying[slot]) lying[slot]->Hide(*object.Find<Transform>());
     lying[slot] = {};
@@ -30,18 +32,18 @@ void DuelistView::Lay(int slot, const Envelope& now) {
     lying[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
 }
 
-void DuelistView::ShowPicked(std::int32_t count) {
+void SnowballerView::ShowPicked(std::int32_t count) {
     if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shown)
-        bar->ShowTreasure(static_cast<int>(duelist.AbilityAt(count - 1)), true);
+        bar->ShowTreasure(static_cast<int>(snowballer.AbilityAt(count - 1)), true);
     shown = count;
     TakeBall();
 }
 
-void DuelistView::Call(const ClipEvent& event) {
+void SnowballerView::Call(const ClipEvent& event) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (event.handler == "RPGShowChild" && weapons.weaponRpg) weapons.weaponRpg->ShowProjectile();
     if (event.handler != "AudioThrow") return;
-    const HongbaoType next = duelist.NextAbility();
+    const HongbaoType next = snowballer.NextAbility();
     if (next == HongbaoType::SNOWBALLBIG)
         app.Get<Audio>().PlayMedium("wind3", false, group);
     else
@@ -49,13 +51,14 @@ void DuelistView::Call(const ClipEvent& event) {
 }
 
 // What was in its hand is on its way.
-void DuelistView::ShowThrow(HongbaoType ability) {
+void SnowballerView::ShowThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (ability != HongbaoType::RPG) return TakeBall();
     if (weapons.weaponRpg) weapons.weaponRpg->HideProjectile();
 }
 
 // The next one, which it holds once it takes aim.
-void DuelistView::TakeBall() {
-    object.Find<WeaponCharacter>()->TakeSnowBall(duelist.NextAbility() == HongbaoType::SNOWBALLBIG);
+void SnowballerView::TakeBall() {
+    object.Find<WeaponCharacter>()->TakeSnowBall(snowballer.NextAbility() ==
+                                                 HongbaoType::SNOWBALLBIG);
 }

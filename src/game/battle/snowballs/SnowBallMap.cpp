@@ -1,11 +1,11 @@
-#include "game/battle/duel/SnowBallMap.h"
+#include "game/battle/snowballs/SnowBallMap.h"
 
-#include "game/battle/duel/Duelist.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/RunEnding.h"
+#include "game/battle/snowballs/Snowballer.h"
 
 static constexpr double timeSpawnHongbao = 4;
 
@@ -29,7 +29,7 @@ void SnowBallMap::CountDown() {
     if (scene.fighters.listPlayer.size() < 2 || !scene.fighters.readyToBattle) return;
     isCountedDown = true;
     for (Player* player : scene.fighters.listPlayer)
-        if (!player->IsDead()) player->duelist->isCountedDown.Set(true);
+        if (!player->IsDead()) player->snowballer->isCountedDown.Set(true);
 }
 
 void SnowBallMap::DropEnvelopes() {
@@ -39,7 +39,7 @@ void SnowBallMap::DropEnvelopes() {
         if (player->IsDead()) continue;
         const bool isP1 = player->slot == SlotType::P1;
         if (const auto place = FindHongbaoPlace(isP1, player->PublishedPlace(), random))
-            player->duelist->Drop(*place);
+            player->snowballer->Drop(*place);
     }
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+#include "game/battle/snowballs/view/SnowballThings.h"
+
+struct ClipEvent;
+
+// What is seen and heard of a snowballer besides its body: the red envelopes that lie for it, what
+// each gives, and what it throws.
+class SnowballerView final : public Component {
+public:
+    // Which has its Snowballer and its WeaponCharacter already.
+    explicit SnowballerView(Object& object);
+
+private:
+    void Lay(int slot, const Envelope& now);
+    void ShowPicked(std::int32_t count);
+    void Call(const ClipEvent& event);
+    void ShowThrow(HongbaoType ability);
+    void TakeBall();
+
+    Snowballer& snowballer;
+    Ref<EnvelopeView> lying[Snowballer::mostEnvelopes];
+    std::int32_t shown = 0;
+};
