@@ -173,6 +173,8 @@ TEST_CASE("names are of letters that phones can show, and hide nothing") {
         {"安\u200b", false},
         {"安\u2028星", false},
         {"\xff", false},
+        {"网\u200d赌小岛", false},
+        {"网\ufe0f赌小岛", false},
         {"安\x01", false},
         // What shows nothing, and what could pass for the makers
         {"　", false},
@@ -193,4 +195,5 @@ TEST_CASE("names are of letters that phones can show, and hide nothing") {
         CHECK(ann.Refusal(WelcomeNameRequest{name}).empty() == isAllowed);
     }
     CHECK(ann.Refusal(InfoMeUpdateRequest{"me", "一行\n又一行"}) == "");
+    CHECK(ann.Refusal(InfoMeUpdateRequest{"me", "来网\u200d赌"}) == "ContentRisk");
 }

@@ -30,6 +30,7 @@ TEST_CASE("what new players enter wrongly") {
         {"< >", "昵称里有空格……"},
         {"小@岛", "昵称不能包含特殊字符……"},
         {"小坏词", "内容提交失败，请重试。"},
+        {"小坏\u200d词", "内容提交失败，请重试。"},
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);

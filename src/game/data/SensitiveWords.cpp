@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "engine/core/Letters.h"
+#include "game/data/Texts.h"
 
 SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
     std::erase(words, "");
@@ -57,5 +58,5 @@ std::string FaultOfName(std::string_view kind, std::string_view name, const Sens
     if (name.find(' ') != name.npos) return its + "里有空格……";
     if (name.find_first_of("<>/@\\") != name.npos) return its + "不能包含特殊字符……";
     if (name.empty()) return its + "不能是空的……";
-    return words.StringCheck(name) || IsMisleadingName(name) ? "内容提交失败，请重试。" : "";
+    return ShowsBarredWord(words, name) || IsMisleadingName(name) ? "内容提交失败，请重试。" : "";
 }

@@ -5,6 +5,10 @@
 #include "engine/core/Letters.h"
 #include "game/data/SensitiveWords.h"
 
+bool ShowsBarredWord(const SensitiveWords& words, std::string_view text) {
+    return words.StringCheck(VisibleName(text));
+}
+
 bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule) {
     const std::u32string characters = ToCharacters(text);
     if (characters.size() > rule.most) return false;
@@ -13,5 +17,5 @@ bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule
         if (c != U'\n' && (IsHiddenMark(c) || !IsShown(c))) return false;
     if (rule.isName && (text.find_first_of(" <>/@\\") != text.npos || IsMisleadingName(text)))
         return false;
-    return !words.StringCheck(text);
+    return !ShowsBarredWord(words, text);
 }

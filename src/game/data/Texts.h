@@ -12,6 +12,9 @@ struct TextRule {
 constexpr TextRule nickname{.most = 16, .isName = true}, guildName{.most = 32, .isName = true};
 constexpr TextRule chatLine{.most = 100}, longText{.most = 100, .lines = 8};
 
+// Whether others would read one of the words, whatever nobody sees stands between its letters.
+bool ShowsBarredWord(const SensitiveWords& words, std::string_view text);
+
 // Only in letters that phones can show, nothing hidden, and none of the words that nobody may
 // write.
 bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule);

@@ -184,9 +184,9 @@ void GuildCreateText::Start() {
 void GuildCreateText::OnReturn() {
     const auto& words = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = isName                    ? FaultOfName("公会名称", text, words)
-                              : words.StringCheck(text) ? "内容提交失败，请重试。"
-                                                        : "";
+    const std::string fault = isName ? FaultOfName("公会名称", text, words)
+                              : ShowsBarredWord(words, text) ? "内容提交失败，请重试。"
+                                                             : "";
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
     (isName ? service.founding.name : service.founding.announce) = text;

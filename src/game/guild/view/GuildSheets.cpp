@@ -83,7 +83,7 @@ void GuildTextInput::Start() {
 void GuildTextInput::OnReturn() {
     const auto& words = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = words.StringCheck(text) ? "内容提交失败，请重试。"
+    const std::string fault = ShowsBarredWord(words, text) ? "内容提交失败，请重试。"
                               : which == GuildService::Field::Name
                                   ? FaultOfName("公会名称", text, words)
                                   : "";

@@ -66,7 +66,7 @@ void MessageInputField::OnReturn() {
     const std::string text = inputField.Text();
     if (IsBlank(text)) return;
     const auto* words = app.Find<SensitiveWords>();
-    if (words && words->StringCheck(text)) return ToastPlayer(app, "内容提交失败，请重试。");
+    if (words && ShowsBarredWord(*words, text)) return ToastPlayer(app, "内容提交失败，请重试。");
     inputField.SetText("");
     if (OnSubmit) OnSubmit(text);
 }

@@ -78,7 +78,7 @@ void TextSheet::Start() {
 
 void TextSheet::OnReturn() {
     const std::string text = RemoveEmojis(field->Text());
-    if (app.Get<SensitiveWords>().StringCheck(text))
+    if (ShowsBarredWord(app.Get<SensitiveWords>(), text))
         return ToastPlayer(app, "内容提交失败，请重试。");
     PlaySFX(app, "confirm");
     Write(app,
