@@ -14,10 +14,11 @@ static constexpr double burnPace = Trap::quickest, watchPace = 0.5, shotPace = 2
 static constexpr double breath = 0.8, afterBreath = 0.8;
 static constexpr double shotEnds = TrapShot::range / TrapShot::speed, shotFades = 1.2;
 
-static constexpr TrapTraits rows[] = {{TrapTraits::Burns, 0, {Area::Circle, 0.75f}},
-                                      {TrapTraits::Breathes, 0, {Area::Box, 4.88f, 1.5f}},
-                                      {TrapTraits::Shoots, 0.9f, {}}};
-static_assert(std::size(rows) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
+static constexpr TrapTraits rows[] = {
+    {TrapKind::Bonfire, TrapTraits::Burns, 0, {Area::Circle, 0.75f}},
+    {TrapKind::FireDragonStatue, TrapTraits::Breathes, 0, {Area::Box, 4.88f, 1.5f}},
+    {TrapKind::LionStatue, TrapTraits::Shoots, 0.9f, {}}};
+static_assert(records::HasRowForEach(rows), "a row a trap, in the order of TrapKind");
 static constexpr Area watched{.kind = Area::Box, .size = 4.88f, .across = 3};
 
 static bool IsAlive(const Character* fighter) { return fighter && !fighter->IsDead(); }

@@ -16,6 +16,7 @@ ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 
 // In what traps differ: a row in Trap.cpp. Another one in view/TrapView.cpp is how they sound.
 struct TrapTraits {
+    TrapKind kind;
     enum Harm {
         Burns,     // whoever is there, all the time
         Breathes,  // fire, once somebody is in front; the ground shows it before

@@ -10,9 +10,12 @@ static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 // All the time, and as they strike.
 static constexpr struct {
+    TrapKind kind;
     const char *always, *strike;
-} sounds[] = {{"bonfire", ""}, {"", "fire1"}, {"", "fire1"}};
-static_assert(std::size(sounds) == records::enumeratorsOf<TrapKind>.size(), "a row a trap");
+} sounds[] = {{TrapKind::Bonfire, "bonfire", ""},
+              {TrapKind::FireDragonStatue, "", "fire1"},
+              {TrapKind::LionStatue, "", "fire1"}};
+static_assert(records::HasRowForEach(sounds), "a row a trap, in the order of TrapKind");
 
 TrapView::TrapView(Object& object) : OnStage(object), trap(*object.Find<Trap>()) {
     trap.breathes.Listen(*this, [this] { Breathe(); });
