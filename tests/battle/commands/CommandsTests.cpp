@@ -129,9 +129,9 @@ TEST_CASE("newcomers play with a weapon, against enemies that attack unless a de
     CHECK(health("SetEnemyAttack") < left);
 }
 
-TEST_CASE("any enemy can call up hens, and they strike for it") {
+TEST_CASE("any enemy can call up hens, and they strike for it, before its first attack, too") {
     Script script;
-    script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 6",
+    script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
                  "AddTreasure 116", "wait 0.2", "still e1"});
     CHECK(script.Tell().Of("p1").treasures == std::vector{116});  // who is alone need not be named
     App& server = script.battle->server.app;
@@ -139,7 +139,7 @@ TEST_CASE("any enemy can call up hens, and they strike for it") {
     server.Get<Fighters>().struck.Listen(
         server, [&](const Blow& blow) { strikers.push_back(&blow.attacker); });
     script.Play({"cast e1 Hens", "wait 5"});
-    REQUIRE(!strikers.empty());
+    REQUIRE(strikers.size() > 4);  // all that its hens meet
     CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 

@@ -84,6 +84,10 @@ void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
     CastClientRpc(name, places);
 }
 
+bool Casts::HasCast(double since) const {
+    return std::ranges::any_of(castAt, [=](const auto& cast) { return cast.second > since; });
+}
+
 // A client may only tell what can have happened.
 void Casts::GiveBuff(ClientId sender, std::string name) {
     const auto cast = castAt.find(name);

@@ -26,6 +26,7 @@ public:
     bool Cast(const std::string& hazard);  // false where it has nobody to aim at
     void Cast(const std::string& hazard, const std::vector<Spot>& from);
     void Run(const std::string& hazard, glm::vec3 from, glm::vec3 to, float after, float seconds);
+    bool HasCast(double since) const;
 
     Event<RunningHazard&> cast;  // on clients, for whoever shows it
 

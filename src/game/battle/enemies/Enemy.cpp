@@ -60,9 +60,10 @@ AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NO
 bool Enemy::CanHaveStruck(const Blow& blow) {
     static constexpr double longestAttack =
         15;  // seconds, with what was cast, and until it is told
-    const double late = session.LateBy(blow.defender.net.Owner());
+    const double since =
+        app.loop.clock.time - longestAttack - session.LateBy(blow.defender.net.Owner());
     const bool isAttacking =
-        brain.Attacks() > 0 && app.loop.clock.time < brain.AttackedAt() + longestAttack + late;
+        (brain.Attacks() > 0 && brain.AttackedAt() > since) || casts.HasCast(since);
     const bool isItsKind = boss || (!TraitsOf(blow.type).piercing && isAttacking);
     return blow.defender.IsPlayer() && isItsKind &&
            blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
