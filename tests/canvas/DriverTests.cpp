@@ -45,6 +45,12 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script with a word that does not exist fails")
     CHECK(!Drive("dance\n"));
 }
 
+TEST_CASE_FIXTURE(DrivenPhone, "a script fails when anything else closes the window") {
+    Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
+    button.onClick = [this] { window.Close(); };
+    CHECK(!Drive("tap button\nwait 1\n"));
+}
+
 TEST_CASE_FIXTURE(Phone, "two fingers pinch, and two taps are one gesture") {
     auto& touch = app.Provide<::Touch>(app);
     std::string heard;

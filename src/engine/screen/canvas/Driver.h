@@ -35,7 +35,8 @@ public:
 
     std::function<Task<>(std::string command)> obey;  // for `do`; it throws why it cannot
 
-    bool HasFailed() const { return hasFailed; }
+    // Also when anything else has closed the window.
+    bool HasFailed() const { return !hasEnded; }
 
 private:
     struct Word;
@@ -71,5 +72,5 @@ private:
     std::vector<Canvas::Element> elements;  // as of the last look
     std::string shot;                       // the file that waits for the next picture
     glm::vec2 held{0};                      // where the finger rests
-    bool hasFailed = false;
+    bool hasEnded = false;                  // after its last line, or with `quit`
 };
