@@ -32,7 +32,6 @@ private:
     void GetDressed();
     void Pose(int story);  // of the player
     void ShowGiant();
-    void Grip();
     void ShowStar();
     void ShowFinding();
     void ReviveCat();
