@@ -77,8 +77,10 @@ TEST_CASE("a guild is founded, joined, led and left") {
     CHECK(ann.Refusal(GuildUpdateRequest{guild, "", high, "", 2}) == "ContentRisk");
     CHECK(ann.Refusal(GuildKickMemberRequest{guild, cleo.id}) == "");
     CHECK(!cleo.Me().guild);
+    Join(cleo, guild, ann);
+    bob.Edit([](PlayerRecord& record) { record.guild.contribution = 1; });
     CHECK(ann.Refusal(GuildExitRequest{guild}) == "");
-    CHECK(bob.Me().guild->user == bob.id);
+    CHECK(bob.Me().guild->user == bob.id);  // who has given most
     CHECK(ann.Refusal(GuildDisbandRequest{guild}) == "NotGuildLeader");
     CHECK(bob.Refusal(GuildDisbandRequest{guild}) == "");
     CHECK(!bob.Me().guild);

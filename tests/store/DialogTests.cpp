@@ -453,6 +453,24 @@ TEST_CASE_FIXTURE(Shop, "the ranked duels of a new day are there for whoever is 
     CHECK(title.object.Find<Label>()->text == "<rainb f=0.2>S7 赛季通行证</rainb>");
 }
 
+TEST_CASE_FIXTURE(Shop, "a phone whose clock is ahead asks for the new day once a minute") {
+    root.object.Add<NewDay>();
+    const auto asks = [&](int seconds) {
+        int count = 0;
+        for (int frame = 0; frame < seconds * 60; ++frame) {
+            if (frame % 60 == 0) ann.Edit([](PlayerRecord& record) { ++record.me.profile.star; });
+            time.Follow(world.server.clock.Now() + day);
+            const int star = data.account.Get().profile.star;
+            app.Frame();
+            world.server.Poll();
+            count += data.account.Get().profile.star != star;
+        }
+        return count;
+    };
+    CHECK(asks(55) == 1);
+    CHECK(asks(60) == 1);
+}
+
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {
     Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector");
     Play(20);
