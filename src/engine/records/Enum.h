@@ -60,12 +60,4 @@ std::string_view NameOf(Enum value) {
     return {};
 }
 
-// Whether a table has a row for each value, in their order. Each row names its `kind`.
-consteval bool HasRowForEach(const auto& rows) {
-    std::int32_t next = 0;
-    for (const auto& row : rows)
-        if (static_cast<std::int32_t>(row.kind) != next++) return false;
-    return std::size(rows) == EnumeratorsOf(rows[0].kind).size();
-}
-
 }  // namespace records

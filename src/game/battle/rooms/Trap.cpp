@@ -18,7 +18,7 @@ static constexpr TrapTraits rows[] = {
     {TrapKind::Bonfire, TrapTraits::Burns, 0, {Area::Circle, 0.75f}},
     {TrapKind::FireDragonStatue, TrapTraits::Breathes, 0, {Area::Box, 4.88f, 1.5f}},
     {TrapKind::LionStatue, TrapTraits::Shoots, 0.9f, {}}};
-static_assert(records::HasRowForEach(rows), "a row a trap, in the order of TrapKind");
+static_assert(HasRowForEachTrap(rows));
 static constexpr Area watched{.kind = Area::Box, .size = 4.88f, .across = 3};
 
 static bool IsAlive(const Character* fighter) { return fighter && !fighter->IsDead(); }

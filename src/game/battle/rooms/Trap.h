@@ -26,6 +26,14 @@ struct TrapTraits {
     Area ground;  // that it hurts, seen from it; of who shoots: wherever its shots are
 };
 
+// Whether a table has a row for each kind, in their order.
+consteval bool HasRowForEachTrap(const auto& rows) {
+    std::int32_t next = 0;
+    for (const auto& row : rows)
+        if (static_cast<std::int32_t>(row.kind) != next++) return false;
+    return std::size(rows) == records::enumeratorsOf<TrapKind>.size();
+}
+
 // A piece of the room that hurts players and enemies alike while there is a fight. Each client
 // tests its own player, the server the enemies. All peers have the traps of a room in one order,
 // and know each by its place in it.

@@ -15,7 +15,7 @@ static constexpr struct {
 } sounds[] = {{TrapKind::Bonfire, "bonfire", ""},
               {TrapKind::FireDragonStatue, "", "fire1"},
               {TrapKind::LionStatue, "", "fire1"}};
-static_assert(records::HasRowForEach(sounds), "a row a trap, in the order of TrapKind");
+static_assert(HasRowForEachTrap(sounds));
 
 TrapView::TrapView(Object& object) : OnStage(object), trap(*object.Find<Trap>()) {
     trap.breathes.Listen(*this, [this] { Breathe(); });
