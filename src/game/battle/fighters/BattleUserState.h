@@ -1,6 +1,7 @@
 #pragma once
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 
@@ -13,5 +14,6 @@ struct BattleUserState {
     Buffs::Held buffs;
     TreasureState treasures;
     GoodsState goods;
+    Credit credit;
     std::int32_t indexPass = 0;  // the room where it stood
 };

@@ -72,7 +72,10 @@ void Player::OnSpawn() {
 }
 
 void Player::OnDespawn() {
-    if (session.IsServer()) rage.Calm();
+    if (session.IsServer()) {
+        object.Find<SilentHits>()->Settle();  // nobody gets away from a blow by leaving
+        rage.Calm();
+    }
     if (auto* manager = app.Find<BattleNetManager>()) manager->Remember(*this);
     fighters.Leave(*this);
 }
@@ -245,9 +248,15 @@ void Player::GainCoins(std::int32_t count) {
 }
 
 BattleUserState Player::DumpUserState() const {
-    BattleUserState state{
-        transformState.Get(), hpState.Get(),   rage.mpState.Get(), bonuses.Get(),
-        buffs.Get(),          treasures.state, goods.state,        scene.data.indexPass.Get()};
+    BattleUserState state{transformState.Get(),
+                          hpState.Get(),
+                          rage.mpState.Get(),
+                          bonuses.Get(),
+                          buffs.Get(),
+                          treasures.state,
+                          goods.state,
+                          object.Find<SilentHits>()->credit,
+                          scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
         TextOf(state.transformState) + "), HPState=" + std::to_string(state.hpState.hp) +
@@ -266,4 +275,5 @@ void Player::RestoreUserState(const BattleUserState& state) {
     buffs.Restore(state.buffs);
     treasures.Restore(state.treasures);
     goods.state = state.goods;
+    object.Find<SilentHits>()->credit = state.credit;
 }

@@ -14,7 +14,9 @@ static constexpr double patience = 2;  // until the word of a hit has come over 
 // Silences that are believed, what each hit that is told gives back of them, and time, in seconds.
 static constexpr double mostSilences = 4, givenBack = 0.25, forgottenIn = 300;
 // Eight hits decide a snowball fight: nothing is given back, and one silence more makes all count.
+// So does the hit by which the silent one would win.
 static constexpr double mostInSnowballs = 3;
+static constexpr CutLine::Limits inDreams{5, 20}, inSnowballs{1, 4};
 
 SilentHits::SilentHits(Object& object, Player& player) : Component(object), player(player) {}
 
@@ -31,15 +33,16 @@ void SilentHits::Hear() {
 }
 
 void SilentHits::Forget(double silence) {
-    if (!player.snowballer) silences = std::max(0.0, silences - silence);
+    if (!player.snowballer) credit.silences = std::max(0.0, credit.silences - silence);
 }
 
 bool SilentHits::IsBelieved() const {
-    return silences < (player.snowballer ? mostInSnowballs : mostSilences);
+    return credit.silences < (player.snowballer ? mostInSnowballs : mostSilences);
 }
 
 bool SilentHits::IsExcused(const Seen& hit) {
-    if (line.Excuses(hit.at, app.loop.clock.time)) return true;
+    const CutLine::Limits& most = player.snowballer ? inSnowballs : inDreams;
+    if (credit.line.Excuses(hit.at, app.loop.clock.time, most)) return true;
     if (!IsBelieved()) return false;
     // Where the client had it as the blow came down there is known a round trip later.
     const double known = hit.at + player.session.RoundTrip(player.net.Owner()) + jitter;
@@ -52,7 +55,7 @@ bool SilentHits::IsExcused(const Seen& hit) {
 void SilentHits::Update() {
     if (!player.session.IsServer() || player.session.IsHost()) return;
     const double now = app.loop.clock.time, passed = app.loop.clock.Delta();
-    line.Update(player.session.LateBy(player.net.Owner()), now, passed);
+    credit.line.Update(player.session.LateBy(player.net.Owner()), now, passed);
     Forget(passed / forgottenIn);
     if (player.IsDead()) seen.clear();
     std::erase_if(seen, [this](const Seen& hit) { return IsExcused(hit); });
@@ -62,19 +65,24 @@ void SilentHits::Update() {
 void SilentHits::Settle() {
     std::erase_if(seen, [this](const Seen& hit) { return IsExcused(hit); });
     while (!seen.empty()) Judge();
+    TakeForgiven();
 }
 
 void SilentHits::Judge() {
     std::function<void()> take = std::move(seen.front().take);
     seen.erase(seen.begin());
     if (IsBelieved()) {
-        ++silences;
+        ++credit.silences;
         if (player.snowballer) forgiven.push_back(std::move(take));
         return;
     }
     forgiven.push_back(std::move(take));
+    TakeForgiven();
+}
+
+void SilentHits::TakeForgiven() {
     for (const auto& each : std::exchange(forgiven, {})) {
-        ++taken;
+        ++credit.taken;
         each();
     }
 }

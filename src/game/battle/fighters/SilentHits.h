@@ -8,6 +8,13 @@
 
 class Player;
 
+// How far a client is believed that tells of no hit.
+struct Credit {
+    CutLine line;
+    double silences = 0;  // how often it has kept silent; given back with time
+    int taken = 0;        // hits that it has not told of
+};
+
 // Players' clients tell what has hit them, and the server looks on. It has everybody a little aside
 // and cannot be sure of one hit, but an honest client hardly ever keeps silent where it is. Who has
 // done so several times is hit without being asked, and no step aside helps, until it has told of
@@ -22,9 +29,9 @@ public:
     // certain, and what it costs.
     void See(std::vector<Sweep> where, std::function<void()> take);
     void Hear();    // its client has told of one
-    void Settle();  // somebody is about to fall: no more waiting for words
+    void Settle();  // somebody is about to fall or to go: no more waiting for words
 
-    int taken = 0;  // that nobody has told of
+    Credit credit;  // of its user: who comes back has no other
 
 private:
     struct Seen {
@@ -35,12 +42,11 @@ private:
     bool IsExcused(const Seen& hit);
     bool IsBelieved() const;
     void Judge();
+    void TakeForgiven();
     void Forget(double silence);
 
     Player& player;
     std::vector<Seen> seen;  // and not told yet, the oldest first
     double toldAt = -1;
-    CutLine line;
-    double silences = 0;  // how often it has kept silent; given back with time
     std::vector<std::function<void()>> forgiven;  // in this snowball fight
 };
