@@ -178,6 +178,25 @@ TEST_CASE("who drops out of a snowball fight has lost it") {
     CHECK(resultOf(drops) == ResultUIType::LOSEFRIENDPK);
 }
 
+TEST_CASE("who had won a snowball fight before the line dropped out comes back as its winner") {
+    for (const bool isWinnerFirst : {true, false}) {
+        CAPTURE(isWinnerFirst);
+        Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.play = TeamPlayMode::SNOWBALL});
+        Peer &wins = battle.Join(1), &loses = battle.Join(2);
+        battle.Run(3);
+        battle.Cut(loses, true);
+        battle.Run(1);
+        battle.Cut(wins, true);
+        battle.Run(6);
+        battle.Cut(isWinnerFirst ? wins : loses, false);
+        battle.Run(3);
+        battle.Cut(isWinnerFirst ? loses : wins, false);
+        battle.Run(5);
+        CHECK(wins.app.Get<BattleData>().info.resultClient == ResultUIType::WINFRIENDPK);
+        CHECK(loses.app.Get<BattleData>().info.resultClient == ResultUIType::LOSEFRIENDPK);
+    }
+}
+
 TEST_CASE("what the last room brings does not hang on the link") {
     Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false, .truce = false});
     Peer &stays = battle.Join(1), &drops = battle.Join(2);

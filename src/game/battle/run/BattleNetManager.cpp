@@ -28,7 +28,7 @@ struct BattleNetManager::BattleUser {
     Status status{};
     double keptUntil = timeForJoining;
     std::optional<BattleUserState> userState;  // once it has left
-    RunEnd end{};                              // as it was then
+    RunEnd end{};                              // as it was then, or as it was decided
 
     bool IsGone() const { return status == Status::Missed || status == Status::Kicked; }
 };
@@ -93,8 +93,9 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
         each->treasures.SendTo(client);
         each->goods.SendTo(client);
     }
-    // In a snowball fight, whoever leaves has lost.
-    if (user.userState && scene.data.Kind().isSnowballs) player.hpState.Set({0, player.net.Id()});
+    // In a snowball fight, whoever leaves has lost, unless they had won already.
+    if (user.userState && scene.data.Kind().isSnowballs && user.end != RunEnd::Won)
+        player.hpState.Set({0, player.net.Id()});
 }
 
 // Whoever has not come yet may do so for that long.
@@ -109,7 +110,7 @@ void BattleNetManager::Remember(const Player& player) {
     const auto user = std::ranges::find(users, player.userIdCS.Get(), &BattleUser::userId);
     if (user == users.end()) return;  // an extra of a film
     user->userState = player.DumpUserState();
-    user->end = scene.ending.EndOfRun();
+    if (!isDecided) user->end = scene.ending.EndOfRun();
     if (user->status != Status::Connected) return;
     user->status = Status::Disconnected;
     user->keptUntil = Elapsed() + PlayerReconnectTimeoutInSeconds;
@@ -129,7 +130,7 @@ void BattleNetManager::Dismiss(std::int32_t userId) {
         session.Despawn(player->object);
         session.Disconnect(client, "");
     }
-    Decide(false);
+    if (!isDecided) TellOfGone();
 }
 
 void BattleNetManager::Update() {
@@ -138,7 +139,7 @@ void BattleNetManager::Update() {
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide(true);
+    if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide();
 
     if (std::ranges::all_of(users, &BattleUser::IsGone) || SecondsLeft() <= 0) End();
 }
@@ -225,15 +226,22 @@ void BattleNetManager::StartPass() {
     passStarted.Emit();
 }
 
-// Who has cleared the last room has won, however they leave it. Who leaves before that does not
-// wait for the other.
-void BattleNetManager::Decide(bool isClear) {
-    if (isDecided) return;
-    isDecided = isClear;
+// Who leaves before that does not wait for the other.
+void BattleNetManager::TellOfGone() {
     std::map<std::int32_t, RunEnd> ends;
     for (const BattleUser& user : users)
-        if (isClear || user.status == Status::Kicked)
-            ends[user.userId] = user.IsGone() ? user.end : EndOf(user);
+        if (user.status == Status::Kicked) ends[user.userId] = user.end;
+    decided.Emit(ends);
+}
+
+// Who has cleared the last room has won, however they leave it.
+void BattleNetManager::Decide() {
+    if (std::exchange(isDecided, true)) return;
+    std::map<std::int32_t, RunEnd> ends;
+    for (BattleUser& user : users) {
+        if (!user.IsGone()) user.end = EndOf(user);
+        ends[user.userId] = user.end;
+    }
     decided.Emit(ends);
 }
 
@@ -256,7 +264,7 @@ RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
 }
 
 void BattleNetManager::End() {
-    Decide(true);
+    Decide();
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     endedAt = Elapsed();
     session.Stop(Net::Pending::Flush, "梦境的时间到了");  // who is still there has not left

@@ -39,7 +39,7 @@ public:
     void MoveOn(int indexPass);         // with all who play, to a later room
 
     Event<> passStarted;  // all are there
-    // How the run has ended, by user id: at first for who is gone, then for all once it is clear.
+    // How the run has ended, by user id: at first for who is gone, then for all.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
@@ -53,7 +53,8 @@ private:
     void KeepForNew(double seconds);
     void GiveUpAbsent();
     void StartPass();
-    void Decide(bool isClear);
+    void TellOfGone();  // how the run has ended for who has left it
+    void Decide();      // and for all, for good
     void End();
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
