@@ -10,6 +10,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/rooms/LevelCharacter.h"
+#include "game/battle/treasures/Treasures.h"
+#include "game/data/TreasureNames.h"
 #include "tests/battle/enemies/Arena.h"
 
 namespace {
@@ -120,6 +122,27 @@ TEST_CASE("a recorded player fights two others with its own weapon, or with bare
         CHECK(!scene.fighters.HasLiveEnemy());
         CHECK(battle.Difference() == "");
         CHECK(battle.clients[0].failures == "");
+    }
+}
+
+TEST_CASE("who comes back sees a recorded player as the companion does") {
+    Battle battle({.delay = 0.05}, 1,
+                  {.boss = Recorded(17), .map = 1, .bots = false, .truce = false});
+    for (const int userId : {1, 2}) battle.Join(userId);
+    battle.Run(1);
+    const BattleScene& scene = battle.server.app.Get<BattleScene>();
+    battle.server.app.Get<BattleNetManager>().MoveOn(scene.data.info.listPassID.size() - 1);
+    battle.Run(2);
+    auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy.at(0));
+    boss.boss->treasures.Show(Found::SuitOfWings, 3);
+    battle.Cut(battle.clients[1], true);
+    battle.Run(6);
+    battle.Cut(battle.clients[1], false);
+    battle.Run(3);
+    REQUIRE(battle.clients[1].Me());
+    for (const Peer& client : battle.clients) {
+        const auto& seen = client.app.Get<NetSession>().Find<Enemy>(boss.net.Id())->boss;
+        CHECK(seen->treasures.state.Note(Found::SuitOfWings) == 3);
     }
 }
 

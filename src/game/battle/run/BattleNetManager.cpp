@@ -93,6 +93,8 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
         each->treasures.SendTo(client);
         each->goods.SendTo(client);
     }
+    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
+        if (auto* boss = enemy ? enemy->object.Find<Treasures>() : nullptr) boss->SendTo(client);
     // In a snowball fight, whoever leaves has lost, unless they had won already.
     if (user.userState && scene.data.Kind().isSnowballs && user.end != RunEnd::Won)
         player.hpState.Set({0, player.net.Id()});

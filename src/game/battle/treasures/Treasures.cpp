@@ -188,10 +188,10 @@ void Treasures::TakeState(TreasureState now) {
     changed.Emit();
 }
 
-// What treasures bring to ride takes the place of what equipment did.
+// What treasures bring to ride takes the place of what a player's equipment did.
 void Treasures::Mount() {
     static_assert(int(MountType::WOLF) == Found::MoonWolf && int(MountType::HEN) == Found::HenRide);
-    if (fighter.fighters.role.IsLocalOrRemoteServer()) return;
+    if (IsBoss() || fighter.fighters.role.IsLocalOrRemoteServer()) return;
     for (const std::int32_t id : state.treasureList)
         if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
             fighter.mount.Set(static_cast<MountType>(id));
