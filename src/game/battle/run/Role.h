@@ -19,6 +19,7 @@ struct Role {
     bool IsClient() const {
         return mode == ModeType::LOCALCLIENT || mode == ModeType::REMOTECLIENT;
     }
+    // Unlike NetSession::IsHost, not in stories
     bool IsHost() const { return mode == ModeType::HOST; }
     bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
     bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
