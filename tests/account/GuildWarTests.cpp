@@ -1,20 +1,21 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/run/MatchData.h"
 #include "game/guild/war/GuildWarService.h"
+#include "tests/account/BadLine.h"
 #include "tests/account/Game.h"
 
 TEST_CASE("how an attack on a guild has ended is told until the game server has heard") {
     World world;
+    BadLine line(world);
     bool isDown = true;
     std::vector<std::string> heard;
-    HttpPort line("127.0.0.1", 0,
-                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-                      const bool isReport = request.path == GuildPkBattleResultRequest::path;
-                      if (isReport && isDown) return respond(502, "text/html", "");
-                      if (isReport) heard.emplace_back(request.body);
-                      respond(200, "application/json", world.server.Answer(request).text);
-                  });
-    PhonePlayer ann(world, "ann", &line);
+    line.usual = [&](const HttpRequest& request) {
+        if (request.path != GuildPkBattleResultRequest::path) return Fate::Arrives;
+        if (isDown) return Fate::IsLost;
+        heard.emplace_back(request.body);
+        return Fate::Arrives;
+    };
+    PhonePlayer ann(world, "ann", &line.port);
     ann.app.Provide<MatchData>();
     ann.app.Provide<Settings>(world.settings);  // a report is signed
     {

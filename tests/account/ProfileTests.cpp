@@ -5,6 +5,7 @@
 #include "game/profile/Changes.h"
 #include "game/profile/Entries.h"
 #include "game/profile/Likes.h"
+#include "tests/account/BadLine.h"
 #include "tests/account/Game.h"
 
 TEST_CASE("others see what a player changes, and what is refused goes back to what it was") {
@@ -87,14 +88,9 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
 
 TEST_CASE("a like whose answer is lost shows as the game server has it") {
     World world;
-    HttpPort line("127.0.0.1", 0,
-                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-                      const bool isLost = request.path == LikeRequest::path;
-                      const std::string answer = world.server.Answer(request).text;
-                      respond(isLost ? 502 : 200, "application/json", isLost ? "" : answer);
-                  });
-    line.now = [&world] { return world.server.clock.Now(); };
-    PhonePlayer ann(world, "ann", &line), bob(world, "bob");
+    BadLine line(world);
+    line.next[LikeRequest::path] = Fate::LosesAnswer;
+    PhonePlayer ann(world, "ann", &line.port), bob(world, "bob");
     Relation& relation = ann.app.Provide<GSubjects>().relation;
     relation.Set(bob.data.me->userId, RelationshipType::NONE);
     CHECK(!ann.Await(Like(ann.app, bob.data.me->userId)));

@@ -6,6 +6,7 @@
 #include "game/store/OpenChest.h"
 #include "game/store/Prices.h"
 #include "game/store/SevenDays.h"
+#include "tests/account/BadLine.h"
 #include "tests/account/Buyer.h"
 
 static void FallSilent(PhonePlayer& player) {  // the game server
@@ -17,36 +18,6 @@ static void SpeakAgain(PhonePlayer& player) {
     player.api.secondsAllowed = 10;
     player.besides = [&player] { player.world.server.Poll(); };
 }
-
-// A line to the game server on which the next answer to some requests is lost, or comes late. While
-// it is dead, nothing is answered: what is cut off is held up, and all else was done.
-struct Line {
-    void Take(const HttpRequest& request, const HttpPort::Respond& respond) {
-        const std::string path(request.path);
-        if (isDead && path == cutOff) {
-            late.push_back(
-                [this, path, token = std::string(request.token), body = std::string(request.body)] {
-                    (void)world.server.Answer({"POST", path, "", token, body});
-                });
-            return respond(502, "text/html", "");
-        }
-        const std::string answer = world.server.Answer(request).text;
-        const auto arrive = [=] { respond(200, "application/json", answer); };
-        if (isDead || losing.erase(path) > 0) return respond(502, "text/html", "");
-        isSlow || delaying.erase(path) > 0 ? late.push_back(arrive) : arrive();
-    }
-    void LetArrive() {
-        for (const auto& arrive : std::exchange(late, {})) arrive();
-    }
-
-    World& world;
-    std::set<std::string> losing{}, delaying{};
-    bool isDead = false, isSlow = false;
-    std::string_view cutOff{};
-    std::vector<std::function<void()>> late{};
-    HttpPort port{"127.0.0.1", 0,
-                  [this](const auto& request, const auto& respond) { Take(request, respond); }};
-};
 
 TEST_CASE("a week in which everything is taken on its day") {
     bool arePagesTold = false;  // of what is held
@@ -207,10 +178,9 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
 
 TEST_CASE("what a lost answer had to tell comes with the next one, and is not taken twice") {
     World world;
-    Line line{world};
+    BadLine line(world);
     Buyer<PhonePlayer> ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
-    line.port.now = [&world] { return world.server.clock.Now(); };
     ann.Grant([](StructMe& me) {
         me.profile.star = me.profile.moon = 5000;
         me.profile.medal = 100000;
@@ -249,22 +219,22 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
     };
     for (const auto& [path, ask] : requests) {
         CAPTURE(path);
-        line.losing.emplace(path);
+        line.next[path] = Fate::LosesAnswer;
         const StructMe before = ann.data.account.Get();
         CHECK(ask());
-        CHECK(line.losing.empty());
+        CHECK(line.next.empty());
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != before);
     }
-    line.losing.emplace(UpdateWishSuitIdRequest::path);
+    line.next[UpdateWishSuitIdRequest::path] = Fate::LosesAnswer;
     CHECK(ann.Await(account.Do<UpdateWishSuitIdRequest>(4)));
 
     // Whoever taps again before the phone knows does not pay again, and sees what was in the chest.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
-    line.isDead = true;
+    line.usual = Always(Fate::LosesAnswer);
     CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
     CHECK(ann.screen.toasts.back() == "购买失败，网络连接坏了……");
-    line.isDead = false;
+    line.usual = Always(Fate::Arrives);
     CHECK(ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
 
@@ -272,12 +242,12 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
     for (const int second : {0, 1}) {
         CAPTURE(second);
         const int star = ann.data.account.Get().profile.star;
-        line.isDead = true;
+        line.usual = Always(Fate::LosesAnswer);
         CHECK(!ann.Await(account.Do<BuyStarRequest>(0)));
         const double now = ann.app.loop.clock.real;
         CHECK(!ann.Await(account.Do<UpdateWishSuitIdRequest>(5)));
         CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
-        line.isDead = false;
+        line.usual = Always(Fate::Arrives);
         const auto again = ann.Await(account.Do<BuyStarRequest>(second));
         CHECK(again.ending == (second == 0 ? Ending::Answered : Ending::NoAnswer));
         CHECK(DifferenceFromServer(ann) == "");
@@ -287,23 +257,22 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
 
 TEST_CASE("what was held up and is asked for again is paid once, whichever comes first") {
     World world;
-    Line line{world};
+    BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
     ann.Grant([](StructMe& me) { me.profile.moon = 5000; });
-    line.cutOff = BuyStarRequest::path;
     const auto starThere = [&] {
         return world.server.players.Find(ann.data.me->userId)->me.profile.star;
     };
     for (const bool isFirst : {true, false}) {
         CAPTURE(isFirst);
         const int star = starThere();
-        line.isDead = true;
+        line.usual = Always(Fate::IsHeldUp);
         CHECK(!ann.Await(ann.account.Do<BuyStarRequest>(0)));
         CHECK(line.late.size() > 1);
         CHECK(starThere() == star);
         if (isFirst) line.LetArrive();
-        line.isDead = false;
+        line.usual = Always(Fate::Arrives);
         CHECK(ann.Await(ann.account.Do<BuyStarRequest>(0)));
         line.LetArrive();
         CHECK(starThere() == star + StoreGain(0));
@@ -313,7 +282,7 @@ TEST_CASE("what was held up and is asked for again is paid once, whichever comes
 
 TEST_CASE("changes on a slow line arrive in their order, none jumps back, and all is paid once") {
     World world;
-    Line line{world};
+    BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
     ann.Grant([&](StructMe& me) {
         me.profile.moon = 5000;
@@ -332,7 +301,7 @@ TEST_CASE("changes on a slow line arrive in their order, none jumps back, and al
             waited = 0;
         }
     };
-    line.isSlow = true;
+    line.usual = Always(Fate::HasLateAnswer);
     std::optional<Task<Outcome<StructUserRaw>>> buying;
     for (int change = 0; change < 10; ++change) {
         const std::vector<StructItem>& held = ann.data.account.Get().item;
@@ -348,7 +317,7 @@ TEST_CASE("changes on a slow line arrive in their order, none jumps back, and al
     CHECK(buying->Result());
     CHECK(jumps == 0);
     CHECK(ann.screen.toasts.empty());
-    line.isSlow = false;
+    line.usual = Always(Fate::Arrives);
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.me->star == star + StoreGain(0));
 }
@@ -365,18 +334,18 @@ TEST_CASE("what shows at once is taken back as a whole, in season and guild, too
 
 TEST_CASE("a title that is tapped again after a lost answer is worn") {
     World world;
-    Line line{world};
+    BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
     ann.Grant([](StructMe& me) { me.achievements.push_back({1}); });
     const auto worn = [&] { return ann.data.account.Get().exclusiveAchievement.wearId; };
     const WearAchievementRequest ask{1};
-    line.isDead = true;
+    line.usual = Always(Fate::LosesAnswer);
     CHECK(!ann.Await(ann.account.DoAtOnce(ask)));
     CHECK(worn() == 0);
     Task<Outcome<>> again = ann.account.DoAtOnce(ask);
     CHECK(worn() == 1);
-    line.isDead = false;
+    line.usual = Always(Fate::Arrives);
     CHECK(ann.Await(std::move(again)));
     CHECK(worn() == 1);
     CHECK(DifferenceFromServer(ann) == "");
@@ -384,14 +353,14 @@ TEST_CASE("a title that is tapped again after a lost answer is worn") {
 
 TEST_CASE("what was asked before a change tells nothing of what came after it") {
     World world;
-    Line line{world};
+    BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
     const auto change = [&](const std::function<void(PlayerRecord&)>& edit) {
         edit(*world.server.players.Change(ann.data.me->userId));
         world.server.Keep();
     };
     const auto delay = [&](std::string_view path, const std::function<void()>& ask) {
-        line.delaying.emplace(path);
+        line.next[path] = Fate::HasLateAnswer;
         ask();
         while (line.late.empty()) ann.Frame();
     };
@@ -416,9 +385,9 @@ TEST_CASE("what was asked before a change tells nothing of what came after it") 
 
 TEST_CASE("opponents are looked for once the game server knows what is worn") {
     World world;
-    Line line{world};
+    BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
-    line.delaying.emplace(UseItemSchemeRequest::path);
+    line.next[UseItemSchemeRequest::path] = Fate::HasLateAnswer;
     const auto wearing = ann.account.DoAtOnce(UseItemSchemeRequest{.scheme = 2});
     auto finding = ann.season.FindOpponents();
     while (line.late.empty()) ann.Frame();
@@ -430,19 +399,19 @@ TEST_CASE("opponents are looked for once the game server knows what is worn") {
 
 TEST_CASE("a duel whose start was not heard of is not lost to another") {
     World world;
-    Line line{world};
+    BadLine line(world);
     TestPlayer bob(world, "bob"), eve(world, "eve");
     PhonePlayer ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
     ann.app.Provide<Settings>(world.settings);
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.season.FindOpponents()));
-    line.isDead = true;
+    line.usual = Always(Fate::LosesAnswer);
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-    line.isDead = false;
+    line.usual = Always(Fate::Arrives);
     for (int i = 0; i < 3; ++i) {  // answers that would have told of it late are lost, too
-        line.losing.emplace(StartSeasonalRankMatchRequest::path);
-        while (!line.losing.empty() && !ann.account.IsSettled()) ann.Frame();
+        line.next[StartSeasonalRankMatchRequest::path] = Fate::LosesAnswer;
+        while (!line.next.empty() && !ann.account.IsSettled()) ann.Frame();
     }
     ann.Settle();
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
@@ -454,17 +423,19 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
 
 TEST_CASE("a duel that is heard of after its player has signed out is not the next one's") {
     World world;
-    Line line{world};
+    BadLine line(world);
     TestPlayer bob(world, "bob");
     for (const bool isLate : {false, true}) {
         CAPTURE(isLate);
         PhonePlayer ann(world, isLate ? "ann" : "eve", &line.port);
         ann.api.secondsAllowed = 1;
         REQUIRE(ann.Await(ann.season.FindOpponents()));
-        line.isDead = isLate;
-        if (isLate) CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-        line.isDead = false;
-        line.delaying.emplace(StartSeasonalRankMatchRequest::path);
+        if (isLate) {
+            line.usual = Always(Fate::LosesAnswer);
+            CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
+            line.usual = Always(Fate::Arrives);
+        }
+        line.next[StartSeasonalRankMatchRequest::path] = Fate::HasLateAnswer;
         std::optional<Task<Outcome<SeasonalRankBossRsp>>> starting;
         if (!isLate) starting = ann.season.StartSeasonalRankMatch(bob.id, 0);
         while (line.late.empty()) ann.Frame();
@@ -478,7 +449,7 @@ TEST_CASE("a duel that is heard of after its player has signed out is not the ne
 
 TEST_CASE("a duel counts, though the answer to its report was lost") {
     World world;
-    Line line{world};
+    BadLine line(world);
     TestPlayer bob(world, "bob");
     PhonePlayer ann(world, "ann", &line.port);
     ann.app.Provide<Settings>(world.settings);
@@ -488,7 +459,7 @@ TEST_CASE("a duel counts, though the answer to its report was lost") {
     REQUIRE(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
     ann.Settle();
     ann.season.KeepReport(false, {});
-    line.losing.emplace(ResultSeasonalRankBattleRequest::path);
+    line.next[ResultSeasonalRankBattleRequest::path] = Fate::LosesAnswer;
     CHECK(!ann.Await(ann.season.SendKeptReport()));
     CHECK(ann.Await(ann.season.SendKeptReport()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");

@@ -19,6 +19,7 @@
 #include "server/Rewards.h"
 #include "server/Season.h"
 #include "tests/Mutate.h"
+#include "tests/account/BadLine.h"
 #include "tests/account/Game.h"
 
 namespace {
@@ -193,22 +194,14 @@ TEST_CASE("a banned photo leaves the profile, and its player is told") {
 
 TEST_CASE("texts that are written at once arrive once each, in their order, on a bad line") {
     World world;
-    std::minstd_rand chance(7);
-    bool isBad = false;
-    HttpPort line("127.0.0.1", 0,
-                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-                      const int fate = isBad ? int(chance() % 10) : 9;
-                      if (fate == 0) return respond(502, "text/html", "");  // lost on the way
-                      if (request.path == AwaitNoticesRequest::path)
-                          return HoldForNotices(world.server, request, respond);
-                      const std::string answer = world.server.Answer(request).text;
-                      if (fate == 1) world.server.Answer(request);          // heard twice
-                      if (fate == 2) return respond(502, "text/html", "");  // the answer is lost
-                      respond(200, "application/json", answer);
-                  });
-    Writer ann(world, "ann", &line), bob(world, "bob", &line);
+    BadLine line(world);
+    Writer ann(world, "ann", &line.port), bob(world, "bob", &line.port);
     BeFriends(ann, bob);
-    isBad = true;
+    line.usual = [chance = std::minstd_rand(7)](const HttpRequest&) mutable {
+        constexpr Fate fates[] = {Fate::IsLost, Fate::ArrivesTwice, Fate::LosesAnswer};
+        const auto luck = chance() % 10;
+        return luck < std::size(fates) ? fates[luck] : Fate::Arrives;
+    };
     const auto enough = std::size_t(Rounds(40));
     for (std::size_t i = 0; i < enough; ++i) {
         ann.im.Write(ann.Text(bob, std::to_string(i)));
@@ -431,21 +424,14 @@ TEST_CASE("an open phone hears what others have done to its account") {
 
 TEST_CASE("who was out of reach for longer than notices are kept looks at the account") {
     World world;
-    bool isCut = false;
-    HttpPort line("127.0.0.1", 0,
-                  [&](const HttpRequest& request, const HttpPort::Respond& respond) {
-                      if (isCut) return respond(502, "text/html", "");
-                      if (request.path == AwaitNoticesRequest::path)
-                          return HoldForNotices(world.server, request, respond);
-                      respond(200, "application/json", world.server.Answer(request).text);
-                  });
-    Writer ann(world, "ann", &line);
+    BadLine line(world);
+    Writer ann(world, "ann", &line.port);
     ann.WaitFor([&] { return ann.account.IsSettled(); });
-    isCut = true;
+    line.usual = Always(Fate::IsLost);
     world.server.MoveClock(70);
     ann.WaitFor([&] { return !world.server.notices.Hears(ann.Id()); });
     world.server.players.Change(ann.Id())->me.profile.moon = 70;
     world.server.Keep();
-    isCut = false;
+    line.usual = Always(Fate::Arrives);
     ann.WaitFor([&] { return ann.data.me->moon == 70; });
 }
