@@ -494,6 +494,8 @@ TEST_CASE("an invitation that comes during a search is offered again after it, i
         Invite(ann, bob, TeamPlayMode::PVE);
         bob.invites.InviteAccept(*bob.invites.invited.Get());
         CHECK(bob.screen.toasts.back() == "匹配时无法加入……");
+        Wear(bob.app, 1, ItemType::HEAD);
+        CHECK(bob.screen.toasts.back() == "匹配过程中无法修改装备…");
         CHECK(!bob.invites.invited.Get());
         if (!holds) REQUIRE(ann.Await(ann.api.Ask<InviteClearRequest>()));
         bob.service->CancelMatchmakingAsync();
