@@ -33,16 +33,17 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
     return false;
 }
 
-// Single strokes of characters and other parts look like whole ones, and the dots behind kana like
-// the letters that have them.
-static bool IsPart(char32_t c) {
-    return (0x2e80 <= c && c <= 0x2fdf) || c == 0x3099 || c == 0x309a;
+// Single strokes of characters and other parts look like whole ones, the dots behind kana like the
+// letters that have them, and some characters have a second number for old encodings.
+static bool LooksLikeAnother(char32_t c) {
+    return (0x2e80 <= c && c <= 0x2fdf) || c == 0x3099 || c == 0x309a ||
+           (0xf900 <= c && c <= 0xfaff) || (0x2f800 <= c && c <= 0x2fa1f);
 }
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = ToCharacters(name);
-    if (IsBlank(name) || std::ranges::any_of(characters, IsPart)) return true;
+    if (IsBlank(name) || std::ranges::any_of(characters, LooksLikeAnother)) return true;
     std::u32string chinese;  // whatever stands between
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
     constexpr std::u32string_view makers[] = {U"官方",   U"客服",     U"管理员",
