@@ -1,5 +1,6 @@
 #include "server/Boards.h"
 
+#include "engine/core/Letters.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/data/GameDay.h"
@@ -116,10 +117,11 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
     if (ask.page < 0 || ask.page > lastSearchPage) return Refusal{"PageExceedTheLimit"};
     const std::int64_t number = NumberOf(ask.keyword);
     Users found;
-    for (const PlayerRecord* player :
-         server.players.Select("SELECT id FROM player WHERE isListed AND (name = ? OR id = ?) "
-                               "ORDER BY id LIMIT ? OFFSET ?",
-                               ask.keyword, number - idOffset, pageRows, ask.page * pageRows)) {
+    for (const PlayerRecord* player : server.players.Select(
+             "SELECT id FROM player WHERE isListed AND (name IN (?, ?) OR id = ?) "
+             "ORDER BY id LIMIT ? OFFSET ?",
+             ask.keyword, VisibleName(ask.keyword), number - idOffset, pageRows,
+             ask.page * pageRows)) {
         const StructProfile& profile = player->me.profile;
         found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }

@@ -232,6 +232,8 @@ TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     CHECK(last.Get(SearchUserRequest{"p7"}).users.at(0).id == players[7]->id);
     CHECK(last.Get(SearchUserRequest{std::to_string(players[7]->id + 10'000)}).users.size() == 1);
     CHECK(last.Get(SearchUserRequest{"p"}).users.empty());
+    players[7]->Get(InfoMeUpdateRequest{"name", "小岛❤\ufe0f"});
+    CHECK(last.Get(SearchUserRequest{"小岛❤\ufe0f"}).users.size() == 1);
 }
 
 TEST_CASE("two players team up by an invitation") {
