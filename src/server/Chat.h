@@ -26,6 +26,6 @@ void RenewConversation(GameServer& server, std::int32_t player, std::int32_t oth
 // The player has another name or first photo, which stand in the lists of those they talk with.
 void RenewConversationsWith(GameServer& server, std::int32_t player);
 
-// The player's account ends. Their talks are gone at once; of the messages, `most` leave the file,
-// or all when it is below 0. False while there are more.
+// The player's account ends. Their talks are gone at once; of the messages, `most` leave the file.
+// False while there are more.
 bool ForgetChats(GameServer& server, std::int32_t player, int most);

@@ -2,6 +2,7 @@
 
 #include "server/Chat.h"
 #include "server/Guilds.h"
+#include "server/Tokens.h"
 
 static constexpr std::int64_t secondsToReturn = 60 * 24 * 3600;
 
@@ -37,24 +38,23 @@ static void TakeOutName(SaveFile& file, std::int32_t player) {
         player);
 }
 
-// False while there are more messages than that.
-static bool End(GameServer& server, std::int32_t player, int mostMessages) {
+// As far as it comes in one go.
+static void End(GameServer& server, std::int32_t player) {
+    constexpr int messagesAtOnce = 200;
     SaveFile& file = server.file;
     file.Do("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", player);
-    if (!ForgetChats(server, player, mostMessages)) return false;
+    if (!ForgetChats(server, player, messagesAtOnce)) return;
     TakeOutName(file, player);
     file.Do("DELETE FROM photo WHERE player = ?", player);
     file.Do("DELETE FROM leaving WHERE player = ?", player);
     server.players.Remove(player);
-    return true;
 }
 
 void EndLeftAccounts(GameServer& server) {
-    constexpr int messagesAtOnce = 200;
     const auto player = server.file.Find<std::int32_t>(
         "SELECT player FROM leaving WHERE until <= ? LIMIT 1", server.clock.Now());
     if (!player) return;
-    End(server, *player, messagesAtOnce);
+    End(server, *player);
     server.RefreshSoon();
 }
 
@@ -62,7 +62,10 @@ bool Return(GameServer& server, std::int32_t player) {
     const auto until =
         server.file.Find<std::int64_t>("SELECT until FROM leaving WHERE player = ?", player);
     if (!until) return true;
-    if (*until <= server.clock.Now()) return !End(server, player, -1);
+    if (*until <= server.clock.Now()) {  // it still ends, and its owner begins anew
+        server.file.Do("UPDATE player SET openId = ? WHERE id = ?", RandomText(), player);
+        return false;
+    }
     server.file.Do("DELETE FROM leaving WHERE player = ?", player);
     if (PlayerRecord* record = server.players.Change(player)) record->isLeaving = false;
     return true;

@@ -152,10 +152,14 @@ TEST_CASE("a long talk with a deleted account is gone at once, and leaves the fi
     CHECK(messages() == 0);
     CHECK(!world.server.players.Find(first));
 
-    // Who comes back meanwhile is somebody new.
+    // Who comes back meanwhile is somebody new, and need not wait for that.
     const std::int32_t second = leave();
-    CHECK(TestPlayer(world, "ann").id > second);
+    const TestPlayer next(world, "ann");
+    CHECK(next.id > second);
+    CHECK(messages() > 0);
+    for (int request = 0; request < 5; ++request) bob.Me();
     CHECK(messages() == 0);
+    CHECK(TestPlayer(world, "ann").id == next.id);
 }
 
 TEST_CASE("names are of letters that phones can show, and hide nothing") {
