@@ -158,6 +158,7 @@ void GameServer::TellOnce(const SaveFile::Fault& fault) {
 }
 
 void GameServer::Keep() {
+    if (players.HasChanges()) EndRankedSeason(*this);
     players.Save();
     if (file.Commit()) isDiskFailing = false;
     for (const std::int32_t player : players.Moved()) boards.Renew(player);

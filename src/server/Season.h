@@ -19,6 +19,9 @@ struct Prize {
 };
 void OwePrize(GameServer& server, std::int32_t player, const Prize& prize);
 
-// Between two requests: gives a few of those that are owed, and owes theirs to the best of a ranked
-// season, once it is over.
+// Owes theirs to the best of a ranked season that is over. Its board loses each player with their
+// first change after it, so this goes into the file before any.
+void EndRankedSeason(GameServer& server);
+
+// Between two requests: gives a few of those that are owed.
 void GivePrizes(GameServer& server);

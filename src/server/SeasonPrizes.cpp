@@ -18,9 +18,7 @@ static void Give(PlayerRecord& player, const Prize& prize, std::int64_t now) {
         own.push_back({prize.achievement, now});
 }
 
-// Its board would change with each player's first request after it, so it is read at once, and all
-// that is slow comes later.
-static void EndRankedSeason(GameServer& server) {
+void EndRankedSeason(GameServer& server) {
     const std::int32_t current = SeasonAt(server.clock.Now()).id;
     const auto last =
         server.file.Find<std::int32_t>("SELECT value FROM setting WHERE name = 'rankedSeason'");

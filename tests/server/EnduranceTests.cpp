@@ -221,6 +221,20 @@ TEST_CASE("while the disk is full, players wait for their match, and a third fet
     CHECK(lobby.IsMatched(cat, ticket));
 }
 
+TEST_CASE("who is the first to change something after a full disk keeps the season's prize") {
+    World world;
+    TestPlayer ann(world, "ann");
+    ann.Edit([](PlayerRecord& record) { record.seasonalRank = {.battleTotal = 1}; });
+    const InfoMeUpdateRequest change{"me", "早"};
+    {
+        const FullDisk disk;
+        CHECK(ann.Refusal(change) == "ServerFault");
+    }
+    world.server.MoveClock(30 * day);
+    CHECK(ann.Refusal(change) == "");
+    CHECK(ann.Me().dream.moonChest0 == 50);
+}
+
 TEST_CASE("nobody floods a friend or a guild, and quick fingers notice nothing") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
