@@ -8,6 +8,7 @@
 class Allowance {
 public:
     // False when the player has to wait. `cost` counts in changes, `now` in seconds.
+    bool Covers(std::int32_t player, std::int64_t now, int cost = 1) const;
     bool Spend(std::int32_t player, std::int64_t now, int cost = 1);
 
 private:

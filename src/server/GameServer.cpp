@@ -210,11 +210,14 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     if (player->me.profile.banned != 0 && endpoint->path != InfoMeRequest::path)
         return Refusal{"Banned", 403};
     const std::int64_t deed = endpoint->isDeed ? ReadRequest<DeedNumber>(request.body).deed : 0;
-    const auto run = [&] { return endpoint->run(*this, *caller, request.body); };
+    Allowance& spent = endpoint->isReport ? reports[endpoint->path] : allowance;
+    constexpr Refusal tooMany{"TooManyRequests", 429};
+    const auto run = [&]() -> ReplyText {
+        if (endpoint->isDeed && !spent.Covers(*caller, clock.Now())) return tooMany;
+        return endpoint->run(*this, *caller, request.body);
+    };
     ReplyText reply = deed > 0 ? DoOnce(*this, {*caller, deed}, run) : run();
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
-    Allowance& spent = endpoint->isReport ? reports[endpoint->path] : allowance;
-    if (!reply.isRefusal && hasChanged && !spent.Spend(*caller, clock.Now()))
-        return Refusal{"TooManyRequests", 429};
+    if (!reply.isRefusal && hasChanged && !spent.Spend(*caller, clock.Now())) return tooMany;
     return reply;
 }

@@ -267,6 +267,24 @@ TEST_CASE("nobody floods a friend or a guild, and quick fingers notice nothing")
     CHECK(say(ann, bob) == "");
 }
 
+TEST_CASE("a deed that has to wait is not even begun, and one that was done is answered") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const ServerClock::Standstill oneSecond(world.server.clock);
+    const auto rename = [&](int deed, const char* name) {
+        const std::string form =
+            records::ToForm(InfoMeUpdateRequest{"name", name}) + "&deed=" + std::to_string(deed);
+        const ReplyText reply =
+            world.server.Answer({"POST", InfoMeUpdateRequest::path, "", ann.token, form});
+        return records::FromJson<ResponseClass<Nothing>>(reply.text);
+    };
+    int deeds = 0;
+    while (deeds < 1'000 && rename(deeds + 1, "安安").code == 200) ++deeds;
+    CHECK(deeds > 100);
+    CHECK(rename(deeds + 1, "<>").message == "TooManyRequests");
+    CHECK(rename(deeds, "安安").code == doneBefore);
+}
+
 TEST_CASE("who reads along while friends write without end can still buy") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), cat(world, "cat");
