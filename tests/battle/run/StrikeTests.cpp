@@ -191,7 +191,7 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         {"the same, but for one hit in five", 4, false, true},
         {"a line that is cut at each hit", 5, false, false, true},
         {"silence beside a snake, whose gaze is no hit", 5, false, false, false, true},
-        {"silence, and another line every ten seconds", 5, false, false, false, false, true},
+        {"silence, and to have left before each blow", 5, false, false, false, false, true},
     };
     int honest = 0;
     for (const auto& [lie, silentSeconds, reportsOddHits, wriggles, dropsLine, isGazedAt,
@@ -206,11 +206,15 @@ TEST_CASE("who never tells of a hit is hit all the same") {
         if (isGazedAt)
             AddEnemy(hits.fighters,
                      {133, hits.fighters.P2->transform.position + glm::vec3(-1, 0, 2), 180});
-        int cutUntil = 0;
+        int cutUntil = 0, leftAt = -100;
         bool wasStruck = false;
         for (int frame = 0; frame < 60 * 60; ++frame) {
-            if (comesBack && frame % 600 == 500) battle.Cut(battle.clients.back(), true);
-            if (comesBack && frame % 600 == 570) battle.Join(2);
+            const auto& enemy = static_cast<const Enemy&>(*hits.fighters.listEnemy.back());
+            if (comesBack && frame > leftAt + 250 && enemy.brain.IsAttacking()) {
+                battle.clients.back().app.Get<NetSession>().Stop(Net::Pending::Discard);
+                leftAt = frame;
+            }
+            if (comesBack && frame == leftAt + 60) battle.Join(2);
             if (Player* me = battle.clients.back().Me()) {
                 const bool isStruck = IsStruckAt(*me);
                 if (dropsLine && isStruck && !wasStruck) cutUntil = frame + 37;

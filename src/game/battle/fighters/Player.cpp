@@ -72,10 +72,8 @@ void Player::OnSpawn() {
 }
 
 void Player::OnDespawn() {
-    if (session.IsServer()) {
-        object.Find<SilentHits>()->Settle();  // nobody gets away from a blow by leaving
-        rage.Calm();
-    }
+    if (!session.IsClient()) object.Find<SilentHits>()->Leave();
+    if (session.IsServer()) rage.Calm();
     if (auto* manager = app.Find<BattleNetManager>()) manager->Remember(*this);
     fighters.Leave(*this);
 }

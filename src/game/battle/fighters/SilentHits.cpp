@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/Reach.h"
+#include "game/battle/enemies/Threats.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
 // Seconds
@@ -66,6 +69,20 @@ void SilentHits::Settle() {
     std::erase_if(seen, [this](const Seen& hit) { return IsExcused(hit); });
     while (!seen.empty()) Judge();
     TakeForgiven();
+}
+
+// Who comes back at once would else be away for each blow.
+void SilentHits::Leave() {
+    for (const Ref<Character>& each : player.fighters.listEnemy) {
+        if (!each) continue;
+        auto& enemy = static_cast<Enemy&>(*each);
+        const auto isNear = [this](const Threat& threat) {
+            return Hits(threat.area, threat.from, player);
+        };
+        if (std::ranges::any_of(ThreatsOf(enemy), isNear))
+            enemy.ClientDamage(player, enemy.Stroke());
+    }
+    Settle();
 }
 
 void SilentHits::Judge() {

@@ -29,7 +29,8 @@ public:
     // certain, and what it costs.
     void See(std::vector<Sweep> where, std::function<void()> take);
     void Hear();    // its client has told of one
-    void Settle();  // somebody is about to fall or to go: no more waiting for words
+    void Settle();  // somebody is about to fall: no more waiting for words
+    void Leave();   // its player goes: what is about to land there has hit
 
     Credit credit;  // of its user: who comes back has no other
 
