@@ -8,7 +8,7 @@
 #include "server/Tokens.h"
 
 // Seconds
-static constexpr int longestWait = 25;
+static constexpr int longestWait = 10;
 static constexpr int absence = 60;  // after it, a player no longer listens
 
 // Whoever listens hears in one answer all that has happened to them.

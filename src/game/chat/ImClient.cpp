@@ -11,7 +11,7 @@
 #include "game/data/StructMe.h"
 
 // Seconds
-static constexpr double longestWait = 40;  // the server answers before that
+static constexpr double longestWait = 14;  // for notices; the server answers before that
 static constexpr double rest = 3;          // after a failure
 
 ImClient::ImClient(App& app)
@@ -59,9 +59,9 @@ Task<> ImClient::StaySignedIn() {
 
 Task<bool> ImClient::LoginOnce() {
     constexpr std::int32_t otherPlatform = 6;
-    const Outcome<ChatToken> signedIn = co_await waiting.Ask<LoginChatRequest>(otherPlatform);
+    const Outcome<ChatToken> signedIn = co_await api.Ask<LoginChatRequest>(otherPlatform);
     if (!signedIn) co_return false;
-    const Outcome<ChatNews> now = co_await waiting.Ask<ChatNewsRequest>();
+    const Outcome<ChatNews> now = co_await api.Ask<ChatNewsRequest>();
     if (!now) co_return false;
     token = signedIn.data.token;
     lastChange = now.data.last;
@@ -102,7 +102,7 @@ Task<> ImClient::ComeBack() {
 
 Task<Outcome<ChatNews>> ImClient::CatchUp() {
     while (true) {
-        Outcome<ChatNews> told = co_await waiting.Ask<ChatNewsRequest>(lastChange);
+        Outcome<ChatNews> told = co_await api.Ask<ChatNewsRequest>(lastChange);
         if (!told) co_return told;
         const ChatNews& news = told.data;
         lastChange = news.last;

@@ -81,7 +81,7 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    Api waiting;  // with more time for an answer
+    Api waiting;  // for notices, with more time for an answer
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
     std::list<std::string> turns;         // ids of messages: they are sent one after another
