@@ -20,7 +20,6 @@ static constexpr int patience = 15;         // with a battle that is being opene
 static constexpr int silentHost = 4;        // then another opens it
 static constexpr int hostIsBack = 5;        // once it has a battle, or has waited in vain
 static constexpr int betweenBattles = 2;    // of one player: none is over sooner
-static constexpr int teamStart = 5;         // until the friend is told
 static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
 // Numbers grow over restarts, too.
@@ -204,14 +203,6 @@ void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {
         if (goes) host.take(nullptr);
         return goes;
     });
-}
-
-bool Matches::StartTeam(std::int32_t player, std::int32_t friendOf) {
-    const std::int64_t now = server.clock.Now();
-    std::erase_if(teamStarts, [=](auto& start) { return now > start.second + teamStart; });
-    if (teamStarts.contains(friendOf)) return false;
-    teamStarts[player] = now;
-    return true;
 }
 
 void Matches::Offer(std::string address, std::uint16_t port, TakeOrder take,

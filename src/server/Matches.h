@@ -47,9 +47,6 @@ public:
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
 
-    // One of a team looks for its battle. False when the friend has just begun to.
-    bool StartTeam(std::int32_t player, std::int32_t friendOf);
-
     // Makes ready to play battles in this process, as those are for which no other host is free.
     // Throws when their content is missing or broken.
     BattleRooms& HostBattles();
@@ -100,11 +97,10 @@ private:
     std::vector<Waiting> waiting;       // as they came
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
-    std::int64_t hostSeenAt = 0;                      // on another machine, waiting
-    std::map<std::int32_t, std::int64_t> teamStarts;  // when each began to look for a team
-    std::map<std::int32_t, std::int64_t> openedAt;    // each player's latest battle
-    std::int32_t lastNumber;                          // phones know runs by these
-    std::unique_ptr<BattleRooms> battles;             // once there are any
+    std::int64_t hostSeenAt = 0;                    // on another machine, waiting
+    std::map<std::int32_t, std::int64_t> openedAt;  // each player's latest battle
+    std::int32_t lastNumber;                        // phones know runs by these
+    std::unique_ptr<BattleRooms> battles;           // once there are any
 };
 
 // A battle server asks for its next battle, and waits until there is one.

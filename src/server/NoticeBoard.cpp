@@ -98,15 +98,17 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
         return Refusal{"NoFriend"};
     constexpr std::size_t longest = 200;
     if (ask.data != NoticeKey::invite || ask.description.size() > longest ||
-        ask.extension.size() > longest)
+        ask.extension.size() > longest || ask.clientMsgID.size() > longest)
         return Refusal{"NoValidCard"};
     if (!server.notices.Hears(ask.toUserId)) return Refusal{"FriendOffline"};
+    if (!KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
+                        ask.clientMsgID))
+        return Done{};
     server.notices.Tell(ask.toUserId, {.key = ask.data,
                                        .data = ask.description,
                                        .fromUserId = me.Id(),
                                        .fromName = me.me.profile.name,
                                        .extension = ask.extension});
-    KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension});
     return Done{};
 }
 

@@ -392,7 +392,7 @@ void Evening::Play() {
     });
     Await([&] { return ann.invites.HasPaired(); });
     Fight([](Guest& who) {  // whom she calls, follows
-        if (who.invites.IsOwner()) who.service->TeamAsync(TeamPlayMode::PVE);
+        if (who.invites.team.Get().isP1) who.service->TeamAsync(TeamPlayMode::PVE);
     });
     ann.invites.InviteQuit();
     Await([&] { return !bob.invites.HasPaired(); });

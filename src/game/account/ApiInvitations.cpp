@@ -31,5 +31,5 @@ Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::st
 
 Task<Outcome<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest ask{std::move(idInvite)};
-    return OrToast(Insist(ask), "好友加入遇到了一些问题……");
+    return OrToast(Insist(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
 }

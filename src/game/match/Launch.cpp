@@ -90,8 +90,6 @@ Task<bool> Launch(App& app, Role role, MatchStruct found) {
     }
     isEntering = isEntering && !scenes.isLoading && data.IsSignedIn(player);
     if (!isEntering) co_return false;
-    auto& invites = app.Get<InviteService>();
-    if (invites.HasPaired()) invites.friendStatus.Set(FriendStatus::Result);
     scenes.GoScene(LoadType::BATTLE);
     co_return true;
 }

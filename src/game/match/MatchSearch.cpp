@@ -8,12 +8,11 @@
 #include "game/kit/GetNumbers.h"
 
 // Seconds
-static constexpr double friendAnswersWithin = 2;  // whether their phone is there
-static constexpr double friendCallsWithin = 6;    // with the ticket of a search that it has begun
 static constexpr double forgottenAfter = 10;      // who is silent, by the game server
 static constexpr double friendIsFreeWithin = 10;  // or a team's search ends
 
 static constexpr const char* friendIsOffline = "好友离线了……";
+static constexpr const char* friendIsInBattle = "好友还在战斗中……";
 
 // By the clock, however few frames a phone draws: the game server matches nobody who is silent.
 static Loop::Wait Pause(Loop& loop) {
@@ -50,29 +49,47 @@ Task<> MatchSearch::Single() {
     if (co_await Create(*alone)) co_await WaitForMatch();
 }
 
+// What players read of a refusal to start with a friend.
+static MatchSearch::End EndBy(std::string_view refusal) {
+    if (refusal == "NoValidInvite") return {.words = "好友重启了游戏，重新邀请一次……"};
+    if (refusal == "FriendOffline") return {.words = friendIsOffline, .endsTeam = true};
+    if (refusal == "FriendInBattle") return {.words = friendIsInBattle};
+    return {.words = "匹配遇到了一些问题……"};
+}
+
+// Asks until the friend's phone has said that it is there. Of two who start at once, the second
+// waits here until the first one's call puts another search in place of this.
+Task<bool> MatchSearch::Agree(TeamStartPreRequest ask) {
+    constexpr double never = std::numeric_limits<double>::infinity();
+    double latest = never;
+    while (!end) {
+        const Outcome<JoinData> agreed = co_await api.Insist(ask);
+        if (agreed.data.ready > 0) co_return true;
+        const bool isSecond = agreed.message == "FriendAlreadyStart";
+        latest = isSecond ? never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
+        if (!agreed && !isSecond)
+            end = EndBy(agreed.message);
+        else if (app.loop.clock.real >= latest)
+            end = {.words = friendIsOffline};
+        else
+            co_await Pause(app.loop);
+    }
+    co_return false;
+}
+
 Task<> MatchSearch::Team(TeamPlayMode mode) {
     co_await AwaitEquipment();
-    const bool isOwner = invites.IsOwner();
-    const std::string invite = invites.GetInviteId();
-    const TeamStartPreRequest prepare{isOwner, invite, GetVersion()};
-    const Outcome<JoinData> prepared = co_await api.PostAsync(prepare);
-    if (!prepared) co_return co_await TakeRefusal(prepared.message);
-    const double latest = app.loop.clock.real + friendAnswersWithin;
-    const auto isSilent = [this] { return invites.friendStatus.Get() == FriendStatus::Nofriend; };
-    co_await Until(app.loop, [=, this] { return !isSilent() || app.loop.clock.real >= latest; });
-    if (invites.friendStatus.Get() != FriendStatus::Online) {
-        end = {.words = invites.HasPaired() ? friendIsOffline : nullptr,  // who leaves is told of
-               .friendStatus = FriendStatus::Offline};
-        co_return;
-    }
+    const TeamModel team = invites.team.Get();
+    const std::string invite = std::to_string(team.id);
+    const TeamStartPreRequest prepare{team.isP1, invite, GetVersion()};
+    if (!co_await Agree(prepare)) co_return;
 
     CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
-    for (const StructUser* player : {data.me.get(), invites.pairedUser.Get().get()})
-        create.players.push_back(
-            {.userId = player->userId, .version = GetVersion(), .mode = int(mode)});
+    for (const std::int32_t player : {data.me->userId, team.partner.profile.user})
+        create.players.push_back({.userId = player, .version = GetVersion(), .mode = int(mode)});
     if (!co_await Create(create)) co_return;
 
-    app.loop.Run(*this, CallFriend({isOwner, invite, ticketId, int(mode), GetVersion()}));
+    app.loop.Run(*this, CallFriend({team.isP1, invite, ticketId, int(mode), GetVersion()}));
     friendDueAt = app.loop.clock.real + friendIsFreeWithin;
     co_await WaitForMatch();
 }
@@ -81,20 +98,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
     Task<Outcome<JoinData>> calling = api.Insist(start);
     const Outcome<JoinData> called = co_await calling;
-    if (!called && !end && stage != Stage::Found) co_await TakeRefusal(called.message);
-}
-
-Task<> MatchSearch::TakeRefusal(std::string key) {
-    if (key == "FriendAlreadyStart") {  // its ticket is under way to us: another search follows it
-        co_await Seconds(app.loop, friendCallsWithin);
-        end = End{};
-    } else if (key == "NoValidInvite") {
-        end = {.words = "好友重启了游戏，重新邀请一次……", .friendStatus = FriendStatus::Nofriend};
-    } else if (key == "FriendOffline") {
-        end = {.words = friendIsOffline, .friendStatus = FriendStatus::Nofriend};
-    } else {
-        end = {.words = "匹配遇到了一些问题……"};
-    }
+    if (!called && !end && stage != Stage::Found) end = EndBy(called.message);
 }
 
 Task<> MatchSearch::Follow(std::string ticket) {
@@ -154,7 +158,7 @@ Task<> MatchSearch::WaitForMatch() {
         if (stage == Stage::FriendLeft) end = {.words = nullptr};  // the player has been told
         if (stage == Stage::FriendBusy) {
             api.Tell<DeleteTicketRequest>(ticketId);  // or it opens a battle that nobody enters
-            end = {.words = "好友还在战斗中……"};
+            end = {.words = friendIsInBattle};
         }
         if (stage == Stage::Failed) end = End{};
         if (answer.data.assignment)

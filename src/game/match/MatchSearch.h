@@ -34,9 +34,9 @@ public:
     Stage stage{};
 
     struct End {
-        std::optional<MatchStruct> battle;                 // to enter now; none when it has failed:
-        const char* words = "匹配失败了……";                // then these tell the player
-        FriendStatus friendStatus = FriendStatus::Online;  // as far as it is known now
+        std::optional<MatchStruct> battle;   // to enter now; none when it has failed:
+        const char* words = "匹配失败了……";  // then these tell the player
+        bool endsTeam = false;
     };
     std::optional<End> end;
 
@@ -46,8 +46,8 @@ private:
     Task<> WaitForMatch();
     Stage Read(const Outcome<MatchTicket>& answer, bool isOverdue) const;
     Task<> WaitForRoomReadyToConnect(Assignment assignment);  // without an end if it has gone
+    Task<bool> Agree(TeamStartPreRequest ask);
     Task<> CallFriend(TeamStartRequest start);
-    Task<> TakeRefusal(std::string key);
 
     Data& data;
     Api& api;

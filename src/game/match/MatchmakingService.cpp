@@ -33,7 +33,6 @@ void MatchmakingService::SingleAsync() {
 
 void MatchmakingService::TeamAsync(TeamPlayMode mode) {
     if (!invites.HasPaired() || !MayBegin()) return;
-    invites.friendStatus.Set(FriendStatus::Nofriend);  // until their phone has answered
     MatchSearch& begun = Begin(MatchLook::Matching);
     app.loop.Run(begun, begun.Team(mode));
 }
@@ -57,9 +56,8 @@ void MatchmakingService::Update() {
 
 void MatchmakingService::End(const MatchSearch::End& end) {
     if (end.battle) return app.loop.Run(*this, Enter(*end.battle));
-    if (invites.HasPaired()) invites.friendStatus.Set(end.friendStatus);
-    if (end.friendStatus == FriendStatus::Nofriend)
-        invites.OnInvitedFriendQuit(invites.GetInviteId());
+    if (end.endsTeam) invites.InviteQuit();
+    invites.AskSoon();
     CancelMatchmakingAsync();
     if (end.words) ToastPlayer(app, end.words);
 }

@@ -49,11 +49,12 @@ struct AwaitNoticesRequest {
     RECORD(AwaitNoticesRequest, token, lastHeard, chatChange)
 };
 
-// To a friend.
+// To a friend, who may be asked twice: a card that is sent again has the same id.
 struct SendCustomMessageRequest {
     static constexpr std::string_view path = "/im/custom";
     using Data = Nothing;
     std::string data, description, extension;
     std::int32_t toUserId = 0;
-    RECORD(SendCustomMessageRequest, data, description, extension, toUserId)
+    std::string clientMsgID;
+    RECORD(SendCustomMessageRequest, data, description, extension, toUserId, clientMsgID)
 };

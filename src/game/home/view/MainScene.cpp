@@ -111,11 +111,11 @@ void MainScene::FollowTeam() {
         GoToHome();
         if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
     });
-    const auto hear = [this, &invites, isTeam = invites.HasPaired()](const auto& partner) mutable {
-        const bool hasJustJoined = !std::exchange(isTeam, bool(partner)) && partner;
-        if (hasJustJoined && invites.IsOwner()) app.Get<Vibration>().Vibrate();
-    };
-    invites.pairedUser.Watch(*this, hear);
+    invites.team.Watch(*this, &TeamModel::id,
+                       [this, &invites, known = invites.team.Get().id](int id) {
+                           if (id != known && invites.team.Get().isP1)
+                               app.Get<Vibration>().Vibrate();
+                       });
 }
 
 // --- pages and tabs

@@ -97,8 +97,7 @@ void BattleView::Start() {
     auto& client = app.Get<BattleNetClient>();
     client.quit.Listen(*this, [this] { GoHome(); });
     client.companionLeft.Listen(*this, [this] {
-        if (auto* invites = app.Find<InviteService>())
-            invites->OnInvitedFriendQuit(invites->GetInviteId());
+        if (auto* invites = app.Find<InviteService>()) invites->OnCompanionQuit();
     });
     PlayForBattleScene(app);
     app.loop.Run(*this, Uncover());

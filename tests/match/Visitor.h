@@ -1,0 +1,74 @@
+#pragma once
+#include <doctest/doctest.h>
+
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/BattleServices.h"
+#include "game/battle/run/MatchData.h"
+#include "game/chat/ImClient.h"
+#include "game/match/Launch.h"
+#include "game/match/MatchmakingService.h"
+#include "game/start/Scenes.h"
+#include "tests/account/Game.h"
+
+// A phone on its home screen, without the pictures.
+struct Visitor : PhonePlayer {
+    Visitor(World& world, const std::string& name, HttpPort* line = nullptr)
+        : PhonePlayer(world, name, line) {
+        app.Provide<Settings>(world.settings);
+        static const BattleContent content(AllTables(), ShareFolder());
+        ProvideBattles(app, content);
+        scenes.Register("LoadScene", [this](Object&) {
+            scenes.isLoading = false;
+            scenes.Load("BattleScene");
+        });
+        scenes.Register("MainScene", [this](Object& scene) {
+            service = app.ProvideIn<MatchmakingService>(scene);
+        });
+        scenes.Register("BattleScene",
+                        [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
+        scenes.Load("MainScene");
+        while (!im.HasLogin()) Frame();
+    }
+
+    const BattleScene* Battle() const { return app.Find<BattleScene>(); }
+
+    Scenes& scenes = app.Provide<Scenes>(app);
+    ImClient& im = app.Provide<ImClient>(app);
+    InviteService& invites = app.Provide<InviteService>(app);
+    Ref<MatchmakingService> service{};
+};
+
+inline bool HasMet(const Visitor& visitor) {
+    const BattleScene* battle = visitor.Battle();
+    return battle && battle->fighters.Me() && battle->fighters.Friend();
+}
+
+// In real time, as the battle has a thread of its own.
+inline bool PlayUntil(std::initializer_list<Visitor*> visitors, std::function<bool()> due) {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + seconds(20);
+    while (!due()) {
+        if (steady_clock::now() >= end) return false;
+        for (Visitor* visitor : visitors) visitor->Frame();
+        std::this_thread::sleep_for(milliseconds(4));
+    }
+    return true;
+}
+
+inline void MakeFriends(Visitor& ann, Visitor& bob) {
+    REQUIRE(ann.Await(ann.api.Like(bob.data.me->userId)));
+    REQUIRE(bob.Await(bob.api.Like(ann.data.me->userId)));
+}
+
+inline void Invite(Visitor& ann, Visitor& bob, TeamPlayMode mode) {
+    REQUIRE(ann.Await(ann.invites.InviteCreate(bob.data.me->userId, mode)));
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.invited.Get().has_value(); }));
+}
+
+inline void TeamUp(Visitor& ann, Visitor& bob) {
+    Invite(ann, bob, TeamPlayMode::PVE);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
+}
