@@ -343,6 +343,12 @@ TEST_CASE("how conversations enter, move and leave") {
     CHECK(rows() == "padcb");
     ann.list.Delete("c");
     CHECK(rows() == "padb");
+    // The player's own first text, and an old talk whose friend has a new name.
+    Conversation old = row("o");
+    old.latestMsgSendTime = -1;
+    ann.im.conversationsChanged.Emit({row("e"), old});
+    CHECK(rows() == "peadb");
+    ann.list.Delete("e");
     Conversation invited = row("d");
     invited.latestMsg = "her own card";
     ann.list.Update({invited});

@@ -13,7 +13,7 @@ static auto Find(std::vector<Conversation>& list, std::string_view id) {
 
 ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>()) {
     Restore();
-    im.conversationsChanged.Listen(*this, [this](const auto& news) { Update(news); });
+    im.conversationsChanged.Listen(*this, [this](const auto& news) { Hear(news); });
     im.newMessages.Listen(*this, [this](const auto& messages) {
         for (const ChatMessage& message : messages) MoveToTop(ConversationOf(message));
     });
@@ -63,8 +63,19 @@ void ConversationList::Take(const std::vector<Conversation>& page) {
 
 // --- what happens
 
+// The first word of a talk may be the player's own, which was sent before the talk is listed.
+void ConversationList::Hear(const std::vector<Conversation>& news) {
+    std::vector<std::string> unlisted;
+    for (const Conversation& one : news)
+        if (Find(others, one.conversationID) == others.end())
+            unlisted.push_back(one.conversationID);
+    Update(news);
+    for (const std::string& id : unlisted) MoveToTop(id);
+}
+
 // One that is listed stays where it is, unless something new was said there, if only by a card, or
-// its friend is newly starred or unstarred. New ones come on top.
+// its friend is newly starred or unstarred. New ones come on top. What belongs further down than
+// all that is listed, such as an old talk with a friend who has another name, waits for its page.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
@@ -77,7 +88,7 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         auto& list = isGroup ? groups : others;
         const auto listed = Find(list, one.conversationID);
         if (listed == list.end()) {
-            list.insert(list.begin(), one);
+            if (isGroup || !IsFurtherDown(one)) list.insert(list.begin(), one);
         } else {
             const Conversation before = std::exchange(*listed, one);
             if (before.latestMsg != one.latestMsg || before.isPinned != one.isPinned)
@@ -85,6 +96,13 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         }
     }
     Refresh();
+}
+
+bool ConversationList::IsFurtherDown(const Conversation& conversation) const {
+    if (!hasMore || others.empty()) return false;
+    const Conversation& last = others.back();
+    return (last.isPinned || !conversation.isPinned) &&
+           conversation.latestMsgSendTime < last.latestMsgSendTime;
 }
 
 void ConversationList::MoveToTop(std::string_view conversationId) {

@@ -27,6 +27,8 @@ public:
 
 private:
     Task<> LoadPage();
+    void Hear(const std::vector<Conversation>& news);
+    bool IsFurtherDown(const Conversation& conversation) const;
     void Restore();
     void Refresh();
     void Save() const;
