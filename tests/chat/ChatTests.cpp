@@ -276,19 +276,20 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
 
 TEST_CASE("a host app that runs the chat itself is heard like the game server") {
     World world;
-    Writer ann(world, "ann");
+    Writer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
     FollowHostChat(ann.app);
-    const auto tell = [&](int id, const std::string& content) {
+    const auto tell = [&](int id, const std::string& content, int code = 0,
+                          const std::string& error = "") {
         platform.OnMessage(nlohmann::json{
             {"MessageId", std::to_string(id)},
-            {"Param1", "0"},
-            {"Param2", "0"},
-            {"Param3", "0"},
+            {"Param1", std::to_string(code)},
+            {"Param2", "1"},
+            {"Param3", std::to_string(bob.Id())},
             {"StringParam1", content},
             {"StringParam2", ""},
             {"StringParam3",
-             ""}}.dump());
+             error}}.dump());
     };
     ann.list.Load({});
     tell(IM_CONVERSATION_NEW, R"([{"conversationID":"si_1_2","showName":"bob","unreadCount":3}])");
@@ -299,6 +300,12 @@ TEST_CASE("a host app that runs the chat itself is heard like the game server") 
     CHECK(TextOf(ann.heard[0]) == "早");
     tell(IM_CONVERSATION_DELETE, "si_1_2");
     CHECK(ann.Rows().empty());
+    BeFriends(ann, bob);
+    REQUIRE(ann.Await(ann.api.Ask<SendChatMessageRequest>(ann.Text(bob, "早"))));
+    tell(IM_MESSAGE_SEND, "{}");
+    bob.WaitFor([&] { return ann.Frame(), bob.pushes == 1; });
+    tell(IM_MESSAGE_SEND, "{}", 7, "对方不在");
+    CHECK(ann.screen.toasts.back() == "对方不在");
     std::string liker;
     ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { liker = name; });
     tell(IM_CUSTOM_BUSINESS, R"({"key":"likeMe","data":"bob"})");
