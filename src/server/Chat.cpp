@@ -281,8 +281,13 @@ static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
                     const ReadConversationRequest& ask) {
+    int left = 0;
+    if (ask.hasReadSeq > 0)
+        left = *server.file.Find<int>(
+            "SELECT count(*) FROM message WHERE conversation = ? AND seq > ? AND sender != ?",
+            ask.conversationID, ask.hasReadSeq, me.Id());
     const int changed = server.file.Do(
-        "UPDATE reader SET unread = 0 WHERE player = ? AND conversation = ? AND unread > 0",
+        "UPDATE reader SET unread = ?1 WHERE player = ? AND conversation = ? AND unread > ?1", left,
         me.Id(), ask.conversationID);
     if (changed > 0) Renew(server, me.Id(), ask.conversationID);
     return Done{};

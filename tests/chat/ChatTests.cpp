@@ -144,7 +144,9 @@ TEST_CASE("friends write to each other") {
     CHECK(TextOf(before.data.messageList[0]) == "早");
     CHECK(eve.Await(eve.im.GetHistory(talk, 0, "", 10)).data.messageList.empty());
 
-    bob.im.SetConversationAsRead(talk);
+    bob.im.SetConversationAsRead(talk, 1);
+    bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 1"}; });
+    bob.im.SetConversationAsRead(talk, 0);  // as phones do that name no message
     bob.WaitFor([&] { return bob.Rows() == std::vector<std::string>{"eve 1", "ann 0"}; });
     CHECK(bob.im.unread.Get() == 1);
     REQUIRE(bob.Await(bob.api.Ask<StarFriendRequest>(ann.Id(), true)));
@@ -175,10 +177,42 @@ TEST_CASE("what a muted player has written stays as failed until it has arrived"
         CHECK(!isFailed());
         ann.WaitFor(isFailed);
     }
+    // It was the first of the talk, and stays above the answer; another was written before the
+    // phone knew of that.
+    CHECK(bob.Say(ann, "在吗？") == "");
+    ChatMessage early = ann.Text(bob, "在！");
+    early.seq = ImClient::belowAll;
+    ann.im.Write(early);
+    REQUIRE(ann.Await(ann.im.GetHistory(talk, 0, "", 20)));
+    CHECK(ann.im.UnsentIn(talk).at(0).seq == 0);
+    CHECK(ann.im.UnsentIn(talk).at(1).seq == 1);
     REQUIRE(ann.Await(ann.api.Ask<MutePlayerRequest>(ann.Id(), false)));
     ann.im.Write(hello);
+    ann.im.Write(early);
     ann.WaitFor([&] { return ann.im.UnsentIn(talk).empty(); });
-    bob.WaitFor([&] { return bob.heard.size() == 1; });
+    bob.WaitFor([&] { return bob.heard.size() == 2; });
+}
+
+TEST_CASE("a text that was given up is looked for once, and known when it comes late") {
+    World world;
+    BadLine line(world);
+    Writer ann(world, "ann", &line.port), bob(world, "bob");
+    BeFriends(ann, bob);
+    int looks = 0;
+    line.usual = [&](const HttpRequest& request) {
+        looks += request.path == HistoryRequest::path;
+        return request.path == SendChatMessageRequest::path ? Fate::IsHeldUp : Fate::Arrives;
+    };
+    ann.api.secondsAllowed = 1;
+    ann.im.Write(ann.Text(bob, "早"));
+    ann.WaitFor([&] { return looks == 1; });
+    for (const char* text : {"1", "2", "3"}) CHECK(bob.Say(ann, text) == "");
+    ann.WaitFor([&] { return ann.heard.size() == 3; });
+    ann.Settle();
+    CHECK(looks == 1);
+    line.LetArrive();
+    const std::string talk = GenConversationIDForSingle(ann.Id(), bob.Id());
+    ann.WaitFor([&] { return ann.im.UnsentIn(talk).empty(); });
 }
 
 TEST_CASE("a banned photo leaves the profile, and its player is told") {

@@ -380,7 +380,7 @@ void Evening::Play() {
         return talks.empty() ? -1 : talks[0].unreadCount;
     };
     Await([&] { return unread() == 3; });
-    bob.im.SetConversationAsRead(talk);
+    bob.im.SetConversationAsRead(talk, 3);
     Await([&] { return unread() == 0; });
 
     Do(ann, [&] { return ann.invites.InviteCreate(bobId, TeamPlayMode::PVE); });

@@ -22,12 +22,12 @@ ImClient::ImClient(App& app)
     failed.Listen(*this, [this](const ChatMessage& message) {
         const auto written = Find(message);
         if (written != unsent.end() && written->state == Written::State::OnItsWay)
-            written->state = Written::State::Refused;
+            written->state = Written::State::Failed;
     });
-    // It may have brought what nobody had answered.
+    // A bad line may bring a text long after it was given up.
     conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
         for (const Conversation& one : changed)
-            this->app.loop.Run(*this, LookForUnheard(one.conversationID));
+            if (const auto latest = LatestOf(one)) Recognise(*latest);
     });
 }
 
@@ -148,11 +148,11 @@ Task<> ImClient::Carry(ChatMessage text) {
     const auto written = Find(text);
     if (outcome || written == unsent.end()) co_return;
     const bool isRefused = outcome.ending == Ending::Refused;
-    written->state = isRefused ? Written::State::Refused : Written::State::Unheard;
+    written->state = isRefused ? Written::State::Failed : Written::State::Unheard;
     if (NumberOf(text.sendID) != Player()) co_return;
     failed.Emit(text);
     const bool isOutOfGuild = !text.groupID.empty() && outcome.message == "NoFriend";
-    ToastPlayer(app, !isRefused     ? noNetwork
+    ToastPlayer(app, !isRefused     ? "消息发送失败，网络连接坏了……"
                      : isOutOfGuild ? "你不在这个公会里……"
                                     : WordsForRefusal(outcome.message));
     if (!isRefused) co_await LookForUnheard(ConversationOf(text));
@@ -208,14 +208,18 @@ Task<> ImClient::LookForUnheard(std::string conversationId) {
     while (std::ranges::any_of(unsent, isUnheard)) {
         Task<Outcome<HistoryPage>> asked = GetHistory(conversationId, 0, "", newest);
         const Outcome<HistoryPage> page = co_await asked;
-        for (const ChatMessage& message : page.data.messageList)
-            if (std::ranges::any_of(unsent, [&](const Written& one) {
-                    return isUnheard(one) && IsSame(one.text, message);
-                }))
-                Arrive(message);
-        if (IsAnswered(page)) co_return;
-        co_await Seconds(app.loop, pause);
+        if (!IsAnswered(page)) {
+            co_await Seconds(app.loop, pause);
+            continue;
+        }
+        for (Written& one : unsent)
+            if (isUnheard(one)) one.state = Written::State::Failed;
     }
+}
+
+void ImClient::Recognise(const ChatMessage& message) {
+    const auto written = Find(message);
+    if (written != unsent.end() && written->state != Written::State::OnItsWay) Arrive(message);
 }
 
 std::vector<ImClient::Written>::iterator ImClient::Find(const ChatMessage& text) {
@@ -253,25 +257,18 @@ Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std:
                                                 std::string startClientMsgId, std::int32_t count) {
     const Outcome<HistoryPage> page = co_await Read<HistoryRequest>(
         app, conversationId, lastMinSeq, std::move(startClientMsgId), count);
-    if (lastMinSeq > 0 || page.data.messageList.empty()) co_return page;
-    // What was written before anything was there to read stands below it.
+    if (!page) co_return page;
+    const auto& messages = page.data.messageList;
+    for (const ChatMessage& message : messages) Recognise(message);
+    if (lastMinSeq > 0) co_return page;
     for (Written& one : unsent)
-        if (one.text.seq == 0 && ConversationOf(one.text) == conversationId)
-            one.text.seq = page.data.messageList.back().seq;
+        if (one.text.seq == belowAll && ConversationOf(one.text) == conversationId)
+            one.text.seq = messages.empty() ? 0 : messages.back().seq;
     co_return page;
 }
 
-// At once, and then once for all that comes within two seconds.
-void ImClient::SetConversationAsRead(const std::string& conversationId) {
-    constexpr double pause = 2;
-    if (!HasLogin()) return;
-    const auto [now, isFirst] = readNow.try_emplace(conversationId, false);
-    now->second = !isFirst;
-    if (!isFirst) return;
-    api.Tell<ReadConversationRequest>(conversationId);
-    app.loop.Delay(*this, pause, [this, conversationId] {
-        if (readNow.extract(conversationId).mapped()) SetConversationAsRead(conversationId);
-    });
+void ImClient::SetConversationAsRead(const std::string& conversationId, std::int64_t seq) {
+    if (HasLogin()) api.Tell<ReadConversationRequest>(conversationId, seq);
 }
 
 Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <limits>
 #include <list>
 
 #include "game/account/Api.h"
@@ -37,14 +38,15 @@ public:
 
     // The same for what the player has written. They are told why it failed, wherever they are
     // then, and it stands among the unsent until it has arrived: with `seq` of the message above
-    // it.
+    // it, 0 at the top, or `belowAll` until the newest messages are known.
+    static constexpr auto belowAll = std::numeric_limits<std::int64_t>::max();
     void Write(ChatMessage message);
     std::vector<ChatMessage> UnsentIn(std::string_view conversationId) const;
 
     Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
     Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                           std::string startClientMsgId, std::int32_t count);
-    void SetConversationAsRead(const std::string& conversationId);
+    void SetConversationAsRead(const std::string& conversationId, std::int64_t seq);  // up to it
     Task<Outcome<>> DeleteConversation(std::string conversationId);
 
 private:
@@ -62,7 +64,7 @@ private:
     struct Written {
         enum class State {
             OnItsWay,
-            Refused,  // its writer may send it again
+            Failed,   // its writer may send it again
             Unheard,  // nobody has answered in time: it may have arrived
         };
         ChatMessage text;
@@ -74,6 +76,7 @@ private:
     Task<Outcome<ChatMessage>> Deliver(ChatMessage message);
     Task<Outcome<>> Vet(const ChatMessage& message);
     Task<> LookForUnheard(std::string conversationId);
+    void Recognise(const ChatMessage& message);  // as one that was given up
     void Arrive(const ChatMessage& message);
 
     Task<Outcome<>> Delete(std::string conversationId);
@@ -84,7 +87,6 @@ private:
     Api waiting;  // for notices, with more time for an answer
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
-    std::list<std::string> turns;         // ids of messages: they are sent one after another
-    std::vector<Written> unsent;          // of whoever was signed in since the app began
-    std::map<std::string, bool> readNow;  // conversations, and whether they were read again since
+    std::list<std::string> turns;  // ids of messages: they are sent one after another
+    std::vector<Written> unsent;   // of whoever was signed in since the app began
 };

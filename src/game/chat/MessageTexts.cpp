@@ -49,13 +49,18 @@ std::string TextOf(const ChatMessage& message) {
     return message.textElem ? message.textElem->content : "";
 }
 
-std::string PreviewOf(const Conversation& conversation, std::int32_t me) try {
-    if (conversation.latestMsg.empty()) return "";
-    const auto latest = records::FromJson<ChatMessage>(conversation.latestMsg);
-    const bool isByOther = !latest.groupID.empty() && latest.sendID != std::to_string(me);
-    return (isByOther && !IsNote(latest) ? latest.senderNickname + ": " : "") + TextOf(latest);
+std::optional<ChatMessage> LatestOf(const Conversation& conversation) try {
+    if (conversation.latestMsg.empty()) return {};
+    return records::FromJson<ChatMessage>(conversation.latestMsg);
 } catch (const records::RecordError&) {
-    return "";
+    return {};
+}
+
+std::string PreviewOf(const Conversation& conversation, std::int32_t me) {
+    const auto latest = LatestOf(conversation);
+    if (!latest) return "";
+    const bool isByOther = !latest->groupID.empty() && latest->sendID != std::to_string(me);
+    return (isByOther && !IsNote(*latest) ? latest->senderNickname + ": " : "") + TextOf(*latest);
 }
 
 std::string_view WordsForRefusal(std::string_view refusal) {

@@ -9,6 +9,9 @@ bool IsNote(const ChatMessage& message);        // of the guild's life, written 
 // What is shown of a message: its text, or what stands for it.
 std::string TextOf(const ChatMessage& message);
 
+// What was said last, unless it cannot be read.
+std::optional<ChatMessage> LatestOf(const Conversation& conversation);
+
 // The line below a conversation's name.
 std::string PreviewOf(const Conversation& conversation, std::int32_t me);
 

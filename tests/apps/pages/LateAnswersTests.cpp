@@ -8,6 +8,7 @@
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/chat/ImClient.h"
@@ -276,6 +277,7 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     losing = {HistoryRequest::path, HistoryRequest::path};
     Seen<MessageInputField>().OnSubmit("早");
     WaitUntil([&] { return rows.back().message.status == MessageStatus::Failed; });
+    CHECK(Toast() == "消息发送失败，网络连接坏了……");
     unanswered = {};
     WaitUntil([&] { return rows.back().message.status == MessageStatus::Sent; });
 
@@ -290,6 +292,34 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     WaitUntil([this] { return Toast() == "内容提交失败，请重试。"; });
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     CHECK(Seen<ChatList>().tableData.back().message.status == MessageStatus::Failed);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a text that comes just after its chat was left stays unread") {
+    TestPlayer ann(world, "ann"), me(world, name, KeepName{});
+    ann.Get(LikeRequest{me.id});
+    me.Get(LikeRequest{ann.id});
+    const int before = me.Get(ChatNewsRequest{}).unread;
+    const auto write = [&](const char* text) {
+        ChatMessage message{.clientMsgID = text};
+        message.recvID = std::to_string(me.id);
+        message.textElem = TextElem{text};
+        ann.Get(SendChatMessageRequest{message});
+    };
+    OpenChat(app, ann.id, "ann");
+    const auto& rows = Seen<ChatList>().tableData;
+    HearAll();
+    for (const char* text : {"1", "2"}) {
+        write(text);
+        WaitUntil([&] {
+            for (Late& answer : late) answer.due = 0;
+            return !rows.empty() && TextOf(rows.back().message) == text;
+        });
+        Frame();
+    }
+    Seen<ChatWindow>().Dismiss();
+    write("3");
+    HearAll();
+    CHECK(me.Get(ChatNewsRequest{}).unread == before + 1);
 }
 
 TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and closes") {

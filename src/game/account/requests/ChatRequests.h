@@ -116,16 +116,21 @@ struct ConversationsRequest {
     RECORD(ConversationsRequest, offset, count)
 };
 
-// For the player who asks; the others keep theirs.
-template <PathText askedAt>
-struct OfConversation {
-    static constexpr std::string_view path = askedAt.text;
+struct ReadConversationRequest {
+    static constexpr std::string_view path = "/im/conversation/read";
     using Data = Nothing;
     std::string conversationID;
-    RECORD(OfConversation, conversationID)
+    std::int64_t hasReadSeq = 0;  // of the last message that the player has seen; 0 for all
+    RECORD(ReadConversationRequest, conversationID, hasReadSeq)
 };
-using ReadConversationRequest = OfConversation<"/im/conversation/read">;
-using DeleteConversationRequest = OfConversation<"/im/conversation/delete">;
+
+// For the player who asks; the others keep theirs.
+struct DeleteConversationRequest {
+    static constexpr std::string_view path = "/im/conversation/delete";
+    using Data = Nothing;
+    std::string conversationID;
+    RECORD(DeleteConversationRequest, conversationID)
+};
 
 struct HistoryPage {
     std::vector<ChatMessage> messageList;  // the oldest first

@@ -11,7 +11,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 
-static bool IsMine(App& app, const ChatMessage& message) {
+bool IsMine(App& app, const ChatMessage& message) {
     const Data& data = app.Get<Data>();
     return data.me && message.sendID == std::to_string(data.me->userId);
 }

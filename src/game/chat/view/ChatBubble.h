@@ -1,6 +1,7 @@
 #pragma once
 #include "game/chat/view/ChatList.h"
 
+bool IsMine(App& app, const ChatMessage& message);
 bool HasSenderName(App& app, const ChatMessage& message);  // above it: of others in a guild
 
 // A row of a chat: the player's own message on the right, another's on the left, or a note of the

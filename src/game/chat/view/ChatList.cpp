@@ -1,5 +1,7 @@
 #include "game/chat/view/ChatList.h"
 
+#include <ranges>
+
 #include "engine/screen/canvas/Canvas.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
@@ -75,7 +77,7 @@ void ChatList::Take(const HistoryPage& page, bool isFirst) {
     oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
     PutUnsent();
     if (!isFirst) return AddCellTop(int(tableData.size() - before));
-    im.SetConversationAsRead(conversationId);
+    isKnown = true;
     UpdateContents();
     ScrollToEnd(false);
 }
@@ -111,6 +113,18 @@ void ChatList::Add(const ChatMessage& message) {
     UpdateContents();
     const bool isReadingOlder = toEnd > rect.size.y;
     if (tableData.size() > before && !isReadingOlder) ScrollToEnd(true);
+}
+
+std::int64_t ChatList::LastSeq() const {
+    if (!tableData.empty()) return tableData.back().message.seq;
+    return isKnown ? 0 : ImClient::belowAll;
+}
+
+// What others wrote just before the player's own last text may still be on its way.
+std::int64_t ChatList::LastRead() const {
+    const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
+    const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
+    return isKnown && newest != tableData.rend() ? newest->message.seq : 0;
 }
 
 void ChatList::ShowUnsent() {

@@ -20,7 +20,8 @@ public:
     void Take(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
     void Add(const ChatMessage& message);              // that is sent
     void ShowUnsent();                                 // as they are now
-    std::int64_t LastSeq() const { return tableData.empty() ? 0 : tableData.back().message.seq; }
+    std::int64_t LastSeq() const;                      // for what is written now
+    std::int64_t LastRead() const;                     // of others; 0 for none
 
     // The list's rectangle has changed with the keyboard, whose heights these are.
     void FollowKeyboard(float before, float after);
@@ -45,6 +46,7 @@ private:
     Label& ruler;                // never seen; it measures texts
     Rect& greeting;              // in place of messages
     std::int64_t oldestSeq = 0;  // that has been loaded; 0 for all
+    bool isKnown = false;        // the newest page has come
     bool isLoading = false, willLoad = false, isKeyboardMoving = false;
     int keyboardMoves = 0;
 };

@@ -33,9 +33,10 @@ void ChatWindow::Start() {
     holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
     listHeight = holder.size.y - ui.Dp(titleHeight);
     list.rect.setTransform(ui.screenWidth, listHeight, 0, ui.Dp(titleHeight));
-    list.conversationId =
+    conversationId =
         groupId.empty() ? GenConversationIDForSingle(NumberOf(toUserId), app.Get<Data>().me->userId)
                         : GetGroupConversationId(groupId);
+    list.conversationId = conversationId;
     AddTitle();
     AddInput();
     Listen();
@@ -99,17 +100,12 @@ void ChatWindow::Listen() {
     app.Get<Platform>().messagesEvent.Listen(
         *this, [this](const PlatformMessage& message) { HearHost(message); });
     im.newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
-        bool isHere = false;
-        for (const ChatMessage& message : messages) {
-            if (ConversationOf(message) != list.conversationId) continue;
-            list.Add(message);
-            isHere = true;
-        }
-        if (isHere) im.SetConversationAsRead(list.conversationId);
+        for (const ChatMessage& message : messages)
+            if (ConversationOf(message) == conversationId) list.Add(message);
     });
     // They may have been written before this window was opened.
     im.sent.Listen(*this, [this](const ChatMessage& message) {
-        if (ConversationOf(message) == list.conversationId) list.Add(message);
+        if (ConversationOf(message) == conversationId) list.Add(message);
     });
     im.failed.Listen(*this, [this](const ChatMessage&) { list.ShowUnsent(); });
 }
@@ -145,6 +141,27 @@ void ChatWindow::GiveUp() {
     auto& alert = ShowAlert(app, "进入群聊遇到了一些问题……");
     alert.showCloseButton = false;
     alert.OnAlertDismiss = WhileThere(*this, [this] { HideAnim(); });
+}
+
+// --- reading
+
+void ChatWindow::Update() {
+    if (IsTop()) read = list.LastRead();
+    if (app.loop.clock.time >= nextTelling) TellOfRead();
+}
+
+void ChatWindow::OnDestroy() {
+    TellOfRead();
+    Screen::OnDestroy();
+}
+
+// Once for all that is read within two seconds, or until the window closes.
+void ChatWindow::TellOfRead() {
+    constexpr double pause = 2;
+    if (read <= told) return;
+    told = read;
+    nextTelling = app.loop.clock.time + pause;
+    im.SetConversationAsRead(conversationId, read);
 }
 
 // --- writing

@@ -11,6 +11,8 @@ class ChatWindow : public Screen {
 public:
     explicit ChatWindow(Object& object);
     void Start() override;
+    void Update() override;
+    void OnDestroy() override;
 
     // To be set before Show. One of the first two is empty.
     std::string toUserId, groupId, name;
@@ -22,6 +24,7 @@ private:
     void HearHost(const PlatformMessage& message);
     Task<> LoadHistory();
     void GiveUp();
+    void TellOfRead();
     void Submit(const std::string& text);
     void Write(ChatMessage message);
     void Join(const ChatMessage& message);
@@ -30,9 +33,12 @@ private:
     void ShowActions();
 
     ImClient& im;
+    std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
     std::optional<ChatMessage> again;  // one that may have failed, to be sent once more
+    std::int64_t read = 0, told = 0;   // up to these messages: by the player, to the game server
+    double nextTelling = 0;
     float listHeight = 0, keyboardBefore = 0;
     Loop::TweenId settling = 0;
 };
