@@ -94,6 +94,15 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     CHECK(shown() == "问坏七");
 }
 
+TEST_CASE("a talk is called new once its messages are known to be none") {
+    Talk talk;
+    const Object& greeting = *talk.list->object.Child("greeting");
+    talk.list->ShowUnsent();
+    CHECK(!greeting.IsSelfActive());
+    talk.list->Take({.isEnd = true}, true);
+    CHECK(greeting.IsSelfActive());
+}
+
 TEST_CASE("who writes in a guild is named above each text, the newest too") {
     Talk talk;
     for (const char* id : {"1", "2", "3"}) {

@@ -67,17 +67,17 @@ void ChatList::PutUnsent() {
     std::erase_if(tableData, [](const ChatRow& row) { return PlaceOf(row).second; });
     for (const ChatMessage& text : im.UnsentIn(conversationId))
         if (text.seq >= oldestSeq) Put(text);
-    greeting.Show(tableData.empty());
+    greeting.Show(isKnown && tableData.empty());
 }
 
 void ChatList::Take(const HistoryPage& page, bool isFirst) {
     const std::size_t before = tableData.size();
+    isKnown |= isFirst;
     for (const ChatMessage& message : page.messageList) Put(message);
     willLoad = !page.isEnd;
     oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
     PutUnsent();
     if (!isFirst) return AddCellTop(int(tableData.size() - before));
-    isKnown = true;
     UpdateContents();
     ScrollToEnd(false);
 }
