@@ -75,9 +75,10 @@ glm::vec3 Hand::Way(Player& me) {
     while (!path.empty() && glm::length(Flat(path.front() - place)) <= step)
         path.erase(path.begin());
     if (path.empty()) return {};
-    const glm::vec3 way = Flat(path.front() - place);
-    const bool waits = !isBold && dangers.IsAt(glm::normalize(way) * lookAhead, soon);
-    return waits ? glm::vec3(0) : way;
+    const glm::vec3 straight = Flat(path.front() - place);
+    if (isBold) return straight;
+    const glm::vec3 way = dangers.Around(straight);
+    return dangers.IsAt(glm::normalize(way) * lookAhead, soon) ? glm::vec3(0) : way;
 }
 
 // Round the enemy, ever to the same side, a moment after the blow was felt.
