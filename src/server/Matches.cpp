@@ -62,7 +62,10 @@ void Matches::Come(const std::string& id, std::int32_t player) {
         waiting, [&](const Waiting& other) { return other.id != id && Holds(other.here, player); });
     if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
     Find(id, player)->here.push_back(player);
-    server.Afterwards([this] { Pair(); });
+    server.Afterwards([=, this] {
+        const auto comer = Find(id, player);
+        if (comer != waiting.end()) Pair({&*comer, 1});
+    });
 }
 
 bool Matches::IsFor(const std::string& id, std::int32_t player) {
@@ -142,7 +145,7 @@ void Matches::Refresh() {
         return now > ticket.lastAsked + (ticket.isOnItsWay ? silenceOnTheWay : silence);
     });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
-    Pair();
+    if (std::exchange(pairedAt, now) != now) Pair(waiting);  // who fits whom changes by the second
 }
 
 void Matches::Hear(const BattleReport& report) {
@@ -255,22 +258,24 @@ Matches::Waiting* Matches::FindCompanion(const Waiting& ticket) {
     const auto apart = [&](const Waiting& each) { return std::abs(each.level - ticket.level); };
     Waiting* nearest = nullptr;
     for (Waiting& each : waiting) {
-        if (&each == &ticket || each.players.size() != 1 || !MayOpen(each)) continue;
+        if (each.version != ticket.version || &each == &ticket || each.players.size() != 1)
+            continue;
         const std::int64_t waited = server.clock.Now() - std::max(each.since, ticket.since);
-        if (each.version != ticket.version || apart(each) > near + perSecond * waited) continue;
+        if (apart(each) > near + perSecond * waited || !MayOpen(each)) continue;
         if (!nearest || apart(each) < apart(*nearest)) nearest = &each;
     }
     return nearest;
 }
 
 // A team has its battle to itself; of the others, those who came first choose.
-void Matches::Pair() try {
-    for (Waiting& ticket : waiting) {
+void Matches::Pair(std::span<Waiting> comers) try {
+    for (Waiting& ticket : comers) {
         if (!MayOpen(ticket)) continue;
         Waiting* other = ticket.players.size() == 2 ? &ticket : FindCompanion(ticket);
         if (!other) continue;
+        const auto [first, second] = std::minmax({&ticket, other});
         const BattleOrder order =
-            Invite({ticket.players.front(), other->players.back()}, ticket.mode);
+            Invite({first->players.front(), second->players.back()}, ticket.mode);
         Open(order);
         ticket.matchRoomId = other->matchRoomId = order.matchRoomId;
     }

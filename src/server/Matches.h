@@ -2,6 +2,7 @@
 #include <chrono>
 #include <map>
 #include <memory>
+#include <span>
 
 #include "game/account/requests/MatchRequests.h"
 #include "game/match/BattleOrder.h"
@@ -76,7 +77,7 @@ private:
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
     void Owe(const BattleOrder& order);
     void Come(const std::string& id, std::int32_t player);
-    void Pair();  // between two requests, as it keeps each match at once
+    void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
     bool IsPlaying(std::int32_t player) const;
     bool MayOpen(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
@@ -98,6 +99,7 @@ private:
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
     std::int64_t hostSeenAt = 0;                    // on another machine, waiting
+    std::int64_t pairedAt = 0;                      // all with all
     std::map<std::int32_t, std::int64_t> openedAt;  // each player's latest battle
     std::int32_t lastNumber;                        // phones know runs by these
     std::unique_ptr<BattleRooms> battles;           // once there are any
