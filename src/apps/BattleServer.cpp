@@ -60,7 +60,8 @@ static std::pair<std::uint16_t, std::uint16_t> ReadPorts(const std::string& text
     const std::size_t dash = std::min(text.find('-'), text.size());
     const auto first = ReadNumber<std::uint16_t>(text.substr(0, dash));
     const auto last = ReadNumber<std::uint16_t>(text.substr(std::min(dash + 1, text.size())));
-    if (!first || !last) throw std::invalid_argument(text + " is no range such as 7000-7099");
+    if (!first || !last || *last < *first)
+        throw std::invalid_argument(text + " is no range such as 7000-7099");
     return {*first, *last};
 }
 

@@ -34,7 +34,7 @@ public:
         std::string address;  // of the battle's host
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
-        bool mayMove = false;    // to another host, should this one keep silent
+        bool mayMove = false;    // here, should its host keep silent or fail
         // A battle server will soon ask for it; from then on this process hosts it.
         std::optional<std::chrono::steady_clock::time_point> hostedFrom{};
     };
@@ -83,8 +83,9 @@ private:
     Waiting* FindCompanion(const Waiting& ticket);
     void Release(const std::string& matchRoomId);
     void Place(BattleOrder order, std::uint16_t localPort = 0);
-    void PlaceAnew(const std::string& id);
+    void HostAnew(const std::string& id);
     void Withdraw(std::int32_t player);
+    bool MayHost(const Host& host, std::uint16_t port) const;
     std::vector<Host>::iterator FindHost(std::uint16_t port);
     void Give(Room& room, std::vector<Host>::iterator free);
     void HostThoseLeft();
@@ -100,6 +101,7 @@ private:
     std::vector<Host> hosts;
     std::int64_t hostSeenAt = 0;                    // on another machine, waiting
     std::int64_t pairedAt = 0;                      // all with all
+    std::map<std::string, std::int64_t> failedAt;   // battle servers' addresses
     std::map<std::int32_t, std::int64_t> openedAt;  // each player's latest battle
     std::int32_t lastNumber;                        // phones know runs by these
     std::unique_ptr<BattleRooms> battles;           // once there are any

@@ -185,13 +185,18 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     app.Provide<Web>(app);
     const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
     BattleOutpost stranger(app, AllTables(), {server, "guess", "127.0.0.1"});
+    auto other = std::make_optional<Net::UdpPort>();
+    const std::uint16_t port = other->LocalPort();
     BattleOutpost outpost(app, AllTables(),
-                          {server, "hosts", "127.0.0.2", {.ports = {41000, 41099}}});
+                          {server, "hosts", "127.0.0.2", {.ports = {port, port}}});
     ann.besides = [&] {
         world.server.Poll();
         outpost.Frame();
     };
     const auto hasHost = [&] { return world.server.matches.HasHost(); };
+    for (int frame = 0; frame < 100; ++frame) ann.Frame();
+    CHECK(!hasHost());  // its port is taken
+    other.reset();
     REQUIRE(PlayUntil({&ann}, hasHost));
     world.server.MoveClock(31);  // it has waited in vain, and asks again at once
     REQUIRE(PlayUntil({&ann}, [&] { return !hasHost(); }));
@@ -203,7 +208,8 @@ TEST_CASE("a battle server on another machine gets the next battle, if it knows 
     bob.service->SingleAsync();
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
     CHECK(ann.app.Get<MatchData>().info.ip == "127.0.0.2");
-    CHECK(ann.app.Get<MatchData>().info.port / 100 == 410);
+    CHECK(ann.app.Get<MatchData>().info.port == port);
+    CHECK(!hasHost());
     outpost.TakeNoMore();  // what has begun goes on
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
     CHECK(!outpost.IsDone());

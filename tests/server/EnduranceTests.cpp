@@ -106,10 +106,14 @@ struct Lobby : World {
     }
     // A battle server on another machine, as far as the game server sees it.
     void OfferHost() {
-        server.matches.Offer(
-            "127.0.0.9", 0, [this](const BattleOrder* order) { ordered += order != nullptr; },
-            [this] { return isHostAlive; });
+        const auto take = [this](const BattleOrder* order) {
+            if (!order) return;
+            ++ordered;
+            latest = order->matchRoomId;
+        };
+        server.matches.Offer("127.0.0.9", 0, take, [this] { return isHostAlive; });
     }
+    std::string latest;  // order
     int ordered = 0;
     bool isHostAlive = true;
 };
@@ -145,13 +149,39 @@ TEST_CASE("two players cannot open battles faster than they could be played") {
 TEST_CASE("a battle server that has died costs nobody a match") {
     Lobby lobby;
     lobby.OfferHost();
-    SUBCASE("while it waited") { lobby.isHostAlive = false; }
-    SUBCASE("with the battle in its hands") {}
+    lobby.isHostAlive = false;
     const std::string ticket = lobby.ann.Get(Lobby::Alone(lobby.ann)).id;
     lobby.bob.Get(Lobby::Alone(lobby.bob));
-    CHECK(lobby.ordered == lobby.isHostAlive);
-    if (lobby.isHostAlive) lobby.server.MoveClock(5);
+    CHECK(lobby.ordered == 0);
     CHECK(lobby.IsMatched(lobby.ann, ticket));
+}
+
+TEST_CASE("a battle server that opens no battle costs one match some seconds, and no other") {
+    Lobby lobby;
+    const auto match = [&] {
+        lobby.server.MoveClock(5);
+        lobby.OfferHost();
+        const std::string ticket = lobby.ann.Get(Lobby::Alone(lobby.ann)).id;
+        lobby.bob.Get(GetTicketRequest{lobby.bob.Get(Lobby::Alone(lobby.bob)).id});
+        return ticket;
+    };
+    const std::string ticket = match();
+    REQUIRE(lobby.ordered == 1);
+    lobby.OfferHost();  // it comes again at once
+    SUBCASE("it has failed") { lobby.server.matches.Hear({lobby.latest, 0, {}}); }
+    SUBCASE("it keeps silent") { lobby.server.MoveClock(5); }
+    CHECK(Lobby::IsMatched(lobby.ann, ticket));
+    lobby.server.matches.Hear({lobby.latest, 0, {}});  // late, or once more
+    CHECK(Lobby::IsMatched(lobby.ann, ticket));
+    CHECK(Lobby::IsMatched(lobby.ann, match()));
+    CHECK(lobby.ordered == 1);
+
+    lobby.server.MoveClock(60);
+    const std::string last = match();
+    CHECK(lobby.ordered == 2);
+    // It is over, though the report that players may come is still on the way.
+    lobby.server.matches.Hear({lobby.latest, 0, {{lobby.ann.id, RunEnd::Lost}}});
+    CHECK(Lobby::Status(lobby.ann, last) == "error");
 }
 
 // Seconds of this thread
@@ -221,7 +251,6 @@ TEST_CASE("a battle server that finds a match each time it comes goes on getting
         lobby.server.matches.Offer("127.0.0.9", 0, [&](const BattleOrder* order) {
             if (order) opened.push_back(order->matchRoomId);
         });
-        if (!opened.empty()) lobby.server.matches.Hear({opened.back(), 7000, {}});
     };
     come();
     for (int match = 0; match < 10; ++match, lobby.server.MoveClock(1)) {
@@ -230,6 +259,7 @@ TEST_CASE("a battle server that finds a match each time it comes goes on getting
             (void)player.Get(Lobby::Alone(player));
         }
         if (match > 0) come();
+        lobby.server.matches.Hear({opened.back(), 7000, {}});
     }
     CHECK(opened.size() == 10);
 }

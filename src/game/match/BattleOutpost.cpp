@@ -23,24 +23,29 @@ void BattleOutpost::Frame() {
 void BattleOutpost::TakeNoMore() { orders.reset(); }
 
 // What does not change is said once.
-void BattleOutpost::NoteAnswer(const std::string& now) {
+void BattleOutpost::Note(const std::string& now) {
     if (trouble == now) return;
     trouble = now;
-    app.log.LogWarning(now.empty() ? "the game server answers again" : now);
+    app.log.LogWarning(now.empty() ? "battles can come again" : now);
 }
 
 Task<> BattleOutpost::TakeOrders() {
     const BattleOrderRequest ask{place.key, place.address,
                                  place.rooms.isLocal ? place.rooms.ports.first : std::uint16_t{0}};
     while (true) {
-        co_await Until(app.loop, [this] { return !place.rooms.isLocal || rooms.Count() == 0; });
+        co_await Until(app.loop, [this] { return !rooms.IsFull(); });
+        if (const std::string failure = rooms.PortFailure(); !failure.empty()) {
+            Note("no port is free for battles: " + failure);
+            co_await Seconds(app.loop, rest);
+            continue;
+        }
         const Outcome<BattleOrder> order = co_await orders->PostAsync(ask, Sender::Nobody);
         if (order || order.message == "NoBattle")
-            NoteAnswer("");
+            Note("");
         else if (order.ending == Ending::Refused)
-            NoteAnswer("the game server refuses to give us battles: " + order.message);
+            Note("the game server refuses to give us battles: " + order.message);
         else
-            NoteAnswer("the game server does not answer: " + place.server);
+            Note("the game server does not answer: " + place.server);
         if (order)
             rooms.Open(order.data);
         else if (order.message != "NoBattle")  // else matches would find nobody here meanwhile

@@ -22,7 +22,7 @@ public:
 
 private:
     Task<> TakeOrders();
-    void NoteAnswer(const std::string& trouble);
+    void Note(const std::string& trouble);
     Task<> Tell(BattleReport report);
 
     App& app;
@@ -30,6 +30,6 @@ private:
     std::optional<Api> orders;  // until it takes no more
     Api reports;
     BattleRooms rooms;
-    std::string trouble;  // with the game server, as last said
+    std::string trouble;  // that keeps battles away, as last said
     int untold = 0;       // reports
 };

@@ -95,17 +95,23 @@ std::unique_ptr<App> BattleRooms::Make(const BattleOrder& order, std::vector<Pla
     return battle;
 }
 
-// The first that is free.
-std::unique_ptr<Net::UdpPort> BattleRooms::OpenPort(const Net::Address& at) const {
-    std::string failure;
-    for (unsigned port = place.ports.first; port <= place.ports.second; ++port) {
-        auto socket =
-            std::make_unique<Net::UdpPort>(Net::Address{at.ip, static_cast<std::uint16_t>(port)});
-        if (socket->Failure().empty()) return socket;
-        failure = socket->Failure();
-    }
-    throw std::runtime_error("no free port for a battle: " + failure);
+bool BattleRooms::IsFull() const {
+    const auto [first, last] = place.ports;
+    return first > 0 && std::cmp_greater(Count(), last - first);
 }
+
+// The first that is free, or one that tells why none is.
+std::unique_ptr<Net::UdpPort> BattleRooms::OpenPort(const Net::Address& at) const {
+    std::unique_ptr<Net::UdpPort> socket;
+    for (unsigned port = place.ports.first; port <= place.ports.second; ++port) {
+        socket =
+            std::make_unique<Net::UdpPort>(Net::Address{at.ip, static_cast<std::uint16_t>(port)});
+        if (socket->Failure().empty()) break;
+    }
+    return socket;
+}
+
+std::string BattleRooms::PortFailure() const { return OpenPort(address)->Failure(); }
 
 std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
     const StructInfos& room = order.room;
@@ -121,6 +127,7 @@ std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
     std::uint16_t port = 0;
     const auto open = [&](const Net::Address& local) {
         auto socket = OpenPort(local);
+        if (!socket->Failure().empty()) throw std::runtime_error(socket->Failure());
         port = socket->LocalPort();
         return socket;
     };

@@ -23,6 +23,8 @@ public:
     void Open(BattleOrder order);
     std::vector<BattleReport> TakeReports();  // the new ones
     std::size_t Count() const { return host.Count(); }
+    bool IsFull() const;              // with as many battles as it has ports
+    std::string PortFailure() const;  // why another would find none; empty when it would
     double TakeLateness() { return host.TakeLateness(); }  // see BattleHost
 
 private:
