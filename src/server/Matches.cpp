@@ -69,8 +69,17 @@ void Matches::Come(const std::string& id, std::int32_t player) {
     });
 }
 
-bool Matches::IsFor(const std::string& id, std::int32_t player) {
-    return Find(id, player) != waiting.end();
+// Whether they hear shows once the request that tells them has succeeded. Who plays does not listen
+// to calls.
+bool Matches::Call(const std::string& id, std::int32_t player) {
+    if (Find(id, player) == waiting.end()) return false;
+    server.Afterwards([=, this] {
+        const auto ticket = Find(id, player);
+        if (ticket == waiting.end() || !server.notices.HasTold(player, id)) return;
+        ticket->isCalled = !IsPlaying(player);
+        Pair({&*ticket, 1});
+    });
+    return true;
 }
 
 std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t player) {
@@ -251,12 +260,13 @@ bool Matches::IsPlaying(std::int32_t player) const {
 }
 
 // Battles cost a machine much: a client that asks for one after another gets them no faster than
-// anybody could play. And nobody is drawn out of a battle by a friend.
+// anybody could play. And by a friend, nobody is drawn out of a battle, or into one that they never
+// heard of.
 bool Matches::MayOpen(const Waiting& ticket) const {
     return ticket.matchRoomId.empty() && server.clock.Now() <= ticket.lastAsked + doubt &&
            std::ranges::none_of(ticket.players, [&](std::int32_t player) {
                return openedAt.contains(player) ||
-                      (!Holds(ticket.here, player) && IsPlaying(player));
+                      (!Holds(ticket.here, player) && !ticket.isCalled);
            });
 }
 
@@ -355,8 +365,11 @@ void Matches::HostAnew(const std::string& id) {
     rooms[next] = {std::move(room.order), server.Address(), server.clock.Now()};
 }
 
-// A player has one open battle: whoever is matched anew has left the one before.
+// A player has one open battle: whoever is matched anew has left the one before, and hears no
+// earlier call.
 void Matches::Withdraw(std::int32_t player) {
+    for (Waiting& ticket : waiting)
+        if (Holds(ticket.players, player)) ticket.isCalled = false;
     for (auto& [id, room] : rooms) {
         if (!Awaits(room, player)) continue;
         std::erase_if(room.order.guests,

@@ -26,6 +26,7 @@ public:
         std::int32_t level = 0;  // of one who comes alone
         std::int64_t since = 0, lastAsked = 0;
         bool isKnown = false;     // to its players: one has asked about it
+        bool isCalled = false;    // whoever of a team is not here has been told of it
         std::string matchRoomId;  // empty until there is a match
         bool isOnItsWay = false;  // there
     };
@@ -40,7 +41,8 @@ public:
     };
 
     MatchTicket Wait(Waiting comer);
-    bool IsFor(const std::string& id, std::int32_t player);
+    // Their friend tells them of it. False when it is not theirs.
+    bool Call(const std::string& id, std::int32_t player);
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     // Between two requests: hears the reports, forgets who is gone, and pairs players.

@@ -36,6 +36,8 @@ public:
     void Await(std::int32_t player, const AwaitNoticesRequest& ask, Answer answer);
     void Expire();  // each second
     bool Hears(std::int32_t player) const { return listeners.contains(player); }
+    // This server, not another player; lately, and while they listened.
+    bool HasTold(std::int32_t player, std::string_view data) const;
 
 private:
     struct Listener {

@@ -608,5 +608,8 @@ TEST_CASE("players bring only their own team to a match") {
                                      ann.Await(ann.api.PostAsync(create)).data.activityId};
     CHECK(refusal({{.userId = a}, {.userId = 0}}) == "NoValidPlayers");  // nobody has accepted
     REQUIRE(bob.Await(bob.api.PostAsync(accept)));
+    bob.Grant([](StructMe& me) { me.profile.welcome = 0; });  // of no known age
+    CHECK(refusal({{.userId = a}, {.userId = b}}) == "NoValidStep");
+    bob.Grant([](StructMe& me) { me.profile.welcome = 1; });
     CHECK(refusal({{.userId = a}, {.userId = b}}) == "");
 }
