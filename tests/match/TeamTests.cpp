@@ -158,7 +158,7 @@ TEST_CASE("who leaves, or begins the app anew, leaves the team for both, and can
     both.lines[0].Mend();
     Visitor &ann = *both.phones[0], &bob = *both.phones[1];
     CHECK(both.Until([&] { return !bob.invites.HasPaired(); }));
-    CHECK(bob.screen.toasts.back() == "好友离开了小队……");
+    CHECK(std::ranges::count(bob.screen.toasts, "好友离开了小队……") == 1);
     CHECK(!ann.invites.HasPaired());
     CHECK(ann.Await(ann.invites.InviteCreate(bob.data.me->userId, TeamPlayMode::PVE)));
 }
