@@ -15,6 +15,7 @@
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/Notification.h"
 #include "game/kit/view/OneClick.h"
+#include "game/kit/view/Reward.h"
 #include "tests/TestFolder.h"
 #include "tests/kit/GamePhone.h"
 
@@ -237,13 +238,17 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
 }
 
 TEST_CASE_FIXTURE(GamePhone,
-                  "who is led home finds nothing over it, not even a list below a page") {
+                  "who is led home finds nothing over it but news, not even a list below a page") {
     ShowAlert("好友列表");
     ShowScreen();
+    Alert& news = ShowReward(app, "获得了 60 月尘！");
     ShowAlert("去开启");
     Play(30);
     app.Get<Screens>().UncoverScene();
     Play(30);
+    CHECK(Count() == 1);
+    news.Dismiss();
+    Play(1);
     CHECK(Count() == 0);
     CHECK(Index() == 0);
 }

@@ -17,6 +17,7 @@ public:
 
     bool showCloseButton = true;               // false: only its own buttons close it
     bool isAbleToDestroyInAnimShowing = true;  // false: it cannot be closed before 0.6 s
+    bool isNews = false;                       // it stays until the player has read it
     std::function<void()> OnAlertDismiss;      // however it ended
 
     void Dismiss();

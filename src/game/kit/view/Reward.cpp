@@ -51,6 +51,7 @@ void Feast::Throw(int index) {
 
 Alert& ShowReward(App& app, std::string content, std::string title) {
     Alert& alert = ShowAlert(app, std::move(content), std::move(title));
+    alert.isNews = true;
     alert.object.Add<Feast>();
     return alert;
 }

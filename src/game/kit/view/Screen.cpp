@@ -10,12 +10,15 @@
 
 static constexpr double timeAnimate = 0.3;
 
+static void CloseDialog(Object& object) {
+    if (auto* dialog = object.Find<Dialog>(); dialog && !dialog->isNews) dialog->Close();
+    if (object.Find<ActionSheet>()) object.Destroy();
+}
+
 void Screens::UncoverScene() {
-    for (const auto& each : app.Get<UiKit>().GetCanvas()->object.Children()) {
-        if (auto* dialog = each->Find<Dialog>()) dialog->Close();
-        if (each->Find<ActionSheet>()) each->Destroy();
-    }
+    for (const auto& each : app.Get<UiKit>().GetCanvas()->object.Children()) CloseDialog(*each);
     (void)DismissAllVCs(true, false);
+    uncovered.Emit();
 }
 
 Task<> Screens::DismissAllVCs(bool anim, bool wait1Frame) {
@@ -164,7 +167,7 @@ void Screen::OnBackClick() {
 static void CloseDialogsAbove(const Object& screen) {
     bool isAbove = false;
     for (const auto& other : screen.parent->Children()) {
-        if (isAbove && (other->Find<Dialog>() || other->Find<ActionSheet>())) other->Destroy();
+        if (isAbove) CloseDialog(*other);
         isAbove |= other.get() == &screen;
     }
 }

@@ -17,7 +17,9 @@ public:
     Event<VCState> vcState;  // each new state of each; scenes hide below an active one
     bool CoverScene() const;
 
-    void UncoverScene();  // all that is open over it goes, dialogs too
+    // All that is open over it goes, dialogs too, but news that the player has not read.
+    void UncoverScene();
+    Event<> uncovered;  // for what covers it in a way of its own
     // The newest first. Waits for the next frame when it is to have ended them.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 

@@ -5,6 +5,7 @@
 #include "game/account/RemoteImageLoader.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Screen.h"
 
 static constexpr float largest = 3, byDoubleTap = 2;
 static constexpr float shareToQuit = 0.1f;  // of the width, that a photo is pulled down
@@ -110,6 +111,7 @@ Task<> Gallery::LoadLargeImage(int number) {
 
 void Gallery::AddGestures() {
     layer.Take([this] { DestroyGallery(); });
+    app.Get<Screens>().uncovered.Listen(*this, [this] { DestroyGallery(); });
     pan.moved.Listen(*this, [this] { Pan(); });
     pan.completed.Listen(*this, [this] { EndPan(); });
     pinch.moved.Listen(*this, [this](float times, glm::vec2 middle, glm::vec2 moved) {
