@@ -19,6 +19,7 @@ HomeTeam::HomeTeam(Object& object)
       ui(app.Get<UiKit>()),
       invites(app.Get<InviteService>()),
       page(RectOf(object)),
+      invite(page.AddChild("invite")),
       inviteOS(page.AddChild("inviteOS")) {
     AddInvite();
     Rect& quit = page.AddChild("inviteQuit");
@@ -31,7 +32,6 @@ HomeTeam::HomeTeam(Object& object)
 
 void HomeTeam::AddInvite() {
     const float x = ui.xPad(), y = page.size.y - ui.Dp(38);
-    Rect& invite = page.AddChild("invite");
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
     OneClickRx(invite, [this] {
         PlaySFX(app, "tap");
@@ -67,8 +67,9 @@ void HomeTeam::Start() {
 }
 
 void HomeTeam::ShowFriend() {
-    inviteOS.Show(GetMyLevel(app) >= 2);
     const auto& friendUser = invites.pairedUser.Get();
+    invite.Show(!friendUser);
+    inviteOS.Show(!friendUser && GetMyLevel(app) >= 2);
     auto& isle = app.Get<MainScene>().isle;
     if (friendUser)
         isle.ShowFriend(*friendUser, false);

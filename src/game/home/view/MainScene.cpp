@@ -103,14 +103,21 @@ void MainScene::Start() {
     object.Add<Arrival>(*this);
 }
 
-// A friend's invitation leads home, whatever the player was looking at.
+// A friend's invitation leads home, whatever the player was looking at. Only what comes out of an
+// open chest is seen first.
+static Task<> GoToTeam(MainScene& home, TeamPlayMode mode) {
+    App& app = home.app;
+    const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
+    co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
+    app.Get<Screens>().UncoverScene();
+    home.GoToHome();
+    if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
+}
+
 void MainScene::FollowTeam() {
     auto& invites = app.Get<InviteService>();
-    invites.joined.Listen(*this, [this](TeamPlayMode mode) {
-        app.Get<Screens>().UncoverScene();
-        GoToHome();
-        if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
-    });
+    invites.joined.Listen(
+        *this, [this](TeamPlayMode mode) { app.loop.Run(*this, GoToTeam(*this, mode)); });
     invites.team.Watch(*this, &TeamModel::id,
                        [this, &invites, known = invites.team.Get().id](int id) {
                            if (id != known && invites.team.Get().isP1)

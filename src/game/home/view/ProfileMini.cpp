@@ -86,8 +86,10 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
+    Rect& front = LoadScene::Front(app);
+    if (front.object.Child("Alert")) return;  // which tells already why there is no battle
     wasServerTimeOut = true;
-    auto& alert = LoadScene::Front(app).AddChild("Alert").Add<Alert>();
+    auto& alert = front.AddChild("Alert").Add<Alert>();
     alert.stringContent = noNetwork;
     alert.stringButton = "醒来";
     alert.OnClick = quit;

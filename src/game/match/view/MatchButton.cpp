@@ -60,12 +60,13 @@ void MatchButton::Update() {
 }
 
 void MatchButton::ClickPre() {
+    if (service.IsMatchmaking()) return Click();
     if (mode == TeamPlayMode::SNOWBALL && !invites.HasPaired()) {
         PlaySFX(app, "tap");
         return AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite, mode);
     }
-    if (mode == TeamPlayMode::SNOWBALL) return Click();
-    if (app.Get<Data>().willRewardAsUnderBattleLimit || service.IsMatchmaking()) return Click();
+    if (mode == TeamPlayMode::SNOWBALL || app.Get<Data>().willRewardAsUnderBattleLimit)
+        return Click();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
     alert.stringButton = "继续战斗";
