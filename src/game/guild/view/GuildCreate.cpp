@@ -28,6 +28,7 @@ public:
         : Screen(object), service(app.Get<GuildService>()) {
         titleContent = title;
     }
+    void Start() override;
 
 protected:
     void AddCard(const char* question, float height);
@@ -38,6 +39,13 @@ protected:
     GuildService& service;
     Rect* card = nullptr;
 };
+
+void FoundingStep::Start() {
+    Screen::Start();
+    app.Get<Data>().me->guild.Watch(*this, [this](const std::optional<Guild>& mine) {
+        if (mine && mine->id > 0) CloseSteps();
+    });
+}
 
 void FoundingStep::AddCard(const char* question, float height) {
     card = &holder.AddChild("card").Place(43, height, 2, 1);
@@ -147,9 +155,7 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
         Task<Outcome<GuildResponse>> asked = app.Get<Account>().Do(ask);
         founded = co_await asked;
     }
-    if (founded) co_return CloseSteps();
-    ToastPlayer(app, WordsForRefusal(founded.message));
-    if (founded.message == "AlreadyInGuild") CloseSteps();  // one has taken them in meanwhile
+    if (!founded) ToastPlayer(app, WordsForRefusal(founded.message));
 }
 
 // --- its name and its announcement
