@@ -203,7 +203,10 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     CHECK(!scroll.rect.object.Child("OfferAgain"));  // it would lie over the rows
     panel.list.Reset();
     pager.Restart();
+    Play(1);
+    CHECK(scroll.rect.object.Child("Trying"));
     Play(30);
+    CHECK(!scroll.rect.object.Child("Trying"));
     answer = Pager::Page::Last;
     Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
     Play(30);

@@ -131,15 +131,11 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
 }
 
 Task<Pager::Page> GuildAppliesTVC::Load(int page) {
-    std::optional<PlayerWaits> waits;
-    if (tableData.empty()) waits.emplace(app);
+    empty.Show(false);  // until somebody knows
     Task<Outcome<GuildAppliesResponse>> asked =
         Read<GuildApplyListRequest>(app, guildId, page == 0 ? 0 : tableData.back().guildApply.id);
     const Outcome<GuildAppliesResponse> found = co_await asked;
-    if (!found) {
-        empty.Show(false);  // nobody knows
-        co_return Pager::Page::Failed;
-    }
+    if (!found) co_return Pager::Page::Failed;
     const auto& more = found.data.guildApplyList;
     if (page == 0 && !more.empty()) app.Get<GuildService>().ReadApplies(more.front().guildApply.id);
     if (page == 0) tableData.clear();

@@ -91,8 +91,6 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
 
 // A guild that has moved to a later page meanwhile is not shown twice.
 Task<Pager::Page> GuildsListView::Load(int page) {
-    std::optional<PlayerWaits> waits;
-    if (page == 0) waits.emplace(app);
     Task<Outcome<GuildsResponse>> asked = Read<GuildsListGetRequest>(app, page);
     const Outcome<GuildsResponse> found = co_await asked;
     if (!found) co_return Pager::Page::Failed;

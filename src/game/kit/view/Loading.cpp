@@ -5,48 +5,61 @@
 
 namespace {
 
-class Loading : public Component {
+// A ring that turns above some words, in the middle of its rectangle, once the wait lasts.
+class Ring : public Component {
 public:
-    Loading(Object& object, const std::string& text);
+    Ring(Object& object, const std::string& text, bool isVeil);
     void Update() override;
-    void OnDestroy() override;
 
 private:
+    const bool isVeil;
     Rect& holder;
     Rect& image;
     const double start;
 };
 
-Loading::Loading(Object& object, const std::string& text)
+Ring::Ring(Object& object, const std::string& text, bool isVeil)
     : Component(object),
+      isVeil(isVeil),
       holder(RectOf(object).AddChild("holder")),
       image(holder.AddChild("image")),
       start(app.loop.clock.real) {
     const auto& ui = app.Get<UiKit>();
-    RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    RectOf(object).onClick = [] {};
-    RectOf(object).onDragStart = [] {};
-    const float side = ui.Dp(14);
-    holder.setTransform(side, side, (ui.screenWidth - side) / 2, (ui.screenHeight - side) / 2);
+    const glm::vec2 size(ui.Dp(14)), corner = (RectOf(object).size - size) / 2.0f;
+    holder.setTransform(size.x, size.y, corner.x, corner.y);
     // Dark as a toast: it must not look like one more card of the page.
-    ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
-    image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading");
+    if (isVeil) ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
+    image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isVeil ? UiKit::white : UiKit::blue);
     holder.AddChild("text")
         .Place(14, 4, 0, 9)
-        .Add<Label>(text, ui.Font(15, UiKit::white, Align::Centre));
+        .Add<Label>(text, ui.Font(15, isVeil ? UiKit::white : UiKit::faded, Align::Centre));
     holder.Show(false);
-    app.Get<Touch>().Block(true);
 }
 
 // In real time: it turns while the game stands still.
-void Loading::Update() {
+void Ring::Update() {
     static constexpr double patience = 0.2;
     const double waited = app.loop.clock.real - start;
     if (waited >= patience && !holder.object.IsSelfActive()) {
         holder.Show(true);
-        PlaySFX(app, "loading");
+        if (isVeil) PlaySFX(app, "loading");
     }
     image.rotation = float(std::fmod(waited, 1.0) * -360);
+}
+
+class Loading : public Component {
+public:
+    Loading(Object& object, const std::string& text);
+    void OnDestroy() override;
+};
+
+Loading::Loading(Object& object, const std::string& text) : Component(object) {
+    const auto& ui = app.Get<UiKit>();
+    Rect& veil = RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    veil.onClick = [] {};
+    veil.onDragStart = [] {};
+    veil.Add<Ring>(text, true);
+    app.Get<Touch>().Block(true);
 }
 
 void Loading::OnDestroy() {
@@ -74,4 +87,11 @@ void HideLoading(App& app) {
     if (!veil) return;
     veil->object.Destroy();
     app.Get<Touch>().Block(false);
+}
+
+Rect& ShowTrying(Rect& place) {
+    Rect& trying = place.AddChild("Trying").setTransform(place.size.x, place.size.y, 0, 0);
+    trying.takesTouch = false;
+    trying.Add<Ring>("加载中", false);
+    return trying;
 }

@@ -1,6 +1,7 @@
 #include "game/kit/view/Pager.h"
 
 #include "engine/screen/canvas/TableView.h"
+#include "game/kit/view/Loading.h"
 #include "game/kit/view/OfferAgain.h"
 
 Pager::Pager(Object& object, float ahead, Load load)
@@ -9,7 +10,7 @@ Pager::Pager(Object& object, float ahead, Load load)
 }
 
 void Pager::Restart() {
-    if (offer) offer->object.Destroy();
+    Clear();
     ++round;
     page = 0;
     isLoading = hasEnded = false;
@@ -21,7 +22,16 @@ void Pager::Look() {
     const bool isNear = scroll.Range() - scroll.Offset() < ahead;
     if (!isNear || isLoading || hasEnded || app.loop.clock.real < notBefore) return;
     isLoading = true;
+    if (IsBlank() && !notice) notice = ShowTrying(scroll.rect);
     app.loop.Run(*this, Fetch());
+}
+
+// Rows may have come from elsewhere.
+bool Pager::IsBlank() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
+
+void Pager::Clear() {
+    if (notice) notice->object.Destroy();
+    notice = {};
 }
 
 Task<> Pager::Fetch() {
@@ -32,13 +42,12 @@ Task<> Pager::Fetch() {
     if (asked != round) co_return;
     isLoading = false;
     hasEnded = loaded == Page::Last;
+    Clear();
     if (loaded == Page::Failed) {
         notBefore = app.loop.clock.real + pause;
-        const bool hasRows = !object.Find<TableViewBase>()->cells.empty();  // from elsewhere
-        if (page == 0 && !hasRows && !offer) offer = OfferAgain(scroll.rect, [this] { Restart(); });
+        if (IsBlank()) notice = OfferAgain(scroll.rect, [this] { Restart(); });
         co_return;
     }
-    if (offer) offer->object.Destroy();
     ++page;
     co_await NextFrame(app.loop);  // by then its rows are there, and may not fill the screen
     if (asked == round) Look();

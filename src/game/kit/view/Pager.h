@@ -2,8 +2,8 @@
 #include "engine/screen/canvas/ScrollView.h"
 
 // Fetches a long list page by page, each when the end of what is there comes near: one at a time. A
-// page that fails is asked for again once the player moves the list, or, where there is none yet,
-// taps a button in its place.
+// page that fails is asked for again once the player moves the list. In place of the first one,
+// they see that it is on its way or, where it fails, a button that tries again.
 //
 //     pager = &list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); });
 //     pager->Restart();
@@ -19,11 +19,13 @@ public:
 private:
     void Look();
     Task<> Fetch();
+    bool IsBlank() const;
+    void Clear();
 
     ScrollView& scroll;
     const float ahead;
     const Load load;
-    Ref<Rect> offer;  // to try the first page again
+    Ref<Rect> notice;  // in place of the first page
     int page = 0, round = 0;
     bool isLoading = false, hasEnded = true;
     double notBefore = 0;
