@@ -1,7 +1,5 @@
 #include "game/home/view/OfferStrip.h"
 
-#include <cstdio>
-
 #include "engine/core/WorldTime.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/GPlayerPrefs.h"
@@ -17,6 +15,7 @@
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
+#include "game/store/view/CountDown.h"
 #include "game/store/view/CumulativeRecharge.h"
 
 OfferStrip::OfferStrip(Object& object)
@@ -95,35 +94,7 @@ void OfferStrip::Click(PopupType type, Image& picture) {
     picture.picture = PictureOf(type);
 }
 
-std::string GetCountDown(std::int64_t secondsLeft) {
-    const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0);
-    char days[32] = "", clock[16];
-    if (left >= secondsADay) std::snprintf(days, sizeof days, "%02d 天 ", int(left / secondsADay));
-    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", int(left % secondsADay / 3600),
-                  int(left % 3600 / 60), int(left % 60));
-    return "限时 " + std::string(days) + clock;
-}
-
 namespace {
-
-class CountDown : public Component {
-public:
-    CountDown(Object& object, std::int64_t end)
-        : Component(object),
-          end(end),
-          text(RectOf(object).Add<Label>(
-              "", app.Get<UiKit>().Font(15, UiKit::redDeep, Align::Centre))) {
-        Update();
-    }
-    void Update() override {
-        if (app.loop.clock.EveryFifthFrame() || text.text.empty())
-            text.text = GetCountDown(end - app.Get<WorldTime>().Now());
-    }
-
-private:
-    const std::int64_t end;
-    Label& text;
-};
 
 struct PackOffer {
     Pack pack;
@@ -145,6 +116,7 @@ public:
         if (end == 0) return;
         Rect& left = holder.AddChild("CountDown");
         left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
+        left.Add<Label>("", ui.Font(15, UiKit::redDeep, Align::Centre));
         left.Add<CountDown>(end);
     }
     void Update() override {

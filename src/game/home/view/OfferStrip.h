@@ -19,6 +19,3 @@ private:
 
 // Opens an offer over the home screen. One that opens by itself cannot be closed at once.
 void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);
-
-// "限时 01:02:03", and the days before it when there are any.
-std::string GetCountDown(std::int64_t secondsLeft);

@@ -1,11 +1,13 @@
 #include "game/store/view/Store.h"
 
+#include "game/data/GameDay.h"
 #include "game/data/Progress.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/AlertLegendWishSelector.h"
+#include "game/store/view/CountDown.h"
 #include "game/store/view/StoreCell.h"
 #include "game/store/view/StoreCellMoonDream.h"
 
@@ -20,7 +22,7 @@ struct Section {
     std::string (*rules)(const App& app);
 };
 constexpr Section sections[] = {
-    {TypeStore::PROMO, "限时特惠", 24, 3, "",
+    {TypeStore::PROMO, "限时特惠", 27.5f, 3, "",
      [](const App&) -> std::string { return "<color=#FFA867>传说武器</color> 不加入限时特惠"; }},
     {TypeStore::STARDREAM, "星尘宝箱", 43.5f, 6, "每天凌晨 6 点刷新",
      [](const App& app) { return StarChestRules(GetMyLevel(app)); }},
@@ -38,6 +40,7 @@ public:
 
 private:
     void AddInfo();
+    void AddCountDown();
     void AddCells();
     void AddMoonChest();
     Label& AddContent(float height);
@@ -55,6 +58,7 @@ StoreHolder::StoreHolder(Object& object, const Section& section)
         .Add<Label>(section.title, ui.Font(18, UiKit::title, Align::Centre, true));
     if (section.rules) AddInfo();
     if (*section.content) AddContent(3).text = section.content;
+    if (section.type == TypeStore::PROMO) AddCountDown();
     section.cells > 0 ? AddCells() : AddMoonChest();
 }
 
@@ -64,6 +68,16 @@ void StoreHolder::AddInfo() {
     OneClickRx(info, [this] {
         PlaySFX(app, "tap");
         ShowAlert(app, section.rules(app), section.title);
+    });
+}
+
+// The offers change with the day.
+void StoreHolder::AddCountDown() {
+    Label& text = AddContent(3);
+    text.style.color = UiKit::redDeep;
+    auto& left = text.object.Add<CountDown>(0);
+    app.Get<Data>().account.Watch(left, &StructMe::dream, [&left](const StructDream& dream) {
+        left.end = dream.timeStamp + secondsADay;
     });
 }
 
@@ -77,7 +91,7 @@ Label& StoreHolder::AddContent(float height) {
 
 void StoreHolder::AddCells() {
     constexpr int columns = 3;
-    const float top = *section.content ? 10.5f : 7;
+    const float top = holder.object.Child("content") ? 10.5f : 7;
     for (int i = 0; i < section.cells; ++i)
         holder.AddChild("StoreCell")
             .Place(12.25f, 15, 2 + 13.25f * float(i % columns), top + 16 * float(i / columns))

@@ -1,11 +1,7 @@
 #include "game/store/view/StoreCell.h"
 
-#include <cstdio>
-
-#include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
-#include "game/data/GameDay.h"
 #include "game/data/Looks.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/ItemAlert.h"
@@ -61,6 +57,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     auto& data = app.Get<Data>();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
+    data.account.Watch(*this, &StructMe::item, [this](const auto&) { Refresh(); });
     OneClickRx(cell, [this] {
         PlaySFX(app, "tap");
         Tap();
@@ -112,14 +109,6 @@ void StoreCell::ShowNote(const std::string& text, float width) {
     textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).Show(true);
 }
 
-// The hours and minutes until the offers change, the last one to its end.
-static std::string TimeLeft(std::int64_t seconds) {
-    const auto minutes = int((std::max<std::int64_t>(seconds, 0) + 59) / 60);
-    char text[32];
-    std::snprintf(text, sizeof text, "剩 %d:%02d", minutes / 60, minutes % 60);
-    return text;
-}
-
 void StoreCell::RefreshOffer() {
     const auto& data = app.Get<Data>();
     const auto& offers = data.account.Get().promoList;
@@ -134,13 +123,6 @@ void StoreCell::RefreshOffer() {
         HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
     amount->text = isGrown ? "已满级" : "";
     PaintPrice(isGrown ? UiKit::no : UiKit::purple);
-    ShowNote(
-        TimeLeft(data.account.Get().dream.timeStamp + secondsADay - app.Get<WorldTime>().Now()),
-        7.6f);
-}
-
-void StoreCell::Update() {
-    if (type == TypeStore::PROMO && app.loop.clock.EverySecond()) RefreshOffer();
 }
 
 void StoreCell::RefreshStarChest() {

@@ -7,7 +7,6 @@
 class StoreCell : public Component {
 public:
     StoreCell(Object& object, TypeStore type, int index);
-    void Update() override;
 
 private:
     void AddOffer();

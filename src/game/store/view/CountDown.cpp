@@ -1,0 +1,25 @@
+#include "game/store/view/CountDown.h"
+
+#include <cstdio>
+
+#include "engine/core/WorldTime.h"
+#include "game/data/GameDay.h"
+
+static std::string TextOf(std::int64_t secondsLeft) {
+    const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0);
+    char days[32] = "", clock[16];
+    if (left >= secondsADay) std::snprintf(days, sizeof days, "%02d 天 ", int(left / secondsADay));
+    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", int(left % secondsADay / 3600),
+                  int(left % 3600 / 60), int(left % 60));
+    return "限时 " + std::string(days) + clock;
+}
+
+CountDown::CountDown(Object& object, std::int64_t end)
+    : Component(object), end(end), text(*object.Find<Label>()) {
+    Update();
+}
+
+void CountDown::Update() {
+    if (app.loop.clock.EveryFifthFrame() || text.text.empty())
+        text.text = TextOf(end - app.Get<WorldTime>().Now());
+}
