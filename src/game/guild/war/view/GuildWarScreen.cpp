@@ -96,17 +96,18 @@ public:
 
 private:
     bool IsNight() const;
+    bool IsResultDue() const;
     Task<> Renew();
     void Fill();
     void ShowAttackButton();
     void Attack();
 
     GuildWarService& war;
-    bool wasNight;
+    bool wasNight;  // when it was last asked for
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
-    : Screen(object), war(app.Get<GuildWarService>()), wasNight(IsNight()) {
+    : Screen(object), war(app.Get<GuildWarService>()), wasNight(IsNight() && !IsResultDue()) {
     titleType = TitleType::BUTTON;
     showMore = true;
     moreContent = "info56";
@@ -128,6 +129,12 @@ void GuildPkSeasonScreen::Start() {
 // The game server's clock may be a little behind this phone's.
 bool GuildPkSeasonScreen::IsNight() const { return IsRestTime(app.Get<WorldTime>().Now() - 3); }
 
+// It comes once the last attack from before midnight is over.
+bool GuildPkSeasonScreen::IsResultDue() const {
+    return IsNight() && IsMeeting(war.GetMyGuildSeasonState()) &&
+           war.Today().result == GuildSeasonResult::NONE;
+}
+
 // The day's war ends at midnight; the next comes with the new day.
 void GuildPkSeasonScreen::Update() {
     if (!app.loop.clock.EverySecond() || wasNight == IsNight()) return;
@@ -136,16 +143,16 @@ void GuildPkSeasonScreen::Update() {
 }
 
 Task<> GuildPkSeasonScreen::Renew() {
-    constexpr double pause = 5;
+    constexpr double pause = 5, longPause = 15;
     while (true) {
         Task<Outcome<>> asking = war.GetGuildPkSeasonInfoAsync();
         const Outcome<> answer = co_await asking;
-        if (answer) co_return;
-        if (IsAnswered(answer)) {  // there is no war for this player any more
+        if (answer && !IsResultDue()) co_return;
+        if (!answer && IsAnswered(answer)) {  // there is no war for this player any more
             HideAnim();
             co_return app.Get<PlayerScreen>().Alert(WordsFor(answer.message));
         }
-        co_await Seconds(app.loop, pause);
+        co_await Seconds(app.loop, answer ? longPause : pause);
     }
 }
 
