@@ -106,7 +106,7 @@ static FriendData RowOf(GameServer& server, std::int32_t id) {
     return {.nickname = them.profile.name,
             .head = them.profile.image1,
             .card = them.dream.card,
-            .online = them.onlineVisible && server.IsOnline(id)};
+            .online = them.onlineVisible && server.notices.Hears(id)};
 }
 
 static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& me,

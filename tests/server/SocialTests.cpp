@@ -29,7 +29,9 @@ TEST_CASE("who like each other are friends") {
     const FriendData row = ann.Get(FriendsRequest{}).users.at(0);
     CHECK(row.toUser == bob.id);
     CHECK(row.star);
-    CHECK(row.online);
+    CHECK(!row.online);  // an invitation would not reach him
+    bob.Get(LoginChatRequest{});
+    CHECK(ann.Get(FriendsRequest{}).users.at(0).online);
     bob.Get(SetOnlineVisibleRequest{false});
     CHECK(!ann.Get(FriendsRequest{}).users.at(0).online);
     CHECK(bob.Refusal(DislikeRequest{ann.id}) == "");
@@ -176,7 +178,7 @@ TEST_CASE("of friends, those with a star come first, then who can play now") {
     }
     const auto first = [&] { return ann.Get(FriendsRequest{}).users.at(0).toUser; };
     CHECK(first() == cleo.id);  // the newer friend, as both are away
-    bob.Get(FriendsRequest{});
+    bob.Get(LoginChatRequest{});
     CHECK(first() == bob.id);
     ann.Get(StarFriendRequest{cleo.id, true});
     CHECK(first() == cleo.id);
