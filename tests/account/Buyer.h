@@ -1,17 +1,23 @@
 #pragma once
 #include "game/data/GSubjects.h"
 #include "game/start/Platform.h"
+#include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/store/PayService.h"
 #include "tests/account/Game.h"
 
-// A phone whose host app collects as the test says.
+// A phone at home, whose host app collects as the test says.
 template <class Player>
 struct Buyer : Player {
     template <class... From>
     explicit Buyer(From&&... from) : Player(std::forward<From>(from)...) {
         this->app.template Provide<GSubjects>();
         this->app.template Provide<AnalyticsSdk>();
+        if (!this->app.template Find<Scenes>()) {
+            auto& scenes = this->app.template Provide<Scenes>(this->app);
+            scenes.Register("MainScene", [](Object&) {});
+            scenes.Load("MainScene");
+        }
         platform.host = [this](const PlatformMessage& message) {
             if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
                 return reports.push_back(message.stringParam1);

@@ -100,6 +100,16 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
     CHECK(OpenOrdersOf(buyer.storage, "7").empty());
 }
 
+TEST_CASE("who comes back from paying while the line is dead has it as soon as that is there") {
+    CannedServer server({order, CannedServer::hangUp, CannedServer::hangUp, paid, paid, account});
+    Buying buyer(server);
+    buyer.canPay = false;
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    for (int frame = 0; frame < 60 * 20; ++frame) buyer.Frame();
+    CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
+    CHECK(buyer.data.me->moon == 120);
+}
+
 TEST_CASE(
     "who signs out while they pay hears no more of it, and is asked for by their next start") {
     CannedServer server({order, paid, account});
@@ -116,7 +126,7 @@ TEST_CASE(
 TEST_CASE("what is confirmed on the way into a battle is told after it") {
     CannedServer server({order, paid, account});
     Buying buyer(server);
-    buyer.data.nextScene = LoadType::BATTLE;
+    buyer.app.Get<Scenes>().isLoading = true;
     buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     CHECK(buyer.reports.empty());
     buyer.pay.TellFound();

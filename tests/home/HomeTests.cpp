@@ -42,21 +42,24 @@ TEST_CASE(
     Phone phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
+    const auto arrive = [](Offers& offers, bool isFirst, LastBattle last, std::int64_t now) {
+        return offers.WillPopUp(isFirst, last, now) ? offers.Choose(now) : std::nullopt;
+    };
     Offers first(phone.storage, phone.data);
-    CHECK(!first.Arrive(true, {}, noon));
-    CHECK(!first.Arrive(false, {}, noon));  // back from a battle that was cut short
-    CHECK(first.Arrive(false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
-    CHECK(!first.Arrive(false, ResultUIType::WIN, noon));
+    CHECK(!arrive(first, true, {}, noon));
+    CHECK(!arrive(first, false, {}, noon));  // back from a battle that was cut short
+    CHECK(arrive(first, false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
+    CHECK(!arrive(first, false, ResultUIType::WIN, noon));
 
     Offers next(phone.storage, phone.data);  // the game is started again
     phone.data.me->timeCreate = noon;
-    CHECK(!next.Arrive(true, {}, noon));
-    CHECK(next.Arrive(true, {}, noon + day) == PopupType::LIMITTIME);
+    CHECK(!arrive(next, true, {}, noon));
+    CHECK(arrive(next, true, {}, noon + day) == PopupType::LIMITTIME);
     next.LimitTimePurchased();
-    CHECK(next.Arrive(false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
+    CHECK(arrive(next, false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
     next.LimitTimeOldPlayerPurchased(noon + day);
-    for (int win = 1; win <= 3; ++win) CHECK(!next.Arrive(false, ResultUIType::WIN, noon + day));
-    CHECK(next.Arrive(false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
+    for (int win = 1; win <= 3; ++win) CHECK(!arrive(next, false, ResultUIType::WIN, noon + day));
+    CHECK(arrive(next, false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
 }
 
 TEST_CASE("each level of the table opens something that can be shown") {

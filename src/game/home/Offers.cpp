@@ -40,16 +40,15 @@ std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) 
     return offers;
 }
 
-std::optional<PopupType> Offers::Arrive(bool isFirstTimeHome, const LastBattle& last,
-                                        std::int64_t now) {
-    if (!WillPopUp(isFirstTimeHome, last, GetToday(now))) return {};
+std::optional<PopupType> Offers::Choose(std::int64_t now) const {
     if (WillShowLimitTimeNewPlayer(now)) return PopupType::LIMITTIME;
     if (WillShowLimitTimeOldPlayer(now)) return PopupType::LIMITTIMEOLDPLAYER;
     if (data.me && data.me->HasSeasonCard(now)) return {};
     return PopupType::SEASONCARD;
 }
 
-bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattle& last, const std::string& today) {
+bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattle& last, std::int64_t now) {
+    const std::string today = GetToday(now);
     if (isFirstTimeHome) return WillPopUpByTrigger(today, PopupTrigger::LAUNCH);
     if (last == ResultUIType::WIN || last == ResultUIType::WINTIRED)
         return ++countGoodDream == (isFirstDayLaunch ? 1 : 4) &&

@@ -39,8 +39,9 @@ public:
     // The buttons of the strip, from the top.
     std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
-    // What opens by itself now, if anything. Asking counts as an occasion.
-    std::optional<PopupType> Arrive(bool isFirstTimeHome, const LastBattle& last, std::int64_t now);
+    // Whether one opens by itself, and which. Only the first question counts as an occasion.
+    bool WillPopUp(bool isFirstTimeHome, const LastBattle& last, std::int64_t now);
+    std::optional<PopupType> Choose(std::int64_t now) const;
 
     static constexpr std::int64_t newPlayerSeconds = secondsADay;  // after the account was made
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
@@ -49,7 +50,6 @@ public:
     void LimitTimeOldPlayerPurchased(std::int64_t now);
 
 private:
-    bool WillPopUp(bool isFirstTimeHome, const LastBattle& last, const std::string& today);
     bool WillPopUpByTrigger(const std::string& today, PopupTrigger trigger);
     std::string KeyOf(const char* pack) const;
 

@@ -6,11 +6,10 @@
 #include "game/account/PlayerScreen.h"
 #include "game/account/Reading.h"
 #include "game/account/requests/PaymentRequests.h"
-#include "game/battle/run/BattleData.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/GSubjects.h"
 #include "game/start/MiniContainer.h"
 #include "game/start/Platform.h"
+#include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/store/OpenOrders.h"
 #include "game/store/PlaceOrder.h"
@@ -66,6 +65,8 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
             [[fallthrough]];
         case Payment::Cancelled:
             co_return Forget(storage, order);
+        case Payment::Unheard:
+            co_return app.loop.Run(*buyer, AskAgain(order));
         case Payment::Unknown:
             co_return;  // the next start asks for it
     }
@@ -76,7 +77,7 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
         Task<> renewing = app.Get<Account>().Renew();
         co_await renewing;
         waits.reset();
-        co_return TellInPeace({product, channel, confirmation.content});
+        co_return TellAtHome({product, channel, confirmation.content});
     }
     ToastPlayer(app, problem);
     if (confirmation.verdict == Verdict::Unheard) app.loop.Run(*buyer, AskAgain(order));
@@ -95,22 +96,28 @@ std::optional<PaymentChannel> PayService::ContainerChannel() const {
 Task<PayService::Payment> PayService::Collect(OpenOrder order, Task<int> collecting,
                                               std::optional<PlayerWaits>& waits) {
     constexpr int paid = 0, cancelled = -2;  // what host app and containers say
+    constexpr double pause = 5;
     const int mine = ++orders;
     Outing outing(app.Get<Platform>());
+    std::optional<double> askAt;  // while the game server has not spoken
     while (true) {
-        co_await Until(app.loop,
-                       [&] { return collecting.Done() || outing.IsOver() || mine != orders; });
+        co_await Until(app.loop, [&] {
+            const bool isDue = askAt && app.loop.clock.time >= *askAt;
+            return collecting.Done() || outing.IsOver() || mine != orders || isDue;
+        });
         if (collecting.Done()) {
             const int said = collecting.Result();
             if (said == paid) co_return Payment::Made;
             co_return said == cancelled ? Payment::Cancelled : Payment::Failed;
         }
-        if (mine != orders) co_return Payment::Unknown;
+        if (mine != orders) co_return askAt ? Payment::Unheard : Payment::Unknown;
         const bool isFirst = waits.has_value();
         waits.reset();
         auto asking = Ask(order);
         const Confirmation confirmation = co_await asking;
         if (confirmation.verdict == Verdict::Paid) co_return Payment::Made;
+        askAt.reset();
+        if (confirmation.verdict == Verdict::Unheard) askAt = app.loop.clock.time + pause;
         if (isFirst) ToastPlayer(app, problem);
     }
 }
@@ -176,17 +183,16 @@ Task<> PayService::AskAgain(OpenOrder order) {
     if (confirmation.verdict == Verdict::Unpaid) co_return;
     Task<> renewing = app.Get<Account>().Renew();
     co_await renewing;
-    TellInPeace({*GetIapProductById(order.product), order.channel, confirmation.content});
+    TellAtHome({*GetIapProductById(order.product), order.channel, confirmation.content});
 }
 
 // --- telling the player
 
-// Nothing covers a fight, or holds back the way into it. Then it is told on the way home.
-void PayService::TellInPeace(const Found& bought) {
-    const auto* battle = app.Find<BattleScene>();
-    const bool isFighting = battle ? battle->data.info.resultClient == ResultUIType::NONE
-                                   : app.Get<Data>().nextScene == LoadType::BATTLE;
-    isFighting ? found.push_back(bought) : Tell(bought);
+// Nothing covers a fight, and only home leads on to what was bought.
+void PayService::TellAtHome(const Found& bought) {
+    found.push_back(bought);
+    const auto& scenes = app.Get<Scenes>();
+    if (scenes.IsHome() && !scenes.isLoading) TellFound();
 }
 
 void PayService::TellFound() {
@@ -205,6 +211,11 @@ Task<bool> PayService::AskForOpenOrders() {
                 {*GetIapProductById(order.product), order.channel, confirmation.content});
     }
     co_return !found.empty();
+}
+
+bool PayService::HasOpenOrder() const {
+    const std::string player = std::to_string(app.Get<Data>().me->userId);
+    return !OpenOrdersOf(app.Get<Storage>(), player).empty();
 }
 
 void PayService::TellOfOpenOrders() {

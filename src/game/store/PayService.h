@@ -27,7 +27,8 @@ public:
     Task<bool> AskForOpenOrders();  // whether it has brought something
     // Once the player can see it: tells what that has found, and goes on asking for the rest.
     void TellOfOpenOrders();
-    void TellFound();  // at home, after each battle: what has come during it
+    void TellFound();           // as home opens: what has come since it closed
+    bool HasOpenOrder() const;  // which may have been paid
 
     // The account has it already; the text is what the game server said of it.
     Event<const IapProduct&, const std::string&> bought;
@@ -40,6 +41,7 @@ private:
         Failed,
         Cancelled,
         Unknown,  // nothing has come from the other app, and by now the player buys again
+        Unheard,  // nor from the game server
     };
     enum class Verdict { Unheard, Unpaid, Paid };  // the game server's
     struct Confirmation {
@@ -59,7 +61,7 @@ private:
     Task<Confirmation> ConfirmSoon(OpenOrder order);
     Task<> AskAgain(OpenOrder order);
     void Tell(const Found& found);
-    void TellInPeace(const Found& bought);
+    void TellAtHome(const Found& bought);
 
     struct Buyer : Tracked {};
     std::optional<Buyer> buyer{std::in_place};  // ends as they sign out, and with it what they buy

@@ -80,14 +80,18 @@ Task<> Arrival::Arrive() {
 // An offer opens over home at rest, when a breath has been taken. It never covers what the last
 // battle has brought, nor an achievement, and takes no tap that was meant for something else.
 void Arrival::Update() {
-    if (!offer) return;
+    if (!willOffer) return;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
     const bool isAtRest = home.isle.object.IsActive() && !IsMatchmaking(app) &&
                           !touch.IsBlocked() && touch.GetCurrIndex() == 0 &&
                           !canvas.Child("RewardVFX") && !canvas.Child("Notification");
     if (!isAtRest) TakeBreath();
-    if (app.loop.clock.time >= offerAt) AlertOffer(app, *std::exchange(offer, {}), false);
+    if (app.loop.clock.time < offerAt) return;
+    willOffer = false;
+    if (app.Get<PayService>().HasOpenOrder()) return;  // nobody shall pay for a pack twice
+    const auto offer = app.Get<Offers>().Choose(app.Get<WorldTime>().Now());
+    if (offer) AlertOffer(app, *offer, false);
 }
 
 void Arrival::TakeBreath() {
@@ -102,8 +106,7 @@ void Arrival::FirstMain() {
     const bool isInTeam = app.Get<InviteService>().HasPaired();  // and has other plans
     if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
     Reward();
-    const std::int64_t now = app.Get<WorldTime>().Now();
-    offer = app.Get<Offers>().Arrive(isFirst, last, now);
+    willOffer = app.Get<Offers>().WillPopUp(isFirst, last, app.Get<WorldTime>().Now());
     offerAt = app.loop.clock.time + 0.3;
     if (!isFirst) return app.Get<PayService>().TellFound();
     app.Get<Api>().Tell<InviteClearRequest>();

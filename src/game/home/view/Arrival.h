@@ -19,6 +19,6 @@ private:
 
     MainScene& home;
     Data& data;
-    std::optional<PopupType> offer;  // to be made
-    double offerAt = 0;              // at the earliest
+    bool willOffer = false;
+    double offerAt = 0;  // at the earliest
 };
