@@ -8,8 +8,8 @@
 #include "server/Tokens.h"
 
 // Seconds
-static constexpr int longestWait = 10;
-static constexpr int absence = 60;  // after it, a player no longer listens
+static constexpr int longestWait = 8;  // a phone on a slow line gives up after 14
+static constexpr int absence = 60;     // after it, a player no longer listens
 
 // Whoever listens hears in one answer all that has happened to them.
 void NoticeBoard::Send() {
