@@ -25,8 +25,9 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     Task<Answer> sending = SendKeptReport();
-    (void)co_await sending;
-    if (!data.IsSignedIn(player)) co_return false;
+    const Answer sent = co_await sending;
+    const bool isDead = sent.ending == Ending::NoAnswer;  // nor would the next be heard
+    if (isDead || !data.IsSignedIn(player)) co_return false;
     auto asked = app.Get<Account>().Look(LoadMySeasonalRankRequest{});
     const Outcome<SeasonalRank> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return false;

@@ -18,6 +18,7 @@
 #include "game/data/Progress.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildCreate.h"
+#include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildScreen.h"
 #include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/view/AccountScreen.h"
@@ -515,4 +516,14 @@ TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at 
     Forget(storage, order);
     startAnew();
     CHECK(Pages() == "Alert ");
+}
+
+TEST_CASE_FIXTURE(AtHome, "no guild is said to be gone because nobody has answered") {
+    const int guild = Guilds().MyGuildId();
+    app.Get<Account>().Learn([](MyAccount& me) { me.myGuild.reset(); });
+    app.Get<Api>().secondsAllowed = 1;
+    unanswered = GuildDetailGetRequest::path;
+    ShowGuild(app, guild);
+    WaitUntil([this] { return !Toast().empty(); });
+    CHECK(Toast() == "网络连接坏了……");
 }

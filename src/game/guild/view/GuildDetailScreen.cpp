@@ -1,5 +1,6 @@
 #include "game/guild/view/GuildDetailScreen.h"
 
+#include "game/account/Answered.h"
 #include "game/account/Reading.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -96,25 +97,27 @@ private:
 }  // namespace
 
 // The player's own guild is looked up for all screens at once.
-static Task<GuildDetail> LookUp(App& app, int guildId) {
+static Task<Outcome<GuildDetail>> LookUp(App& app, int guildId) {
     const PlayerWaits waits(app);
     const std::optional<Guild>& own = app.Get<Data>().me->guild.Get();
     if (own && own->id == guildId) {
         Task<bool> refreshed = app.Get<GuildService>().RefreshMyGuildAsync();
-        co_await refreshed;
-        const GuildDetail mine = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
-        if (mine.guild.id == guildId && !mine.members.empty()) co_return mine;
+        const bool isTold = co_await refreshed;
+        Outcome<GuildDetail> mine{Ending::Answered};
+        mine.data = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
+        if (mine.data.guild.id == guildId && !mine.data.members.empty()) co_return mine;
+        if (!isTold) co_return {};  // nor would the next be heard, and the player waits
     }
     Task<Outcome<GuildDetail>> asked = Read<GuildDetailGetRequest>(app, guildId, false);
-    const Outcome<GuildDetail> guild = co_await asked;
-    co_return guild.data;
+    co_return co_await asked;
 }
 
 static Task<> Visit(App& app, int guildId) {
-    Task<GuildDetail> asked = LookUp(app, guildId);
-    const GuildDetail guild = co_await asked;
-    if (guildId < 1 || guild.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
-    Open<GuildDetailScreen>(app, "VCGuildDetail", guild).Show();
+    Task<Outcome<GuildDetail>> asked = LookUp(app, guildId);
+    const Outcome<GuildDetail> guild = co_await asked;
+    if (guild.ending == Ending::NoAnswer) co_return ToastPlayer(app, noNetwork);
+    if (guildId < 1 || guild.data.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
+    Open<GuildDetailScreen>(app, "VCGuildDetail", guild.data).Show();
 }
 
 void ShowGuild(App& app, int guildId) { RunInScene(app, Visit(app, guildId)); }

@@ -23,7 +23,8 @@ std::int32_t GuildWarService::MyGuildId() const { return app.Get<GuildService>()
 
 Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     Task<Outcome<>> sending = SendKeptReport();
-    (void)co_await sending;
+    const Outcome<> sent = co_await sending;
+    if (sent.ending == Ending::NoAnswer) co_return sent;  // nor would the next be heard
     const std::int32_t guild = MyGuildId();
     Task<Outcome<GuildPkSeason>> asking = Read<GuildPkSeasonInfoGetRequest>(app);
     Outcome<GuildPkSeason> answer = co_await asking;
