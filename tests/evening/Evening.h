@@ -1,0 +1,172 @@
+#pragma once
+#include <nlohmann/json.hpp>
+
+#include "game/match/BattleOrder.h"
+#include "tests/evening/Guest.h"
+
+// What is lost on an evening: the n-th request of a phone to a path, or its answer, and perhaps all
+// that follows for a while.
+struct Loss {
+    std::string phone, path;
+    int time = 0;
+    Fate fate{};
+    bool isLineDead = false;
+
+    std::string Name() const {
+        return phone + " " + path + " " + std::to_string(time) +
+               (fate == Fate::IsLost ? " request" : " answer") + (isLineDead ? " onwards" : "");
+    }
+};
+
+// Two friends play, on a line each.
+struct Evening {
+    explicit Evening(Loss loss = {}) : loss(std::move(loss)) {
+        for (Guest* who : {&ann, &bob}) {
+            TestPlayer(world, who->name).Edit([](PlayerRecord& record) {
+                StructMe& me = record.me;
+                me.profile.star = me.profile.moon = 5000;
+                me.dream.moonChest0 = me.dream.gemChest = 1;
+                me.achievements = {{1}};
+                for (const LookMeta& hat : AllTables().GetLooks(ItemType::HEAD))
+                    if (hat.level == 1)
+                        me.item.push_back({.itemId = hat.id, .count = 1, .type = ItemType::HEAD});
+            });
+            who->line.usual = [this, who](const HttpRequest& request) {
+                world.server.chance = Chance(1);  // whatever was asked before
+                return FateOf(*who, std::string(request.path));
+            };
+        }
+        world.server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+        world.server.Keep();
+    }
+
+    void Play();
+
+    // --- for its steps, each of which waits for so many frames at most
+
+    // Taps, and again after a second if they read that it has failed. While the line is dead, they
+    // go on with what comes next.
+    template <class Tap>
+    void Do(Guest& who, Tap tap, int line = __builtin_LINE()) {
+        who.wishes.push_back(Insist(who.app.loop, std::move(tap)));
+        const double soon = who.Now() + 1;
+        Wait([&] { return HasAll(who) || (who.Now() >= soon && who.Now() < who.deadUntil); }, line);
+    }
+    // Both look on until they have all that they want, and it is so.
+    void Await(
+        const std::function<bool()>& isSo = [] { return true; }, int line = __builtin_LINE()) {
+        Wait([&] { return HasAll(ann) && HasAll(bob) && isSo(); }, line);
+    }
+    // Both look for a battle until they are in the same, win it, and come home.
+    void Fight(void (*search)(Guest&), int line = __builtin_LINE()) {
+        for (Guest* who : {&ann, &bob})
+            who->wishes.push_back(
+                Insist(who->app.loop, [=, this] { return Meet(this, who, search); }));
+        Await([] { return true; }, line);
+        EndBattles(RunEnd::Won);
+        for (Guest* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
+        Await([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
+    }
+
+    // --- how it goes on
+
+    template <class Tap>
+    static Task<> Insist(Loop& loop, Tap tap) {
+        while (true) {
+            auto tapped = tap();
+            const bool hasSucceeded = bool(co_await tapped);
+            if (hasSucceeded) co_return;
+            co_await Seconds(loop, 1);
+        }
+    }
+    static bool HasAll(const Guest& who) { return std::ranges::all_of(who.wishes, &Task<>::Done); }
+
+    void Wait(const std::function<bool()>& isDue, int line) {
+        constexpr int longest = 150 * 60;
+        for (int frame = 0; frame < longest; ++frame) {
+            if (isDue()) return;
+            Frame();
+        }
+        throw std::runtime_error("waits in vain on line " + std::to_string(line));
+    }
+
+    void Frame() {
+        for (Guest* who : {&ann, &bob}) {
+            who->Frame();
+            who->line.port.Poll();
+        }
+        // The server's time is theirs, however long that takes.
+        world.server.clock.ahead = start + std::int64_t(ann.Now()) - std::time(nullptr);
+        if (ann.app.loop.clock.EverySecond()) world.server.notices.Expire();
+        HostBattles();
+    }
+
+    Fate FateOf(Guest& who, const std::string& path) {
+        const int time = ++who.asked[path];
+        if (who.name == loss.phone && path == loss.path && time == loss.time) {
+            hasLost = true;
+            if (loss.isLineDead) {
+                who.deadUntil = who.Now() + 12;
+                who.line.Break();
+            }
+            return loss.fate;
+        }
+        return who.Now() < who.deadUntil ? Fate::IsLost : Fate::Arrives;
+    }
+
+    // --- battles, in which nobody fights
+
+    static const std::string& RoomOf(const Guest& who) {
+        return who.app.Get<MatchData>().info.matchRoomId;
+    }
+
+    // Who waits there alone for too long comes home.
+    static Task<bool> Meet(Evening* evening, Guest* who, void (*search)(Guest&)) {
+        search(*who);
+        Task<bool> entering = who->Sees([who] { return who->IsInBattle(); });
+        if (!co_await entering) co_return false;
+        const double latest = who->Now() + BattleData::timeWaitForFriend;
+        const auto haveMet = [evening] {
+            const Guest &ann = evening->ann, &bob = evening->bob;
+            return ann.IsInBattle() && bob.IsInBattle() && RoomOf(ann) == RoomOf(bob);
+        };
+        co_await Until(who->app.loop, [&] { return haveMet() || who->Now() >= latest; });
+        if (haveMet()) co_return true;
+        evening->EndBattles(RunEnd::Lost);
+        who->scenes.GoScene(LoadType::MAIN);
+        co_return false;
+    }
+
+    void HostBattles() {
+        Matches& matches = world.server.matches;
+        if (!matches.HasHost())
+            matches.Offer("10.0.0.2", 0, [this](const BattleOrder* order) {
+                if (order) battles.push_back({.matchRoomId = order->matchRoomId, .port = 7});
+            });
+        for (const BattleReport& battle : battles) Report(battle);
+    }
+    void EndBattles(RunEnd end) {
+        for (BattleReport& battle : std::exchange(battles, {})) {
+            battle.port = 0;
+            const bool isTheirs = battle.matchRoomId == RoomOf(ann);  // or they have given it up
+            for (const Guest* who : {&ann, &bob})
+                battle.ends.push_back({who->Id(), isTheirs ? end : RunEnd::Lost});
+            Report(battle);
+        }
+    }
+    void Report(const BattleReport& battle) {
+        const std::string form = records::ToForm(BattleReportRequest{"hosts", battle});
+        (void)world.server.Answer({"POST", BattleReportRequest::path, "", "", form});
+    }
+
+    World world;
+    const std::int64_t start = world.server.clock.Now();
+    BadLine annsLine{world}, bobsLine{world};
+    Guest ann{world, "ann", annsLine}, bob{world, "bob", bobsLine};
+    std::vector<BattleReport> battles;
+    const Loss loss;
+    bool hasLost = false;
+};
+
+// All that phones and server know in the end, by its place, but for times.
+nlohmann::json EndOf(Evening& evening);

@@ -1,0 +1,136 @@
+#pragma once
+#include "engine/core/Share.h"
+#include "game/account/Answered.h"
+#include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleServices.h"
+#include "game/battle/run/MatchData.h"
+#include "game/chat/AccountNotices.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/ConversationList.h"
+#include "game/chat/ImClient.h"
+#include "game/home/NewDay.h"
+#include "game/match/MatchmakingService.h"
+#include "game/start/Scenes.h"
+#include "tests/account/BadLine.h"
+#include "tests/account/Buyer.h"
+
+// A phone without a screen, and whoever holds it. What they do tells whether they see in the end
+// that it has succeeded.
+struct Guest : Buyer<Phone> {
+    Guest(World& world, std::string name, BadLine& line)
+        : Buyer("http://127.0.0.1:" + std::to_string(line.port.Port())),
+          world(world),
+          line(line),
+          name(std::move(name)) {
+        besides = [] {};
+        app.log.enable = false;
+        app.Provide<Settings>(world.settings);
+        static const BattleContent content(AllTables(), ShareFolder());
+        ProvideBattles(app, content);
+        scenes.Register("LoadScene", [this](Object&) {
+            scenes.isLoading = false;
+            scenes.Load(data.nextScene == LoadType::MAIN ? "MainScene" : "BattleScene");
+        });
+        scenes.Register("BattleScene", [](Object&) {});
+        scenes.Register("MainScene", [this](Object& scene) {
+            service = app.ProvideIn<MatchmakingService>(scene);
+            scene.Add<NewDay>();
+        });
+        app.Get<GSubjects>().guildApplyAddSubject.Listen(
+            app, [this](const GuildApply& told) { application = told.status; });
+        platform.host = [this, collect = platform.host](const PlatformMessage& message) {
+            payments += message.messageId == PLATFORM_MESSAGE_ALIPAY;
+            collect(message);
+        };
+    }
+
+    int Id() const { return data.me->userId; }
+    const MyAccount& Mine() const { return data.account.Get(); }
+    double Now() const { return app.loop.clock.real; }
+    bool IsInBattle() const { return scenes.IsIn("BattleScene"); }
+    bool Wears(int hat) const {
+        const auto& worn = data.me->equipLook[int(ItemType::HEAD)];
+        return worn && worn->id == hat;
+    }
+    bool Likes(int other) const {
+        const auto known = app.Get<GSubjects>().relation.Get(other).Get();
+        return known == RelationshipType::MELIKE || known == RelationshipType::FRIEND;
+    }
+
+    Task<bool> SignIn() {
+        if (!storage.HasKey("token")) {
+            const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
+            Task<Outcome<LoginData>> asking = api.Login(LoginType::QQ, name, proof);
+            const Outcome<LoginData> login = co_await asking;
+            if (!login) co_return false;
+            storage.SetString("userId", login.data.userId);
+            storage.SetString("token", login.data.token);
+        }
+        Task<Outcome<>> loading = account.InfoMe();
+        co_return bool(co_await loading);
+    }
+
+    // Whether it is so after that.
+    template <class T>
+    Task<bool> SeesAfter(Task<T> work, std::function<bool()> isSo) {
+        (void)co_await work;
+        co_return isSo();
+    }
+    // Waits until it is so, or a toast says that it is not. What shows at once has to last.
+    Task<bool> Sees(std::function<bool()> isSo) {
+        const std::size_t read = screen.toasts.size();
+        const auto lasts = [&] { return account.IsSettled() && isSo(); };
+        co_await Until(app.loop, [&] { return lasts() || screen.toasts.size() > read; });
+        co_return isSo();
+    }
+
+    ChatMessage Text(int user, int guild, std::string words) const {
+        const auto id = [](int number) { return number > 0 ? std::to_string(number) : ""; };
+        ChatMessage text = im.CreateMessage(id(user), id(guild));
+        text.textElem = TextElem{std::move(words)};
+        return text;
+    }
+    Task<bool> Write(ChatMessage text) {
+        const auto is = [&](MessageStatus status) {
+            for (const ChatMessage& unsent : im.UnsentIn(ConversationOf(text)))
+                if (unsent.clientMsgID == text.clientMsgID) return unsent.status == status;
+            return false;
+        };
+        im.Write(text);
+        co_await Until(app.loop, [&] { return !is(MessageStatus::Sending); });
+        co_return !is(MessageStatus::Failed);
+    }
+
+    Task<bool> TakeIn(int applicant) {
+        auto asking = api.Ask<GuildApplyListRequest>(guild.MyGuildId(), 0);
+        const Outcome<GuildAppliesResponse> waiting = co_await asking;
+        for (const GuildApplyDetail& one : waiting.data.guildApplyList) {
+            if (one.applyUser.user != applicant) continue;
+            Task<GuildApplyStatus> approving = guild.GuildApplyApproveAsync(one);
+            co_return co_await approving == GuildApplyStatus::Approved;
+        }
+        co_return false;
+    }
+
+    Task<bool> ReportDuel() {
+        Task<SeasonalRankService::Answer> sending = season.SendKeptReport();
+        const SeasonalRankService::Answer answer = co_await sending;
+        co_return IsAnswered(answer);
+    }
+
+    World& world;
+    BadLine& line;
+    const std::string name;
+    ImClient& im = app.Provide<ImClient>(app);
+    AccountNotices& notices = app.Provide<AccountNotices>(app);
+    ConversationList& talks = app.Provide<ConversationList>(app);
+    Scenes& scenes = app.Provide<Scenes>(app);
+    InviteService& invites = app.Provide<InviteService>(app);
+    Ref<MatchmakingService> service{};
+
+    GuildApplyStatus application{};    // the latest
+    int payments = 0;                  // that the player has made
+    std::vector<Task<>> wishes;        // what they have tapped, until they have it
+    std::map<std::string, int> asked;  // how often, by path
+    double deadUntil = 0;              // the line
+};
