@@ -187,6 +187,7 @@ static constexpr const char* steps[] = {
     // What guilds were told of a player, for when the account ends.
     "CREATE INDEX notesBy ON message (json_extract(record, '$.sendID')) WHERE sender = 0;",
     "CREATE INDEX leavingByEnd ON leaving (until);",
+    "CREATE INDEX reportsBy ON report (fromPlayer, time);",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

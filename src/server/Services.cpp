@@ -7,10 +7,22 @@
 #include "server/Guilds.h"
 #include "server/Likes.h"
 
+// Once a day: phones say it until they hear an answer.
+static bool IsReported(GameServer& server, std::int32_t from, const ReportRequest& ask) {
+    return server.file
+        .Find<int>(
+            "SELECT 1 FROM report WHERE fromPlayer = ? AND time >= ? AND aboutPlayer = ? AND "
+            "type = ? AND content = ?",
+            from, TimeStampToStartOfDay(server.clock.Now()), ask.userIdReport, ask.type,
+            ask.content)
+        .has_value();
+}
+
 static Reply<> Report(GameServer& server, PlayerRecord& me, const ReportRequest& ask) {
     constexpr int mostADay = 20;
     if (!server.players.Find(ask.userIdReport)) return Refusal{"NoUserExisted"};
     if (ask.content.size() > ask.longest) return Refusal{"NoValidContent"};
+    if (IsReported(server, me.Id(), ask)) return Done{};
     if (++me.day.reports > mostADay) return Refusal{"ExceedTheLimit"};
     server.file.Do(
         "INSERT INTO report (fromPlayer, aboutPlayer, type, content, time) "

@@ -23,7 +23,7 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     bob.Get(LikeRequest{ann.id});
 
     for (int i = 0; i < 300; ++i, world.server.MoveClock(3)) {
-        ann.Ask(ReportRequest{bob.id, "again"});
+        ann.Ask(ReportRequest{bob.id, "again " + std::to_string(i)});
         ann.Ask(LogServerRequest{"again"});
         ann.Ask(WechatPrepayRequest{});
     }
@@ -32,7 +32,8 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     CHECK(world.server.file.Find<int>("SELECT count(*) FROM report") < 100);
     CHECK(world.server.file.Find<int>("SELECT count(*) FROM payOrder") <= 100);
     world.server.MoveClock(day);
-    CHECK(ann.Refusal(ReportRequest{bob.id, "once"}) == "");
+    for (int i = 0; i < 2; ++i) CHECK(ann.Refusal(ReportRequest{bob.id, "once"}) == "");
+    CHECK(world.server.file.Find<int>("SELECT count(*) FROM report WHERE content = 'once'") == 1);
 
     Notices heard;
     const auto listen = [&] {
