@@ -3,10 +3,11 @@
 
 inline constexpr Refusal wasDoneBefore{"DoneBefore", doneBefore};
 
-// Phones number what they do to their own account, and send it again while no answer comes. So each
-// number is remembered for an hour, and done once: whoever repeats it hears the first answer.
+// Phones number what they ask, and ask again while no answer comes. So the number of whatever has
+// changed anything is remembered for an hour: whoever repeats it hears the first answer.
 struct Deed {
     std::int32_t player;
-    std::int64_t number;
+    std::int64_t number;  // 0 for none
 };
-ReplyText DoOnce(GameServer& server, Deed deed, const std::function<ReplyText()>& run);
+std::optional<ReplyText> FirstAnswer(GameServer& server, Deed deed);
+void Remember(GameServer& server, Deed deed, std::string_view answer);

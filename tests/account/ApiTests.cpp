@@ -131,7 +131,8 @@ TEST_CASE("forms that depend on what is asked") {
         while (server.Asked().size() == before) phone.Frame();
         const std::string asked = server.Asked().back();
         CHECK(asked.substr(0, asked.find(" HTTP")) == "POST /api/" + is.path);
-        CHECK(asked.substr(asked.find("\r\n\r\n") + 4) == is.form);
+        const std::string number = is.form.empty() ? "deed=" : "&deed=";
+        CHECK(asked.find("\r\n\r\n" + is.form + number) != std::string::npos);
     }
 }
 
@@ -144,7 +145,7 @@ TEST_CASE("a change reaches the server and its failure the player though the scr
     screen.Destroy();
     while (phone.screen.toasts.empty()) phone.Frame();
     CHECK(phone.screen.toasts[0] == "已经赞过了……");
-    CHECK(server.Asked().at(0).ends_with("\r\n\r\ntoUserId=7"));
+    CHECK(server.Asked().at(0).find("\r\n\r\ntoUserId=7&") != std::string::npos);
     (void)phone.api.Like(70'000);
     while (phone.screen.toasts.size() < 2) phone.Frame();
     CHECK(phone.screen.toasts[1] == "没有这个玩家……");
@@ -166,6 +167,27 @@ TEST_CASE("what a player still had to say at a log-out is not said for the next"
     while (server.Asked().size() < 2) phone.Frame();
     CHECK(server.Asked()[0].find("itemEquip=17") != std::string::npos);
     CHECK(server.Asked()[1].find("itemEquip=19") != std::string::npos);
+}
+
+TEST_CASE("what a phone says by itself is said until it is heard, in its order, for its player") {
+    const std::string lost = CannedServer::hangUp, done = CannedServer::Answer(R"({"code":200})");
+    CannedServer server({lost, CannedServer::Answer("<html>"),
+                         CannedServer::Answer(R"({"code":429,"message":"TooManyRequests"})"), done,
+                         CannedServer::Answer(R"({"code":400,"message":"NoFriend"})"), lost, lost});
+    Phone phone(server.Address());
+    phone.storage.SetString("token", "ann's");
+    for (const int user : {1, 2, 3}) phone.api.Tell<PushRequest>(user);
+    while (server.Asked().size() < 6) phone.Frame();
+    phone.api.Logout();
+    phone.storage.SetString("token", "bob's");
+    phone.api.Tell<InviteBusyRequest>(4);  // later it would be untrue
+    const double end = phone.app.loop.clock.real + 10;
+    while (phone.app.loop.clock.real < end) phone.Frame();
+
+    std::string said;
+    for (const std::string& request : server.Asked()) said += request[request.find("Id=") + 3];
+    CHECK(said == "1111234");
+    CHECK(phone.screen.toasts.empty());
 }
 
 TEST_CASE("outside releases the time follows the game server's") {

@@ -23,6 +23,7 @@ TEST_CASE("a phone survives any answer about its own account") {
         answers.push_back(CannedServer::Answer(Mutated(whole, random)));
     CannedServer server(answers);
     Phone phone(server.Address());
+    phone.api.secondsAllowed = 0.3;  // so it asks once
     int taken = 0;
     for (int i = 0; i < rounds; ++i) taken += bool(phone.Await(phone.account.InfoMe()));
     CHECK(taken > rounds / 10);

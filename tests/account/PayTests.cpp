@@ -103,6 +103,7 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
 TEST_CASE("who comes back from paying while the line is dead has it as soon as that is there") {
     CannedServer server({order, CannedServer::hangUp, CannedServer::hangUp, paid, paid, account});
     Buying buyer(server);
+    buyer.api.secondsAllowed = 1;
     buyer.canPay = false;
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     for (int frame = 0; frame < 60 * 20; ++frame) buyer.Frame();
@@ -136,7 +137,9 @@ TEST_CASE("what is confirmed on the way into a battle is told after it") {
 TEST_CASE("the next start asks for an open order") {
     CannedServer before({order, CannedServer::hangUp}), after({fault, paid});
     Buying buyer(before);
-    buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    buyer.api.secondsAllowed = 1;
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (buyer.screen.toasts.empty()) buyer.Frame();
 
     Buying next(after);
     next.storage.SetString("openOrders", buyer.storage.GetString("openOrders"));

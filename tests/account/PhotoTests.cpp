@@ -78,7 +78,7 @@ TEST_CASE("a photo goes where the game server has signed the way, or is reported
     Cos cos(phone.app, server.Address());
     const std::string name = phone.Await(cos.PutPhoto("jpeg"));
     CHECK(name.starts_with("7_"));
-    CHECK(server.Asked()[0].ends_with("fileName=" + name + ".JPG"));
+    CHECK(server.Asked()[0].find("fileName=" + name + ".JPG&") != std::string::npos);
     CHECK(server.Asked()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
     CHECK(server.Asked()[1].ends_with("\r\n\r\njpeg"));
     CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());

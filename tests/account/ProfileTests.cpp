@@ -86,15 +86,33 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     CHECK(bob.Await(bob.api.Info(annId, {}))->relationship == RelationshipType::LIKEME);
 }
 
-TEST_CASE("a like whose answer is lost shows as the game server has it") {
+TEST_CASE("a like whose answers are lost shows as the game server has it") {
     World world;
     BadLine line(world);
-    line.next[LikeRequest::path] = Fate::LosesAnswer;
+    line.usual = [](const HttpRequest& request) {
+        return request.path == LikeRequest::path ? Fate::LosesAnswer : Fate::Arrives;
+    };
     PhonePlayer ann(world, "ann", &line.port), bob(world, "bob");
+    ann.api.secondsAllowed = 1;
     Relation& relation = ann.app.Provide<GSubjects>().relation;
     relation.Set(bob.data.me->userId, RelationshipType::NONE);
     CHECK(!ann.Await(Like(ann.app, bob.data.me->userId)));
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::MELIKE);
+}
+
+TEST_CASE("a like that is taken back before it was heard is gone") {
+    World world;
+    BadLine line(world);
+    line.next[LikeRequest::path] = Fate::IsLost;
+    PhonePlayer ann(world, "ann", &line.port);
+    TestPlayer bob(world, "bob");
+    Relation& relation = ann.app.Provide<GSubjects>().relation;
+    relation.Set(bob.id, RelationshipType::NONE);
+    Task<Outcome<>> liking = Like(ann.app, bob.id);
+    CHECK(ann.Await(EndFriendship(ann.app, bob.id)));
+    CHECK(ann.Await(std::move(liking)));
+    CHECK(relation.Get(bob.id).Get() == RelationshipType::NONE);
+    CHECK(ann.Await(ann.api.Info(bob.id, {}))->relationship == RelationshipType::NONE);
 }
 
 TEST_CASE("who is meant by an id or an invite code") {

@@ -459,8 +459,10 @@ TEST_CASE("a duel counts, though the answer to its report was lost") {
     REQUIRE(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
     ann.Settle();
     ann.season.KeepReport(false, {});
-    line.next[ResultSeasonalRankBattleRequest::path] = Fate::LosesAnswer;
+    ann.api.secondsAllowed = 1;
+    line.usual = Always(Fate::LosesAnswer);
     CHECK(!ann.Await(ann.season.SendKeptReport()));
+    line.usual = Always(Fate::Arrives);
     CHECK(ann.Await(ann.season.SendKeptReport()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battleTotal == 1);

@@ -64,7 +64,7 @@ TEST_CASE("where the start leads a player who was signed in") {
     };
     for (const auto& start : starts) {
         CAPTURE(start.what);
-        CannedServer server({start.answer});
+        CannedServer server(std::vector(25, start.answer));  // it is asked for ten seconds
         const TestFolder folder;
         App app;
         app.log.enable = false;

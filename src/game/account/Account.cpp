@@ -24,10 +24,8 @@ Account::Account(App& app)
 // --- deeds
 
 Account::Turn Account::Begin(std::string_view path, std::string_view form, Booking shown) {
-    // So numbers grow over restarts, too.
-    lastNumber = std::max(lastNumber + 1, app.Get<WorldTime>().NowInMilliseconds());
     deeds.push_back({.request = std::string(path).append("?").append(form),
-                     .number = lastNumber,
+                     .number = api.NewNumber(),
                      .shown = std::move(shown),
                      .player = data.me,
                      .asked = app.loop.clock.real});
@@ -74,19 +72,18 @@ void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& boo
 
 template <class T>
 static Ending HeardIn(const Outcome<T>& outcome) {
-    const bool isLater = outcome.code == tooOften || outcome.code >= serverFault;
-    return isLater ? Ending::NoAnswer : outcome.ending;
+    return IsPutOff(outcome.code) ? Ending::NoAnswer : outcome.ending;
 }
 
 // Nobody shall pay for what they do not see: when the first deed turns out to be done, what was
 // asked for since is not, save that same deed, which then hears so.
 Task<Ending> Account::Settle() {
     if (deeds.empty() || !HasToldAll()) co_return Ending::Answered;
-    const EndDeedRequest ask{deeds.front().number};
-    Task<Outcome<>> asking = api.Insist(ask);
+    const EndDeedRequest ask{deeds.front().number.deed};
+    Task<Outcome<>> asking = api.Insist(ask, {});
     const Outcome<> end = co_await asking;
     const auto isGone = [&] {  // with its player
-        return deeds.empty() || deeds.front().number != ask.number;
+        return deeds.empty() || deeds.front().number.deed != ask.number;
     };
     const bool isSettled = end || end.ending == Ending::Done;
     if (isGone() || !isSettled) co_return HeardIn(end);
@@ -151,7 +148,7 @@ void Account::Enter(const StructMe& me) {
 
 Task<Outcome<>> Account::LoadMe() {
     const InfoMeRequest ask{.appVersion = GetVersion()};
-    Task<Outcome<StructMe>> asking = api.PostAsync(ask);
+    Task<Outcome<StructMe>> asking = api.Ask(ask);
     const Outcome<StructMe> loaded = co_await asking;
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {

@@ -58,7 +58,7 @@ public:
         while (true) {
             if (!HasToldAll()) co_await Until(app.loop, [this] { return HasToldAll(); });
             const int before = sent;
-            auto asked = api.Insist(ask);
+            auto asked = api.Ask(ask);
             auto outcome = co_await asked;
             if (!outcome || sent == before) co_return outcome;
         }
@@ -89,7 +89,7 @@ private:
         };
         State state = State::Waiting;
         std::string request;  // path and form
-        std::int64_t number;
+        DeedNumber number;
         Booking shown;                     // what shows already, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
         double asked;                      // when the player wanted it
@@ -115,8 +115,7 @@ private:
             };
         Task<bool> comingUp = self.ComesUp(deed);
         if (co_await comingUp) {
-            const DeedNumber number{deed->number};
-            auto asked = self.api.Insist(ask, number);
+            auto asked = self.api.Insist(ask, deed->number);
             outcome = co_await asked;
         }
         self.End(deed, outcome.ending, outcome.at,
@@ -151,11 +150,10 @@ private:
     Data& data;
     Api& api;
     const Tables& tables;
-    std::list<Deed> deeds;        // in their order; only the first can be sent or unheard
-    std::int64_t lastNumber = 0;  // of a deed
-    int sent = 0;                 // deeds, so far
-    double lastHeard = 0;         // when the game server last answered to one
-    MyAccount told;               // as the server has it; more than that may be shown
+    std::list<Deed> deeds;  // in their order; only the first can be sent or unheard
+    int sent = 0;           // deeds, so far
+    double lastHeard = 0;   // when the game server last answered to one
+    MyAccount told;         // as the server has it; more than that may be shown
     int shows = 0;
     Renewal renewal{app, [this] { return Fetch(); }};
 };

@@ -8,12 +8,14 @@ constexpr int notSignedIn = 401;  // any more: on many phones since, or the acco
 constexpr int tooOften = 429;
 constexpr int serverFault = 500;  // from this code on it has failed, and not refused
 
+// Whether the same is to be asked again, later.
+constexpr bool IsPutOff(int code) { return code == tooOften || code >= serverFault; }
+
 // Whether the game server has decided: done, or refused for good. Refusals of the player or of all
 // requests say nothing about this one; it is to be asked again.
 template <class T>
 bool IsAnswered(const Outcome<T>& outcome) {
     constexpr int banned = 403;
-    return outcome ||
-           (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
-            outcome.code != banned && outcome.code != tooOften && outcome.code < serverFault);
+    return outcome || (outcome.ending == Ending::Refused && outcome.code != notSignedIn &&
+                       outcome.code != banned && !IsPutOff(outcome.code));
 }

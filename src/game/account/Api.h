@@ -1,13 +1,14 @@
 #pragma once
 // The way to the game server. Whatever is asked there is a request of its own:
 //
-//     const auto found = co_await Read<SearchUserRequest>(app, keyword, page);
+//     const auto found = co_await app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
 //     if (!found) co_return ToastPlayer(app, WordsFor(found.message));
 //     for (const InfoSimple& user : found.data.users) ...
 //
 // Every request goes on to its end, though whoever awaits it may be gone by then: the server may
 // have done what it asks. Callers tell the player of a failure, save where it says "toasts" below.
 // What changes the player's own account goes by way of Account.
+#include <list>
 #include <map>
 
 #include "engine/records/Form.h"
@@ -61,32 +62,32 @@ public:
     const std::string host;
     double secondsAllowed = 10;  // for an answer, however often it is asked for
 
-    // Asks whatever names a path, its form and its data. The request must have a name: g++ 12
-    // destroys it twice when it is made beside co_await.
+    // Asks whatever names a path, its form and its data: again while nobody answers, be it that a
+    // proxy has spoken in the game server's place, and its caller still waits. The game server does
+    // it once. A request with a name must keep it: g++ 12 destroys it twice when it is made beside
+    // co_await.
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Ask(const Request& request);
+    template <class Request>
+    void Ask(const Request&&) = delete;
+    template <class Request, class... Fields>
+    auto Ask(Fields... fields) {  // the request made of these, in their order
+        const Request request{std::move(fields)...};
+        return Ask(request);
+    }
+    // Once, for whoever asks the same all the time.
     template <class Request>
     Task<Outcome<typename Request::Data>> PostAsync(const Request& request,
                                                     Sender sender = Sender::Player);
     template <class Request>
     void PostAsync(const Request&&, Sender = Sender::Player) = delete;
 
-    // For whatever must not fail by one lost answer, be it that a proxy has spoken in the game
-    // server's place: asked again while nobody answers and its caller still waits, never after
-    // that. The server takes such requests twice.
-    template <class Request>
-    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number = {});
-    template <class Request>
-    void Insist(const Request&&) = delete;
-
-    // The request made of these fields, in their order.
-    template <class Request, class... Fields>
-    auto Ask(Fields... fields) {
-        const Request request{std::move(fields)...};
-        return PostAsync(request);
-    }
-    // The same when nobody waits for the answer.
+    // For what the phone says by itself: said until it is heard, after all of its kind before it,
+    // as long as its player is signed in. What tells of this moment alone is said once.
     template <class Request, class... Fields>
     void Tell(Fields... fields) {
-        Go(Ask<Request>(std::move(fields)...));
+        const Request request{std::move(fields)...};
+        app.loop.Run(*this, Say(std::string(Request::path), FormOf(request, NewNumber())));
     }
     // Shows the refusal's own words when the work fails, or else the text, whoever is still there
     // to hear of it. Empty words are not shown.
@@ -128,6 +129,13 @@ public:
                                                                   const ResultStateReq& battle);
 
 private:
+    friend class Account;
+    DeedNumber NewNumber();
+    // As `Ask`, under a number of the caller's, or none. `Done` tells that this is a repeated
+    // answer.
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number);
+
     struct Received {
         Ending ending = Ending::NoAnswer;
         std::int32_t code = 0;
@@ -143,9 +151,23 @@ private:
 
     Task<Received> Send(std::string path, std::string form, Sender sender, double seconds);
     Task<Received> SendAgain(std::string path, std::string form);
+    Task<> Say(std::string path, std::string form);
+    std::string Token() const;  // of who is signed in, or empty
+    template <class Request>
+    static std::string FormOf(const Request& request, DeedNumber number) {
+        const std::string form = records::ToForm(request);
+        if (number.deed == 0) return form;
+        return form + (form.empty() ? "" : "&") + records::ToForm(number);
+    }
     static bool ReadData(const std::string& body, const records::Type& type, void* content);
     template <class T>
     static Task<Outcome<T>> Read(Task<Received> asked);
+    template <class T>
+    static Task<Outcome<T>> AsAnswered(Task<Outcome<T>> asked) {
+        Outcome<T> outcome = co_await asked;
+        if (outcome.ending == Ending::Done) outcome.ending = Ending::Answered;
+        co_return outcome;
+    }
 
     template <class T>
     static Task<Outcome<T>> ToastFailure(App& app, Task<Outcome<T>> asked, std::string text,
@@ -158,19 +180,13 @@ private:
         co_return outcome;
     }
 
-    // For what nobody waits for.
-    template <class T>
-    void Go(Task<Outcome<T>> asked) {
-        app.loop.Run(*this, [](Task<Outcome<T>> asked) -> Task<> {
-            (void)co_await asked;
-        }(std::move(asked)));
-    }
-
     std::string Sign(std::string_view token, std::string_view state,
                      std::initializer_list<std::int32_t> scores) const;
 
     App& app;
     Data& data;
+    std::int64_t lastNumber;
+    std::list<std::string> unheard;  // the paths of what is being told, in its order
 };
 
 template <class Request>
@@ -181,11 +197,15 @@ Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sen
 }
 
 template <class Request>
+Task<Outcome<typename Request::Data>> Api::Ask(const Request& request) {
+    return AsAnswered(Insist(request, NewNumber()));
+}
+
+template <class Request>
 Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number) {
-    std::string path(Request::path), form = records::ToForm(request);
-    if (number.deed > 0) form += (form.empty() ? "" : "&") + records::ToForm(number);
+    std::string path(Request::path);
     return Read<typename Request::Data>(
-        Entrust(app.loop, *this, SendAgain(std::move(path), std::move(form))));
+        Entrust(app.loop, *this, SendAgain(std::move(path), FormOf(request, number))));
 }
 
 template <class T>

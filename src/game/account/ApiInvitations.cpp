@@ -4,12 +4,11 @@
 
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
-    return OrToast(Insist(ask), "组队遇到了一些问题……");
+    return OrToast(Ask(ask), "组队遇到了一些问题……");
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
-    const InviteQuitRequest ask{isP1, std::move(idInvite)};
-    Go(Insist(ask));
+    Tell<InviteQuitRequest>(isP1, std::move(idInvite));
 }
 
 static Task<Outcome<InviteAcceptModel>> BehindVeil(App& app,
@@ -20,7 +19,7 @@ static Task<Outcome<InviteAcceptModel>> BehindVeil(App& app,
 
 Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
     const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
-    return OrToast(BehindVeil(app, Insist(ask)), "加入遇到了一些问题……",
+    return OrToast(BehindVeil(app, Ask(ask)), "加入遇到了一些问题……",
                    {{"InviteExpired", "组队过期了……"},
                     {"NoValidP2", "小队人满了……"},
                     {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
@@ -31,5 +30,5 @@ Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::st
 
 Task<Outcome<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest ask{std::move(idInvite)};
-    return OrToast(Insist(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
+    return OrToast(Ask(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
 }

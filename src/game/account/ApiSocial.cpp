@@ -1,5 +1,5 @@
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
@@ -19,11 +19,11 @@ Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(us
 Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {
         case UserList::MeLike:
-            return ::Read<MeLikeRequest>(app, offset);
+            return Ask<MeLikeRequest>(offset);
         case UserList::LikeMe:
-            return ::Read<LikeMeRequest>(app, offset);
+            return Ask<LikeMeRequest>(offset);
         default:
-            return ::Read<FriendsRequest>(app, offset);
+            return Ask<FriendsRequest>(offset);
     }
 }
 
@@ -46,9 +46,9 @@ static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
 }
 
 Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
-    return OrToast(::Read<RankRequest>(app, page, Province(data, isCity)), noRanking);
+    return OrToast(Ask<RankRequest>(page, Province(data, isCity)), noRanking);
 }
 
 Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
-    return OrToast(::Read<RankEquipRequest>(app, page, Province(data, isCity)), noRanking);
+    return OrToast(Ask<RankEquipRequest>(page, Province(data, isCity)), noRanking);
 }

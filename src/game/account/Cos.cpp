@@ -14,8 +14,7 @@ std::string Cos::GetUrl(std::string_view file, ImageType type) const {
 }
 
 Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
-    const ImageSignRequest ask{file};
-    const Outcome<BasicClass> way = co_await app.Get<Api>().PostAsync(ask);
+    const Outcome<BasicClass> way = co_await app.Get<Api>().Ask<ImageSignRequest>(file);
     if (!way || way.data.content.empty()) co_return false;
     WebRequest request(imageHost + way.data.content, std::move(jpeg));
     request.secondsAllowed = secondsToUpload;

@@ -4,7 +4,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
@@ -172,7 +172,7 @@ Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
     if (vetted) {
         if (!isDue()) co_await Until(app.loop, isDue);
         const SendChatMessageRequest ask{std::move(message)};
-        outcome = co_await api.Insist(ask);
+        outcome = co_await api.Ask(ask);
     }
     turns.erase(turn);
     if (outcome) Arrive(outcome.data);
@@ -185,7 +185,7 @@ Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
         ask.toUserId = NumberOf(message.recvID);
     else
         ask.groupId = message.groupID;
-    return api.Insist(ask);
+    return api.Ask(ask);
 }
 
 // Whoever it is for may be looking at another app.
@@ -250,13 +250,13 @@ std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) con
 // --- conversations
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
-    return Read<ConversationsRequest>(app, offset, count);
+    return app.Get<Api>().Ask<ConversationsRequest>(offset, count);
 }
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                                 std::string startClientMsgId, std::int32_t count) {
-    const Outcome<HistoryPage> page = co_await Read<HistoryRequest>(
-        app, conversationId, lastMinSeq, std::move(startClientMsgId), count);
+    const Outcome<HistoryPage> page = co_await app.Get<Api>().Ask<HistoryRequest>(
+        conversationId, lastMinSeq, std::move(startClientMsgId), count);
     if (!page) co_return page;
     const auto& messages = page.data.messageList;
     for (const ChatMessage& message : messages) Recognise(message);

@@ -1,4 +1,5 @@
 #pragma once
+#include <list>
 #include <map>
 #include <string>
 
@@ -19,6 +20,7 @@ public:
     void Reset() { relationships.clear(); }
 
     Event<int, RelationshipType> told;  // for lists of many players
+    std::list<int> changing;            // whom the player likes or not, until that is heard
 
 private:
     std::map<int, Property<Known>> relationships;

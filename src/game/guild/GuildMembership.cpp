@@ -64,7 +64,7 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
     TellOfApply(guildId, GuildApplyStatus::Pending);
     const GuildApplyCreateRequest ask{.guildId = guildId};
-    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Insist(ask);
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Ask(ask);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
@@ -76,7 +76,7 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
 Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     const PlayerWaits waits(app);
     const GuildApplyCreateRequest ask{.guildId = niceId, .isNiceId = true};
-    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Insist(ask);
+    Task<Outcome<GuildApplyResponse>> asking = app.Get<Api>().Ask(ask);
     const Outcome<GuildApplyResponse> applied = co_await asking;
     const bool hasApplied = applied || applied.message == "AlreadyApplied";  // its answer was lost
     if (hasApplied) TellOfApply(niceId - firstNiceId, GuildApplyStatus::Pending);
@@ -167,7 +167,7 @@ Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail app
     const auto approve = [](GuildService& self, GuildApplyDetail apply) -> Task<GuildApplyStatus> {
         auto& api = self.app.Get<Api>();
         const GuildApplyApproveRequest ask{apply.guildApply.id};
-        Task<Outcome<GuildApplyResponse>> asking = api.Insist(ask);
+        Task<Outcome<GuildApplyResponse>> asking = api.Ask(ask);
         const Outcome<GuildApplyResponse> approved = co_await asking;
         if (approved.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
         if (!approved || approved.data.guildApply.id != apply.guildApply.id) {

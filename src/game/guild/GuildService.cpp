@@ -1,7 +1,7 @@
 #include "game/guild/GuildService.h"
 
 #include "game/account/Account.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GPlayerPrefs.h"
@@ -97,7 +97,8 @@ Task<> GuildService::CountApplies() {
     const auto& prefs = app.Get<GPlayerPrefs>();
     const int id = MyGuildId();
     if (id < 1) co_return ReadApplies(0);
-    auto asking = Read<GuildApplyUnreadCountRequest>(app, prefs.lastGuildApplyReadId.Get());
+    auto asking =
+        app.Get<Api>().Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
     const Outcome<BasicClass> count = co_await asking;
     if (!count || MyGuildId() != id) co_return;
     prefs.newGuildApplyCount.Set(int(count.data.Number().value_or(0)));
@@ -107,7 +108,7 @@ Task<> GuildService::CountApplies() {
 Task<> GuildService::CountReports() {
     const int id = MyGuildId();
     if (id < 1) co_return pkUnreadCount.Set(0);
-    auto asking = Read<GuildPkUnreadRequest>(app);
+    auto asking = app.Get<Api>().Ask<GuildPkUnreadRequest>();
     const Outcome<GuildPkUnreadResponse> count = co_await asking;
     if (count && MyGuildId() == id) pkUnreadCount.Set(count.data.content);
 }

@@ -30,7 +30,7 @@ static Task<bool> FetchRoom(App& app, Role role) {
                              .port = info.port,
                              .matchRoomId = info.matchRoomId,
                              .inviteId = app.Get<InviteService>().GetInviteId()};
-    Task<Outcome<StructInfos>> asked = app.Get<Api>().Insist(ask);  // a companion waits there
+    Task<Outcome<StructInfos>> asked = app.Get<Api>().Ask(ask);  // a companion waits there
     const Outcome<StructInfos> room = co_await asked;
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");

@@ -63,7 +63,7 @@ Task<bool> MatchSearch::Agree(TeamStartPreRequest ask) {
     constexpr double never = std::numeric_limits<double>::infinity();
     double latest = never;
     while (!end) {
-        const Outcome<JoinData> agreed = co_await api.Insist(ask);
+        const Outcome<JoinData> agreed = co_await api.Ask(ask);
         if (agreed.data.ready > 0) co_return true;
         const bool isSecond = agreed.message == "FriendAlreadyStart";
         latest = isSecond ? never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
@@ -96,7 +96,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 
 // Whether or not an answer comes back: the friend may be there already, and wait.
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
-    Task<Outcome<JoinData>> calling = api.Insist(start);
+    Task<Outcome<JoinData>> calling = api.Ask(start);
     const Outcome<JoinData> called = co_await calling;
     if (!called && !end && stage != Stage::Found) end = EndBy(called.message);
 }

@@ -1,6 +1,8 @@
 #include "game/profile/Likes.h"
 
-#include "game/account/Reading.h"
+#include <algorithm>
+
+#include "game/account/Api.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/GSubjects.h"
 
@@ -10,7 +12,7 @@ using enum RelationshipType;
 static Task<std::optional<RelationshipType>> AskHow(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Outcome<StructUserRaw>> asked = Read<InfoRequest>(app, userId);
+    Task<Outcome<StructUserRaw>> asked = app.Get<Api>().Ask<InfoRequest>(userId);
     const Outcome<StructUserRaw> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
     app.Get<GSubjects>().relation.Set(userId, told.data.relationship);
@@ -30,9 +32,17 @@ static Task<Outcome<>> Change(App& app, int userId, bool likes) {
     if (before) relation.Set(userId, After(*before, likes));
     const auto shown = relation.Get(userId).Get();
 
-    auto& api = app.Get<Api>();
-    Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
-    const Outcome<> outcome = co_await asked;
+    // After what was tapped before, which may have to be asked again.
+    const auto turn = relation.changing.insert(relation.changing.end(), userId);
+    const auto isDue = [&] { return std::find(relation.changing.begin(), turn, userId) == turn; };
+    if (!isDue()) co_await Until(app.loop, isDue);
+    Outcome<> outcome;
+    if (data.IsSignedIn(player)) {
+        auto& api = app.Get<Api>();
+        Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
+        outcome = co_await asked;
+    }
+    relation.changing.erase(turn);
     if (!data.IsSignedIn(player)) co_return outcome;
     // An earlier like may have counted, and so may one whose answer was lost.
     const bool isRefused = outcome.ending == Ending::Refused && outcome.message != "Existed";

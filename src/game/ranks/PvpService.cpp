@@ -1,6 +1,6 @@
 #include "game/ranks/PvpService.h"
 
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 
 void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, Refresh()); }
@@ -8,7 +8,7 @@ void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, Refre
 Task<> PvpService::Refresh() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    auto asking = Read<GetPvpRecordsUnreadCountRequest>(app);
+    auto asking = app.Get<Api>().Ask<GetPvpRecordsUnreadCountRequest>();
     const Outcome<PvpRecordUnreadData> unread = co_await asking;
     if (unread && data.IsSignedIn(player)) rxPvpRecordsUnreadCount.Set(unread.data.count);
 }

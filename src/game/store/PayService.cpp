@@ -3,8 +3,8 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
+#include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
-#include "game/account/Reading.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/data/GSubjects.h"
 #include "game/start/MiniContainer.h"
@@ -36,7 +36,7 @@ static Task<Outcome<>> IsOnSale(App& app, int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == PackGuildMonthlyCard) guild = guildId;
     return app.Get<Api>().OrToast(
-        Read<PackIsNotExistedRequest>(app, packId, guild), noNetwork,
+        app.Get<Api>().Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
         {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
@@ -132,8 +132,8 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
 
 Task<Pager::Page> GuildAppliesTVC::Load(int page) {
     empty.Show(false);  // until somebody knows
-    Task<Outcome<GuildAppliesResponse>> asked =
-        Read<GuildApplyListRequest>(app, guildId, page == 0 ? 0 : tableData.back().guildApply.id);
+    Task<Outcome<GuildAppliesResponse>> asked = app.Get<Api>().Ask<GuildApplyListRequest>(
+        guildId, page == 0 ? 0 : tableData.back().guildApply.id);
     const Outcome<GuildAppliesResponse> found = co_await asked;
     if (!found) co_return Pager::Page::Failed;
     const auto& more = found.data.guildApplyList;

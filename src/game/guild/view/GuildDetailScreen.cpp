@@ -1,7 +1,7 @@
 #include "game/guild/view/GuildDetailScreen.h"
 
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
@@ -108,7 +108,7 @@ static Task<Outcome<GuildDetail>> LookUp(App& app, int guildId) {
         if (mine.data.guild.id == guildId && !mine.data.members.empty()) co_return mine;
         if (!isTold) co_return {};  // nor would the next be heard, and the player waits
     }
-    Task<Outcome<GuildDetail>> asked = Read<GuildDetailGetRequest>(app, guildId, false);
+    Task<Outcome<GuildDetail>> asked = app.Get<Api>().Ask<GuildDetailGetRequest>(guildId, false);
     co_return co_await asked;
 }
 

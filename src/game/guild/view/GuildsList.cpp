@@ -1,6 +1,6 @@
 #include "game/guild/view/GuildsList.h"
 
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
@@ -91,7 +91,7 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
 
 // A guild that has moved to a later page meanwhile is not shown twice.
 Task<Pager::Page> GuildsListView::Load(int page) {
-    Task<Outcome<GuildsResponse>> asked = Read<GuildsListGetRequest>(app, page);
+    Task<Outcome<GuildsResponse>> asked = app.Get<Api>().Ask<GuildsListGetRequest>(page);
     const Outcome<GuildsResponse> found = co_await asked;
     if (!found) co_return Pager::Page::Failed;
     for (const Guild& guild : found.data.guilds)

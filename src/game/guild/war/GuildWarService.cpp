@@ -5,7 +5,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"
@@ -26,7 +26,7 @@ Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     const Outcome<> sent = co_await sending;
     if (sent.ending == Ending::NoAnswer) co_return sent;  // nor would the next be heard
     const std::int32_t guild = MyGuildId();
-    Task<Outcome<GuildPkSeason>> asking = Read<GuildPkSeasonInfoGetRequest>(app);
+    Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().Ask<GuildPkSeasonInfoGetRequest>();
     Outcome<GuildPkSeason> answer = co_await asking;
     if (answer && guild == MyGuildId()) {
         season = std::move(answer.data);
@@ -56,7 +56,7 @@ static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battl
 
 Task<Outcome<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     const GuildPkBattleStartRequest ask{GetVersion()};  // one that has begun is handed out again
-    Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().Insist(ask);
+    Task<Outcome<GuildPkBattle>> asking = app.Get<Api>().Ask(ask);
     const Outcome<GuildPkBattle> battle = co_await asking;
     Outcome<MatchStoryStruct> story{battle.ending, battle.code, battle.message};
     if (battle) {

@@ -45,7 +45,7 @@ static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
     Api& api = app.Get<Api>();
     const DeleteAccountRequest ask;
-    Task<Outcome<>> asked = api.Insist(ask);
+    Task<Outcome<>> asked = api.Ask(ask);
     const Outcome<> deleted = co_await asked;
     waits.reset();
     const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost

@@ -2,7 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/LevelGates.h"
@@ -164,7 +164,7 @@ void Home::BeginDay() {
 }
 
 Task<> Home::AskLimit() {
-    Task<Outcome<TaskData>> asked = Read<RewardLimitRequest>(app);
+    Task<Outcome<TaskData>> asked = app.Get<Api>().Ask<RewardLimitRequest>();
     const Outcome<TaskData> told = co_await asked;
     if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
 }

@@ -1,13 +1,13 @@
 #include "game/home/view/PlayersGroup.h"
 
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/OpenLink.h"
 
 void PlayersGroup::Ask() { app.loop.Run(*this, AskLink()); }
 
 Task<> PlayersGroup::AskLink() {
-    Task<Outcome<BasicClass>> asked = Read<QQGroupURLRequest>(app);
+    Task<Outcome<BasicClass>> asked = app.Get<Api>().Ask<QQGroupURLRequest>();
     const Outcome<BasicClass> group = co_await asked;
     if (group) link = group.data.content;
 }

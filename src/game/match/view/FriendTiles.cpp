@@ -2,7 +2,6 @@
 
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
-#include "game/account/Reading.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
@@ -48,7 +47,7 @@ FriendTiles::FriendTiles(Object& object) : Component(object) {
 void FriendTiles::Start() { app.loop.Run(*this, CheckBadge()); }
 
 Task<> FriendTiles::CheckBadge() {
-    Task<Outcome<BasicClass>> asked = Read<LikeMeTimeRequest>(app);
+    Task<Outcome<BasicClass>> asked = app.Get<Api>().Ask<LikeMeTimeRequest>();
     const Outcome<BasicClass> latest = co_await asked;
     const std::string seen = app.Get<Storage>().GetString("TimeVisitLikeMe");
     if (latest && latest.data.Number().value_or(0) > std::atoll(seen.c_str())) badge->Show(true);

@@ -1,6 +1,6 @@
 #include "game/profile/view/PlayerSearch.h"
 
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/InfoSimpleList.h"
@@ -76,7 +76,7 @@ void AlertSearchUser::OnReturn() {
 // What an older search finds is no longer wanted.
 Task<Pager::Page> AlertSearchUser::Load(int page) {
     const int mine = searches;
-    Task<Outcome<Users>> searching = Read<SearchUserRequest>(app, keyword, page);
+    Task<Outcome<Users>> searching = app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
     const Outcome<Users> found = co_await searching;
     if (mine != searches) co_return Pager::Page::Failed;
     if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;

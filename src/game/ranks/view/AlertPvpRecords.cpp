@@ -1,8 +1,8 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 
 #include "game/account/Answered.h"
+#include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
-#include "game/account/Reading.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/match/MatchmakingService.h"
@@ -42,7 +42,7 @@ static Task<> TakeRevenge(App& app, int enemy, int record) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<PvpRecordData>> asked = Read<GetPvpRecordsLatest10Request>(app);
+    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
     Outcome<PvpRecordData> records = co_await asked;
     veil.reset();
     if (!records) co_return ToastPlayer(app, noNetwork);

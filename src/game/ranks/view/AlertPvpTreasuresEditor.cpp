@@ -80,7 +80,7 @@ Task<Outcome<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& c
     }
     UpdateGuildWarTreasureRequest ask;
     for (const TreasureMeta& treasure : chosen) ask.treasure.push_back(treasure.id);
-    return app.Get<Api>().Insist(ask);
+    return app.Get<Api>().Ask(ask);
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {

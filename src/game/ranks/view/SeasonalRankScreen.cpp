@@ -3,8 +3,8 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
+#include "game/account/Api.h"
 #include "game/account/PlayerScreen.h"
-#include "game/account/Reading.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/StructMe.h"
 #include "game/kit/view/Pager.h"
@@ -88,7 +88,7 @@ void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
 Task<Pager::Page> PlayerBoard::Load() {
     const SeasonalRankTime now = season.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    Task<Outcome<SeasonalRankAll>> asking = Read<LoadAllSeasonalRankRequest>(app, last);
+    Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
     const Outcome<SeasonalRankAll> page = co_await asking;
     if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =

@@ -4,7 +4,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
@@ -168,7 +168,7 @@ std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
 Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::optional<PlayerWaits> veil(app);
     const GuildPkDefenceSetRequest ask{Chosen()};
-    Task<Outcome<>> asking = app.Get<Api>().Insist(ask);
+    Task<Outcome<>> asking = app.Get<Api>().Ask(ask);
     const Outcome<> outcome = co_await asking;
     auto& war = app.Get<GuildWarService>();
     if (outcome) {
@@ -193,7 +193,7 @@ void ShowDefence(App& app, GuildPkDefenceResponse defence) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<GuildPkDefenceResponse>> asking = Read<GuildPkDefenceGetRequest>(app);
+    Task<Outcome<GuildPkDefenceResponse>> asking = app.Get<Api>().Ask<GuildPkDefenceGetRequest>();
     Outcome<GuildPkDefenceResponse> defence = co_await asking;
     veil.reset();
     if (defence)

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/guild/view/GuildDetailScreen.h"
 
@@ -45,7 +45,7 @@ void GuildPkRankList::Start() {
 Task<Pager::Page> GuildPkRankList::Load() {
     const int last = tableData.empty() ? 0 : tableData.back().rank;
     if (last >= lastPlace) co_return Pager::Page::Last;
-    Task<Outcome<Guilds4PkResponse>> asking = Read<Guilds4PkListGetRequest>(app, last);
+    Task<Outcome<Guilds4PkResponse>> asking = app.Get<Api>().Ask<Guilds4PkListGetRequest>(last);
     const Outcome<Guilds4PkResponse> page = co_await asking;
     if (!page) co_return Pager::Page::Failed;
     const std::vector<Guild4Pk>& more = page.data.rankInfos;

@@ -3,7 +3,7 @@
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
@@ -183,7 +183,7 @@ void GuildPkReportList::Add(const GuildPkReport& report) {
 
 // The first day is there already.
 Task<Pager::Page> GuildPkReportList::Load(int page) {
-    Task<Outcome<GuildPkReport>> asking = Read<GuildPkReportGetRequest>(app, page + 1);
+    Task<Outcome<GuildPkReport>> asking = app.Get<Api>().Ask<GuildPkReportGetRequest>(page + 1);
     const Outcome<GuildPkReport> report = co_await asking;
     if (!report) co_return report.message == "NoValidLog" ? Pager::Page::Last : Pager::Page::Failed;
     Add(report.data);
@@ -216,7 +216,7 @@ void ShowReport(App& app, const GuildPkReport& latest) {
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<GuildPkReport>> asking = Read<GuildPkReportGetRequest>(app, 0);
+    Task<Outcome<GuildPkReport>> asking = app.Get<Api>().Ask<GuildPkReportGetRequest>(0);
     const Outcome<GuildPkReport> report = co_await asking;
     veil.reset();
     if (report)

@@ -2,7 +2,7 @@
 
 #include "engine/core/WorldTime.h"
 #include "game/account/Answered.h"
-#include "game/account/Reading.h"
+#include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/RichText.h"
 #include "game/data/Tables.h"
@@ -35,7 +35,7 @@ static void ShowRewards(App& app) {
 // The treasures that the boss carries in the war; without a full set, those of ranked duels.
 static Task<> ChooseTreasures(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<TreasureListData>> asking = Read<GetGuildWarTreasureRequest>(app);
+    Task<Outcome<TreasureListData>> asking = app.Get<Api>().Ask<GetGuildWarTreasureRequest>();
     const Outcome<TreasureListData> saved = co_await asking;
     veil.reset();
     if (!saved) co_return ToastPlayer(app, noNetwork);
