@@ -64,8 +64,9 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(Duel wanted) {
     if (!PaidDuel()) {
         const StartSeasonalRankMatchRequest ask{wanted.enemy, wanted.revengeRecordId > 0,
                                                 wanted.revengeRecordId, GetVersion()};
-        const auto pay = [this, wanted](const SeasonalRankBossRsp& duel) {
-            paid = {wanted, duel, app.Get<WorldTime>().Now() + secondsForDuel};
+        const std::int64_t until = app.Get<WorldTime>().Now() + secondsForDuel;  // however late
+        const auto pay = [=, this](const SeasonalRankBossRsp& duel) {
+            paid = {wanted, duel, until};
         };
         const Data& data = app.Get<Data>();
         const std::weak_ptr<StructUser> player = data.me;
