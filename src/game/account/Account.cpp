@@ -56,12 +56,10 @@ static bool IsUnheard(Ending ending) {
 void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
     const bool isOurs = data.IsSignedIn(deed->player);
     if (!IsUnheard(ending)) lastHeard = app.loop.clock.real;
-    if (isOurs && IsUnheard(ending) && deed->state == Deed::State::Sent) {
+    if (isOurs && IsUnheard(ending) && deed->state == Deed::State::Sent)
         deed->state = Deed::State::Unheard;
-        deed->shown = {};
-    } else {
+    else
         deeds.erase(deed);
-    }
     if (!isOurs) return;
     if (ending == Ending::Answered)
         BookOn(told, book, now);
@@ -75,8 +73,18 @@ static Ending HeardIn(const Outcome<T>& outcome) {
     return IsPutOff(outcome.code) ? Ending::NoAnswer : outcome.ending;
 }
 
+// Such as putting on a piece, but not a title, which the same deed takes off.
+bool Account::IsSameTwice(const Booking& shown) const {
+    MyAccount once = told;
+    BookOn(once, shown, 0);
+    MyAccount twice = once;
+    BookOn(twice, shown, 0);
+    return once == twice;
+}
+
 // Nobody shall pay for what they do not see: when the first deed turns out to be done, what was
-// asked for since is not, save that same deed, which then hears so.
+// asked for since is not, save that same deed, which then hears so. What has shown at once was
+// seen, and is done anew where that is the same.
 Task<Ending> Account::Settle() {
     if (deeds.empty() || !HasToldAll()) co_return Ending::Answered;
     const EndDeedRequest ask{deeds.front().number.deed};
@@ -97,12 +105,13 @@ Task<Ending> Account::Settle() {
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
     if (end) co_return Ending::Answered;
+    const bool isDoneAnew = settled.shown && IsSameTwice(settled.shown);
     bool isAskedAgain = false;
     for (Deed& deed : deeds) {
         if (!isAskedAgain && deed.request == settled.request) {
             isAskedAgain = true;
-            deed.number = settled.number;
-        } else if (!deed.shown) {
+            if (!isDoneAnew) deed.number = settled.number;
+        } else if (!settled.shown && !deed.shown) {
             deed.state = Deed::State::Outdated;
         }
     }
@@ -126,7 +135,8 @@ void Account::Show() {
     MyAccount me = told;
     me.dream.timeStamp = me.timestamp;
     for (const Deed& deed : deeds)
-        if (deed.shown) BookOn(me, deed.shown, app.Get<WorldTime>().Now());
+        if (deed.shown && deed.state != Deed::State::Unheard)
+            BookOn(me, deed.shown, app.Get<WorldTime>().Now());
     if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
         me.myGuild->guild = *me.guild;
     ShowMe(tables, me, data);
@@ -184,5 +194,9 @@ Task<Ending> Account::Fetch() {
 
 Task<> Account::Renew() {
     RenewSoon();
+    return BeRenewed();
+}
+
+Task<> Account::BeRenewed() {
     co_await Until(app.loop, [this] { return !renewal.IsAwaited(); });
 }

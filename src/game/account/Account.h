@@ -90,7 +90,7 @@ private:
         State state = State::Waiting;
         std::string request;  // path and form
         DeedNumber number;
-        Booking shown;                     // what shows already, though nobody has agreed yet
+        Booking shown;  // what shows until it is unheard, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
         double asked;                      // when the player wanted it
         std::function<Task<Ending>(DeedNumber)> hearLate{};
@@ -121,7 +121,7 @@ private:
         self.End(deed, outcome.ending, outcome.at,
                  [&](const Ledger& account) { BookDeed(account, ask, outcome.data); });
         if (outcome.ending == Ending::Done) {
-            Task<> renewing = self.Renew();
+            Task<> renewing = self.BeRenewed();
             co_await renewing;
             outcome.ending = Ending::Answered;
         }
@@ -139,10 +139,12 @@ private:
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);
     void End(Turn deed, Ending ending, std::int64_t now, const Booking& book);
+    bool IsSameTwice(const Booking& shown) const;
     Task<Ending> Settle();
 
     Task<Outcome<>> LoadMe();
     Task<Ending> Fetch();
+    Task<> BeRenewed();  // by what is wanted already
     void BookOn(MyAccount& me, const Booking& book, std::int64_t now) const;
     void Show();
 
