@@ -128,7 +128,7 @@ void GiftCalendar::AddDay(int day) {
                           ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
     AddRim(number, day == 0 ? UiKit::blue : Color(0));
     if (day == 0 || date.tm_mday == 1) {
-        Rect& month = list->AddChild("month").Place(8, 2.5f, 0.5f, top + 1);
+        Rect& month = list->AddChild("month").Place(8, 3, 0.5f, top + 1);
         month.Add<Image>("", UiKit::page);  // over the line of days
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
