@@ -43,8 +43,10 @@ public:
                                               : 3.0f * glm::vec3(sin(angle), 0, cos(angle))));
         }
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
+        ReadEffectModels(app);
     }
 
+    static constexpr int quiet = 10;  // pictures before the first blow
     void Picture() {
         if (frame++ % 30 == 0) Strike();
         app.Get<Canvas>().Draw();
@@ -89,7 +91,7 @@ private:
     std::optional<EmptyBattle> battle;
     FighterLabels* labels = nullptr;
     std::vector<Character*> fighters;
-    int frame = 0;
+    int frame = -quiet;
 };
 
 }  // namespace
@@ -100,8 +102,23 @@ static double PictureTime(int map) {
     return phone.PictureTime([&] { fight.Picture(); });
 }
 
+// The best of five battles, each with a phone that has never seen a blow.
+static double FirstBlowTime() {
+    double best = std::numeric_limits<double>::max();
+    for (int battle = 0; battle < 5; ++battle) {
+        Phone phone;
+        Fight fight(phone, 1);
+        const auto show = [&] { phone.Show([&] { fight.Picture(); }); };
+        for (int i = 0; i < Fight::quiet; ++i) show();
+        best = std::min(best, TimeOf(show));
+    }
+    return best;
+}
+
 void BenchFight(Bars& bars) {
-    bars.AtMost("a picture of two players who fight six stones, 540 x 960", PictureTime(1), 12,
-                "ms");
+    const double usual = PictureTime(1);
+    bars.AtMost("a picture of two players who fight six stones, 540 x 960", usual, 12, "ms");
     bars.AtMost("the same on the lake, with all reflections", PictureTime(5), 1000 / 60.0, "ms");
+    bars.AtMost("that of a battle's first blows, beside the first", FirstBlowTime() / usual, 2,
+                "times");
 }

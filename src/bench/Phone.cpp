@@ -13,14 +13,16 @@ Phone::Phone()
     assets.InitDependence();
 }
 
+void Phone::Show(const std::function<void()>& draw) {
+    app.Frame();
+    draw();
+    glFinish();
+}
+
 double Phone::PictureTime(const std::function<void()>& draw) {
     constexpr int frames = 60;
     const double time = BestTime([&] {
-        for (int frame = 0; frame < frames; ++frame) {
-            app.Frame();
-            draw();
-            glFinish();
-        }
+        for (int frame = 0; frame < frames; ++frame) Show(draw);
     });
     return time / frames;
 }

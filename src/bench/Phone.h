@@ -9,8 +9,9 @@
 struct Phone {
     Phone();
 
-    // Milliseconds that a logic frame and its picture take, drawn to the last pixel.
-    double PictureTime(const std::function<void()>& draw);
+    // A logic frame and its picture, drawn to the last pixel.
+    void Show(const std::function<void()>& draw);
+    double PictureTime(const std::function<void()>& draw);  // of one such, in milliseconds
 
     // What this process holds now.
     static double Megabytes();
