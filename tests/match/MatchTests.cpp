@@ -397,6 +397,24 @@ TEST_CASE("a team stands or falls for both, whatever is lost or said twice on th
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
 }
 
+TEST_CASE("who is called to a battle before they know of the team goes along") {
+    World world;
+    BadLine line(world);
+    Visitor ann(world, "ann", &line.port), bob(world, "bob");
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    line.usual = [](const HttpRequest& request) {
+        return request.path == "/api/invite/ready" ? Fate::LosesAnswer : Fate::Arrives;
+    };
+    ann.im.heard.Listen(ann.im, [&line](const Notice& notice) {
+        if (notice.key == NoticeKey::inviteStartBattle) line.usual = Always(Fate::Arrives);
+    });
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.HasPaired(); }));
+    bob.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+}
+
 TEST_CASE("who was told that they could not join is in no team, as both soon know") {
     World world;
     BadLine line(world);
@@ -524,7 +542,7 @@ TEST_CASE("who starts while the friend is in another battle is told so, and is f
     CHECK(ann.invites.HasPaired());
 }
 
-TEST_CASE("no snowball fight is asked for once a friend has joined, though it was chosen before") {
+TEST_CASE("no duel is asked for once a friend has joined, though it was chosen before") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
