@@ -282,10 +282,11 @@ static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
                     const ReadConversationRequest& ask) {
     int left = 0;
-    if (ask.hasReadSeq > 0)
+    if (ask.hasReadSeq > 0)  // notes of what the player has done are no news to them, either
         left = *server.file.Find<int>(
-            "SELECT count(*) FROM message WHERE conversation = ? AND seq > ? AND sender != ?",
-            ask.conversationID, ask.hasReadSeq, me.Id());
+            "SELECT count(*) FROM message WHERE conversation = ? AND seq > ? AND sender != ? AND "
+            "NOT (sender = 0 AND json_extract(record, '$.sendID') = ?)",
+            ask.conversationID, ask.hasReadSeq, me.Id(), std::to_string(me.Id()));
     const int changed = server.file.Do(
         "UPDATE reader SET unread = ?1 WHERE player = ? AND conversation = ? AND unread > ?1", left,
         me.Id(), ask.conversationID);
