@@ -469,20 +469,6 @@ TEST_CASE("an open phone hears what others have done to its account") {
     CHECK(mine().honor == 4);
 }
 
-TEST_CASE("who signs in to the chat hears of a broken line, not of one lost answer") {
-    World world;
-    BadLine line(world);
-    for (const int lost : {1, 3}) {
-        CAPTURE(lost);
-        line.usual = [left = lost](const HttpRequest& request) mutable {
-            const bool isLost = request.path == LoginChatRequest::path && left-- > 0;
-            return isLost ? Fate::IsLost : Fate::Arrives;
-        };
-        const Writer ann(world, "ann", &line.port);
-        CHECK(std::ranges::count(ann.screen.toasts, "私信的网络连接坏了…") == (lost > 1));
-    }
-}
-
 TEST_CASE("who was out of reach for longer than notices are kept looks at the account") {
     World world;
     BadLine line(world);

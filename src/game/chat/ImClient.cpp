@@ -47,14 +47,13 @@ Task<> ImClient::Follow() {
 
 Task<> ImClient::StaySignedIn() {
     hasLoginChat.Set(IMStatus::LOADING);
-    int failures = 0;
-    while (!co_await LoginOnce()) {
-        // One lost answer does not make a broken line.
-        if (++failures == 2) ToastPlayer(app, "私信的网络连接坏了…");
+    bool isLate = false;
+    for (; !co_await LoginOnce(); isLate = true) {
+        if (!isLate) ToastPlayer(app, "私信的网络连接坏了…");
         co_await Seconds(app.loop, rest);
     }
     hasLoginChat.Set(IMStatus::SUCCESS);
-    if (failures > 0) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
+    if (isLate) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
     co_await Listen();
 }
 
