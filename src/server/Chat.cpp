@@ -335,12 +335,13 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
     return page;
 }
 
-static Reply<ChatToken> Login(GameServer& server, const PlayerRecord& me, const LoginChatRequest&) {
+// `me` counts as changed, so that it is done once: a late second try would sign out the phone.
+static Reply<ChatToken> Login(GameServer& server, PlayerRecord& me, const LoginChatRequest&) {
     return ChatToken{server.notices.SignIn(me.Id())};
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<Send>, on<News>, on<List>, byPhone(on<Read>), on<Delete>, on<History>, on<Login>,
+    on<Send>, on<News>, on<List>, byPhone(on<Read>), on<Delete>, on<History>, byPhone(on<Login>),
 };
 
 std::span<const Endpoint> ChatEndpoints() { return endpoints; }

@@ -48,6 +48,20 @@ TEST_CASE("who like each other are friends") {
     CHECK(bob.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "Existed");
 }
 
+TEST_CASE("what is asked twice under one number is done once, and has one answer") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto ask = [&](std::string_view path, const std::string& form) {
+        const std::string text = world.server.Answer({"POST", path, "", ann.token, form}).text;
+        return text.substr(text.find(','));  // behind the code
+    };
+    const std::pair<std::string_view, std::string> requests[] = {
+        {LikeRequest::path, "toUserId=" + std::to_string(bob.id) + "&deed=1"},
+        {LoginChatRequest::path, "platform=6&deed=2"},  // or a late one signs out the phone
+    };
+    for (const auto& [path, form] : requests) CHECK(ask(path, form) == ask(path, form));
+}
+
 TEST_CASE("a bell rings once for what has come, and never for who may not write") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
