@@ -134,12 +134,8 @@ static std::string PlayWith(const Loss& loss, const json& end) try {
     return fault.what();
 }
 
-// Of these a loss still shows, and of a dead line.
-static bool IsOpen(std::string_view path) {
-    constexpr std::string_view paths[] = {"/api/report", "/api/guild/apply/message", "/im/custom",
-                                          "/im/conversation/read"};
-    return std::ranges::count(paths, path) > 0;
-}
+// Of this a loss still shows, and of a dead line.
+static bool IsOpen(std::string_view path) { return path == "/im/custom"; }
 
 // Plays a few. FUZZ=1000 plays all, and LOSS="ann /api/item 2 answer" those whose name has this in
 // it.

@@ -73,18 +73,20 @@ static Ending HeardIn(const Outcome<T>& outcome) {
     return IsPutOff(outcome.code) ? Ending::NoAnswer : outcome.ending;
 }
 
-// Such as putting on a piece, but not a title, which the same deed takes off.
-bool Account::IsSameTwice(const Booking& shown) const {
-    MyAccount once = told;
-    BookOn(once, shown, 0);
-    MyAccount twice = once;
-    BookOn(twice, shown, 0);
-    return once == twice;
+// Whether the player ends with what they see when all that waits is done after this. So it is with
+// a piece that was put on; a title is taken off by the same deed.
+bool Account::LeadsToWhatShows(const Deed& done) const {
+    MyAccount seen = told, real = told;
+    BookOn(real, done.shown, 0);
+    for (const Deed& deed : deeds)
+        if (deed.shown)
+            for (MyAccount* me : {&seen, &real}) BookOn(*me, deed.shown, 0);
+    return seen == real;
 }
 
 // Nobody shall pay for what they do not see: when the first deed turns out to be done, what was
-// asked for since is not, save that same deed, which then hears so. What has shown at once was
-// seen, and is done anew where that is the same.
+// asked for since is not, save that same deed, which then hears so. What showed at once is done
+// anew where that leads to what the player sees.
 Task<Ending> Account::Settle() {
     if (deeds.empty() || !HasToldAll()) co_return Ending::Answered;
     const EndDeedRequest ask{deeds.front().number.deed};
@@ -105,7 +107,7 @@ Task<Ending> Account::Settle() {
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
     if (end) co_return Ending::Answered;
-    const bool isDoneAnew = settled.shown && IsSameTwice(settled.shown);
+    const bool isDoneAnew = settled.shown && LeadsToWhatShows(settled);
     bool isAskedAgain = false;
     for (Deed& deed : deeds) {
         if (!isAskedAgain && deed.request == settled.request) {

@@ -139,7 +139,7 @@ private:
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);
     void End(Turn deed, Ending ending, std::int64_t now, const Booking& book);
-    bool IsSameTwice(const Booking& shown) const;
+    bool LeadsToWhatShows(const Deed& done) const;
     Task<Ending> Settle();
 
     Task<Outcome<>> LoadMe();
