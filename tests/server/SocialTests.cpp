@@ -97,6 +97,7 @@ TEST_CASE("a bell rings once for what has come, and never for who may not write"
     ann.Edit([](PlayerRecord& record) { record.isMuted = true; });
     ann.Get(card);
     CHECK(ringing() == 0);
+    CHECK(bob.Get(InfoRequest{ann.id}).isMuted);  // as battles read it
 }
 
 TEST_CASE("who swaps their photo keeps a face in all that they have written") {

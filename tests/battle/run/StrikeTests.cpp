@@ -489,4 +489,10 @@ TEST_CASE("what a player says reaches the other one once") {
         fight.Run(1);
         CHECK(heard.find("other") == heard.npos);
     }
+
+    fight.server.app.Get<BattleData>().info.userDataP1->isMuted = true;
+    heard.clear();
+    talk.Say("一起上！");
+    fight.Run(1);
+    CHECK(heard.find("other") == heard.npos);
 }

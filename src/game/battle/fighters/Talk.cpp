@@ -2,6 +2,7 @@
 
 #include "engine/core/Letters.h"
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Player.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
@@ -32,7 +33,7 @@ void Talk::Say(const std::string& content) {
 
 // Honest clients send nothing else.
 void Talk::Relay(std::string content) {
-    if (session.IsHost()) return;
+    if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!LargeEmoji(content) && !IsAllowed(app.Get<SensitiveWords>(), content, chatLine)) return;
     if (pace.Allows(between, app.loop.clock.time)) TalkClientRpc(std::move(content));
 }
