@@ -1,14 +1,23 @@
 #include <algorithm>
 
 #include "engine/core/Numbers.h"
+#include "game/account/requests/BattleSign.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/NoticeRequests.h"
+#include "game/account/requests/SocialRequests.h"
 #include "server/Areas.h"
+#include "server/Photos.h"
 #include "tests/Mutate.h"
+#include "tests/server/Pictures.h"
 #include "tests/server/World.h"
 
 namespace {
 
 using records::Kind;
+
+// What undoes much is asked for less often.
+constexpr std::string_view farewells[] = {DeleteAccountRequest::path, DislikeRequest::path,
+                                          InviteClearRequest::path};
 
 // Players who ask for anything, with the numbers, cards and tickets that the server has told any of
 // them.
@@ -25,28 +34,37 @@ public:
               ServiceEndpoints(), NoticeEndpoints(), ChatEndpoints()})
             for (const Endpoint& endpoint : area)
                 if (!endpoint.isForDevelopers) endpoints.push_back(&endpoint);
-        Learn(R"({"key":"hosts"})");  // as a battle server knows it
+        told["/battle/key"] = {"hosts"};  // as battle servers know it
         for (int i = 0; i < 6; ++i) SignIn(i);
     }
 
     // One request; returns whether it was accepted.
     bool Ask() {
-        const std::size_t i = random() % players.size();
+        // Half of them go on with what was asked for just before, as their paths stand together.
+        if (Happens(2)) i = random() % players.size();
+        at = (at + random() % (Happens(2) ? endpoints.size() : 8)) % endpoints.size();
         me = players[i]->id;
-        const Endpoint& endpoint = *endpoints[random() % endpoints.size()];
-        if (endpoint.path == DeleteAccountRequest::path && !Happens(8)) return false;
-        std::string form = "deed=" + std::to_string(random() % 1'000);
+        const Endpoint& endpoint = *endpoints[at];
+        if (std::ranges::count(farewells, endpoint.path) > 0 && !Happens(8)) return false;
+        area = endpoint.path.substr(0, endpoint.path.rfind('/') + 1);
+        std::map<std::string_view, std::string> values;
         for (const records::Field& field : endpoint.fields())
-            if (!Happens(8)) form += "&" + records::FormBody({{field.name, Text(field)}});
+            if (!Happens(8)) values[field.name] = Text(field);
+        if (values.contains("sign")) values["sign"] = Sign(values);
+        std::string form = "deed=" + std::to_string(random() % 1'000);
+        for (const auto& [name, value] : values) form += "&" + records::FormBody({{name, value}});
         if (Happens(8)) form = Mutated(form, random);
         CAPTURE(endpoint.path);
         CAPTURE(form);
         const ReplyText reply =
             world.server.Answer({"POST", endpoint.path, "", players[i]->token, form});
         Learn(reply.text);
+        area.clear();
+        if (!reply.isRefusal)
+            for (const auto& [name, value] : values) Learn(name, value);
         if (reply.text.find("NotSignedIn") != reply.text.npos) SignIn(i);  // has left
         Listen();
-        world.server.clock.ahead += Happens(500) ? 7 * hour : Happens(3);
+        world.server.clock.ahead += Happens(500) ? 7 * hour : Happens(20);
         REQUIRE(faults == "");
         return !reply.isRefusal;
     }
@@ -59,10 +77,18 @@ private:
 
     void SignIn(std::size_t i) {
         players[i] = std::make_unique<TestPlayer>(world, "player" + std::to_string(i));
-        players[i]->Edit([](PlayerRecord& rich) {
+        const std::string photo = std::to_string(players[i]->id) + "_1";
+        players[i]->Edit([&](PlayerRecord& rich) {
             rich.me.profile.star = rich.me.profile.moon = 1'000'000'000;
             rich.me.dream.card = std::numeric_limits<std::int32_t>::max();
+            REQUIRE(KeepPhoto(world.server.file, rich.Id(), photo, Jpeg(32, 32)));
         });
+        Learn("guildAvatar", photo);
+        for (const auto& other : players)
+            if (other && other != players[i]) {
+                players[i]->Ask(LikeRequest{other->id});
+                other->Ask(LikeRequest{players[i]->id});
+            }
     }
 
     // What comes without being asked for: to the phones, and to a battle server elsewhere.
@@ -75,7 +101,7 @@ private:
             });
     }
 
-    // All numbers and simple texts, by their names; of each the latest few.
+    // All numbers and simple texts in an answer
     void Learn(std::string_view json) {
         for (std::size_t at = 0; (at = json.find("\":", at)) != json.npos; at += 2) {
             const std::string_view before = json.substr(0, at);
@@ -83,8 +109,15 @@ private:
             value = value.substr(0, value.find_first_of(",]}"));
             if (value.size() > 1 && value.starts_with('"') && value.ends_with('"'))
                 value = value.substr(1, value.size() - 2);
-            if (value.empty() || value.find_first_of("\"\\[{") != value.npos) continue;
-            auto& latest = told[std::string(before.substr(before.rfind('"') + 1))];
+            if (!value.empty() && value.find_first_of("\"\\[{") == value.npos)
+                Learn(before.substr(before.rfind('"') + 1), value);
+        }
+    }
+
+    // By its name, here and anywhere; of each the latest few.
+    void Learn(std::string_view name, std::string_view value) {
+        for (const std::string& key : {std::string(name), area + std::string(name)}) {
+            auto& latest = told[key];
             if (latest.size() < 8)
                 latest.emplace_back(value);
             else
@@ -93,17 +126,32 @@ private:
     }
 
     std::string Told(std::string_view name) {
-        auto found = told.find(name);
-        if (found == told.end()) found = told.find("id");
-        if (found == told.end() || Happens(8))
-            found = std::next(told.begin(), std::ptrdiff_t(random() % told.size()));
-        return found->second[random() % found->second.size()];
+        if (name == "version") return "20000";
+        if (name.find("ser") != name.npos && Happens(2))  // a user
+            return std::to_string(players[random() % players.size()]->id);
+        for (const std::string& key : {area + std::string(name), area + "id", std::string(name)})
+            if (const auto found = told.find(key); found != told.end() && !Happens(4))
+                return found->second[random() % found->second.size()];
+        const auto any = std::next(told.begin(), std::ptrdiff_t(random() % told.size()));
+        return any->second[random() % any->second.size()];
     }
 
     std::string Number(std::string_view name) {
         if (Happens(4)) return std::to_string(me);
         if (Happens(2)) return std::to_string(random() % 4);
         return std::to_string(ReadNumber<std::int32_t>(Told(name)).value_or(1));
+    }
+
+    // As the phone signs a battle that it has played alone.
+    std::string Sign(std::map<std::string_view, std::string>& report) {
+        const auto score = [&](const char* name) {
+            return ReadNumber<std::int32_t>(report[name]).value_or(0);
+        };
+        const std::string& token = report["token"];
+        return report.contains("result")
+                   ? BattleSign(token, report["state"], "abcdef", me, {score("result")})
+                   : BattleSign(token, report["state"], "abcdef", me,
+                                {score("attackScore"), score("defenseScore")});
     }
 
     std::string Text(const records::Field& field) {
@@ -143,7 +191,9 @@ private:
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
     std::map<std::string, std::vector<std::string>, std::less<>> told;
-    std::int32_t me = 0;  // who asks
+    std::size_t i = 0, at = 0;  // who asks, and for what
+    std::int32_t me = 0;
+    std::string area;  // of the path that they ask, such as "/api/invite/"
     std::string faults;
 };
 
