@@ -1,7 +1,7 @@
 #include "game/guild/GuildService.h"
 
 #include "game/account/Account.h"
-#include "game/account/Api.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GPlayerPrefs.h"
@@ -88,29 +88,28 @@ void GuildService::HaveNoGuild() {
 
 // --- what waits there
 
-void GuildService::RefreshUnread() {
-    app.loop.Run(*this, CountApplies());
-    app.loop.Run(*this, CountReports());
-}
+void GuildService::RefreshUnread() { unread.Want(); }
 
-Task<> GuildService::CountApplies() {
+Task<Ending> GuildService::CountUnread() {
     const auto& prefs = app.Get<GPlayerPrefs>();
     const int id = MyGuildId();
-    if (id < 1) co_return ReadApplies(0);
-    auto asking =
-        app.Get<Api>().Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
-    const Outcome<BasicClass> count = co_await asking;
-    if (!count || MyGuildId() != id) co_return;
-    prefs.newGuildApplyCount.Set(int(count.data.Number().value_or(0)));
-    newApplyCount.Set(prefs.newGuildApplyCount.Get());
-}
-
-Task<> GuildService::CountReports() {
-    const int id = MyGuildId();
-    if (id < 1) co_return pkUnreadCount.Set(0);
-    auto asking = app.Get<Api>().Ask<GuildPkUnreadRequest>();
-    const Outcome<GuildPkUnreadResponse> count = co_await asking;
-    if (count && MyGuildId() == id) pkUnreadCount.Set(count.data.content);
+    if (id < 1) {
+        ReadApplies(0);
+        pkUnreadCount.Set(0);
+        co_return Ending::Answered;
+    }
+    auto& api = app.Get<Api>();
+    auto askingApplies = api.Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
+    auto askingReports = api.Ask<GuildPkUnreadRequest>();
+    const Outcome<BasicClass> applies = co_await askingApplies;
+    const Outcome<GuildPkUnreadResponse> reports = co_await askingReports;
+    if (MyGuildId() != id) co_return Ending::Answered;
+    if (applies) {
+        prefs.newGuildApplyCount.Set(int(applies.data.Number().value_or(0)));
+        newApplyCount.Set(prefs.newGuildApplyCount.Get());
+    }
+    if (reports) pkUnreadCount.Set(reports.data.content);
+    co_return IsAnswered(applies) ? reports.ending : applies.ending;
 }
 
 void GuildService::ReadApplies(int newestId) {

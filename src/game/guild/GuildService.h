@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/Api.h"
+#include "game/account/Renewal.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/Guild.h"
 
@@ -51,8 +51,7 @@ private:
     Task<bool> Refresh(bool slimMode);
     const std::optional<GuildDetail>& Mine() const;
     void HaveNoGuild();
-    Task<> CountApplies();
-    Task<> CountReports();
+    Task<Ending> CountUnread();
     void Forget();
     bool HasApplyLimit() const;
     void IncreaseApplyCount() const;
@@ -63,4 +62,5 @@ private:
     App& app;
     Data& data;
     int asked = 0, answered = 0;  // only the last answer counts
+    Renewal unread{app, [this] { return CountUnread(); }};
 };
