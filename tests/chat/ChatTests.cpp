@@ -289,6 +289,15 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     CHECK(bob.list.Groups()[0].showName == "星星");
     CHECK(bob.list.Private().empty());
 
+    ChatMessage thanks = bob.im.CreateMessage("", std::to_string(guild.id));
+    thanks.textElem = TextElem{"谢谢"};
+    const auto answer = bob.Await(bob.im.SendMessage(thanks));
+    ann.WaitFor([&] { return ann.im.unread.Get() == 2; });  // and that bob has come
+    const GuildUpdateRequest announce{.guildId = guild.id, .guildAnnounce = "你好", .flag = 2};
+    REQUIRE(ann.Await(ann.account.Do(announce)));
+    ann.im.SetConversationAsRead(ConversationOf(answer.data), answer.data.seq);
+    ann.WaitFor([&] { return ann.im.unread.Get() == 0; });
+
     REQUIRE(ann.Await(ann.api.Ask<GuildKickMemberRequest>(guild.id, bob.Id())));
     bob.WaitFor([&] { return !bob.data.me->guild.Get(); });
     bob.WaitFor([&] { return bob.list.Groups().empty(); });
