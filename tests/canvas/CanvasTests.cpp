@@ -341,6 +341,16 @@ TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small"
     CHECK(LiveGlObjects() == before);
 }
 
+TEST_CASE_FIXTURE(Phone, "what no font has is seen behind letters, not behind emoji") {
+    const auto isSeen = [&](std::u32string_view text) {
+        std::vector<ShapedGlyph> glyphs;
+        canvas->fonts.Shape(text, 20, false, glyphs);
+        return std::ranges::count(glyphs, 0, &ShapedGlyph::glyph) > 0;
+    };
+    CHECK(!isSeen(U"👍🏽"));
+    for (const auto* text : {U"网🏽赌", U"网\u200d\U00010000赌"}) CHECK(isSeen(text));
+}
+
 TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
     std::map<char32_t, std::string> missing;
     std::vector<ShapedGlyph> glyphs;

@@ -118,13 +118,16 @@ void Fonts::Shape(std::u32string_view text, int size, bool bold, std::vector<Sha
         unsigned count = 0;
         const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
         const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, nullptr);
-        for (unsigned i = 0; i < count; ++i)
+        for (unsigned i = 0; i < count; ++i) {
+            // Tones of skin are not in our font. Behind letters, all is seen.
+            if (glyphs[i].codepoint == 0 && index == Emoji && i > 0) continue;
             out.push_back({.face = std::uint16_t(index),
                            .glyph = std::uint16_t(glyphs[i].codepoint),
                            .character = glyphs[i].cluster,
                            // Whole pixels keep all glyphs sharp.
                            .advance = std::round(float(places[i].x_advance) * scale),
                            .shift = glm::vec2(places[i].x_offset, places[i].y_offset) * scale});
+        }
     }
 }
 
