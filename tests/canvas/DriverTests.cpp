@@ -45,10 +45,11 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script with a word that does not exist fails")
     CHECK(!Drive("dance\n"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script fails when anything else closes the window") {
+TEST_CASE_FIXTURE(DrivenPhone, "a script fails when the window closes before it has said so") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };
-    CHECK(!Drive("tap button\nwait 1\n"));
+    SUBCASE("unsaid") { CHECK(!Drive("tap button\nwait 1\n")); }
+    SUBCASE("said") { CHECK(Drive("leave button\n")); }
 }
 
 TEST_CASE_FIXTURE(Phone, "two fingers pinch, and two taps are one gesture") {

@@ -22,6 +22,7 @@
 //     do COMMAND               what the game obeys beside a player's fingers
 //     back
 //     quit
+//     leave NAME               a tap by which the game ends
 //
 // NAME is an element's name, with some of the names above it when it needs them (alert/button), its
 // visible text in quotes, @ and the picture that it shows, or # and how the id of a link in its
@@ -45,6 +46,7 @@ private:
     Task<> Play(std::filesystem::path script);
     Task<> Do(std::string line);
     Task<> Tap(std::string name);
+    Task<> Leave(std::string name);
     Task<> Type(std::string text);
     Task<> Erase(std::string);
     Task<> Compose(std::string text);
