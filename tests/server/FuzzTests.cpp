@@ -62,7 +62,7 @@ public:
         area.clear();
         if (!reply.isRefusal)
             for (const auto& [name, value] : values) Learn(name, value);
-        if (reply.text.find("NotSignedIn") != reply.text.npos) SignIn(i);  // has left
+        if (endpoint.path == DeleteAccountRequest::path && !reply.isRefusal) SignIn(i);
         Listen();
         world.server.clock.ahead += Happens(500) ? 7 * hour : Happens(20);
         REQUIRE(faults == "");
