@@ -76,12 +76,14 @@ struct Guest : Buyer<Phone> {
         (void)co_await work;
         co_return isSo();
     }
-    // Waits until it is so, or a toast says that it is not. What shows at once has to last.
+    // Waits until it is so, or a toast says that it is not and no veil takes the next tap. What
+    // shows at once has to last.
     Task<bool> Sees(std::function<bool()> isSo) {
         const std::size_t read = screen.toasts.size();
         const auto lasts = [&] { return account.IsSettled() && isSo(); };
-        co_await Until(app.loop, [&] { return lasts() || screen.toasts.size() > read; });
-        co_return isSo();
+        const auto hasFailed = [&] { return screen.toasts.size() > read && !screen.isVeiled; };
+        co_await Until(app.loop, [&] { return lasts() || hasFailed(); });
+        co_return lasts();
     }
 
     ChatMessage Text(int user, int guild, std::string words) const {
