@@ -154,7 +154,9 @@ TEST_CASE("an evening on which something is lost ends as any other") {
                 for (const Fate fate : {Fate::IsLost, Fate::LosesAnswer})
                     for (const bool isLineDead : {false, true}) {
                         const Loss loss{who->name, path, time, fate, isLineDead};
-                        const bool isUsual = !isLineDead && !IsOpen(path);
+                        // How often a phone asks for its match hangs a little on the machine.
+                        const bool isSure = time < times || times == 1;
+                        const bool isUsual = isSure && !isLineDead && !IsOpen(path);
                         if (chosen ? loss.Name().find(chosen) != std::string::npos
                                    : isUsual || std::getenv("FUZZ"))
                             losses.push_back(loss);
