@@ -44,11 +44,11 @@ struct Evening {
 
     // --- for its steps, each of which waits for so many frames at most
 
-    // Taps, and again after a second if they read that it has failed. While the line is dead, they
-    // go on with what comes next.
+    // Taps, and again after a second if they read that it has failed, unless they see that they
+    // have it. While the line is dead, they go on with what comes next.
     template <class Tap>
-    void Do(Guest& who, Tap tap, int line = __builtin_LINE()) {
-        who.wishes.push_back(Insist(who.app.loop, std::move(tap)));
+    void Do(Guest& who, Tap tap, std::function<bool()> hasIt = {}, int line = __builtin_LINE()) {
+        who.wishes.push_back(Insist(&who, std::move(tap), std::move(hasIt)));
         const double soon = who.Now() + 1;
         Wait([&] { return HasAll(who) || (who.Now() >= soon && who.Now() < who.deadUntil); }, line);
     }
@@ -60,8 +60,7 @@ struct Evening {
     // Both look for a battle until they are in the same, win it, and come home.
     void Fight(void (*search)(Guest&), int line = __builtin_LINE()) {
         for (Guest* who : {&ann, &bob})
-            who->wishes.push_back(
-                Insist(who->app.loop, [=, this] { return Meet(this, who, search); }));
+            who->wishes.push_back(Insist(who, [=, this] { return Meet(this, who, search); }));
         Await([] { return true; }, line);
         EndBattles(RunEnd::Won);
         for (Guest* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
@@ -71,12 +70,16 @@ struct Evening {
     // --- how it goes on
 
     template <class Tap>
-    static Task<> Insist(Loop& loop, Tap tap) {
+    static Task<> Insist(Guest* who, Tap tap, std::function<bool()> hasIt = {}) {
         while (true) {
+            if (who->screen.isVeiled)
+                co_await Until(who->app.loop, [who] { return !who->screen.isVeiled; });
             auto tapped = tap();
             const bool hasSucceeded = bool(co_await tapped);
             if (hasSucceeded) co_return;
-            co_await Seconds(loop, 1);
+            co_await Until(who->app.loop, [who] { return !who->screen.isVeiled; });
+            co_await Seconds(who->app.loop, 1);
+            if (hasIt && hasIt()) co_return;
         }
     }
     static bool HasAll(const Guest& who) { return std::ranges::all_of(who.wishes, &Task<>::Done); }
