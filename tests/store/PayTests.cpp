@@ -124,11 +124,14 @@ TEST_CASE(
     CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
 }
 
-TEST_CASE("what is confirmed on the way into a battle is told after it") {
+TEST_CASE("what is confirmed in a battle is told after it, but doubles its rewards at once") {
     CannedServer server({order, paid, account});
     Buying buyer(server);
     buyer.app.Get<Scenes>().isLoading = true;
-    buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    int cards = 0;
+    buyer.app.Get<GSubjects>().seasonCardSubject.Listen(buyer.pay, [&] { ++cards; });
+    buyer.Buy(*GetIapProductById(idSeasonCard), PaymentChannel::Wechat);
+    CHECK(cards == 1);
     CHECK(buyer.reports.empty());
     buyer.pay.TellFound();
     CHECK(buyer.reports.size() == 1);

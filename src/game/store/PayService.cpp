@@ -188,8 +188,10 @@ Task<> PayService::AskAgain(OpenOrder order) {
 
 // --- telling the player
 
-// Nothing covers a fight, and only home leads on to what was bought.
+// Nothing covers a fight, and only home leads on to what was bought. A season card counts at once:
+// a battle's result doubles its rewards.
 void PayService::TellAtHome(const Found& bought) {
+    if (bought.product.id == idSeasonCard) app.Get<GSubjects>().seasonCardSubject.Emit();
     found.push_back(bought);
     const auto& scenes = app.Get<Scenes>();
     if (scenes.IsHome() && !scenes.isLoading) TellFound();
@@ -227,7 +229,6 @@ void PayService::TellOfOpenOrders() {
 
 void PayService::Tell(const Found& found) {
     const auto& [product, channel, content] = found;
-    if (product.id == idSeasonCard) app.Get<GSubjects>().seasonCardSubject.Emit();
     bought.Emit(product, content);
     if (IsOfContainer(channel)) return;  // it counts its own purchases
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,

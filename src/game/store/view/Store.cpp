@@ -75,10 +75,11 @@ void StoreHolder::AddInfo() {
 void StoreHolder::AddCountDown() {
     Label& text = AddContent(3);
     text.style.color = UiKit::redDeep;
-    auto& left = text.object.Add<CountDown>(0);
-    app.Get<Data>().account.Watch(left, &StructMe::dream, [&left](const StructDream& dream) {
-        left.end = dream.timeStamp + secondsADay;
-    });
+    auto& account = app.Get<Data>().account;
+    const auto end = [](const StructDream& dream) { return dream.timeStamp + secondsADay; };
+    auto& left = text.object.Add<CountDown>(end(account.Get().dream));
+    account.Watch(left, &StructMe::dream,
+                  [=, &left](const StructDream& dream) { left.end = end(dream); });
 }
 
 Label& StoreHolder::AddContent(float height) {
