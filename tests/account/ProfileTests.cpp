@@ -98,6 +98,12 @@ TEST_CASE("a like whose answers are lost shows as the game server has it") {
     relation.Set(bob.data.me->userId, RelationshipType::NONE);
     CHECK(!ann.Await(Like(ann.app, bob.data.me->userId)));
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::MELIKE);
+
+    relation.Set(bob.data.me->userId, RelationshipType::NONE);
+    Task<Outcome<>> liking = Like(ann.app, bob.data.me->userId);
+    CHECK(ann.Await(EndFriendship(ann.app, bob.data.me->userId)));
+    CHECK(!ann.Await(std::move(liking)));
+    CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::NONE);
 }
 
 TEST_CASE("a like that is taken back before it was heard is gone") {

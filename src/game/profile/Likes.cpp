@@ -15,7 +15,6 @@ static Task<std::optional<RelationshipType>> AskHow(App& app, int userId) {
     Task<Outcome<StructUserRaw>> asked = app.Get<Api>().Ask<InfoRequest>(userId);
     const Outcome<StructUserRaw> told = co_await asked;
     if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
-    app.Get<GSubjects>().relation.Set(userId, told.data.relationship);
     co_return told.data.relationship;
 }
 
@@ -42,15 +41,22 @@ static Task<Outcome<>> Change(App& app, int userId, bool likes) {
         Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
         outcome = co_await asked;
     }
-    relation.changing.erase(turn);
-    if (!data.IsSignedIn(player)) co_return outcome;
     // An earlier like may have counted, and so may one whose answer was lost.
     const bool isRefused = outcome.ending == Ending::Refused && outcome.message != "Existed";
-    if (!before || (!outcome && !isRefused)) {
+    std::optional<RelationshipType> told;
+    if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused))) {
         Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
-        if (co_await asking) co_return outcome;
+        told = co_await asking;
     }
-    if (before && !outcome && relation.Get(userId).Get() == shown) relation.Set(userId, *before);
+    // What was tapped since shows already.
+    const auto next = relation.changing.erase(turn);
+    const bool isLatest =
+        std::find(next, relation.changing.end(), userId) == relation.changing.end();
+    if (!data.IsSignedIn(player) || !isLatest) co_return outcome;
+    if (told)
+        relation.Set(userId, *told);
+    else if (before && !outcome && relation.Get(userId).Get() == shown)
+        relation.Set(userId, *before);
     co_return outcome;
 }
 
@@ -64,7 +70,9 @@ Task<Outcome<>> EndFriendship(App& app, int userId) {
 
 static Task<Outcome<>> UnlessFriends(App& app, int userId) {
     Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
-    if (co_await asking == FRIEND) {
+    const std::optional<RelationshipType> told = co_await asking;
+    if (told) app.Get<GSubjects>().relation.Set(userId, *told);
+    if (told == FRIEND) {
         ToastPlayer(app, "已经是好友了……");
         co_return {Ending::Refused};
     }
