@@ -49,10 +49,6 @@ Task<bool> Account::ComesUp(Turn deed) {
     co_return true;
 }
 
-static bool IsUnheard(Ending ending) {
-    return ending == Ending::NoAnswer || ending == Ending::Malformed;
-}
-
 void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
     const bool isOurs = data.IsSignedIn(deed->player);
     if (!IsUnheard(ending)) lastHeard = app.loop.clock.real;
@@ -66,11 +62,6 @@ void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& boo
     else
         RenewSoon();
     Show();
-}
-
-template <class T>
-static Ending HeardIn(const Outcome<T>& outcome) {
-    return IsPutOff(outcome.code) ? Ending::NoAnswer : outcome.ending;
 }
 
 // Whether the player ends with what they see when all that waits is done after this. So it is with

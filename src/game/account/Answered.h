@@ -11,6 +11,18 @@ constexpr int serverFault = 500;  // from this code on it has failed, and not re
 // Whether the same is to be asked again, later.
 constexpr bool IsPutOff(int code) { return code == tooOften || code >= serverFault; }
 
+// Whether the game server has kept silent, be it that a proxy has spoken in its place. Who waits
+// for one answer after another ends there: nor would the next be heard.
+constexpr bool IsUnheard(Ending ending) {
+    return ending == Ending::NoAnswer || ending == Ending::Malformed;
+}
+
+// For whoever asks again until there is an answer.
+template <class T>
+Ending HeardIn(const Outcome<T>& outcome) {
+    return IsPutOff(outcome.code) ? Ending::NoAnswer : outcome.ending;
+}
+
 // Whether the game server has decided: done, or refused for good. Refusals of the player or of all
 // requests say nothing about this one; it is to be asked again.
 template <class T>

@@ -98,18 +98,19 @@ Task<Ending> GuildService::CountUnread() {
         pkUnreadCount.Set(0);
         co_return Ending::Answered;
     }
+    const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
     auto askingApplies = api.Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
     auto askingReports = api.Ask<GuildPkUnreadRequest>();
     const Outcome<BasicClass> applies = co_await askingApplies;
     const Outcome<GuildPkUnreadResponse> reports = co_await askingReports;
-    if (MyGuildId() != id) co_return Ending::Answered;
+    if (!data.IsSignedIn(player) || MyGuildId() != id) co_return Ending::Answered;
     if (applies) {
         prefs.newGuildApplyCount.Set(int(applies.data.Number().value_or(0)));
         newApplyCount.Set(prefs.newGuildApplyCount.Get());
     }
     if (reports) pkUnreadCount.Set(reports.data.content);
-    co_return IsAnswered(applies) ? reports.ending : applies.ending;
+    co_return IsAnswered(applies) ? HeardIn(reports) : HeardIn(applies);
 }
 
 void GuildService::ReadApplies(int newestId) {

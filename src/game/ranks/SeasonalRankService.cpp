@@ -26,7 +26,7 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const std::weak_ptr<StructUser> player = data.me;
     Task<Answer> sending = SendKeptReport();
     const Answer sent = co_await sending;
-    const bool isDead = sent.ending == Ending::NoAnswer;  // nor would the next be heard
+    const bool isDead = IsUnheard(sent.ending);  // nor would the next be heard
     if (isDead || !data.IsSignedIn(player)) co_return false;
     auto asked = app.Get<Account>().Look(LoadMySeasonalRankRequest{});
     const Outcome<SeasonalRank> told = co_await asked;

@@ -115,7 +115,7 @@ static Task<Outcome<GuildDetail>> LookUp(App& app, int guildId) {
 static Task<> Visit(App& app, int guildId) {
     Task<Outcome<GuildDetail>> asked = LookUp(app, guildId);
     const Outcome<GuildDetail> guild = co_await asked;
-    if (guild.ending == Ending::NoAnswer) co_return ToastPlayer(app, noNetwork);
+    if (!IsAnswered(guild)) co_return ToastPlayer(app, noNetwork);
     if (guildId < 1 || guild.data.guild.id != guildId) co_return ToastPlayer(app, "公会不见了……");
     Open<GuildDetailScreen>(app, "VCGuildDetail", guild.data).Show();
 }

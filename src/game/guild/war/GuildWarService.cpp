@@ -24,7 +24,7 @@ std::int32_t GuildWarService::MyGuildId() const { return app.Get<GuildService>()
 Task<Outcome<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     Task<Outcome<>> sending = SendKeptReport();
     const Outcome<> sent = co_await sending;
-    if (sent.ending == Ending::NoAnswer) co_return sent;  // nor would the next be heard
+    if (IsUnheard(sent.ending)) co_return sent;  // nor would the next be heard
     const std::int32_t guild = MyGuildId();
     Task<Outcome<GuildPkSeason>> asking = app.Get<Api>().Ask<GuildPkSeasonInfoGetRequest>();
     Outcome<GuildPkSeason> answer = co_await asking;
