@@ -28,7 +28,6 @@ public:
         : Screen(object), service(app.Get<GuildService>()) {
         titleContent = title;
     }
-    void Start() override;
 
 protected:
     void AddCard(const char* question, float height);
@@ -39,13 +38,6 @@ protected:
     GuildService& service;
     Rect* card = nullptr;
 };
-
-void FoundingStep::Start() {
-    Screen::Start();
-    app.Get<Data>().me->guild.Watch(*this, [this](const std::optional<Guild>& mine) {
-        if (mine && mine->id > 0) CloseSteps();
-    });
-}
 
 void FoundingStep::AddCard(const char* question, float height) {
     card = &holder.AddChild("card").Place(43, height, 2, 1);
@@ -167,6 +159,7 @@ public:
     void Start() override;
 
 private:
+    void OnGuildChanged(const std::optional<Guild>& mine);
     void OnReturn();
 
     const bool isName;
@@ -175,6 +168,8 @@ private:
 
 void GuildCreateText::Start() {
     FoundingStep::Start();
+    if (isName)  // the first, which is open below all others
+        app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isName ? 5 : 15;
     AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
     const InputStyle style{.isMultiline = !isName,
@@ -185,6 +180,13 @@ void GuildCreateText::Start() {
                            .onReturn = [this] { OnReturn(); }};
     field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
     AddNext("继续", 5, [this] { OnReturn(); });
+}
+
+// The player has founded it, or is let into another one.
+void GuildCreateText::OnGuildChanged(const std::optional<Guild>& mine) {
+    if (!mine || mine->id < 1) return;
+    if (mine->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
+    CloseSteps();
 }
 
 void GuildCreateText::OnReturn() {
