@@ -93,7 +93,7 @@ static Reply<> DiffuseHistory(GameServer&, const PlayerRecord& me, const Diffuse
     return Done{};
 }
 
-// Moon dust for won snowball duels, once for each; also for those that nobody has claimed in time.
+// Moon dust for won snowball fights, once for each; also for those that nobody has claimed in time.
 static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& me, const SetActivityRequest&) {
     constexpr int reward = 2, winsADay = 5;
     int moon = 0;

@@ -39,7 +39,7 @@ public:
     // The buttons of the strip, from the top.
     std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
-    // Whether one opens by itself, and which. Only the first question counts as an occasion.
+    // Whether one opens by itself, which counts as an occasion for it, and which.
     bool WillPopUp(bool isFirstTimeHome, const LastBattle& last, std::int64_t now);
     std::optional<PopupType> Choose(std::int64_t now) const;
 
