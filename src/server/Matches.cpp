@@ -7,6 +7,7 @@
 #include "game/match/BattleRooms.h"
 #include "server/Areas.h"
 #include "server/Fights.h"
+#include "server/Invites.h"
 #include "server/Rewards.h"
 #include "server/Tokens.h"
 #include "server/Users.h"
@@ -69,19 +70,6 @@ void Matches::Come(const std::string& id, std::int32_t player) {
     });
 }
 
-// Whether they hear shows once the request that tells them has succeeded. Who plays does not listen
-// to calls.
-bool Matches::Call(const std::string& id, std::int32_t player) {
-    if (Find(id, player) == waiting.end()) return false;
-    server.Afterwards([=, this] {
-        const auto ticket = Find(id, player);
-        if (ticket == waiting.end() || !server.notices.HasTold(player, id)) return;
-        ticket->isCalled = !IsPlaying(player);
-        Pair({&*ticket, 1});
-    });
-    return true;
-}
-
 std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t player) {
     auto found = Find(id, player);
     if (found == waiting.end()) return {};
@@ -126,9 +114,12 @@ const Matches::Room* Matches::FindRoom(const std::string& matchRoomId, std::int3
     const auto found = rooms.find(matchRoomId);
     if (found == rooms.end() || found->second.port == 0) return nullptr;
     if (!Awaits(found->second, player)) return nullptr;
-    for (Waiting& ticket : waiting)
-        if (ticket.matchRoomId == matchRoomId && Holds(ticket.players, player))
-            ticket.isOnItsWay = true;
+    for (Waiting& ticket : waiting) {
+        if (ticket.matchRoomId != matchRoomId || !Holds(ticket.players, player)) continue;
+        const bool isTeam = ticket.players.size() == 2;
+        if (isTeam && PartnerOf(server, ticket.players[0]) != ticket.players[1]) return nullptr;
+        ticket.isOnItsWay = true;
+    }
     return &found->second;
 }
 
@@ -248,25 +239,12 @@ const Matches::Room* Matches::OpenLocal(std::int32_t player, std::uint16_t port)
     return &(rooms[order.matchRoomId] = {order, server.Address(), server.clock.Now()});
 }
 
-// On other machines, battles go on while this process starts anew.
-bool Matches::IsPlaying(std::int32_t player) const {
-    return server.file
-        .Find<int>(
-            "SELECT 1 FROM run WHERE time > ? AND "
-            "? IN (json_extract(room, '$.P1.profile.user'), "
-            "json_extract(room, '$.P2.profile.user'))",
-            server.clock.Now() - longestBattle, player)
-        .has_value();
-}
-
 // Battles cost a machine much: a client that asks for one after another gets them no faster than
-// anybody could play. And by a friend, nobody is drawn out of a battle, or into one that they never
-// heard of.
+// anybody could play. And a team's opens once both have come: a friend may play, or be gone.
 bool Matches::MayOpen(const Waiting& ticket) const {
     return ticket.matchRoomId.empty() && server.clock.Now() <= ticket.lastAsked + doubt &&
            std::ranges::none_of(ticket.players, [&](std::int32_t player) {
-               return openedAt.contains(player) ||
-                      (!Holds(ticket.here, player) && !ticket.isCalled);
+               return openedAt.contains(player) || !Holds(ticket.here, player);
            });
 }
 
@@ -365,11 +343,8 @@ void Matches::HostAnew(const std::string& id) {
     rooms[next] = {std::move(room.order), server.Address(), server.clock.Now()};
 }
 
-// A player has one open battle: whoever is matched anew has left the one before, and hears no
-// earlier call.
+// A player has one open battle: whoever is matched anew has left the one before.
 void Matches::Withdraw(std::int32_t player) {
-    for (Waiting& ticket : waiting)
-        if (Holds(ticket.players, player)) ticket.isCalled = false;
     for (auto& [id, room] : rooms) {
         if (!Awaits(room, player)) continue;
         std::erase_if(room.order.guests,

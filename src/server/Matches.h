@@ -26,7 +26,6 @@ public:
         std::int32_t level = 0;  // of one who comes alone
         std::int64_t since = 0, lastAsked = 0;
         bool isKnown = false;     // to its players: one has asked about it
-        bool isCalled = false;    // whoever of a team is not here has been told of it
         std::string matchRoomId;  // empty until there is a match
         bool isOnItsWay = false;  // there
     };
@@ -41,8 +40,9 @@ public:
     };
 
     MatchTicket Wait(Waiting comer);
-    // Their friend tells them of it. False when it is not theirs.
-    bool Call(const std::string& id, std::int32_t player);
+    bool IsFor(const std::string& id, std::int32_t player) {
+        return Find(id, player) != waiting.end();
+    }
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     // Between two requests: hears the reports, forgets who is gone, and pairs players.
@@ -80,7 +80,6 @@ private:
     void Owe(const BattleOrder& order);
     void Come(const std::string& id, std::int32_t player);
     void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
-    bool IsPlaying(std::int32_t player) const;
     bool MayOpen(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
     void Release(const std::string& matchRoomId);

@@ -38,6 +38,7 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
 static Reply<> DeleteTicket(GameServer& server, const PlayerRecord& me,
                             const DeleteTicketRequest& ask) {
     server.matches.Leave(ask.id, me.Id());
+    server.teammates[me.Id()].startsAt = 0;
     return Done{};
 }
 

@@ -163,6 +163,39 @@ TEST_CASE("who leaves, or begins the app anew, leaves the team for both, and can
     CHECK(ann.Await(ann.invites.InviteCreate(bob.data.me->userId, TeamPlayMode::PVE)));
 }
 
+TEST_CASE("whose friend leaves as they start stays at home, and reads one true word") {
+    for (int half = 0; half < 12; ++half) {
+        CAPTURE(half);
+        Friends both;
+        Visitor &ann = *both.phones[0], &bob = *both.phones[1];
+        TeamUp(ann, bob);
+        both.Play(1);
+        ann.screen.toasts.clear();
+        ann.service->TeamAsync(TeamPlayMode::PVE);
+        both.Play(half / 2 * 0.5);
+        if (!ann.service) break;  // she is in the battle already
+        half % 2 && !bob.service->IsMatchmaking() ? bob.invites.InviteQuit() : both.Restart(1);
+        both.Play(10);
+        REQUIRE(ann.service);
+        CHECK(!ann.service->IsMatchmaking());
+        CHECK(ann.screen.toasts == std::vector<std::string>{"好友离开了小队……"});
+    }
+}
+
+TEST_CASE("whose friend has tried to start in vain can start at once") {
+    Friends both;
+    Visitor &ann = *both.phones[0], &bob = *both.phones[1];
+    TeamUp(ann, bob);
+    both.Play(1);
+    both.lines[1].Cut(true);
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }));
+    CHECK(ann.screen.toasts.back() == "好友离线了……");
+    both.lines[1].Mend();
+    bob.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(both.Until([&] { return !ann.service && !bob.service; }, 10));
+}
+
 TEST_CASE("only a friend who leaves the battle ends the team, and that is told at home") {
     Friends both;
     Visitor &ann = *both.phones[0], &bob = *both.phones[1];

@@ -220,35 +220,20 @@ TEST_CASE("a crowd that searches for what fits nobody slows down nobody") {
     CHECK(amongAll < 3 * alone);
 }
 
-TEST_CASE("a team's battle waits until the friend has heard of it") {
-    const struct {
-        bool listens, isCalled, plays, opens;
-    } cases[] = {{true, true, false, true},
-                 {true, false, false, false},
-                 {false, true, false, false},
-                 {true, true, true, false}};
-    for (const auto& [listens, isCalled, plays, opens] : cases) {
-        CAPTURE(listens);
-        CAPTURE(isCalled);
-        CAPTURE(plays);
-        Lobby lobby;
-        TestPlayer &ann = lobby.ann, &bob = lobby.bob, cat(lobby, "cat");
-        const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
-        bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
-        if (listens) lobby.server.notices.Await(bob.id, {}, [](std::string_view) {});
-        lobby.OfferHost();
-        if (plays)
-            for (TestPlayer* player : {&bob, &cat}) player->Get(Lobby::Alone(*player));
-
-        const std::string ticket =
-            ann.Get(CreateTicketRequest{"two", {{.userId = ann.id}, {.userId = bob.id}}}).id;
-        if (isCalled) ann.Get(TeamStartRequest{true, invite, ticket});
-        lobby.server.matches.Credit({lobby.latest, 0, {{bob.id, {}}, {cat.id, {}}}});
-        lobby.server.MoveClock(3);
-        CHECK((Lobby::Status(ann, ticket) != "created") == opens);
-        bob.Get(GetTicketRequest{ticket});
-        CHECK(Lobby::Status(ann, ticket) != "created");
-    }
+TEST_CASE("a team's battle opens once the friend has come, not when they are called") {
+    Lobby lobby;
+    TestPlayer &ann = lobby.ann, &bob = lobby.bob;
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
+    bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+    lobby.server.notices.Await(bob.id, {}, [](std::string_view) {});
+    lobby.OfferHost();
+    const std::string ticket =
+        ann.Get(CreateTicketRequest{"two", {{.userId = ann.id}, {.userId = bob.id}}}).id;
+    ann.Get(TeamStartRequest{true, invite, ticket});
+    lobby.server.MoveClock(3);
+    CHECK(Lobby::Status(ann, ticket) == "created");
+    bob.Get(GetTicketRequest{ticket});
+    CHECK(Lobby::Status(ann, ticket) != "created");
 }
 
 TEST_CASE("battle servers of one address share the matches, and one that is just coming gets its") {
@@ -443,8 +428,6 @@ TEST_CASE("a friend draws nobody out of a battle") {
         eve.Get(CreateTicketRequest{"two", {{.userId = eve.id}, {.userId = bob.id}}}).id;
     CHECK(eve.Get(GetTicketRequest{team}).status == "created");
     CHECK(bob.Refusal(room) == "");
-    Matches anew(lobby.server);  // as after a restart, while battles go on elsewhere
-    CHECK(anew.Wait({.players = {eve.id, bob.id}, .here = {eve.id}}).status == "created");
     bob.Get(GetTicketRequest{team});  // comes along
     CHECK(bob.Get(GetTicketRequest{team}).status != "created");
     CHECK(bob.Refusal(room) == "NoSuchRoom");

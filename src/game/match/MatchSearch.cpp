@@ -8,8 +8,8 @@
 #include "game/kit/GetNumbers.h"
 
 // Seconds
-static constexpr double forgottenAfter = 10;      // who is silent, by the game server
-static constexpr double friendIsFreeWithin = 10;  // or a team's search ends
+static constexpr double forgottenAfter = 10;     // who is silent, by the game server
+static constexpr double friendComesWithin = 20;  // on a bad line, too, or a team's search ends
 
 static constexpr const char* friendIsOffline = "好友离线了……";
 static constexpr const char* friendIsInBattle = "好友还在战斗中……";
@@ -51,7 +51,7 @@ Task<> MatchSearch::Single() {
 
 // What players read of a refusal to start with a friend.
 static MatchSearch::End EndBy(std::string_view refusal) {
-    if (refusal == "NoValidInvite") return {.words = "好友重启了游戏，重新邀请一次……"};
+    if (refusal == "NoValidInvite") return {.words = nullptr};  // the team's end has its own
     if (refusal == "FriendOffline") return {.words = friendIsOffline, .endsTeam = true};
     if (refusal == "FriendInBattle") return {.words = friendIsInBattle};
     return {.words = "匹配遇到了一些问题……"};
@@ -90,7 +90,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     if (!co_await Create(create)) co_return;
 
     app.loop.Run(*this, CallFriend({team.isP1, invite, ticketId, int(mode), GetVersion()}));
-    friendDueAt = app.loop.clock.real + friendIsFreeWithin;
+    friendDueAt = app.loop.clock.real + friendComesWithin;
     co_await WaitForMatch();
 }
 
@@ -134,15 +134,15 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
 
 // What the game server's answer about the ticket means.
 MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool isOverdue) const {
+    if (!alone && !invites.HasPaired()) return Stage::FriendLeft;
     if (!IsAnswered(answer))
         return app.loop.clock.real < heardAt + forgottenAfter ? stage : Stage::Failed;
     if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;
     const bool isCalled = !alone && !friendDueAt;  // by the friend, who has begun it for both
-    if (status != "created" || (isCalled && invites.HasPaired())) return Stage::Found;
-    if (friendDueAt && !invites.HasPaired()) return Stage::FriendLeft;
-    return isOverdue ? Stage::FriendBusy : Stage::Looking;
+    if (status != "created" || isCalled) return Stage::Found;
+    return isOverdue ? Stage::FriendAway : Stage::Looking;
 }
 
 Task<> MatchSearch::WaitForMatch() {
@@ -156,12 +156,12 @@ Task<> MatchSearch::WaitForMatch() {
         if (IsAnswered(answer)) heardAt = app.loop.clock.real;
         if (stage == Stage::Forgotten && co_await Create(*alone)) stage = Stage::Looking;
         if (stage == Stage::FriendLeft) end = {.words = nullptr};  // the player has been told
-        if (stage == Stage::FriendBusy) {
-            api.Tell<DeleteTicketRequest>(ticketId);  // or it opens a battle that nobody enters
-            end = {.words = friendIsInBattle};
+        if (stage == Stage::FriendAway) {
+            const bool isOffline = invites.team.Get().friendStatus == FriendStatus::Offline;
+            end = {.words = isOffline ? friendIsOffline : friendIsInBattle};
         }
         if (stage == Stage::Failed) end = End{};
-        if (answer.data.assignment)
+        if (!end && answer.data.assignment)
             co_await WaitForRoomReadyToConnect(*answer.data.assignment);
         else if (!end)
             co_await Pause(app.loop);
@@ -175,7 +175,7 @@ Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     while (ports.size() == 2 && triesForRoom-- > 0) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.PostAsync(ask);
-        if (exists.ending == Ending::Refused) co_return;
+        if (exists.ending == Ending::Refused || (!alone && !invites.HasPaired())) co_return;
         if (!exists) continue;
         end = {MatchStruct{.ip = assignment.ip,
                            .port = std::uint16_t(ports[1]),

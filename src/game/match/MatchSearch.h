@@ -28,7 +28,7 @@ public:
         Found,       // a battle, which is being opened
         Forgotten,   // the player was in another app for a while, or the game server starts anew
         FriendLeft,  // the team
-        FriendBusy,  // in another battle, and for too long
+        FriendAway,  // in another battle, or offline, and for too long
         Failed
     };
     Stage stage{};
@@ -55,6 +55,6 @@ private:
     int triesForRoom = 10;
     double heardAt = 0;                        // the game server, about the ticket
     std::optional<CreateTicketRequest> alone;  // what a search for anyone asks for
-    // A team's battle opens at once, unless the friend is in another.
+    // A team's battle opens once they have come.
     std::optional<double> friendDueAt;
 };

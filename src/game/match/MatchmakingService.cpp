@@ -70,8 +70,7 @@ Task<> MatchmakingService::Enter(MatchStruct battle) {
 
 void MatchmakingService::CancelMatchmakingAsync() {
     if (!search) return;
-    if (!search->ticketId.empty() && !invites.HasPaired())
-        api.Tell<DeleteTicketRequest>(search->ticketId);
+    api.Tell<DeleteTicketRequest>(search->ticketId);  // and the friend may begin another
     search->object.Destroy();
     search = {};
     look.Set(MatchLook::Normal);
