@@ -44,7 +44,12 @@ static Reply<> DeleteTicket(GameServer& server, const PlayerRecord& me,
 
 static Reply<> RoomExisted(GameServer& server, const PlayerRecord& me,
                            const RoomExistedRequest& ask) {
-    if (!server.matches.FindRoom(ask.matchRoomId, me.Id())) return Refusal{"NoSuchRoom"};
+    const Matches::Room* room = server.matches.FindRoom(ask.matchRoomId, me.Id());
+    if (!room) return Refusal{"NoSuchRoom"};
+    // Nobody comes to a battle alone while the app of the other has ended.
+    for (const BattleGuest& guest : room->order.guests)
+        if (guest.userId != me.Id() && server.notices.HasHungUp(guest.userId))
+            return Refusal{"NoSuchRoom"};
     return Done{};
 }
 

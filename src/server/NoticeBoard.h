@@ -33,11 +33,13 @@ public:
 
     std::string SignIn(std::int32_t player);  // one phone, and no other; returns its token
     using Answer = std::function<void(std::string_view text)>;
-    void Await(std::int32_t player, const AwaitNoticesRequest& ask, Answer answer);
+    void Await(
+        std::int32_t player, const AwaitNoticesRequest& ask, Answer answer,
+        std::function<bool()> isAwaited = [] { return true; });
     void Expire();  // each second
     bool Hears(std::int32_t player) const { return listeners.contains(player); }
-    // This server, not another player; lately, and while they listened.
-    bool HasTold(std::int32_t player, std::string_view data) const;
+    // Their phone no longer waits for an answer: the app has ended, or the line has changed.
+    bool HasHungUp(std::int32_t player) const;
 
 private:
     struct Listener {
@@ -45,6 +47,8 @@ private:
         std::int64_t chatChange = 0;
         std::set<std::int32_t> writers{};  // who may ring, as there is something new of theirs
         Answer answer{};                   // none between two requests
+        std::function<bool()> isAwaited{};
+        bool hasHungUp = false;  // and does not listen again yet
         std::int64_t since = 0;
 
         void Speak();
