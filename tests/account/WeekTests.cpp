@@ -242,10 +242,15 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
         CAPTURE(second);
         const int star = ann.data.account.Get().profile.star;
         line.usual = Always(Fate::LosesAnswer);
-        CHECK(!ann.Await(account.Do<BuyStarRequest>(0)));
-        const double now = ann.app.loop.clock.real;
-        CHECK(!ann.Await(account.Do<UpdateWishSuitIdRequest>(5)));
-        CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
+        const auto fails = [&](auto asked) {  // as soon as any question
+            const double now = ann.app.loop.clock.real;
+            CHECK(!ann.Await(std::move(asked)));
+            CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
+        };
+        Task<Outcome<StructUserRaw>> buying = account.Do<BuyStarRequest>(0);
+        fails(account.Look(InfoMeRequest{}));
+        CHECK(!ann.Await(std::move(buying)));
+        fails(account.Do<UpdateWishSuitIdRequest>(5));
         line.usual = Always(Fate::Arrives);
         const auto again = ann.Await(account.Do<BuyStarRequest>(second));
         CHECK(again.ending == (second == 0 ? Ending::Answered : Ending::NoAnswer));

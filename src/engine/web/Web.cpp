@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -39,7 +40,8 @@ Web::Transfer::Transfer(Web& web, Method method, WebRequest asked)
     for (const char* here : {"http://127.0.0.1", "http://localhost"})
         if (request.url.starts_with(here)) curl_easy_setopt(handle, CURLOPT_PROXY, "");
 
-    curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS, long(request.secondsAllowed * 1000));
+    const long milliseconds = long(request.secondsAllowed * 1000);
+    curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS, std::max(milliseconds, 1L));  // 0: without end
     // Other threads run battles: no signals. And no frame waits for a name server that is silent.
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);

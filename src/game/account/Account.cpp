@@ -34,12 +34,22 @@ Account::Turn Account::Begin(std::string_view path, std::string_view form, Booki
     return std::prev(deeds.end());
 }
 
+double Account::GivesUpAt(double since) const {
+    return std::max(since, lastHeard) + api.secondsAllowed;
+}
+
+Task<bool> Account::TellsAll(double since) {
+    const auto isLost = [=, this] { return app.loop.clock.real >= GivesUpAt(since); };
+    const auto isOver = [=, this] { return HasToldAll() || isLost(); };
+    if (!isOver()) co_await Until(app.loop, isOver);
+    co_return !isLost();
+}
+
 // What has not left when its player signs out must not reach the account of whoever comes next.
 Task<bool> Account::ComesUp(Turn deed) {
     const auto isLost = [=, this] {
-        const double latest = std::max(deed->asked, lastHeard) + api.secondsAllowed;
-        return deed->state == Deed::State::Outdated || app.loop.clock.real >= latest ||
-               !data.IsSignedIn(deed->player);
+        return deed->state == Deed::State::Outdated ||
+               app.loop.clock.real >= GivesUpAt(deed->asked) || !data.IsSignedIn(deed->player);
     };
     const auto isDue = [=, this] { return deed == deeds.begin() || isLost(); };
     if (!isDue()) co_await Until(app.loop, isDue);

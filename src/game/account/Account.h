@@ -52,15 +52,19 @@ public:
         const auto show = [ask](const Ledger& account) { BookDeed(account, ask, {}); };
         return Entrust(app.loop, *this, Carry(*this, ask, show, {}));
     }
-    // What the game server has: asked between two deeds, so that none is missing there.
+    // What the game server has: asked between two deeds, so that none is missing there. Without a
+    // sign of the server it ends when any question would, whatever is on its way.
     template <class Request>
     Task<Outcome<typename Request::Data>> Look(Request ask) {
+        const double since = app.loop.clock.real;
         while (true) {
-            if (!HasToldAll()) co_await Until(app.loop, [this] { return HasToldAll(); });
+            Task<bool> telling = TellsAll(since);
+            if (!co_await telling) co_return {};
             const int before = sent;
-            auto asked = api.Ask(ask);
+            auto asked = Api::AsAnswered(api.Insist(ask, api.NewNumber(), GivesUpAt(since)));
             auto outcome = co_await asked;
             if (!outcome || sent == before) co_return outcome;
+            lastHeard = app.loop.clock.real;
         }
     }
     bool HasToldAll() const {  // no deed is on its way
@@ -136,6 +140,8 @@ private:
         if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
         co_return outcome.ending;
     }
+    double GivesUpAt(double since) const;  // who waits for the game server
+    Task<bool> TellsAll(double since);
     Turn Begin(std::string_view path, std::string_view form, Booking shown);
     Task<bool> ComesUp(Turn deed);
     void End(Turn deed, Ending ending, std::int64_t now, const Booking& book);
@@ -154,7 +160,7 @@ private:
     const Tables& tables;
     std::list<Deed> deeds;  // in their order; only the first can be sent or unheard
     int sent = 0;           // deeds, so far
-    double lastHeard = 0;   // when the game server last answered to one
+    double lastHeard = 0;   // when the game server last answered to one, or beside one
     MyAccount told;         // as the server has it; more than that may be shown
     int shows = 0;
     Renewal renewal{app, [this] { return Fetch(); }};

@@ -8,6 +8,7 @@
 // Every request goes on to its end, though whoever awaits it may be gone by then: the server may
 // have done what it asks. Callers tell the player of a failure, save where it says "toasts" below.
 // What changes the player's own account goes by way of Account.
+#include <limits>
 #include <list>
 #include <map>
 
@@ -130,11 +131,13 @@ public:
 
 private:
     friend class Account;
+    static constexpr double never = std::numeric_limits<double>::infinity();
     DeedNumber NewNumber();
-    // As `Ask`, under a number of the caller's, or none. `Done` tells that this is a repeated
-    // answer.
+    // As `Ask`, under a number of the caller's, or none, and perhaps not as long. `Done` tells that
+    // this is a repeated answer.
     template <class Request>
-    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number);
+    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number,
+                                                 double latest = never);
 
     struct Received {
         Ending ending = Ending::NoAnswer;
@@ -150,7 +153,7 @@ private:
     };
 
     Task<Received> Send(std::string path, std::string form, Sender sender, double seconds);
-    Task<Received> SendAgain(std::string path, std::string form);
+    Task<Received> SendAgain(std::string path, std::string form, double latest);
     Task<> Say(std::string path, std::string form);
     std::string Token() const;  // of who is signed in, or empty
     template <class Request>
@@ -202,10 +205,11 @@ Task<Outcome<typename Request::Data>> Api::Ask(const Request& request) {
 }
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number) {
+Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number,
+                                                  double latest) {
     std::string path(Request::path);
     return Read<typename Request::Data>(
-        Entrust(app.loop, *this, SendAgain(std::move(path), FormOf(request, number))));
+        Entrust(app.loop, *this, SendAgain(std::move(path), FormOf(request, number), latest)));
 }
 
 template <class T>
