@@ -64,7 +64,7 @@ static Reply<StructInfos> GetRoom(GameServer& server, PlayerRecord& me, const Ge
         if (*user)
             (*user)->relationship = RelationshipOf(server.file, me.Id(), (*user)->profile.user);
     me.room = infos.room;
-    server.teammates[me.Id()] = {FriendStatus::Result};
+    server.teammates[me.Id()].status = FriendStatus::Result;
     infos.secret = std::ranges::find(room->order.guests, me.Id(), &BattleGuest::userId)->secret;
     return infos;
 }

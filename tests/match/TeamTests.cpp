@@ -205,6 +205,7 @@ TEST_CASE("only a friend who leaves the battle ends the team, and that is told a
         ann.app.Get<MatchData>().info = {.userIdP1 = companion, .userIdP2 = ann.data.me->userId};
         ann.invites.OnCompanionQuit();
         both.Play(3);
+        CHECK(bob.invites.HasPaired() == (companion != bob.data.me->userId));
         ann.scenes.Load("MainScene");
         both.Play(3);
     };
