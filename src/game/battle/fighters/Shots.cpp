@@ -64,12 +64,12 @@ void Shots::Loose(const Shot& shot) {
 }
 
 // Late by a round trip, the server sees what the other phone saw: by then it knows where that had
-// its player.
+// its player, and has it there itself a moment after.
 void Shots::LookOn(const Shot& shot) {
-    constexpr double most = 0.5;  // seconds: who acknowledges late is not hit late
+    constexpr double most = 1;  // seconds: who acknowledges late is not hit late
     const auto* target = session.Find<Character>(shot.target);
-    const double later = target ? std::min(session.RoundTrip(target->net.Owner()), most) : 0;
-    app.loop.Delay(*this, later, [this, shot] { Fly(player, shot); });
+    const double later = target ? session.RoundTrip(target->net.Owner()) + smoothing : 0;
+    app.loop.Delay(*this, std::min(later, most), [this, shot] { Fly(player, shot); });
 }
 
 // Each hits one.
