@@ -3,6 +3,7 @@
 
 #include "game/account/requests/NoticeRequests.h"
 #include "server/NoticeBoard.h"
+#include "server/Photos.h"
 #include "tests/server/World.h"
 
 // What becomes of a request between a phone and the game server. Of each loss the phone hears at
@@ -53,6 +54,8 @@ struct BadLine {
             waiting.push_back(respond);
             return HoldForNotices(world.server, request, respond);
         }
+        if (request.path.starts_with("/profile/"))
+            return ServePhoto(world.server, request, respond);
         respond(200, "application/json", world.server.Answer(request).text);
     }
 
