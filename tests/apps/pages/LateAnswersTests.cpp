@@ -20,6 +20,7 @@
 #include "game/guild/view/GuildCreate.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildScreen.h"
+#include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildWarScreen.h"
 #include "game/home/view/AccountScreen.h"
 #include "game/kit/view/ActionSheet.h"
@@ -348,6 +349,19 @@ TEST_CASE_FIXTURE(AtHome, "the war's page asks for the new day until it hears th
     app.Get<Account>().Learn([](StructMe& me) { ++me.timestamp; });
     WaitUntil([&] { return !page; });
     CHECK(line.next.empty());
+}
+
+TEST_CASE_FIXTURE(AtHome, "the war's page asks for a late result, and stays as it is until then") {
+    world.server.MoveClock(day + 12 * hour - 60);
+    TestPlayer(world, name, KeepName{}).Get(GuildPkBattleStartRequest{});
+    world.server.MoveClock(2 * 60);  // into the night
+    OpenGuildWar(app);
+    const Ref<Rect> shown = Seen<Rect>("headerView");
+    for (int frame = 0; frame < 60 * 60; ++frame) Frame();
+    CHECK(shown);
+    world.server.MoveClock(10 * 60);  // nobody waits longer for the attack
+    WaitUntil([&] { return !shown; });
+    CHECK(app.Get<GuildWarService>().Today().result != GuildSeasonResult::NONE);
 }
 
 TEST_CASE_FIXTURE(AtHome, "a guild's reward whose answer was lost is not offered again") {

@@ -1,6 +1,7 @@
 #include "game/guild/war/view/GuildWarScreen.h"
 
 #include "engine/core/WorldTime.h"
+#include "engine/records/Json.h"
 #include "game/account/Answered.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
@@ -103,7 +104,8 @@ private:
     void Attack();
 
     GuildWarService& war;
-    bool wasNight;  // when it was last asked for
+    bool wasNight;      // when it was last asked for
+    std::string shown;  // the season, and how long it goes on
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
@@ -156,7 +158,12 @@ Task<> GuildPkSeasonScreen::Renew() {
     }
 }
 
+// Only when there is something new: the player may have scrolled down.
 void GuildPkSeasonScreen::Fill() {
+    std::string next =
+        SeasonLine(war.season, app.Get<WorldTime>().Now()) + records::ToJson(war.season);
+    if (next == shown) return;
+    shown = std::move(next);
     for (const auto& old : holder.object.Children()) old->Destroy();
     ShowAttackButton();
     const float height = GuildPkSeasonHeader::HeightIn(war.GetMyGuildSeasonState());
