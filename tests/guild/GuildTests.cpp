@@ -8,6 +8,7 @@
 #include "game/guild/Changes.h"
 #include "game/store/OpenChest.h"
 #include "server/Photos.h"
+#include "tests/account/BadLine.h"
 #include "tests/account/Game.h"
 #include "tests/server/Pictures.h"
 
@@ -189,6 +190,26 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     bob.besides = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(!bob.data.account.Get().myGuild);
+}
+
+TEST_CASE("on a dead line a leader waits for one answer, not for two") {
+    World world;
+    BadLine line(world);
+    PhonePlayer ann(world, "ann", &line.port);
+    ann.api.secondsAllowed = 1;
+    ann.account.Learn([](StructMe& me) { me.guild = Guild{.id = 1}; });
+    line.usual = Always(Fate::IsLost);
+    const std::function<Task<bool>()> deeds[] = {
+        [&] { return ann.guild.GuildKickMemberAsync(1, 7); },
+        [&] { return ann.guild.GuildLeaderTransfer(7); },
+    };
+    for (const auto& ask : deeds) {
+        const double now = ann.app.loop.clock.real;
+        CHECK(!ann.Await(ask()));
+        CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
+    }
+    CHECK(ann.screen.toasts ==
+          std::vector<std::string>{"网络连接坏了……", "转让会长遇到了一些问题……"});
 }
 
 TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {

@@ -135,8 +135,7 @@ Task<bool> GuildService::GuildKickMemberAsync(int guildId, int memberId) {
             self.app.Get<Api>().Ask<GuildKickMemberRequest>(guildId, memberId);
         const Outcome<GuildResponse> kicked = co_await asking;
         Task<bool> looking = self.RefreshMyGuildAsync();
-        // Only the answer may have been lost, or the member has left meanwhile.
-        if (!kicked) co_await looking;
+        if (kicked.ending == Ending::Refused) co_await looking;  // they may have left meanwhile
         const bool isGone =
             kicked ? kicked.data.guild.id == guildId : Lacks(self.Mine(), guildId, memberId);
         ToastPlayer(self.app, isGone ? "已移出成员" : noNetwork);
@@ -153,7 +152,7 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
         const Outcome<> done = co_await asking;
         self.RefreshUnread();
         Task<bool> looking = self.RefreshMyGuildAsync();
-        co_await looking;
+        if (!IsUnheard(done.ending)) co_await looking;
         if (!self.data.IsSignedIn(player)) co_return false;
         const std::optional<GuildDetail>& mine = self.Mine();
         const bool isLeader = done || (mine && mine->guild.user == userId);  // or it was not heard
