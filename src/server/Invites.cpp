@@ -10,7 +10,8 @@
 
 // Seconds
 static constexpr int secondsToAccept = 600;
-static constexpr int teamStart = 15;  // until the friend is called
+static constexpr int teamStart = 15;   // until the friend is called
+static constexpr int stillThere = 20;  // after their phone has said so, as it does each 15
 
 struct Invite {
     std::int32_t id = 0, player1 = 0, player2 = 0, version = 0;
@@ -157,8 +158,9 @@ static Reply<InviteAcceptModel> InviteApproved(GameServer& server, const PlayerR
 // The player is at home. The friend hears of it if that is news.
 static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
                                     const InviteReadyRequest&) {
-    const FriendStatus before =
-        std::exchange(server.teammates[me.Id()].status, FriendStatus::Online);
+    Teammate& mine = server.teammates[me.Id()];
+    mine.homeAt = server.clock.Now();
+    const FriendStatus before = std::exchange(mine.status, FriendStatus::Online);
     if (before != FriendStatus::Online) TellPartner(server, me.Id(), NoticeKey::inviteReady);
     return Team(server, me);
 }
@@ -192,7 +194,7 @@ static Reply<JoinData> StartTeamPre(GameServer& server, const PlayerRecord& me,
     const std::int64_t now = server.clock.Now();
     if (now <= theirs.startsAt + teamStart) return Refusal{"FriendAlreadyStart"};
     if (theirs.status == FriendStatus::Result) return Refusal{"FriendInBattle"};
-    if (now > mine.startsAt + teamStart) theirs.status = FriendStatus::Offline;
+    if (now > theirs.homeAt + stillThere) theirs.status = FriendStatus::Offline;
     mine.startsAt = now;
     const bool isThere = theirs.status == FriendStatus::Online;
     if (isThere)  // older phones wait for it

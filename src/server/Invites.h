@@ -6,6 +6,7 @@ class GameServer;
 // What friends in a team are told of a player, as their phone has said it last.
 struct Teammate {
     FriendStatus status = FriendStatus::Offline;  // or nothing since a friend has asked
+    std::int64_t homeAt = 0;                      // when it said last that they are at home
     std::int64_t startsAt = 0;  // when they began to look for the team's battle; 0: they do not
 };
 

@@ -14,7 +14,7 @@
 
 // Seconds
 static constexpr int silence = 10;          // clients ask once a second; then the player has left
-static constexpr int silenceOnTheWay = 20;  // whose friend may have to be called again
+static constexpr int silenceOnTheWay = 20;  // to a battle, where a companion waits
 static constexpr int doubt = 3;             // and may have done so after this
 static constexpr int hostWaits = 30;        // and asks anew before that
 static constexpr int patience = 15;         // with a battle that is being opened
@@ -143,7 +143,7 @@ void Matches::Refresh() {
         return now > room.since + (room.port == 0 ? patience : longestBattle);
     });
     std::erase_if(waiting, [&](const Waiting& ticket) {
-        return now > ticket.lastAsked + (ticket.isOnItsWay ? silenceOnTheWay : silence);
+        return now > ticket.lastAsked + (ticket.matchRoomId.empty() ? silence : silenceOnTheWay);
     });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
     std::erase_if(failedAt, [&](const auto& last) { return now > last.second + mistrust; });

@@ -600,6 +600,7 @@ TEST_CASE("no search begins while the friend's phone does not answer") {
     MakeFriends(ann, bob);
     TeamUp(ann, bob);
     REQUIRE(PlayUntil({&ann, &bob}, [frames = 0]() mutable { return ++frames > 60; }));
+    world.server.MoveClock(21);
     const auto status = [&] { return ann.invites.team.Get().friendStatus; };
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.service || !ann.service->IsMatchmaking(); }));

@@ -142,10 +142,28 @@ TEST_CASE("friends start together, however long answers take, and though one is 
     SUBCASE("both at once") { both.phones[1]->service->TeamAsync(TeamPlayMode::PVE); }
     SUBCASE("one, whose friend's word is lost") { both.lines[1].swallowed = "/api/invite/ready"; }
     SUBCASE("one, whose question is lost") { both.lines[0].swallowed = "/api/team/start/pre"; }
+    SUBCASE("one, whose friend hears nothing just then") {
+        both.lines[1].swallowed = AwaitNoticesRequest::path;
+        REQUIRE(both.Until([&] { return both.lines[1].swallowed.empty(); }));
+    }
     const auto said = both.phones[0]->screen.toasts;
     both.phones[0]->service->TeamAsync(TeamPlayMode::PVE);
     CHECK(both.Until([&] { return !both.phones[0]->service && !both.phones[1]->service; }, 40));
     CHECK(both.phones[0]->screen.toasts == said);
+}
+
+TEST_CASE("who is cut off on the way to the battle comes after the friend") {
+    Friends both;
+    Visitor &ann = *both.phones[0], &bob = *both.phones[1];
+    TeamUp(ann, bob);
+    both.Play(1);
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(both.Until([&] { return bob.service->IsMatchmaking(); }));
+    both.lines[0].Cut(true);
+    both.Play(15);
+    CHECK(!bob.service);
+    both.lines[0].Mend();
+    CHECK(both.Until([&] { return !ann.service; }, 10));
 }
 
 TEST_CASE("who leaves, or begins the app anew, leaves the team for both, and can invite again") {
@@ -189,7 +207,7 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
     both.Play(1);
     both.lines[1].Cut(true);
     ann.service->TeamAsync(TeamPlayMode::PVE);
-    REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }));
+    REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }, 30));
     CHECK(ann.screen.toasts.back() == "好友离线了……");
     both.lines[1].Mend();
     bob.service->TeamAsync(TeamPlayMode::PVE);

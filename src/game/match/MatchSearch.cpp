@@ -8,8 +8,10 @@
 #include "game/kit/GetNumbers.h"
 
 // Seconds
+static constexpr double ticketWithin = 12;       // or a search ends, after a second try at least
 static constexpr double forgottenAfter = 10;     // who is silent, by the game server
-static constexpr double friendComesWithin = 20;  // on a bad line, too, or a team's search ends
+static constexpr double companionWaits = 20;     // in the battle, for who is silent on the way
+static constexpr double friendComesWithin = 25;  // on a bad line, too, or a team's search ends
 
 static constexpr const char* friendIsOffline = "好友离线了……";
 static constexpr const char* friendIsInBattle = "好友还在战斗中……";
@@ -51,7 +53,7 @@ Task<> MatchSearch::Single() {
 
 // What players read of a refusal to start with a friend.
 static MatchSearch::End EndBy(std::string_view refusal) {
-    if (refusal == "NoValidInvite") return {.words = nullptr};  // the team's end has its own
+    if (refusal == "NoValidInvite") return {.words = nullptr};  // the end of the team has its own
     if (refusal == "FriendOffline") return {.words = friendIsOffline, .endsTeam = true};
     if (refusal == "FriendInBattle") return {.words = friendIsInBattle};
     return {.words = "匹配遇到了一些问题……"};
@@ -110,17 +112,22 @@ Task<> MatchSearch::Follow(std::string ticket) {
 // --- the ticket
 
 // Of a search that has been dropped meanwhile nothing stays behind.
-static Task<Outcome<MatchTicket>> AskForTicket(Api& api, Life search, CreateTicketRequest ask) {
+static Task<Outcome<MatchTicket>> AskForTicket(Loop& loop, Api& api, Life search,
+                                               CreateTicketRequest ask) {
+    const double latest = loop.clock.real + ticketWithin;
     Outcome<MatchTicket> ticket = co_await api.PostAsync(ask);
     // The ticket may be there, and somebody wait in its battle: then the same one comes again.
-    if (!IsAnswered(ticket) && !search.Ended()) ticket = co_await api.PostAsync(ask);
+    while (!IsAnswered(ticket) && !search.Ended() && loop.clock.real < latest) {
+        co_await Pause(loop);
+        ticket = co_await api.PostAsync(ask);
+    }
     if (ticket && search.Ended()) api.Tell<DeleteTicketRequest>(ticket.data.id);
     co_return ticket;
 }
 
 Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
     Task<Outcome<MatchTicket>> asking =
-        Entrust(app.loop, api, AskForTicket(api, Life(*this), std::move(ask)));
+        Entrust(app.loop, api, AskForTicket(app.loop, api, Life(*this), std::move(ask)));
     const Outcome<MatchTicket> ticket = co_await asking;
     if (ticket) {
         ticketId = ticket.data.id;
@@ -128,15 +135,18 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
     } else {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
         end = End{};
+        if (ticket.message == "NoValidPlayers") end->words = nullptr;  // the team has ended, too
     }
     co_return bool(ticket);
 }
 
 // What the game server's answer about the ticket means.
 MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool isOverdue) const {
-    if (!alone && !invites.HasPaired()) return Stage::FriendLeft;
-    if (!IsAnswered(answer))
-        return app.loop.clock.real < heardAt + forgottenAfter ? stage : Stage::Failed;
+    if (!IsAnswered(answer)) {
+        const bool isExpected = !alone || stage == Stage::Found;
+        const double patience = isExpected ? companionWaits : forgottenAfter;
+        return app.loop.clock.real < heardAt + patience ? stage : Stage::Failed;
+    }
     if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;
@@ -155,13 +165,9 @@ Task<> MatchSearch::WaitForMatch() {
         stage = Read(answer, isOverdue);
         if (IsAnswered(answer)) heardAt = app.loop.clock.real;
         if (stage == Stage::Forgotten && co_await Create(*alone)) stage = Stage::Looking;
-        if (stage == Stage::FriendLeft) end = {.words = nullptr};  // the player has been told
-        if (stage == Stage::FriendAway) {
-            const bool isOffline = invites.team.Get().friendStatus == FriendStatus::Offline;
-            end = {.words = isOffline ? friendIsOffline : friendIsInBattle};
-        }
+        if (stage == Stage::FriendAway) end = {.words = friendIsOffline};
         if (stage == Stage::Failed) end = End{};
-        if (!end && answer.data.assignment)
+        if (answer.data.assignment)
             co_await WaitForRoomReadyToConnect(*answer.data.assignment);
         else if (!end)
             co_await Pause(app.loop);
@@ -175,7 +181,7 @@ Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     while (ports.size() == 2 && triesForRoom-- > 0) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.PostAsync(ask);
-        if (exists.ending == Ending::Refused || (!alone && !invites.HasPaired())) co_return;
+        if (exists.ending == Ending::Refused) co_return;
         if (!exists) continue;
         end = {MatchStruct{.ip = assignment.ip,
                            .port = std::uint16_t(ports[1]),

@@ -27,8 +27,7 @@ public:
         Looking,     // and has found nobody yet
         Found,       // a battle, which is being opened
         Forgotten,   // the player was in another app for a while, or the game server starts anew
-        FriendLeft,  // the team
-        FriendAway,  // in another battle, or offline, and for too long
+        FriendAway,  // for too long
         Failed
     };
     Stage stage{};
