@@ -63,7 +63,7 @@ struct PlayerRecord {
     std::int32_t room = 0;         // of the run that the player is not home from yet
     std::int32_t cardRoom = 0;     // the same, when they last ordered a season card
     BookedRun lastRun;             // that a season card may still double
-    std::int32_t unpaidDuels = 0;  // with snowballs, that the player has won
+    std::int32_t unpaidDuels = 0;  // snowball fights won, and not rewarded yet
 
     std::int32_t season = 0;  // in which the next one counts
     SeasonalRankStatus seasonalRank;

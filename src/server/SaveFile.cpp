@@ -178,7 +178,7 @@ static constexpr const char* steps[] = {
         moonChests INTEGER NOT NULL, achievement INTEGER NOT NULL, honor INTEGER NOT NULL
     ) STRICT;
 )",
-    // Snowball duels that each of a team has won.
+    // Snowball fights that each of a team has won.
     R"(
     ALTER TABLE invite RENAME COLUMN ready1 TO won1;
     ALTER TABLE invite RENAME COLUMN ready2 TO won2;

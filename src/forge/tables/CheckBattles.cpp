@@ -74,7 +74,7 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         terrain.Want(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                      "Type", "a room without a boss is no BOSS");
     }
-    if (map == 6) return;  // the duel between friends has one room
+    if (map == 6) return;  // it has one room, and no run leads there
     const std::pair<TerrainType, int> least[] = {
         {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};

@@ -165,7 +165,7 @@ struct Hits : Tracked {
         fighters.struck.Listen(*this,
                                [this](const Blow& blow) { all += &blow.defender == fighters.P2; });
     }
-    int Untold() const { return fighters.P2->object.Find<SilentHits>()->credit.taken; }
+    int Untold() const { return fighters.P2->object.Find<SilentHits>()->trust.taken; }
 
     Fighters& fighters;
     int all = 0;

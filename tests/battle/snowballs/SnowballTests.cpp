@@ -138,7 +138,7 @@ static int HitsOn(bool isSilent, int seed) {
         fight.battle->Run(Clock::step);
     }
     for (const int i : {0, 1})
-        CHECK(fight.AtServer(i).object.Find<SilentHits>()->credit.taken ==
+        CHECK(fight.AtServer(i).object.Find<SilentHits>()->trust.taken ==
               (i == 1 && isSilent ? hits : 0));
     return hits;
 }
@@ -162,7 +162,7 @@ TEST_CASE("a slow line makes nobody look silent about snowballs") {
         const auto& players = fight.server.app.Get<Fighters>().listPlayer;
         fight.RunUntil([&] { return std::ranges::any_of(players, &Player::IsDead); }, 60);
         for (const Player* player : players)
-            silences += player->object.Find<SilentHits>()->credit.silences;
+            silences += player->object.Find<SilentHits>()->trust.silences;
     }
     CHECK(silences < 15);
 }

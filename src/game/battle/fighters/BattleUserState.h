@@ -14,6 +14,6 @@ struct BattleUserState {
     Buffs::Held buffs;
     TreasureState treasures;
     GoodsState goods;
-    Credit credit;
+    Trust trust;
     std::int32_t indexPass = 0;  // the room where it stood
 };

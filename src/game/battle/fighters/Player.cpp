@@ -253,7 +253,7 @@ BattleUserState Player::DumpUserState() const {
                           buffs.Get(),
                           treasures.state,
                           goods.state,
-                          object.Find<SilentHits>()->credit,
+                          object.Find<SilentHits>()->trust,
                           scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
@@ -273,5 +273,5 @@ void Player::RestoreUserState(const BattleUserState& state) {
     buffs.Restore(state.buffs);
     treasures.Restore(state.treasures);
     goods.state = state.goods;
-    object.Find<SilentHits>()->credit = state.credit;
+    object.Find<SilentHits>()->trust = state.trust;
 }

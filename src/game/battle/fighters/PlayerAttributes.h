@@ -25,7 +25,8 @@ enum class BossAgainst { One, Two, Left };  // the last one's companion has quit
 Attribute::Original GetPlayerBossAttributes(const Tables& tables, const StructUser& user,
                                             BossAgainst players);
 
-void MakeSnowballer(Attribute::Original& attribute);  // all are alike there
+// With snowballs, all players fight with the same attributes.
+void MakeSnowballer(Attribute::Original& attribute);
 
 // The list of a player's attributes as text with icons.
 std::string AttributeSheet(const Attribute::Final& attribute, std::int32_t hp);

@@ -36,16 +36,16 @@ void SilentHits::Hear() {
 }
 
 void SilentHits::Forget(double silence) {
-    if (!player.snowballer) credit.silences = std::max(0.0, credit.silences - silence);
+    if (!player.snowballer) trust.silences = std::max(0.0, trust.silences - silence);
 }
 
 bool SilentHits::IsBelieved() const {
-    return credit.silences < (player.snowballer ? mostInSnowballs : mostSilences);
+    return trust.silences < (player.snowballer ? mostInSnowballs : mostSilences);
 }
 
 bool SilentHits::IsExcused(const Seen& hit) {
     const CutLine::Limits& most = player.snowballer ? inSnowballs : inDreams;
-    if (credit.line.Excuses(hit.at, app.loop.clock.time, most)) return true;
+    if (trust.line.Excuses(hit.at, app.loop.clock.time, most)) return true;
     if (!IsBelieved()) return false;
     // Where the client had it as the blow came down there is known a round trip later.
     const double known = hit.at + player.session.RoundTrip(player.net.Owner()) + jitter;
@@ -58,7 +58,7 @@ bool SilentHits::IsExcused(const Seen& hit) {
 void SilentHits::Update() {
     if (!player.session.IsServer() || player.session.IsHost()) return;
     const double now = app.loop.clock.time, passed = app.loop.clock.Delta();
-    credit.line.Update(player.session.LateBy(player.net.Owner()), now, passed);
+    trust.line.Update(player.session.LateBy(player.net.Owner()), now, passed);
     Forget(passed / forgottenIn);
     if (player.IsDead()) seen.clear();
     std::erase_if(seen, [this](const Seen& hit) { return IsExcused(hit); });
@@ -89,7 +89,7 @@ void SilentHits::Judge() {
     std::function<void()> take = std::move(seen.front().take);
     seen.erase(seen.begin());
     if (IsBelieved()) {
-        ++credit.silences;
+        ++trust.silences;
         if (player.snowballer) forgiven.push_back(std::move(take));
         return;
     }
@@ -99,7 +99,7 @@ void SilentHits::Judge() {
 
 void SilentHits::TakeForgiven() {
     for (const auto& each : std::exchange(forgiven, {})) {
-        ++credit.taken;
+        ++trust.taken;
         each();
     }
 }

@@ -9,7 +9,7 @@
 class Player;
 
 // How far a client is believed that tells of no hit.
-struct Credit {
+struct Trust {
     CutLine line;
     double silences = 0;  // how often it has kept silent; given back with time
     int taken = 0;        // hits that it has not told of
@@ -32,7 +32,7 @@ public:
     void Settle();  // somebody is about to fall: no more waiting for words
     void Leave();   // its player goes: what is about to land there has hit
 
-    Credit credit;  // of its user: who comes back has no other
+    Trust trust;  // in its user, who comes back with the same
 
 private:
     struct Seen {
