@@ -283,7 +283,8 @@ void Matches::Pair(std::span<Waiting> comers) try {
 
 BattleOrder Matches::Invite(const std::vector<std::int32_t>& players, std::int32_t mode) {
     BattleOrder order{RandomText(), MakeRoom(players, mode), {}};
-    for (const std::int32_t player : players) order.guests.push_back({player, RandomText()});
+    for (const std::int32_t player : players)
+        order.guests.push_back({player, RandomText(), server.players.Find(player)->isMuted});
     return order;
 }
 

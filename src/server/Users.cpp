@@ -13,8 +13,7 @@ StructUserRaw Describe(GameServer& server, const PlayerRecord& player, ItemSchem
                        .pvpEnhanceTreasures = me.pvpEnhanceTreasures,
                        .card = me.dream.card,
                        .guild = GuildOf(server, player),
-                       .honor = me.honor,
-                       .isMuted = player.isMuted};
+                       .honor = me.honor};
     for (StructItem& item : user.item) {  // readers look at the first loadout only
         item.position = GetPositionByScheme(item, scheme);
         item.gems = GetGemsByScheme(item, scheme);

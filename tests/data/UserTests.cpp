@@ -18,13 +18,12 @@ TEST_CASE("the game server's player becomes the game's") {
         "item": [{"ItemId": 17, "Type": 3, "Position": 3, "Gems": [5]}],
         "exclusiveAchievement": {"ExclusiveName": "造月人", "ExclusiveCreateTime": 9, "WearId": 100},
         "achievements": [{"AchievementId": 100, "CreateTime": 5}, {"AchievementId": 99999}],
-        "pvpEnhanceTreasures": [{"ID": 62, "Tag2": 1}, {"ID": 1}], "card": 1000, "isMuted": true})");
+        "pvpEnhanceTreasures": [{"ID": 62, "Tag2": 1}, {"ID": 1}], "card": 1000})");
     const auto user = UserDataNormalize(tables, raw, 1);
     CHECK(user->userId == 7);
     CHECK(user->medal.Get() == 12);
     CHECK(user->profile.gender == "女");
     CHECK(user->profile.images == std::vector<std::string>{"", "b.jpg", "", "", "", ""});
-    CHECK(user->isMuted);
     CHECK(user->avatar.hair == 1);
     CHECK(user->avatar.eye == 5);
     CHECK(user->avatar.skinColor == 2);

@@ -97,7 +97,15 @@ TEST_CASE("a bell rings once for what has come, and never for who may not write"
     ann.Edit([](PlayerRecord& record) { record.isMuted = true; });
     ann.Get(card);
     CHECK(ringing() == 0);
-    CHECK(bob.Get(InfoRequest{ann.id}).isMuted);  // as battles read it
+
+    std::vector<BattleGuest> guests;
+    world.server.matches.Offer("127.0.0.9", 0, [&](const BattleOrder* order) {
+        if (order) guests = order->guests;
+    });
+    for (TestPlayer* player : {&ann, &bob})
+        player->Get(CreateTicketRequest{.players = {{.userId = player->id}}});
+    REQUIRE(guests.size() == 2);
+    for (const BattleGuest& guest : guests) CHECK(guest.isMuted == (guest.userId == ann.id));
 }
 
 TEST_CASE("who swaps their photo keeps a face in all that they have written") {

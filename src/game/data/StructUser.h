@@ -81,7 +81,7 @@ struct StructUser : Tracked {
     Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;
 
     std::int32_t honor = 0;
-    bool isMuted = false;  // what they say in a battle reaches nobody
+    bool isMuted = false;  // on battle servers only: what they say reaches nobody
     // The signed-in player only:
     std::int64_t timeCreate = 0;
     bool onlineVisible = false;

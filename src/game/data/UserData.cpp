@@ -83,7 +83,6 @@ static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& fr
     user.starred = from.starred;
     user.seasonCard = from.card;
     user.honor = from.honor;
-    user.isMuted = from.isMuted;
 
     NormalizedItems items = ItemNormalize(tables, from.item, scheme);
     user.itemLook.Set(std::move(items.itemLook));

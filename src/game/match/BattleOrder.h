@@ -7,8 +7,9 @@
 
 struct BattleGuest {
     std::int32_t userId = 0;
-    std::string secret;  // by which the player proves to be it
-    RECORD(BattleGuest, userId, secret)
+    std::string secret;    // by which the player proves to be it
+    bool isMuted = false;  // what they say reaches nobody
+    RECORD(BattleGuest, userId, secret, isMuted)
 };
 
 struct BattleOrder {

@@ -132,7 +132,11 @@ std::uint16_t BattleRooms::Start(App& battle, const BattleOrder& order) const {
         return socket;
     };
     BattleAccess access{open, address, edition, {}};
-    for (const BattleGuest& guest : order.guests) access.secrets[guest.userId] = guest.secret;
+    for (const BattleGuest& guest : order.guests) {
+        access.secrets[guest.userId] = guest.secret;
+        for (const auto& user : {data.info.userDataP1, data.info.userDataP2})
+            if (user && user->userId == guest.userId) user->isMuted = guest.isMuted;
+    }
     BattleScene::Open(battle.root.AddChild("BattleScene"), std::move(access));
     return port;
 }
