@@ -215,6 +215,27 @@ TEST_CASE("a text that was given up is looked for once, and known when it comes 
     ann.WaitFor([&] { return ann.im.UnsentIn(talk).empty(); });
 }
 
+TEST_CASE("a sign-in that was given up and arrives late does not sign out the phone") {
+    World world;
+    BadLine line(world);
+    Writer ann(world, "ann", &line.port);
+    ann.api.secondsAllowed = 1;
+    line.usual = [](const HttpRequest& request) {
+        return request.path == LoginChatRequest::path ? Fate::IsHeldUp : Fate::Arrives;
+    };
+    const auto player = std::exchange(ann.data.me, nullptr);
+    ann.Frame();
+    ann.data.me = player;
+    ann.WaitFor([&] { return !ann.screen.toasts.empty(); });
+    line.usual = Always(Fate::Arrives);
+    ann.WaitFor([&] { return ann.im.HasLogin(); });
+    line.LetArrive();
+    world.server.players.Change(player->userId)->me.profile.moon = 70;
+    world.server.Keep();
+    ann.WaitFor([&] { return player->moon == 70 || ann.isReplaced; });
+    CHECK(!ann.isReplaced);
+}
+
 TEST_CASE("a banned photo leaves the profile, and its player is told") {
     World world;
     Writer ann(world, "ann");

@@ -131,6 +131,7 @@ public:
 
 private:
     friend class Account;
+    friend class ImClient;
     static constexpr double never = std::numeric_limits<double>::infinity();
     DeedNumber NewNumber();
     // As `Ask`, under a number of the caller's, or none, and perhaps not as long. `Done` tells that

@@ -47,8 +47,9 @@ Task<> ImClient::Follow() {
 
 Task<> ImClient::StaySignedIn() {
     hasLoginChat.Set(IMStatus::LOADING);
+    const DeedNumber number = api.NewNumber();
     bool isLate = false;
-    for (; !co_await LoginOnce(); isLate = true) {
+    for (; !co_await LoginOnce(number); isLate = true) {
         if (!isLate) ToastPlayer(app, "私信的网络连接坏了…");
         co_await Seconds(app.loop, rest);
     }
@@ -57,9 +58,12 @@ Task<> ImClient::StaySignedIn() {
     co_await Listen();
 }
 
-Task<bool> ImClient::LoginOnce() {
+// All tries are one sign-in: else the last to arrive would sign out the phone that made it.
+Task<bool> ImClient::LoginOnce(DeedNumber number) {
     constexpr std::int32_t otherPlatform = 6;
-    const Outcome<ChatToken> signedIn = co_await api.Ask<LoginChatRequest>(otherPlatform);
+    const LoginChatRequest ask{otherPlatform};
+    Task<Outcome<ChatToken>> asked = Api::AsAnswered(api.Insist(ask, number));
+    const Outcome<ChatToken> signedIn = co_await asked;
     if (!signedIn) co_return false;
     const Outcome<ChatNews> now = co_await api.Ask<ChatNewsRequest>();
     if (!now) co_return false;
@@ -250,12 +254,12 @@ std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) con
 // --- conversations
 
 Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
-    return app.Get<Api>().Ask<ConversationsRequest>(offset, count);
+    return api.Ask<ConversationsRequest>(offset, count);
 }
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                                 std::string startClientMsgId, std::int32_t count) {
-    const Outcome<HistoryPage> page = co_await app.Get<Api>().Ask<HistoryRequest>(
+    const Outcome<HistoryPage> page = co_await api.Ask<HistoryRequest>(
         conversationId, lastMinSeq, std::move(startClientMsgId), count);
     if (!page) co_return page;
     const auto& messages = page.data.messageList;

@@ -53,7 +53,7 @@ private:
     std::int32_t Player() const { return data.me ? data.me->userId : 0; }
     Task<> Follow();
     Task<> StaySignedIn();
-    Task<bool> LoginOnce();
+    Task<bool> LoginOnce(DeedNumber number);
     Task<> Listen();
     Task<> ComeBack();
     Task<Outcome<ChatNews>> CatchUp();
