@@ -86,18 +86,17 @@ static ChatMessage MessageBy(const PlayerRecord& author) {
             .senderFaceUrl = author.me.profile.image1};
 }
 
-bool KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
+void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
                     const CustomElem& card, const std::string& id) {
     ChatMessage message = MessageBy(from);
     if (!id.empty()) message.clientMsgID = message.sendID + "/" + id;  // no text of the friend's
     if (server.file.Find<int>("SELECT 1 FROM message WHERE sender = ? AND clientId = ?", from.Id(),
                               message.clientMsgID))
-        return false;
+        return;
     message.recvID = std::to_string(toUserId);
     message.contentType = ContentType::custom;
     message.customElem = card;
     Keep(server, message, from.Id(), std::array{from.Id(), toUserId});
-    return true;
 }
 
 void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentType,

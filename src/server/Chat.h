@@ -8,8 +8,8 @@
 std::string_view WhyUnsendable(GameServer& server, const PlayerRecord& me, std::int32_t toUserId,
                                std::string_view groupId, std::string_view text);
 
-// The card that asks a friend into a team stands in their talk, too. False when it does already.
-bool KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
+// The card that asks a friend into a team stands in their talk, too, once for each id.
+void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
                     const CustomElem& card, const std::string& id);
 
 // A note in a guild's chat, of one of the types from 1501 on.

@@ -119,9 +119,8 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
         ask.extension.size() > longest || ask.clientMsgID.size() > longest)
         return Refusal{"NoValidCard"};
     if (!server.notices.Hears(ask.toUserId)) return Refusal{"FriendOffline"};
-    if (!KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
-                        ask.clientMsgID))
-        return Done{};
+    KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
+                   ask.clientMsgID);
     server.notices.Tell(ask.toUserId, {.key = ask.data,
                                        .data = ask.description,
                                        .fromUserId = me.Id(),

@@ -168,9 +168,6 @@ static std::string PlayWith(const Loss& loss, const json& end, int tries = 3) tr
     return fault.what();
 }
 
-// Of this a loss still shows, and of a dead line.
-static bool IsOpen(std::string_view path) { return path == "/im/custom"; }
-
 // Plays a few. FUZZ=1000 plays all, and LOSS="ann /api/item 2 answer" those whose name has this in
 // it.
 TEST_CASE("an evening on which something is lost ends as any other") {
@@ -190,7 +187,7 @@ TEST_CASE("an evening on which something is lost ends as any other") {
                         const Loss loss{who->name, path, time, fate, isLineDead};
                         // How often a phone asks for its match hangs a little on the machine.
                         const bool isSure = time < times || times == 1;
-                        const bool isUsual = isSure && !isLineDead && !IsOpen(path);
+                        const bool isUsual = isSure && !isLineDead;
                         if (chosen ? loss.Name().find(chosen) != std::string::npos
                                    : isUsual || std::getenv("FUZZ"))
                             losses.push_back(loss);

@@ -45,6 +45,8 @@ Task<bool> InviteService::Ask(std::int32_t user, std::int32_t guild, TeamPlayMod
     wanted.insert(invite);
     auto& im = app.Get<ImClient>();
     ChatMessage card = im.CreateMessage("", guild > 0 ? std::to_string(guild) : "");
+    const std::string asks = std::to_string(user) + " " + TextOf(playMode) + " " + invite;
+    card.clientMsgID = unheard.try_emplace(asks, card.clientMsgID).first->second;
     Outcome<> sent;
     if (guild > 0) {
         card.contentType = ContentType::custom;
@@ -57,6 +59,7 @@ Task<bool> InviteService::Ask(std::int32_t user, std::int32_t guild, TeamPlayMod
         sent = co_await api.Ask(ask);
         if (sent) api.Tell<PushRequest>(user);
     }
+    if (sent) unheard.erase(asks);
     if (!sent && !HasPaired())  // they may have it, and have joined
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);

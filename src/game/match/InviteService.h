@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <set>
 
 #include "game/account/Api.h"
@@ -62,5 +63,8 @@ private:
     // Invitations that the player has made or accepted since the app began. Any other team they
     // have left, and the game server is told so until it agrees.
     std::set<std::string> wanted;
+    // Ids of cards that may have arrived, though the player reads that they have not, by what they
+    // ask. Who taps again sends the same card.
+    std::map<std::string, std::string> unheard;
     double askAt = 0;  // how the team stands
 };
