@@ -72,9 +72,9 @@ static void Keep(GameServer& server, ChatMessage& message, std::int32_t sender,
             "VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING",
             player, conversation, source, isGroup, message.seq - 1);
         file.Do(
-            "UPDATE reader SET latest = ?, change = ?, unread = unread + ? "
+            "UPDATE reader SET latest = ?1, change = ?1, moved = ?1, unread = unread + ? "
             "WHERE player = ? AND conversation = ?",
-            change, change, player != NumberOf(message.sendID), player, conversation);
+            change, player != NumberOf(message.sendID), player, conversation);
         server.notices.TellOfChat(player, change, sender);
     }
 }
@@ -126,14 +126,17 @@ static void Renew(GameServer& server, std::int32_t player, std::string_view conv
     server.notices.TellOfChat(player, change);
 }
 
-void RenewConversation(GameServer& server, std::int32_t player, std::int32_t other) {
-    Renew(server, player, GenConversationIDForSingle(player, other));
+void MoveConversation(GameServer& server, std::int32_t player, std::int32_t other) {
+    const std::string conversation = GenConversationIDForSingle(player, other);
+    Renew(server, player, conversation);
+    server.file.Do("UPDATE reader SET moved = change WHERE player = ? AND conversation = ?", player,
+                   conversation);
 }
 
 void RenewConversationsWith(GameServer& server, std::int32_t player) {
     for (const auto& [other] : server.file.Rows<std::int32_t>(
              "SELECT source FROM reader WHERE player = ? AND NOT isGroup", player))
-        RenewConversation(server, other, player);
+        Renew(server, other, GenConversationIDForSingle(player, other));
 }
 
 bool ForgetChats(GameServer& server, std::int32_t player, int most) {
@@ -266,16 +269,16 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
         if (news.messages.size() == page) news.last = id;
     }
     news.hasMore = news.messages.size() == page;
-    news.conversations = Select(server, "AND change > ? ORDER BY change", me.Id(), ask.since);
+    news.conversations = Select(server, "AND change > ? ORDER BY moved", me.Id(), ask.since);
     return news;
 }
 
 static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
                                  const ConversationsRequest& ask) {
     constexpr std::int32_t most = 50;
-    return Conversations{
-        Select(server, "ORDER BY isGroup DESC, isPinned DESC, latest DESC LIMIT ? OFFSET ?",
-               me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
+    return Conversations{Select(server,
+                                "ORDER BY isGroup DESC, isPinned DESC, moved DESC LIMIT ? OFFSET ?",
+                                me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
 }
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,

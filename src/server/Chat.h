@@ -21,7 +21,7 @@ void EndGuildChat(GameServer& server, std::int32_t guild);
 std::int64_t LastChatChangeOf(SaveFile& file, std::int32_t player);
 
 // The player has starred or unstarred the other, which moves their conversation.
-void RenewConversation(GameServer& server, std::int32_t player, std::int32_t other);
+void MoveConversation(GameServer& server, std::int32_t player, std::int32_t other);
 
 // The player has another name or first photo, which stand in the lists of those they talk with.
 void RenewConversationsWith(GameServer& server, std::int32_t player);

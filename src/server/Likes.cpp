@@ -72,7 +72,7 @@ static Reply<> Dislike(GameServer& server, const PlayerRecord& me, const Dislike
     const bool hadStar = server.file.Do(
         "UPDATE likes SET starred = 0 WHERE fromPlayer = ? AND toPlayer = ? AND starred",
         ask.toUserId, me.Id());
-    if (hadStar) RenewConversation(server, ask.toUserId, me.Id());
+    if (hadStar) MoveConversation(server, ask.toUserId, me.Id());
     return Done{};
 }
 
@@ -87,7 +87,7 @@ static Reply<> StarFriend(GameServer& server, const PlayerRecord& me,
     if (ask.star && starred >= mostStarred) return Refusal{"StarLimitExceeded"};
     file.Do("UPDATE likes SET starred = ? WHERE fromPlayer = ? AND toPlayer = ?", ask.star, me.Id(),
             ask.toUserId);
-    RenewConversation(server, me.Id(), ask.toUserId);
+    MoveConversation(server, me.Id(), ask.toUserId);
     return Done{};
 }
 

@@ -188,6 +188,11 @@ static constexpr const char* steps[] = {
     "CREATE INDEX notesBy ON message (json_extract(record, '$.sendID')) WHERE sender = 0;",
     "CREATE INDEX leavingByEnd ON leaving (until);",
     "CREATE INDEX reportsBy ON report (fromPlayer, time);",
+    // The last change that put a conversation on top: something was said, or its friend starred.
+    R"(
+    ALTER TABLE reader ADD COLUMN moved INTEGER NOT NULL DEFAULT 0;
+    UPDATE reader SET moved = latest;
+)",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -207,6 +207,33 @@ TEST_CASE("of friends, those with a star come first, then who can play now") {
     CHECK(first() == cleo.id);
 }
 
+TEST_CASE("each phone lists first whatever was starred, unstarred or written to last") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
+    const auto talks = [&] {
+        std::string names;
+        for (const Conversation& one : ann.Get(ConversationsRequest{}).conversations)
+            names += one.userID == std::to_string(bob.id) ? "b" : "c";
+        return names;
+    };
+    for (TestPlayer* other : {&bob, &cleo}) {
+        ann.Get(LikeRequest{other->id});
+        other->Get(LikeRequest{ann.id});
+        ChatMessage hello{.clientMsgID = "1"};
+        hello.recvID = std::to_string(ann.id);
+        hello.textElem = TextElem{"早"};
+        other->Get(SendChatMessageRequest{hello});
+    }
+    CHECK(talks() == "cb");
+    for (const bool isStarred : {true, false}) {
+        ann.Get(StarFriendRequest{cleo.id, isStarred});
+        ann.Get(StarFriendRequest{bob.id, isStarred});
+        CHECK(talks() == "bc");
+        cleo.Get(InfoMeUpdateRequest{"name", "小鹿"});
+        CHECK(talks() == "bc");
+    }
+}
+
 TEST_CASE("boards rank by medals, equals by their age, and names are found") {
     World world;
     std::vector<std::unique_ptr<TestPlayer>> players;

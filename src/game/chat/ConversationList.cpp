@@ -37,7 +37,10 @@ Task<> ConversationList::LoadPage() {
     Task<Outcome<Conversations>> asked = im.GetConversations(loadOffset, pageSize);
     const Outcome<Conversations> page = co_await asked;
     isLoading = false;
-    if (page) co_return Load(page.data.conversations);
+    if (page) {
+        if (!hasLoadedOnce) loadedAt = page.at * 1000;
+        co_return Load(page.data.conversations);
+    }
     constexpr double pause = 3;
     co_await Seconds(app.loop, pause);
     LoadMore();
@@ -99,10 +102,7 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
 }
 
 bool ConversationList::IsFurtherDown(const Conversation& conversation) const {
-    if (!hasMore || others.empty()) return false;
-    const Conversation& last = others.back();
-    return (last.isPinned || !conversation.isPinned) &&
-           conversation.latestMsgSendTime < last.latestMsgSendTime;
+    return hasMore && !conversation.isPinned && conversation.latestMsgSendTime < loadedAt;
 }
 
 void ConversationList::MoveToTop(std::string_view conversationId) {

@@ -42,4 +42,5 @@ private:
     std::vector<Conversation> ofOtherGuild;  // which the player may turn out to have joined
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
     std::int32_t loadOffset = 0;
+    std::int64_t loadedAt = 0;  // the first page, in milliseconds since 1970
 };

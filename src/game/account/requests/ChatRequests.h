@@ -104,7 +104,7 @@ struct ChatNewsRequest {
 };
 
 struct Conversations {
-    // The guild's first, then pinned ones, then those that spoke last.
+    // The guild's first, then pinned ones, and of each kind the one that came to the top last.
     std::vector<Conversation> conversations;
     RECORD(Conversations, conversations)
 };
