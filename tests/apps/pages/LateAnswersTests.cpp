@@ -316,6 +316,20 @@ TEST_CASE_FIXTURE(AtHome, "a text that comes just after its chat was left stays 
     CHECK(me.Get(ChatNewsRequest{}).unread == before + 1);
 }
 
+TEST_CASE_FIXTURE(AtHome, "a talk on a dead line shows that it tries, and gives up after a while") {
+    unanswered = HistoryRequest::path;
+    OpenChat(app, 1, "阿灯");
+    Seen<Rect>("Trying");
+    Rect& again = RectOf(*Seen<Rect>("OfferAgain").object.Child("button"));
+    const auto& canvas = app.Get<Canvas>();
+    for (const Canvas::Element& element : canvas.Elements())
+        if (element.rect == &again) CHECK(canvas.Hit(element.seen.Middle()) == &again);
+    again.onClick({again, {}, {}, 0});
+    Seen<Rect>("Trying");
+    unanswered = {};
+    Seen<Rect>("greeting");
+}
+
 TEST_CASE_FIXTURE(AtHome, "a guild's chat that cannot be opened says so and closes") {
     OpenGuildChat(app, Guilds().MyGuildId() + 1, "");
     const Ref<ChatWindow> window = Seen<ChatWindow>();

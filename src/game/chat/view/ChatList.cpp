@@ -6,6 +6,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
+#include "game/kit/view/Waiting.h"
 
 static constexpr int pageSize = 20;
 
@@ -14,8 +15,11 @@ ChatList::ChatList(Object& object)
       ui(app.Get<UiKit>()),
       im(app.Get<ImClient>()),
       ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
-      greeting(rect.AddChild("greeting")) {
-    greeting.Place(43, 3, 2, 20)
+      greeting(rect.AddChild("greeting")),
+      waiting(rect.AddChild("waiting")) {
+    const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
+    waiting.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<Waiting>();
+    greeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
     greeting.takesTouch = false;
     greeting.Show(false);
@@ -68,6 +72,7 @@ void ChatList::PutUnsent() {
     for (const ChatMessage& text : im.UnsentIn(conversationId))
         if (text.seq >= oldestSeq) Put(text);
     greeting.Show(isKnown && tableData.empty());
+    waiting.Show(!isKnown && tableData.empty());
 }
 
 void ChatList::Take(const HistoryPage& page, bool isFirst) {

@@ -44,7 +44,7 @@ private:
     UiKit& ui;
     ImClient& im;
     Label& ruler;                // never seen; it measures texts
-    Rect& greeting;              // in place of messages
+    Rect &greeting, &waiting;    // in place of messages
     std::int64_t oldestSeq = 0;  // that has been loaded; 0 for all
     bool isKnown = false;        // the newest page has come
     bool isLoading = false, willLoad = false, isKeyboardMoving = false;

@@ -14,6 +14,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"
+#include "game/kit/view/Waiting.h"
 #include "game/match/view/FriendTiles.h"
 
 static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;  // units
@@ -116,7 +117,8 @@ Messages::Messages(Object& object)
       guildHolder(rectScroll.content.AddChild("groupConversationsHolder")
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
       guildRow(guildHolder.AddChild("row").Add<ConversationRow>()),
-      emptyHolder(rectScroll.content.AddChild("emptyHolder")) {
+      emptyHolder(rectScroll.content.AddChild("emptyHolder")),
+      waiting(rectScroll.content.AddChild("waiting")) {
     ui.Card(guildHolder);
     guildRow.rect.Place(43, rowHeight, 0, 0);
     rectScroll.content.AddChild("interactHolder")
@@ -137,7 +139,9 @@ float Messages::CellHeightAtIndex(int index) const {
 
 void Messages::AddEmpty() {
     const float height = ui.Dp(32), top = ui.Dp(12);
-    emptyHolder.setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
+    for (Rect* holder : {&emptyHolder, &waiting})
+        holder->setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
+    waiting.Add<Waiting>();
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)
@@ -152,7 +156,9 @@ void Messages::Refresh() {
     const float top = ui.Dp(tilesTop + tilesHeight + 1 + (groups.empty() ? 0 : rowHeight + 1));
     padding = {top, ui.Dp(2)};
     UpdateContents();
-    emptyHolder.Show(conversations.IsKnown() && groups.empty() && tableData.empty());
+    const bool isBlank = groups.empty() && tableData.empty();
+    emptyHolder.Show(isBlank && conversations.IsKnown());
+    waiting.Show(isBlank && !conversations.IsKnown());
     frame.rect.Show(!tableData.empty());
     const float below = ui.Dp(lastRowHeight - rowHeight);  // the last row
     const float rows = rectScroll.content.size.y - padding.x - padding.y - below;

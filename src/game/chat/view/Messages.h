@@ -23,5 +23,5 @@ private:
     Image& frame;  // behind the rows
     Rect& guildHolder;
     ConversationRow& guildRow;
-    Rect& emptyHolder;
+    Rect &emptyHolder, &waiting;
 };
