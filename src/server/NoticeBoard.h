@@ -38,7 +38,7 @@ public:
         std::function<bool()> isAwaited = [] { return true; });
     void Expire();  // each second
     bool Hears(std::int32_t player) const { return listeners.contains(player); }
-    // Their phone no longer waits for an answer: the app has ended, or the line has changed.
+    // Their phone has ended its wait for notices, and begun no other: perhaps the app has ended.
     bool HasHungUp(std::int32_t player) const;
 
 private:
@@ -48,10 +48,10 @@ private:
         std::set<std::int32_t> writers{};  // who may ring, as there is something new of theirs
         Answer answer{};                   // none between two requests
         std::function<bool()> isAwaited{};
-        bool hasHungUp = false;  // and does not listen again yet
         std::int64_t since = 0;
 
         void Speak();
+        bool HasHungUp() const { return answer && !isAwaited(); }
     };
     struct Untold {
         std::int32_t player;
