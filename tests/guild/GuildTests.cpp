@@ -192,7 +192,7 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     CHECK(!bob.data.account.Get().myGuild);
 }
 
-TEST_CASE("on a dead line a leader waits for one answer, not for two") {
+TEST_CASE("on a dead line players wait for one answer of their guild, not for two") {
     World world;
     BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
@@ -202,6 +202,12 @@ TEST_CASE("on a dead line a leader waits for one answer, not for two") {
     const std::function<Task<bool>()> deeds[] = {
         [&] { return ann.guild.GuildKickMemberAsync(1, 7); },
         [&] { return ann.guild.GuildLeaderTransfer(7); },
+        [&] {
+            Task<bool> looking = ann.guild.RefreshMyGuildAsync();
+            for (int frame = 0; frame < 50; ++frame) ann.Frame();
+            (void)ann.guild.RefreshMyGuildAsync();  // as a page does that opens meanwhile
+            return looking;
+        },
     };
     for (const auto& ask : deeds) {
         const double now = ann.app.loop.clock.real;

@@ -55,6 +55,7 @@ Task<bool> GuildService::Refresh(bool slimMode) {
     auto asking = app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
     Outcome<GuildDetail> detail = co_await asking;
     if (turn != asked) {
+        if (IsUnheard(detail.ending)) co_return false;  // nor would the newest be heard
         co_await Until(app.loop, [this] { return answered == asked; });
         co_return false;
     }
