@@ -178,6 +178,7 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
 TEST_CASE("what a lost answer had to tell comes with the next one, and is not taken twice") {
     World world;
     BadLine line(world);
+    line.next = {{LoginRequest::path, Fate::LosesAnswer}, {InfoMeRequest::path, Fate::LosesAnswer}};
     Buyer<PhonePlayer> ann(world, "ann", &line.port);
     ann.api.secondsAllowed = 1;
     ann.Grant([](StructMe& me) {

@@ -138,7 +138,8 @@ private:
     // this is a repeated answer.
     template <class Request>
     Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number,
-                                                 double latest = never);
+                                                 double latest = never,
+                                                 Sender sender = Sender::Player);
 
     struct Received {
         Ending ending = Ending::NoAnswer;
@@ -154,7 +155,7 @@ private:
     };
 
     Task<Received> Send(std::string path, std::string form, Sender sender, double seconds);
-    Task<Received> SendAgain(std::string path, std::string form, double latest);
+    Task<Received> SendAgain(std::string path, std::string form, double latest, Sender sender);
     Task<> Say(std::string path, std::string form);
     std::string Token() const;  // of who is signed in, or empty
     template <class Request>
@@ -207,10 +208,10 @@ Task<Outcome<typename Request::Data>> Api::Ask(const Request& request) {
 
 template <class Request>
 Task<Outcome<typename Request::Data>> Api::Insist(const Request& request, DeedNumber number,
-                                                  double latest) {
+                                                  double latest, Sender sender) {
     std::string path(Request::path);
-    return Read<typename Request::Data>(
-        Entrust(app.loop, *this, SendAgain(std::move(path), FormOf(request, number), latest)));
+    return Read<typename Request::Data>(Entrust(
+        app.loop, *this, SendAgain(std::move(path), FormOf(request, number), latest, sender)));
 }
 
 template <class T>
