@@ -283,16 +283,21 @@ static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
                     const ReadConversationRequest& ask) {
+    SaveFile& file = server.file;
+    const int unread =
+        file.Find<int>("SELECT unread FROM reader WHERE player = ? AND conversation = ?", me.Id(),
+                       ask.conversationID)
+            .value_or(0);
     int left = 0;
     if (ask.hasReadSeq > 0)  // notes of what the player has done are no news to them, either
-        left = *server.file.Find<int>(
-            "SELECT count(*) FROM message WHERE conversation = ? AND seq > ? AND sender != ? AND "
-            "NOT (sender = 0 AND json_extract(record, '$.sendID') = ?)",
-            ask.conversationID, ask.hasReadSeq, me.Id(), std::to_string(me.Id()));
-    const int changed = server.file.Do(
-        "UPDATE reader SET unread = ?1 WHERE player = ? AND conversation = ? AND unread > ?1", left,
-        me.Id(), ask.conversationID);
-    if (changed > 0) Renew(server, me.Id(), ask.conversationID);
+        left = *file.Find<int>(
+            "SELECT count(*) FROM (SELECT 1 FROM message WHERE conversation = ? AND seq > ? AND "
+            "sender != ? AND NOT (sender = 0 AND json_extract(record, '$.sendID') = ?) LIMIT ?)",
+            ask.conversationID, ask.hasReadSeq, me.Id(), std::to_string(me.Id()), unread);
+    if (left >= unread) return Done{};
+    file.Do("UPDATE reader SET unread = ? WHERE player = ? AND conversation = ?", left, me.Id(),
+            ask.conversationID);
+    Renew(server, me.Id(), ask.conversationID);
     return Done{};
 }
 
