@@ -21,6 +21,7 @@
 #include "game/battle/rooms/view/TrapView.h"
 #include "game/battle/rooms/view/Waterfall.h"
 #include "game/battle/run/BattleData.h"
+#include "game/battle/run/BattleNetBridge.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
@@ -101,6 +102,7 @@ void BattleView::Start() {
     });
     PlayForBattleScene(app);
     app.loop.Run(*this, Uncover());
+    app.loop.Run(*this, LeaveIfNobodyComes());
 }
 
 // Who comes along is shown until there is something to play.
@@ -110,6 +112,17 @@ Task<> BattleView::Uncover() {
     LoadScene::FadeCanvas(app);
     if (std::exchange(app.Get<BattleNetClient>().isReading, false))
         battle.fighters.Me()->transferNet.MeReady();
+}
+
+// The friend has left the team, and was never here.
+Task<> BattleView::LeaveIfNobodyComes() {
+    co_await Until(app.loop, [this] {
+        const auto* invites = app.Find<InviteService>();
+        const auto* bridge = app.Get<NetSession>().Find<BattleNetBridge>(1);
+        return invites && invites->HasFriendLeft() && bridge && battle.fighters.Me() &&
+               bridge->notice.Get().waiting == Waiting::Friend && LoadScene::HasBeenRead(app);
+    });
+    app.Get<BattleNetClient>().ForceQuit();
 }
 
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
