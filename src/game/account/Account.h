@@ -61,7 +61,7 @@ public:
             Task<bool> telling = TellsAll(since);
             if (!co_await telling) co_return {};
             const int before = sent;
-            auto asked = Api::AsAnswered(api.Insist(ask, api.NewNumber(), GivesUpAt(since)));
+            auto asked = api.Ask(ask, GivesUpAt(since));
             auto outcome = co_await asked;
             if (!outcome || sent == before) co_return outcome;
             lastHeard = app.loop.clock.real;

@@ -62,20 +62,28 @@ public:
 
     const std::string host;
     double secondsAllowed = 10;  // for an answer, however often it is asked for
+    static constexpr double never = std::numeric_limits<double>::infinity();
 
     // Asks whatever names a path, its form and its data: again while nobody answers, be it that a
-    // proxy has spoken in the game server's place, and its caller still waits. The game server does
-    // it once. A request with a name must keep it: g++ 12 destroys it twice when it is made beside
-    // co_await.
+    // proxy has spoken in the game server's place, as long as its caller waits, and until `latest`
+    // at most. The game server does it once. A request with a name must keep it: g++ 12 destroys it
+    // twice when it is made beside co_await.
     template <class Request>
-    Task<Outcome<typename Request::Data>> Ask(const Request& request);
+    Task<Outcome<typename Request::Data>> Ask(const Request& request, double latest = never);
     template <class Request>
-    void Ask(const Request&&) = delete;
+    void Ask(const Request&&, double = never) = delete;
     template <class Request, class... Fields>
     auto Ask(Fields... fields) {  // the request made of these, in their order
         const Request request{std::move(fields)...};
         return Ask(request);
     }
+    // The same under a number of the caller's, or none. `Done` tells that this is a repeated
+    // answer.
+    DeedNumber NewNumber();
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number,
+                                                 double latest = never,
+                                                 Sender sender = Sender::Player);
     // Once, for whoever asks the same all the time.
     template <class Request>
     Task<Outcome<typename Request::Data>> PostAsync(const Request& request,
@@ -130,17 +138,6 @@ public:
                                                                   const ResultStateReq& battle);
 
 private:
-    friend class Account;
-    friend class ImClient;
-    static constexpr double never = std::numeric_limits<double>::infinity();
-    DeedNumber NewNumber();
-    // As `Ask`, under a number of the caller's, or none, and perhaps not as long. `Done` tells that
-    // this is a repeated answer.
-    template <class Request>
-    Task<Outcome<typename Request::Data>> Insist(const Request& request, DeedNumber number,
-                                                 double latest = never,
-                                                 Sender sender = Sender::Player);
-
     struct Received {
         Ending ending = Ending::NoAnswer;
         std::int32_t code = 0;
@@ -202,8 +199,8 @@ Task<Outcome<typename Request::Data>> Api::PostAsync(const Request& request, Sen
 }
 
 template <class Request>
-Task<Outcome<typename Request::Data>> Api::Ask(const Request& request) {
-    return AsAnswered(Insist(request, NewNumber()));
+Task<Outcome<typename Request::Data>> Api::Ask(const Request& request, double latest) {
+    return AsAnswered(Insist(request, NewNumber(), latest));
 }
 
 template <class Request>

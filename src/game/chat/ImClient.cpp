@@ -62,9 +62,9 @@ Task<> ImClient::StaySignedIn() {
 Task<bool> ImClient::LoginOnce(DeedNumber number) {
     constexpr std::int32_t otherPlatform = 6;
     const LoginChatRequest ask{otherPlatform};
-    Task<Outcome<ChatToken>> asked = Api::AsAnswered(api.Insist(ask, number));
+    Task<Outcome<ChatToken>> asked = api.Insist(ask, number);
     const Outcome<ChatToken> signedIn = co_await asked;
-    if (!signedIn) co_return false;
+    if (!signedIn && signedIn.ending != Ending::Done) co_return false;
     const Outcome<ChatNews> now = co_await api.Ask<ChatNewsRequest>();
     if (!now) co_return false;
     token = signedIn.data.token;
