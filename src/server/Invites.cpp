@@ -159,6 +159,7 @@ static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
     Teammate& mine = server.teammates[me.Id()];
     mine.homeAt = server.clock.Now();
     const FriendStatus before = std::exchange(mine.status, FriendStatus::Online);
+    if (before == FriendStatus::Result) mine.startsAt = 0;  // that battle is over
     if (before != FriendStatus::Online) TellPartner(server, me.Id(), NoticeKey::inviteReady);
     return Team(server, me);
 }
