@@ -70,6 +70,13 @@ void Matches::Come(const std::string& id, std::int32_t player) {
     });
 }
 
+bool Matches::HasCalled(std::int32_t here, std::int32_t other) const {
+    return std::ranges::any_of(waiting, [=](const Waiting& ticket) {
+        return Holds(ticket.here, here) && Holds(ticket.players, other) &&
+               !Holds(ticket.here, other);
+    });
+}
+
 std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t player) {
     auto found = Find(id, player);
     if (found == waiting.end()) return {};

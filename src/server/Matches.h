@@ -43,6 +43,8 @@ public:
     bool IsFor(const std::string& id, std::int32_t player) {
         return Find(id, player) != waiting.end();
     }
+    // Whether one who is here has a ticket for both, and the other has not come yet.
+    bool HasCalled(std::int32_t here, std::int32_t other) const;
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
     // Between two requests: hears the reports, forgets who is gone, and pairs players.

@@ -46,7 +46,7 @@ private:
         std::deque<Notice> unheard{};
         std::int64_t chatChange = 0;
         std::set<std::int32_t> writers{};  // who may ring, as there is something new of theirs
-        Answer answer{};                   // none between two requests
+        Answer answer{};                   // to the latest request, until it has one
         std::function<bool()> isAwaited{};
         std::int64_t since = 0;
 

@@ -225,13 +225,17 @@ TEST_CASE("a team's battle opens once the friend has come, not when they are cal
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
     const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
     bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
-    lobby.server.notices.Await(bob.id, {}, [](std::string_view) {});
+    for (const TestPlayer* player : {&ann, &bob})
+        lobby.server.notices.Await(player->id, {}, [](std::string_view) {});
     lobby.OfferHost();
     const std::string ticket =
         ann.Get(CreateTicketRequest{"two", {{.userId = ann.id}, {.userId = bob.id}}}).id;
     ann.Get(TeamStartRequest{true, invite, ticket});
-    lobby.server.MoveClock(3);
-    CHECK(Lobby::Status(ann, ticket) == "created");
+    for (int i = 0; i < 8; ++i) {
+        lobby.server.MoveClock(3);
+        CHECK(Lobby::Status(ann, ticket) == "created");
+    }
+    CHECK(bob.Refusal(TeamStartPreRequest{false, invite}) == "FriendAlreadyStart");
     bob.Get(GetTicketRequest{ticket});
     CHECK(Lobby::Status(ann, ticket) != "created");
 }

@@ -81,8 +81,7 @@ Task<Api::Received> Api::SendAgain(std::string path, std::string form, double la
         Task<Received> sending = Send(path, form, sender, seconds);
         Received answer = co_await sending;
         const bool isTooOften = answer.code == tooOften;
-        if (answer.ending != Ending::NoAnswer && answer.ending != Ending::Malformed && !isTooOften)
-            co_return answer;
+        if (!IsUnheard(answer.ending) && !isTooOften) co_return answer;
         if (isTooOften) ToastPlayer(app, tooQuick);
         const double next = clock.time + (isTooOften ? longRest : rest);
         co_await Until(app.loop, [&] { return clock.time >= next || clock.real >= latest; });

@@ -62,13 +62,12 @@ static MatchSearch::End EndBy(std::string_view refusal) {
 // Asks until the friend's phone has said that it is there. Of two who start at once, the second
 // waits here until the first one's call puts another search in place of this.
 Task<bool> MatchSearch::Agree(TeamStartPreRequest ask) {
-    constexpr double never = std::numeric_limits<double>::infinity();
-    double latest = never;
+    double latest = Api::never;
     while (!end) {
         const Outcome<JoinData> agreed = co_await api.Ask(ask);
         if (agreed.data.ready > 0) co_return true;
         const bool isSecond = agreed.message == "FriendAlreadyStart";
-        latest = isSecond ? never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
+        latest = isSecond ? Api::never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
         if (!agreed && !isSecond)
             end = EndBy(agreed.message);
         else if (app.loop.clock.real >= latest)
@@ -100,7 +99,8 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
     Task<Outcome<JoinData>> calling = api.Ask(start);
     const Outcome<JoinData> called = co_await calling;
-    if (!called && !end && stage != Stage::Found) end = EndBy(called.message);
+    const bool isRefused = called.ending == Ending::Refused;
+    if (isRefused && !end && stage != Stage::Found) end = EndBy(called.message);
 }
 
 Task<> MatchSearch::Follow(std::string ticket) {

@@ -21,6 +21,7 @@ public:
     Task<> Follow(std::string ticket);  // that the friend has for both
 
     std::string ticketId;  // empty until there is one
+    bool IsWithFriend() const { return !alone; }
 
     enum class Stage {
         Begun,       // the game server has not said yet that it looks for somebody

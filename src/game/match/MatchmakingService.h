@@ -18,6 +18,7 @@ public:
     Property<MatchLook> look;
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
+    bool IsWithFriend() const { return search && search->IsWithFriend(); }
     Ref<const Tracked> snowballsButton;  // once the player has come to where snowballs fly
     bool IsClickable() const;            // whether a match button takes a tap
 

@@ -6,7 +6,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
-#include "game/kit/view/Waiting.h"
+#include "game/kit/view/WaitingSign.h"
 
 static constexpr int pageSize = 20;
 
@@ -18,7 +18,7 @@ ChatList::ChatList(Object& object)
       greeting(rect.AddChild("greeting")),
       waiting(rect.AddChild("waiting")) {
     const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
-    waiting.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<Waiting>();
+    waiting.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<WaitingSign>();
     greeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
     greeting.takesTouch = false;

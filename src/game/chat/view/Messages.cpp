@@ -14,7 +14,7 @@
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"
-#include "game/kit/view/Waiting.h"
+#include "game/kit/view/WaitingSign.h"
 #include "game/match/view/FriendTiles.h"
 
 static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;  // units
@@ -141,7 +141,7 @@ void Messages::AddEmpty() {
     const float height = ui.Dp(32), top = ui.Dp(12);
     for (Rect* holder : {&emptyHolder, &waiting})
         holder->setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
-    waiting.Add<Waiting>();
+    waiting.Add<WaitingSign>();
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)

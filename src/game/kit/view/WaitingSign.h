@@ -3,9 +3,9 @@
 
 // Stands in the place of what is asked for again and again until it comes. It shows that it is on
 // its way; after ten seconds it gives up, with a button for more patience.
-class Waiting : public Component {
+class WaitingSign : public Component {
 public:
-    explicit Waiting(Object& object);
+    explicit WaitingSign(Object& object);
 
 private:
     void Begin();

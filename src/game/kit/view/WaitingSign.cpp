@@ -1,11 +1,11 @@
-#include "game/kit/view/Waiting.h"
+#include "game/kit/view/WaitingSign.h"
 
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/OfferAgain.h"
 
-Waiting::Waiting(Object& object) : Component(object), place(RectOf(object)) { Begin(); }
+WaitingSign::WaitingSign(Object& object) : Component(object), place(RectOf(object)) { Begin(); }
 
-void Waiting::Begin() {
+void WaitingSign::Begin() {
     constexpr double patience = 10;
     Rect& trying = ShowTrying(place);
     app.loop.Delay(*this, patience, [this, &trying] {
