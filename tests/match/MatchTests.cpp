@@ -432,6 +432,22 @@ TEST_CASE("who was told that they could not join is in no team, as both soon kno
     CHECK(!bob.invites.HasPaired());
 }
 
+TEST_CASE("an invitation comes back when the player's yes was lost") {
+    World world;
+    BadLine line(world);
+    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
+    MakeFriends(ann, bob);
+    Invite(ann, bob, TeamPlayMode::PVE);
+    line.usual = [](const HttpRequest& request) {
+        return request.path == "/api/invite/accept" ? Fate::IsLost : Fate::Arrives;
+    };
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.invited.Get().has_value(); }));
+    line.usual = Always(Fate::Arrives);
+    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    CHECK(PlayUntil({&ann, &bob}, [&] { return bob.invites.HasPaired(); }));
+}
+
 TEST_CASE("an invitation that comes during a search is offered again after it, if it still holds") {
     World world;
     Visitor ann(world, "ann"), bob(world, "bob");

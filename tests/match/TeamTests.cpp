@@ -207,8 +207,18 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
     both.Play(1);
     both.lines[1].Cut(true);
     ann.service->TeamAsync(TeamPlayMode::PVE);
-    REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }, 30));
-    CHECK(ann.screen.toasts.back() == "好友离线了……");
+    SUBCASE("until that ended") {
+        REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }, 30));
+        CHECK(ann.screen.toasts.back() == "好友离线了……");
+    }
+    SUBCASE("until they took it back") {
+        both.Play(4);
+        CHECK(!ann.service->IsClickable());
+        both.Play(2);
+        CHECK(ann.service->IsClickable());
+        ann.service->CancelMatchmakingAsync();
+        both.Play(1);
+    }
     both.lines[1].Mend();
     bob.service->TeamAsync(TeamPlayMode::PVE);
     CHECK(both.Until([&] { return !ann.service && !bob.service; }, 10));

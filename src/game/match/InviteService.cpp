@@ -105,6 +105,10 @@ Task<> InviteService::Accept(Invitation invitation) {
         co_return joined.Emit(invitation.mode);
     }
     if (isNew) wanted.erase(invitation.inviteId);
+    if (IsUnheard(accepted.ending)) {
+        Task<> offering = Offer(invitation);
+        co_return co_await offering;
+    }
     if (accepted.message != "AlreadyInTeam") co_return;
     // Perhaps as a friend has accepted the player's own invitation just now, which is told by
     // itself.

@@ -31,7 +31,7 @@ private:
     Api& api;
     InviteService& invites;
     Ref<MatchSearch> search;
-    double freeAt = 0;  // after a search that was cancelled
+    double begunAt = 0, freeAt = 0;  // the latest search, and the buttons after one was cancelled
 };
 
 bool IsMatchmaking(const App& app);  // at home
