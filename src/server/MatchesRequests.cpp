@@ -39,6 +39,7 @@ static Reply<> DeleteTicket(GameServer& server, const PlayerRecord& me,
                             const DeleteTicketRequest& ask) {
     server.matches.Leave(ask.id, me.Id());
     server.teammates[me.Id()].startsAt = 0;
+    server.notices.TakeBack(PartnerOf(server, me.Id()), ask.id);
     return Done{};
 }
 

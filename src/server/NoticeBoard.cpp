@@ -43,6 +43,13 @@ void NoticeBoard::Send() {
         if (!hearer->HasHungUp()) hearer->Speak();
 }
 
+void NoticeBoard::TakeBack(std::int32_t player, std::string_view data) {
+    const auto listener = listeners.find(player);
+    if (listener == listeners.end()) return;
+    std::erase_if(listener->second.unheard,
+                  [=](const Notice& notice) { return notice.data == data; });
+}
+
 static const std::string signedInElsewhere = ReplyText(Refusal{"SignedInElsewhere"}).text;
 
 std::string NoticeBoard::SignIn(std::int32_t player) {

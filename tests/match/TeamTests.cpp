@@ -206,6 +206,7 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
     TeamUp(ann, bob);
     both.Play(1);
     both.lines[1].Cut(true);
+    const auto said = bob.screen.toasts;
     ann.service->TeamAsync(TeamPlayMode::PVE);
     SUBCASE("until that ended") {
         REQUIRE(both.Until([&] { return !ann.service->IsMatchmaking(); }, 30));
@@ -218,6 +219,9 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
         CHECK(ann.service->IsClickable());
         ann.service->CancelMatchmakingAsync();
         both.Play(1);
+        both.lines[1].Mend();
+        both.Play(20);  // the friend hears nothing of it
+        CHECK(bob.screen.toasts == said);
     }
     both.lines[1].Mend();
     bob.service->TeamAsync(TeamPlayMode::PVE);
