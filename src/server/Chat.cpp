@@ -344,6 +344,7 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
 
 // `me` counts as changed, so that it is done once: a late second try would sign out the phone.
 static Reply<ChatToken> Login(GameServer& server, PlayerRecord& me, const LoginChatRequest&) {
+    server.matches.LeaveAlone(me.Id());  // the app has begun anew
     return ChatToken{server.notices.SignIn(me.Id())};
 }
 

@@ -97,6 +97,11 @@ void Matches::Leave(const std::string& id, std::int32_t player) {
     if (!match.empty()) Release(match);
 }
 
+void Matches::LeaveAlone(std::int32_t player) {
+    const auto found = std::ranges::find(waiting, std::vector{player}, &Waiting::players);
+    if (found != waiting.end()) Leave(std::string(found->id), player);
+}
+
 // Who was to meet somebody that has just left looks on, rather than wait there in vain.
 void Matches::Release(const std::string& matchRoomId) {
     const auto other = std::ranges::find(waiting, matchRoomId, &Waiting::matchRoomId);

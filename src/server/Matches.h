@@ -47,6 +47,7 @@ public:
     bool HasCalled(std::int32_t here, std::int32_t other) const;
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
+    void LeaveAlone(std::int32_t player);  // a search for anybody
     // Between two requests: hears the reports, forgets who is gone, and pairs players.
     void Refresh();
     // One that is open and awaits this player.

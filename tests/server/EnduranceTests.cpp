@@ -147,6 +147,16 @@ TEST_CASE("two players cannot open battles faster than they could be played") {
     CHECK(lobby.ordered < 100);
 }
 
+TEST_CASE("who was to meet a player that has begun the app anew looks on") {
+    Lobby lobby;
+    lobby.OfferHost();
+    const std::string ticket = lobby.ann.Get(Lobby::Alone(lobby.ann)).id;
+    lobby.bob.Get(Lobby::Alone(lobby.bob));
+    CHECK(Lobby::Status(lobby.ann, ticket) != "created");
+    lobby.bob.Get(LoginChatRequest{});
+    CHECK(Lobby::Status(lobby.ann, ticket) == "created");
+}
+
 TEST_CASE("a battle server that has died costs nobody a match") {
     Lobby lobby;
     lobby.OfferHost();
