@@ -250,6 +250,21 @@ TEST_CASE("a team's battle opens once the friend has come, not when they are cal
     CHECK(Lobby::Status(ann, ticket) != "created");
 }
 
+TEST_CASE("who takes back a start before there is a ticket takes no other news from the friend") {
+    Lobby lobby;
+    TestPlayer &ann = lobby.ann, &bob = lobby.bob;
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
+    bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+    NoticeBoard& notices = lobby.server.notices;
+    notices.Await(bob.id, {}, [](std::string_view) {});
+    notices.Tell(bob.id, {.key = NoticeKey::accountChanged});
+    notices.Send();
+    ann.Get(DeleteTicketRequest{});
+    std::string heard;
+    notices.Await(bob.id, {}, [&](std::string_view text) { heard = text; });
+    CHECK(heard.find(NoticeKey::accountChanged) != heard.npos);
+}
+
 TEST_CASE("battle servers of one address share the matches, and one that is just coming gets its") {
     Lobby lobby;
     std::vector<std::unique_ptr<TestPlayer>> players;
