@@ -415,12 +415,23 @@ TEST_CASE("who is called to a battle before they know of the team goes along") {
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
 }
 
-TEST_CASE("who was told that they could not join is in no team, as both soon know") {
+namespace {
+
+// Ann has invited bob, whose line can lose his yes.
+struct Invited {
+    Invited() {
+        MakeFriends(ann, bob);
+        Invite(ann, bob, TeamPlayMode::PVE);
+    }
     World world;
-    BadLine line(world);
-    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
-    MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
+    BadLine line{world};
+    Visitor ann{world, "ann"}, bob{world, "bob", &line.port};
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Invited,
+                  "who was told that they could not join is in no team, as both soon know") {
     bob.invites.InviteAccept(*bob.invites.invited.Get());
     REQUIRE(PlayUntil({&ann, &bob}, [&] {
         line.next["/api/invite/accept"] = Fate::LosesAnswer;
@@ -432,12 +443,7 @@ TEST_CASE("who was told that they could not join is in no team, as both soon kno
     CHECK(!bob.invites.HasPaired());
 }
 
-TEST_CASE("an invitation comes back when the player's yes was lost") {
-    World world;
-    BadLine line(world);
-    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
-    MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
+TEST_CASE_FIXTURE(Invited, "an invitation comes back when the player's yes was lost") {
     line.usual = [](const HttpRequest& request) {
         return request.path == "/api/invite/accept" ? Fate::IsLost : Fate::Arrives;
     };
@@ -513,13 +519,9 @@ TEST_CASE("who signs out just as a friend accepts is in no team afterwards") {
     CHECK(!ann.invites.HasPaired());
 }
 
-TEST_CASE("what a player has accepted is not accepted for the next one on the phone") {
-    World world;
-    BadLine line(world);
-    Visitor ann(world, "ann"), bob(world, "bob", &line.port);
+TEST_CASE_FIXTURE(Invited,
+                  "what a player has accepted is not accepted for the next one on the phone") {
     TestPlayer eve(world, "eve");
-    MakeFriends(ann, bob);
-    Invite(ann, bob, TeamPlayMode::PVE);
     line.next["/api/invite/accept"] = Fate::IsLost;
     bob.invites.InviteAccept(*bob.invites.invited.Get());
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return line.next.empty(); }));
