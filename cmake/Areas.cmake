@@ -37,8 +37,8 @@ function(add_area_tests)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     add_executable(${name}-tests ${sources})
     target_precompile_headers(${name}-tests REUSE_FROM core)
-    # Built sooner, as their time is spent in what they test. So g++ sees ghosts in <regex>.
-    target_compile_options(${name}-tests PRIVATE -Og -Wno-maybe-uninitialized)
+    # Built sooner, as their time is spent in what they test.
+    target_compile_options(${name}-tests PRIVATE -Og)
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name}-tests PRIVATE test-main ${tests_LINKS})
     add_test(NAME ${name} COMMAND ${name}-tests)

@@ -38,28 +38,3 @@ TEST_CASE("no two types that one program may have share a name") {
     }
     CHECK(owners.size() > 100);
 }
-
-// g++ 12 destroys twice what is made there, without a warning, and something else crashes later.
-TEST_CASE("nothing is made with braces beside co_await") {
-    static const std::regex braces(R"([\w>(]\{|[,=] \{)");
-    int awaited = 0;
-    for (const auto& entry : fs::recursive_directory_iterator(SourceFolder() / "src")) {
-        if (!entry.is_regular_file()) continue;
-        std::ifstream lines(entry.path());
-        std::string statement;
-        int number = 0;
-        for (std::string line; std::getline(lines, line);) {
-            ++number;
-            statement += line.substr(0, line.find("  //"));
-            if (statement.find_last_of(";{}") + 1 != statement.size()) continue;
-            if (statement.find("co_await") != std::string::npos) {
-                ++awaited;
-                CAPTURE(entry.path().string());
-                CAPTURE(number);
-                CHECK_FALSE(std::regex_search(statement, braces));
-            }
-            statement.clear();
-        }
-    }
-    CHECK(awaited > 100);
-}

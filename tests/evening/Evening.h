@@ -74,8 +74,7 @@ struct Evening {
         while (true) {
             if (who->screen.isVeiled)
                 co_await Until(who->app.loop, [who] { return !who->screen.isVeiled; });
-            auto tapped = tap();
-            const bool hasSucceeded = bool(co_await tapped);
+            const bool hasSucceeded = bool(co_await tap());
             if (hasSucceeded) co_return;
             co_await Until(who->app.loop, [who] { return !who->screen.isVeiled; });
             co_await Seconds(who->app.loop, 1);

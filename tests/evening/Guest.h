@@ -60,14 +60,12 @@ struct Guest : Buyer<Phone> {
     Task<bool> SignIn() {
         if (!storage.HasKey("token")) {
             const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
-            Task<Outcome<LoginData>> asking = api.Login(LoginType::QQ, name, proof);
-            const Outcome<LoginData> login = co_await asking;
+            const Outcome<LoginData> login = co_await api.Login(LoginType::QQ, name, proof);
             if (!login) co_return false;
             storage.SetString("userId", login.data.userId);
             storage.SetString("token", login.data.token);
         }
-        Task<Outcome<>> loading = account.InfoMe();
-        co_return bool(co_await loading);
+        co_return bool(co_await account.InfoMe());
     }
 
     // Whether it is so after that.
@@ -104,19 +102,17 @@ struct Guest : Buyer<Phone> {
     }
 
     Task<bool> TakeIn(int applicant) {
-        auto asking = api.Ask<GuildApplyListRequest>(guild.MyGuildId(), 0);
-        const Outcome<GuildAppliesResponse> waiting = co_await asking;
+        const Outcome<GuildAppliesResponse> waiting =
+            co_await api.Ask<GuildApplyListRequest>(guild.MyGuildId(), 0);
         for (const GuildApplyDetail& one : waiting.data.guildApplyList) {
             if (one.applyUser.user != applicant) continue;
-            Task<GuildApplyStatus> approving = guild.GuildApplyApproveAsync(one);
-            co_return co_await approving == GuildApplyStatus::Approved;
+            co_return co_await guild.GuildApplyApproveAsync(one) == GuildApplyStatus::Approved;
         }
         co_return false;
     }
 
     Task<bool> ReportDuel() {
-        Task<SeasonalRankService::Answer> sending = season.SendKeptReport();
-        const SeasonalRankService::Answer answer = co_await sending;
+        const SeasonalRankService::Answer answer = co_await season.SendKeptReport();
         co_return IsAnswered(answer);
     }
 

@@ -79,9 +79,10 @@ struct Writers {
     }
 
     void Join(Writer& client) {
+        ++lastPort;
         client.net.StartAs(NetRole::Client,
                            std::make_shared<Net::ReliableTransport>(
-                               network.Open(++lastPort), SimNetwork::At(serverPort),
+                               network.Open(lastPort), SimNetwork::At(serverPort),
                                Net::Ticket{.user = lastPort}, client.app.loop.clock.real));
     }
 

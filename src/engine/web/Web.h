@@ -7,7 +7,6 @@
 #include "engine/core/App.h"
 
 struct WebRequest {
-    // Not braced: g++ 12 destroys a braced temporary beside co_await twice.
     WebRequest(std::string url, std::string body = {}, std::string header = {})
         : url(std::move(url)), body(std::move(body)), header(std::move(header)) {}
 

@@ -91,8 +91,7 @@ bool Account::LeadsToWhatShows(const Deed& done) const {
 Task<Ending> Account::Settle() {
     if (deeds.empty() || !HasToldAll()) co_return Ending::Answered;
     const EndDeedRequest ask{deeds.front().number.deed};
-    Task<Outcome<>> asking = api.Insist(ask, {});
-    const Outcome<> end = co_await asking;
+    const Outcome<> end = co_await api.Insist(ask, {});
     const auto isGone = [&] {  // with its player
         return deeds.empty() || deeds.front().number.deed != ask.number;
     };
@@ -101,8 +100,7 @@ Task<Ending> Account::Settle() {
     lastHeard = app.loop.clock.real;
     const bool isHeardLate = end.ending == Ending::Done && deeds.front().hearLate;
     if (isHeardLate) {
-        Task<Ending> hearing = deeds.front().hearLate({ask.number});
-        const Ending heard = co_await hearing;
+        const Ending heard = co_await deeds.front().hearLate({ask.number});
         if (isGone() || IsUnheard(heard)) co_return heard;
     }
     const Deed settled = std::move(deeds.front());
@@ -160,9 +158,7 @@ void Account::Enter(const StructMe& me) {
 }
 
 Task<Outcome<>> Account::LoadMe() {
-    const InfoMeRequest ask{.appVersion = GetVersion()};
-    Task<Outcome<StructMe>> asking = api.Ask(ask);
-    const Outcome<StructMe> loaded = co_await asking;
+    const Outcome<StructMe> loaded = co_await api.Ask(InfoMeRequest{.appVersion = GetVersion()});
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
         const bool isForgotten = loaded.code == notSignedIn;
@@ -181,16 +177,13 @@ Task<Outcome<>> Account::LoadMe() {
 
 Task<Ending> Account::Fetch() {
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Ending> settling = Settle();
-    const Ending settled = co_await settling;
+    const Ending settled = co_await Settle();
     if (settled != Ending::Answered || !data.IsSignedIn(player)) co_return settled;
-    Task<Outcome<StructMe>> asking = Look(InfoMeRequest{.appVersion = GetVersion()});
-    const Outcome<StructMe> answer = co_await asking;
+    const Outcome<StructMe> answer = co_await Look(InfoMeRequest{.appVersion = GetVersion()});
     if (!answer || !data.IsSignedIn(player)) co_return HeardIn(answer);
     Learn([&](StructMe& me) { me = answer.data; });
     for (const auto& fetch : parts) {
-        Task<bool> fetching = fetch();
-        if (!co_await fetching) co_return Ending::NoAnswer;
+        if (!co_await fetch()) co_return Ending::NoAnswer;
     }
     co_return Ending::Answered;
 }

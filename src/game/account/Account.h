@@ -58,11 +58,9 @@ public:
     Task<Outcome<typename Request::Data>> Look(Request ask) {
         const double since = app.loop.clock.real;
         while (true) {
-            Task<bool> telling = TellsAll(since);
-            if (!co_await telling) co_return {};
+            if (!co_await TellsAll(since)) co_return {};
             const int before = sent;
-            auto asked = api.Ask(ask, GivesUpAt(since));
-            auto outcome = co_await asked;
+            auto outcome = co_await api.Ask(ask, GivesUpAt(since));
             if (!outcome || sent == before) co_return outcome;
             lastHeard = app.loop.clock.real;
         }
@@ -117,16 +115,13 @@ private:
             deed->hearLate = [&self, ask, late](DeedNumber number) {
                 return HearLate(self, ask, number, late);
             };
-        Task<bool> comingUp = self.ComesUp(deed);
-        if (co_await comingUp) {
-            auto asked = self.api.Insist(ask, deed->number);
-            outcome = co_await asked;
+        if (co_await self.ComesUp(deed)) {
+            outcome = co_await self.api.Insist(ask, deed->number);
         }
         self.End(deed, outcome.ending, outcome.at,
                  [&](const Ledger& account) { BookDeed(account, ask, outcome.data); });
         if (outcome.ending == Ending::Done) {
-            Task<> renewing = self.BeRenewed();
-            co_await renewing;
+            co_await self.BeRenewed();
             outcome.ending = Ending::Answered;
         }
         co_return outcome;
@@ -135,8 +130,7 @@ private:
     static Task<Ending> HearLate(Account& self, Request ask, DeedNumber number,
                                  Late<Request> late) {
         const std::weak_ptr<StructUser> player = self.data.me;
-        auto asked = self.api.Insist(ask, number);
-        const auto outcome = co_await asked;
+        const auto outcome = co_await self.api.Insist(ask, number);
         if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
         co_return outcome.ending;
     }

@@ -78,8 +78,7 @@ Task<Api::Received> Api::SendAgain(std::string path, std::string form, double la
     const std::string token = Token();
     while (true) {
         const double seconds = std::min(longest, latest - clock.real);
-        Task<Received> sending = Send(path, form, sender, seconds);
-        Received answer = co_await sending;
+        Received answer = co_await Send(path, form, sender, seconds);
         const bool isTooOften = answer.code == tooOften;
         if (!IsUnheard(answer.ending) && !isTooOften) co_return answer;
         if (isTooOften) ToastPlayer(app, tooQuick);
@@ -106,8 +105,7 @@ Task<> Api::Say(std::string path, std::string form) {
     };
     if (!isDue()) co_await Until(app.loop, isDue);
     while (Token() == token) {
-        Task<Received> sending = Send(path, form, Sender::Player, secondsAllowed);
-        const Received answer = co_await sending;
+        const Received answer = co_await Send(path, form, Sender::Player, secondsAllowed);
         if (TellsOfNow(path) || (answer.code > 0 && !IsPutOff(answer.code))) break;
         const double next = clock.real + pause;
         co_await Until(app.loop, [&, next] { return clock.real >= next; });
@@ -170,9 +168,9 @@ static std::string TypeText(LoginType type) {
 }
 
 Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::string token) {
-    const LoginRequest ask{std::move(openId), std::move(token), TypeText(type)};
-    Task<Outcome<LoginData>> asking = Insist(ask, {}, never, Sender::Nobody);
-    Outcome<LoginData> login = co_await asking;
+    Outcome<LoginData> login =
+        co_await Insist(LoginRequest{std::move(openId), std::move(token), TypeText(type)}, {},
+                        never, Sender::Nobody);
     if (login && (login.data.token.empty() || login.data.userId.empty()))
         co_return {Ending::Malformed};
     co_return login;

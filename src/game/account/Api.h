@@ -66,12 +66,9 @@ public:
 
     // Asks whatever names a path, its form and its data: again while nobody answers, be it that a
     // proxy has spoken in the game server's place, as long as its caller waits, and until `latest`
-    // at most. The game server does it once. A request with a name must keep it: g++ 12 destroys it
-    // twice when it is made beside co_await.
+    // at most. The game server does it once.
     template <class Request>
     Task<Outcome<typename Request::Data>> Ask(const Request& request, double latest = never);
-    template <class Request>
-    void Ask(const Request&&, double = never) = delete;
     template <class Request, class... Fields>
     auto Ask(Fields... fields) {  // the request made of these, in their order
         const Request request{std::move(fields)...};
@@ -88,8 +85,6 @@ public:
     template <class Request>
     Task<Outcome<typename Request::Data>> PostAsync(const Request& request,
                                                     Sender sender = Sender::Player);
-    template <class Request>
-    void PostAsync(const Request&&, Sender = Sender::Player) = delete;
 
     // For what the phone says by itself: said until it is heard, after all of its kind before it,
     // as long as its player is signed in. What tells of this moment alone is said once.

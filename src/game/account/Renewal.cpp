@@ -14,8 +14,7 @@ Task<> Renewal::Insist() {
     double pause = firstPause;
     while (state != State::Fresh) {
         state = State::Asked;
-        Task<Ending> fetching = fetch();
-        const Ending ending = co_await fetching;
+        const Ending ending = co_await fetch();
         if (!data.IsSignedIn(whose)) co_return;
         if (ending == Ending::Refused || (ending == Ending::Answered && state == State::Asked))
             state = State::Fresh;

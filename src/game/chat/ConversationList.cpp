@@ -34,8 +34,7 @@ void ConversationList::LoadMore() {
 
 Task<> ConversationList::LoadPage() {
     constexpr std::int32_t pageSize = 10;
-    Task<Outcome<Conversations>> asked = im.GetConversations(loadOffset, pageSize);
-    const Outcome<Conversations> page = co_await asked;
+    const Outcome<Conversations> page = co_await im.GetConversations(loadOffset, pageSize);
     isLoading = false;
     if (page) {
         if (!hasLoadedOnce) loadedAt = page.at * 1000;

@@ -61,9 +61,8 @@ Task<> ImClient::StaySignedIn() {
 // All tries are one sign-in: else the last to arrive would sign out the phone that made it.
 Task<bool> ImClient::LoginOnce(DeedNumber number) {
     constexpr std::int32_t otherPlatform = 6;
-    const LoginChatRequest ask{otherPlatform};
-    Task<Outcome<ChatToken>> asked = api.Insist(ask, number);
-    const Outcome<ChatToken> signedIn = co_await asked;
+    const Outcome<ChatToken> signedIn =
+        co_await api.Insist(LoginChatRequest{otherPlatform}, number);
     if (!signedIn && signedIn.ending != Ending::Done) co_return false;
     const Outcome<ChatNews> now = co_await api.Ask<ChatNewsRequest>();
     if (!now) co_return false;
@@ -75,8 +74,8 @@ Task<bool> ImClient::LoginOnce(DeedNumber number) {
 
 Task<> ImClient::Listen() {
     while (true) {
-        const AwaitNoticesRequest ask{token, lastHeard, lastChange};
-        const Outcome<Notices> told = co_await waiting.PostAsync(ask);
+        const Outcome<Notices> told =
+            co_await waiting.PostAsync(AwaitNoticesRequest{token, lastHeard, lastChange});
         if (told.message == "SignedInElsewhere" || told.code == notSignedIn)
             co_return signedInElsewhere.Emit();
         bool hasNews = told.data.chatChange > lastChange;
@@ -147,8 +146,7 @@ void ImClient::Write(ChatMessage message) {
 }
 
 Task<> ImClient::Carry(ChatMessage text) {
-    Task<Outcome<ChatMessage>> delivering = Deliver(text);
-    const Outcome<ChatMessage> outcome = co_await delivering;
+    const Outcome<ChatMessage> outcome = co_await Deliver(text);
     const auto written = Find(text);
     if (outcome || written == unsent.end()) co_return;
     const bool isRefused = outcome.ending == Ending::Refused;
@@ -170,13 +168,11 @@ Task<Outcome<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
 Task<Outcome<ChatMessage>> ImClient::Deliver(ChatMessage message) {
     const auto turn = turns.insert(turns.end(), message.clientMsgID);
     const auto isDue = [this, turn] { return turn == turns.begin(); };
-    Task<Outcome<>> vetting = Vet(message);
-    const Outcome<> vetted = co_await vetting;
+    const Outcome<> vetted = co_await Vet(message);
     Outcome<ChatMessage> outcome{vetted.ending, vetted.code, vetted.message};
     if (vetted) {
         if (!isDue()) co_await Until(app.loop, isDue);
-        const SendChatMessageRequest ask{std::move(message)};
-        outcome = co_await api.Ask(ask);
+        outcome = co_await api.Ask<SendChatMessageRequest>(std::move(message));
     }
     turns.erase(turn);
     if (outcome) Arrive(outcome.data);
@@ -210,8 +206,7 @@ Task<> ImClient::LookForUnheard(std::string conversationId) {
                ConversationOf(one.text) == conversationId;
     };
     while (std::ranges::any_of(unsent, isUnheard)) {
-        Task<Outcome<HistoryPage>> asked = GetHistory(conversationId, 0, "", newest);
-        const Outcome<HistoryPage> page = co_await asked;
+        const Outcome<HistoryPage> page = co_await GetHistory(conversationId, 0, "", newest);
         if (!IsAnswered(page)) {
             co_await Seconds(app.loop, pause);
             continue;

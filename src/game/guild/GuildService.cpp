@@ -52,8 +52,8 @@ Task<bool> GuildService::Refresh(bool slimMode) {
         HaveNoGuild();
         co_return true;
     }
-    auto asking = app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
-    Outcome<GuildDetail> detail = co_await asking;
+    Outcome<GuildDetail> detail =
+        co_await app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
     if (turn != asked) {
         if (IsUnheard(detail.ending)) co_return false;  // nor would the newest be heard
         co_await Until(app.loop, [this] { return answered == asked; });

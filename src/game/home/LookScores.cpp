@@ -66,8 +66,8 @@ Task<> LookScoreService::Tell() {
     isTelling = true;
     const std::weak_ptr<StructUser> player = data.me;
     const auto& [a, b, c, d] = scores.ofLoadouts;
-    auto asked = app.Get<Api>().Ask<UpdateBattleScoreRequest>(a, b, c, d, GetVersion());
-    const Outcome<> told = co_await asked;
+    const Outcome<> told =
+        co_await app.Get<Api>().Ask<UpdateBattleScoreRequest>(a, b, c, d, GetVersion());
     isTelling = false;
     if (!told || !data.IsSignedIn(player)) co_return;
     Remember(scores);

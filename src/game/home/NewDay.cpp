@@ -15,8 +15,7 @@ void NewDay::Update() {
 Task<> NewDay::Ask() {
     constexpr double pause = 60;
     isAsking = true;
-    Task<> renewing = app.Get<Account>().Renew();
-    co_await renewing;
+    co_await app.Get<Account>().Renew();
     co_await Seconds(app.loop, pause);
     isAsking = false;
 }

@@ -98,15 +98,13 @@ Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
     MatchData& match = app.Get<MatchData>();
     if (match.isInOrEnteringBattleScene || IsMatchmaking(app)) co_return false;
     match.infoStory = std::move(story);
-    Task<bool> launching = Launch(app, {ModeType::HOSTSTORY});
-    co_return co_await launching;
+    co_return co_await Launch(app, {ModeType::HOSTSTORY});
 }
 
 Task<> LaunchAtOnce(App& app, ModeType mode) {
     const std::string whyNot = WhyNot(app, "玩单人挑战");
     if (!whyNot.empty()) co_return ToastPlayer(app, whyNot);
-    Task<bool> launching = Launch(app, {mode});
-    if (!co_await launching) ToastPlayer(app, "匹配失败了……");
+    if (!co_await Launch(app, {mode})) ToastPlayer(app, "匹配失败了……");
 }
 
 BattleAccess AccessToBattle(const App& app) {

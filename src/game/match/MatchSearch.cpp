@@ -82,8 +82,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     co_await AwaitEquipment();
     const TeamModel team = invites.team.Get();
     const std::string invite = std::to_string(team.id);
-    const TeamStartPreRequest prepare{team.isP1, invite, GetVersion()};
-    if (!co_await Agree(prepare)) co_return;
+    if (!co_await Agree(TeamStartPreRequest{team.isP1, invite, GetVersion()})) co_return;
 
     CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
     for (const std::int32_t player : {data.me->userId, team.partner.profile.user})
@@ -97,8 +96,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 
 // Whether or not an answer comes back: the friend may be there already, and wait.
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
-    Task<Outcome<JoinData>> calling = api.Ask(start);
-    const Outcome<JoinData> called = co_await calling;
+    const Outcome<JoinData> called = co_await api.Ask(start);
     const bool isRefused = called.ending == Ending::Refused;
     if (isRefused && !end && stage != Stage::Found) end = EndBy(called.message);
 }
@@ -126,9 +124,8 @@ static Task<Outcome<MatchTicket>> AskForTicket(Loop& loop, Api& api, Life search
 }
 
 Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
-    Task<Outcome<MatchTicket>> asking =
-        Entrust(app.loop, api, AskForTicket(app.loop, api, Life(*this), std::move(ask)));
-    const Outcome<MatchTicket> ticket = co_await asking;
+    const Outcome<MatchTicket> ticket =
+        co_await Entrust(app.loop, api, AskForTicket(app.loop, api, Life(*this), std::move(ask)));
     if (ticket) {
         ticketId = ticket.data.id;
         app.log.LogDebug("[MatchMaking] 门票创建成功：" + ticketId);

@@ -12,8 +12,7 @@ using enum RelationshipType;
 static Task<std::optional<RelationshipType>> AskHow(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Outcome<StructUserRaw>> asked = app.Get<Api>().Ask<InfoRequest>(userId);
-    const Outcome<StructUserRaw> told = co_await asked;
+    const Outcome<StructUserRaw> told = co_await app.Get<Api>().Ask<InfoRequest>(userId);
     if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
     co_return told.data.relationship;
 }
@@ -38,15 +37,13 @@ static Task<Outcome<>> Change(App& app, int userId, bool likes) {
     Outcome<> outcome;
     if (data.IsSignedIn(player)) {
         auto& api = app.Get<Api>();
-        Task<Outcome<>> asked = likes ? api.Like(userId) : api.Dislike(userId);
-        outcome = co_await asked;
+        outcome = co_await (likes ? api.Like(userId) : api.Dislike(userId));
     }
     // An earlier like may have counted, and so may one whose answer was lost.
     const bool isRefused = outcome.ending == Ending::Refused && outcome.message != "Existed";
     std::optional<RelationshipType> told;
     if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused))) {
-        Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
-        told = co_await asking;
+        told = co_await AskHow(app, userId);
     }
     // What was tapped since shows already.
     const auto next = relation.changing.erase(turn);
@@ -69,15 +66,13 @@ Task<Outcome<>> EndFriendship(App& app, int userId) {
 }
 
 static Task<Outcome<>> UnlessFriends(App& app, int userId) {
-    Task<std::optional<RelationshipType>> asking = AskHow(app, userId);
-    const std::optional<RelationshipType> told = co_await asking;
+    const std::optional<RelationshipType> told = co_await AskHow(app, userId);
     if (told) app.Get<GSubjects>().relation.Set(userId, *told);
     if (told == FRIEND) {
         ToastPlayer(app, "已经是好友了……");
         co_return {Ending::Refused};
     }
-    Task<Outcome<>> changing = Change(app, userId, false);
-    co_return co_await changing;
+    co_return co_await Change(app, userId, false);
 }
 
 Task<Outcome<>> TakeBackLike(App& app, int userId) {

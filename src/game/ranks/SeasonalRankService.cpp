@@ -24,12 +24,11 @@ SeasonalRankService::SeasonalRankService(App& app) : app(app) {
 Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<Answer> sending = SendKeptReport();
-    const Answer sent = co_await sending;
+    const Answer sent = co_await SendKeptReport();
     const bool isDead = IsUnheard(sent.ending);  // nor would the next be heard
     if (isDead || !data.IsSignedIn(player)) co_return false;
-    auto asked = app.Get<Account>().Look(LoadMySeasonalRankRequest{});
-    const Outcome<SeasonalRank> told = co_await asked;
+    const Outcome<SeasonalRank> told =
+        co_await app.Get<Account>().Look(LoadMySeasonalRankRequest{});
     if (!told || !data.IsSignedIn(player)) co_return false;
     SetMySeasonalRankInfo(told.data);
     co_return true;
@@ -37,8 +36,7 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
 
 Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
     if (season.Get().end == 0) co_return true;
-    Task<bool> loading = LoadMySeasonalRank();
-    co_return co_await loading;
+    co_return co_await LoadMySeasonalRank();
 }
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
@@ -58,8 +56,7 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::StartSeasonalRankMatch(
 
 Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(Duel wanted) {
     // The server would count a duel that it has not heard of as lost.
-    Task<Answer> sending = SendKeptReport();
-    if (const Answer sent = co_await sending; !IsAnswered(sent))
+    if (const Answer sent = co_await SendKeptReport(); !IsAnswered(sent))
         co_return {sent.ending, sent.code, sent.message};
     if (!PaidDuel()) {
         const StartSeasonalRankMatchRequest ask{wanted.enemy, wanted.revengeRecordId > 0,
@@ -70,8 +67,7 @@ Task<Outcome<SeasonalRankBossRsp>> SeasonalRankService::Start(Duel wanted) {
         };
         const Data& data = app.Get<Data>();
         const std::weak_ptr<StructUser> player = data.me;
-        Task<Outcome<SeasonalRankBossRsp>> asking = app.Get<Account>().Do(ask, pay);
-        const Outcome<SeasonalRankBossRsp> agreed = co_await asking;
+        const Outcome<SeasonalRankBossRsp> agreed = co_await app.Get<Account>().Do(ask, pay);
         if (!data.IsSignedIn(player)) co_return {};
         if (agreed) pay(agreed.data);
         if (!PaidDuel()) co_return agreed;

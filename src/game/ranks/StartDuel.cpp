@@ -41,9 +41,8 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     std::optional<PlayerWaits> veil(app);
     std::optional<BattleAhead> ahead(app);
     auto& season = app.Get<SeasonalRankService>();
-    Task<Outcome<SeasonalRankBossRsp>> starting =
-        season.StartSeasonalRankMatch(enemy, revengeRecordId);
-    const Outcome<SeasonalRankBossRsp> duel = co_await starting;
+    const Outcome<SeasonalRankBossRsp> duel =
+        co_await season.StartSeasonalRankMatch(enemy, revengeRecordId);
     ahead.reset();
     if (!duel || !duel.data.boss) {
         veil.reset();
@@ -51,7 +50,7 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
             duel.ending == Ending::NoAnswer ? noNetwork : WordsFor(duel.message));
     }
     const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
-    Task<bool> launching = LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}});
-    if (!co_await launching) co_return ToastPlayer(app, "匹配失败了……");
+    if (!co_await LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}}))
+        co_return ToastPlayer(app, "匹配失败了……");
     season.FightPaidDuel();
 }

@@ -20,8 +20,8 @@ void GetTokenAndLoad(App& app, const std::string& token, const std::string& user
 
 Task<> LoginDouyinMiniApi(App& app, std::string code) {
     std::optional<PlayerWaits> waits(app);
-    Task<Outcome<UserData>> asked = app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code));
-    const Outcome<UserData> login = co_await asked;
+    const Outcome<UserData> login =
+        co_await app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code));
     waits.reset();
     if (login) co_return GetTokenAndLoad(app, login.data.token, login.data.userId);
     app.log.LogWarning("登录失败：" + login.message);

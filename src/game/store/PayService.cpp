@@ -44,20 +44,17 @@ static Task<Outcome<>> IsOnSale(App& app, int packId, int guildId) {
 Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int guildId) {
     std::optional<PlayerWaits> waits(app);  // or a second tap would order it twice
     if (product.packId > 0 && product.id != idSeasonCard) {
-        Task<Outcome<>> asked = IsOnSale(app, product.packId, guildId);
-        const Outcome<> onSale = co_await asked;
+        const Outcome<> onSale = co_await IsOnSale(app, product.packId, guildId);
         if (!onSale) co_return;
     }
-    auto ordering = PlaceOrder(app, product, channel);
-    const std::optional<PlacedOrder> placed = co_await ordering;
+    const std::optional<PlacedOrder> placed = co_await PlaceOrder(app, product, channel);
     if (!placed) co_return ToastPlayer(app, problem);
 
     auto& storage = app.Get<Storage>();
     const OpenOrder order{std::to_string(app.Get<Data>().me->userId), placed->number, product.id,
                           channel, placed->session};
     Keep(storage, order);  // the game may be ended while the player pays
-    auto collecting = Collect(order, placed->collect(), waits);
-    switch (co_await collecting) {
+    switch (co_await Collect(order, placed->collect(), waits)) {
         case Payment::Made:
             break;
         case Payment::Failed:
@@ -71,11 +68,10 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
             co_return;  // the next start asks for it
     }
 
-    auto confirming = IsOfContainer(channel) ? ConfirmSoon(order) : Confirm(order);
-    const Confirmation confirmation = co_await confirming;
+    const Confirmation confirmation =
+        co_await (IsOfContainer(channel) ? ConfirmSoon(order) : Confirm(order));
     if (confirmation.verdict == Verdict::Paid) {
-        Task<> renewing = app.Get<Account>().Renew();
-        co_await renewing;
+        co_await app.Get<Account>().Renew();
         waits.reset();
         co_return TellAtHome({product, channel, confirmation.content});
     }
@@ -113,8 +109,7 @@ Task<PayService::Payment> PayService::Collect(OpenOrder order, Task<int> collect
         if (mine != orders) co_return askAt ? Payment::Unheard : Payment::Unknown;
         const bool isFirst = waits.has_value();
         waits.reset();
-        auto asking = Ask(order);
-        const Confirmation confirmation = co_await asking;
+        const Confirmation confirmation = co_await Ask(order);
         if (confirmation.verdict == Verdict::Paid) co_return Payment::Made;
         askAt.reset();
         if (confirmation.verdict == Verdict::Unheard) askAt = app.loop.clock.time + pause;
@@ -131,27 +126,26 @@ Task<PayService::Confirmation> PayService::Ask(OpenOrder order) {
     auto& api = app.Get<Api>();
     const bool isWechat = order.channel == PaymentChannel::Wechat;
     if (product->packId == 0 && !IsOfContainer(order.channel)) {
-        auto asked = isWechat ? api.Ask<WechatCheckPayRequest>(order.number)
-                              : api.Ask<AlipayCheckPayRequest>(order.number);
-        const Outcome<MoonData> said = co_await asked;
+        const Outcome<MoonData> said =
+            co_await (isWechat ? api.Ask<WechatCheckPayRequest>(order.number)
+                               : api.Ask<AlipayCheckPayRequest>(order.number));
         co_return {verdictOf(said), std::to_string(said.data.moon)};
     }
-    auto asked = order.channel == PaymentChannel::MiniWechat
-                     ? api.Ask<CheckPaymentMiniRequest>(order.session, order.number)
-                 : order.channel == PaymentChannel::MiniDouyin
-                     ? api.Ask<CheckPaymentMiniDouyinRequest>(order.number)
-                 : product->id == idSeasonCard
-                     ? (isWechat ? api.Ask<WechatCardCheckPayRequest>(order.number)
-                                 : api.Ask<AlipayCardCheckPayRequest>(order.number))
-                 : isWechat ? api.Ask<WechatPackCheckPayRequest>(order.number)
-                            : api.Ask<AlipayPackCheckPayRequest>(order.number);
-    const Outcome<BasicClass> said = co_await asked;
+    const Outcome<BasicClass> said =
+        co_await (order.channel == PaymentChannel::MiniWechat
+                      ? api.Ask<CheckPaymentMiniRequest>(order.session, order.number)
+                  : order.channel == PaymentChannel::MiniDouyin
+                      ? api.Ask<CheckPaymentMiniDouyinRequest>(order.number)
+                  : product->id == idSeasonCard
+                      ? (isWechat ? api.Ask<WechatCardCheckPayRequest>(order.number)
+                                  : api.Ask<AlipayCardCheckPayRequest>(order.number))
+                  : isWechat ? api.Ask<WechatPackCheckPayRequest>(order.number)
+                             : api.Ask<AlipayPackCheckPayRequest>(order.number));
     co_return {verdictOf(said), said.data.content};
 }
 
 Task<PayService::Confirmation> PayService::Confirm(OpenOrder order) {
-    auto asked = Ask(order);
-    const Confirmation confirmation = co_await asked;
+    const Confirmation confirmation = co_await Ask(order);
     if (confirmation.verdict != Verdict::Unheard) Forget(app.Get<Storage>(), order);
     co_return confirmation;
 }
@@ -162,8 +156,7 @@ Task<PayService::Confirmation> PayService::ConfirmSoon(OpenOrder order) {
     constexpr int tries = 5;
     const double latest = app.loop.clock.time + app.Get<Api>().secondsAllowed - 1;
     for (int i = 1;; ++i) {
-        auto asked = Ask(order);
-        const Confirmation confirmation = co_await asked;
+        const Confirmation confirmation = co_await Ask(order);
         const bool isPaid = confirmation.verdict == Verdict::Paid;
         if (isPaid) Forget(app.Get<Storage>(), order);
         if (isPaid || i == tries || app.loop.clock.time >= latest) co_return confirmation;
@@ -177,12 +170,10 @@ Task<> PayService::AskAgain(OpenOrder order) {
     for (double pause = firstPause; confirmation.verdict == Verdict::Unheard;
          pause = std::min(2 * pause, longestPause)) {
         co_await Seconds(app.loop, pause);
-        auto confirming = Confirm(order);
-        confirmation = co_await confirming;
+        confirmation = co_await Confirm(order);
     }
     if (confirmation.verdict == Verdict::Unpaid) co_return;
-    Task<> renewing = app.Get<Account>().Renew();
-    co_await renewing;
+    co_await app.Get<Account>().Renew();
     TellAtHome({*GetIapProductById(order.product), order.channel, confirmation.content});
 }
 
@@ -204,8 +195,7 @@ void PayService::TellFound() {
 Task<bool> PayService::AskForOpenOrders() {
     auto& storage = app.Get<Storage>();
     for (const OpenOrder& order : OpenOrdersOf(storage, storage.GetString("userId"))) {
-        auto confirming = Confirm(order);
-        const Confirmation confirmation = co_await confirming;
+        const Confirmation confirmation = co_await Confirm(order);
         // Nor would the next be heard, and the player waits.
         if (confirmation.verdict == Verdict::Unheard) break;
         if (confirmation.verdict == Verdict::Paid)

@@ -22,8 +22,7 @@ Task<Outcome<Data>> Choose(const IapProduct& product, const auto& moon, const au
 
 std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::int32_t answerId) {
     return [&app, question = std::move(question), answerId]() -> Task<int> {
-        auto asked = app.Get<Platform>().Ask(question, answerId);
-        const PlatformMessage answer = co_await asked;
+        const PlatformMessage answer = co_await app.Get<Platform>().Ask(question, answerId);
         co_return answer.param1;
     };
 }
@@ -71,15 +70,13 @@ Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& pr
     payment.signData = records::ToJson(SignData{
         .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
     if (container.kind == MiniContainer::Kind::Douyin) {
-        auto asked = api.Ask<MiniPrePayDouyinRequest>(order.number, type, index);
-        const Outcome<> opened = co_await asked;
+        const Outcome<> opened =
+            co_await api.Ask<MiniPrePayDouyinRequest>(order.number, type, index);
         if (!opened) co_return std::nullopt;
     } else {
-        auto login = container.Login();
-        std::string code = co_await login;
-        auto asked = api.Ask<MiniPrePayRequest>(std::move(code), payment.signData, order.number,
-                                                type, index);
-        const Outcome<MiniPrepayClass> opened = co_await asked;
+        std::string code = co_await container.Login();
+        const Outcome<MiniPrepayClass> opened = co_await api.Ask<MiniPrePayRequest>(
+            std::move(code), payment.signData, order.number, type, index);
         if (!opened) co_return std::nullopt;
         order.session = opened.data.sessionKey;
         payment.paySig = opened.data.paySig;

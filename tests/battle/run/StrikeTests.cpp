@@ -305,7 +305,7 @@ TEST_CASE("an enemy stays where a blow has pushed it") {
     Fight::Scene(fight.clients[0]).fighters.struck.Listen(me, [&](const Blow& blow) {
         pushed = &blow.defender;
     });
-    for (int frame = 0; !pushed; ++frame) {
+    while (!pushed) {
         Fight::Play(me, 50);
         fight.Run(Clock::step);
     }

@@ -51,8 +51,7 @@ Task<> Driver::Play(std::filesystem::path script) {
         hasEnded = false;
     }
     if (!hasEnded) {
-        Task<> seen = Shoot(script.stem().string() + "-failed.png");
-        co_await seen;
+        co_await Shoot(script.stem().string() + "-failed.png");
     }
     if (!hasEnded || window.offscreen) window.Close();
 }
@@ -141,8 +140,7 @@ Task<> Driver::Tap(std::string name) {
 Task<> Driver::Leave(std::string name) {
     (void)co_await Find(name, 10);
     hasEnded = true;
-    Task<> tapped = Tap(std::move(name));
-    co_await tapped;
+    co_await Tap(std::move(name));
     co_await Frames(60);
     throw std::runtime_error("the game goes on");
 }
@@ -164,10 +162,8 @@ Task<> Driver::Compose(std::string text) {
 }
 
 Task<> Driver::Drag(std::string points) {
-    Task<> moved = Hold(std::move(points));
-    co_await moved;
-    Task<> lifted = Release({});
-    co_await lifted;
+    co_await Hold(std::move(points));
+    co_await Release({});
 }
 
 Task<> Driver::Hold(std::string points) {

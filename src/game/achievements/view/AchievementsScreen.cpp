@@ -98,9 +98,7 @@ void AchievementRow::Click() {
 
 Task<> AchievementRow::Wear() {
     const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
-    const WearAchievementRequest ask{item.id};
-    Task<Outcome<>> asked = app.Get<Account>().DoAtOnce(ask);
-    const Outcome<> done = co_await asked;
+    const Outcome<> done = co_await app.Get<Account>().DoAtOnce(WearAchievementRequest{item.id});
     if (!done) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
 }
 

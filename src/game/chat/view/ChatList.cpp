@@ -48,8 +48,7 @@ float ChatList::CellHeightAtIndex(int index) const {
 
 Task<bool> ChatList::LoadNewest() {
     isLoading = true;
-    Task<Outcome<HistoryPage>> asked = im.GetHistory(conversationId, 0, "", pageSize);
-    const Outcome<HistoryPage> page = co_await asked;
+    const Outcome<HistoryPage> page = co_await im.GetHistory(conversationId, 0, "", pageSize);
     isLoading = false;
     if (page) Take(page.data, true);
     co_return bool(page);
@@ -98,9 +97,8 @@ void ChatList::LookForMore() {
 
 Task<> ChatList::LoadOlder() {
     const ChatMessage oldest = tableData.front().message;
-    Task<Outcome<HistoryPage>> asked =
-        im.GetHistory(conversationId, oldest.seq, oldest.clientMsgID, pageSize);
-    const Outcome<HistoryPage> page = co_await asked;
+    const Outcome<HistoryPage> page =
+        co_await im.GetHistory(conversationId, oldest.seq, oldest.clientMsgID, pageSize);
     isLoading = false;
     if (!page) co_return;
     Take(page.data, false);

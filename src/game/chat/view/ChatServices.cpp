@@ -53,8 +53,7 @@ static Task<> TellGuildOfCard(App& app) {
     if (!guild || !im.HasLogin()) co_return;
     ChatMessage message = im.CreateMessage("", std::to_string(guild->id));
     message.textElem = TextElem{"我开通了公会月卡！快去领取奖励吧～"};
-    Task<Outcome<ChatMessage>> sending = im.SendMessage(message);
-    (void)co_await sending;
+    (void)co_await im.SendMessage(message);
 }
 
 void ProvideChat(App& app) {

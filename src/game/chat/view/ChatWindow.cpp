@@ -193,8 +193,7 @@ static Task<> SwitchNotices(App& app, std::string groupId, bool isOn) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
-    Task<Outcome<>> asked = api.OrToast(api.Ask<SetGuildMuteRequest>(!isOn), noNetwork);
-    const Outcome<> switched = co_await asked;
+    const Outcome<> switched = co_await api.OrToast(api.Ask<SetGuildMuteRequest>(!isOn), noNetwork);
     if (!switched || !data.IsSignedIn(player)) co_return;
     app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
@@ -233,8 +232,7 @@ void OpenChat(App& app, std::int32_t userId, const std::string& nickname) {
 }
 
 static Task<> OpenAlone(App& app, std::string userId, std::string groupId, std::string name) {
-    Task<> dismissed = app.Get<Screens>().DismissAllVCs(false, true);
-    co_await dismissed;
+    co_await app.Get<Screens>().DismissAllVCs(false, true);
     OpenWindow(app, std::move(userId), std::move(groupId), std::move(name));
 }
 

@@ -91,9 +91,8 @@ void ConversationRow::Open() {
 
 static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    Task<Outcome<>> asked = app.Get<Api>().OrToast(
+    const Outcome<> deleted = co_await app.Get<Api>().OrToast(
         app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetwork);
-    const Outcome<> deleted = co_await asked;
     if (deleted) ToastPlayer(app, "删除好了！");
 }
 

@@ -93,8 +93,7 @@ static CommandAnswer Go(Order& order) {
 
 static Task<> AskForLevel(App& client, std::int32_t level, std::shared_ptr<bool> isDone) {
     auto& api = client.Get<Api>();
-    auto asked = api.OrToast(api.Ask<SetLevelRequest>(level), "设置等级失败……");
-    const Outcome<> set = co_await asked;
+    const Outcome<> set = co_await api.OrToast(api.Ask<SetLevelRequest>(level), "设置等级失败……");
     if (set) co_await client.Get<Account>().Renew();
     *isDone = true;
 }

@@ -139,8 +139,7 @@ Task<> EquipDex::Claim(LookItem piece) {
     Outcome<BasicClass> claimed;
     {
         const PlayerWaits waits(app);
-        auto asked = Ask(piece);
-        claimed = co_await asked;
+        claimed = co_await Ask(piece);
     }
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
     if (!claimed)

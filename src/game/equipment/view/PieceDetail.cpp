@@ -179,8 +179,7 @@ Task<> MyPiece::UnLockLookSlot(Price price) {
         co_return;
     }
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = app.Get<Account>().Do<GemSlotsUnlockRequest>(id, int(type));
-    const Outcome<> unlocked = co_await asked;
+    const Outcome<> unlocked = co_await app.Get<Account>().Do<GemSlotsUnlockRequest>(id, int(type));
     ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
 }
 
@@ -205,8 +204,7 @@ void MyPiece::ChooseGem(std::optional<int> place) {
 
 Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place) {
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = InlayGem(app, id, type, gem, place);
-    const Outcome<> done = co_await asked;
+    const Outcome<> done = co_await InlayGem(app, id, type, gem, place);
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
     // Where nobody has answered, the gem may be in its place: another tap would set a second one.
     if (done.ending != Ending::Refused && selector) selector->Dismiss();
@@ -229,8 +227,7 @@ void MyPiece::ShowGem(int gem, int place) {
 
 Task<> MyPiece::TryUnInlayGem(int place) {
     const PlayerWaits waits(app);
-    Task<Outcome<>> asked = TakeOutGem(app, id, type, place);
-    const Outcome<> done = co_await asked;
+    const Outcome<> done = co_await TakeOutGem(app, id, type, place);
     ToastPlayer(app, done ? "卸下了！" : "卸下遇到了一些问题……");
 }
 

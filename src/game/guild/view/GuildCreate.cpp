@@ -142,10 +142,8 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
     {
         const PlayerWaits waits(app);
         const auto& [name, announce, picture] = service.founding;
-        const GuildCreateRequest ask{
-            name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()};
-        Task<Outcome<GuildResponse>> asked = app.Get<Account>().Do(ask);
-        founded = co_await asked;
+        founded = co_await app.Get<Account>().Do<GuildCreateRequest>(
+            name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get());
     }
     if (!founded) ToastPlayer(app, WordsForRefusal(founded.message));
 }

@@ -45,8 +45,7 @@ static Task<> DeleteAccount(App& app) {
     std::optional<PlayerWaits> waits(app);
     Api& api = app.Get<Api>();
     const DeleteAccountRequest ask;
-    Task<Outcome<>> asked = api.Ask(ask);
-    const Outcome<> deleted = co_await asked;
+    const Outcome<> deleted = co_await api.Ask(ask);
     waits.reset();
     const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost
     if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);

@@ -27,10 +27,9 @@ Arrival::Arrival(Object& object, MainScene& home)
 static Task<> SendKeptReports(App& app) {
     constexpr double rest = 10;
     while (true) {
-        Task<SeasonalRankService::Answer> duel = app.Get<SeasonalRankService>().SendKeptReport();
-        const SeasonalRankService::Answer duelTold = co_await duel;
-        Task<Outcome<>> attack = app.Get<GuildWarService>().SendKeptReport();
-        const Outcome<> attackTold = co_await attack;
+        const SeasonalRankService::Answer duelTold =
+            co_await app.Get<SeasonalRankService>().SendKeptReport();
+        const Outcome<> attackTold = co_await app.Get<GuildWarService>().SendKeptReport();
         if (IsAnswered(duelTold) && IsAnswered(attackTold)) co_return;
         co_await Seconds(app.loop, rest);
     }

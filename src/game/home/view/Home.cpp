@@ -164,8 +164,7 @@ void Home::BeginDay() {
 }
 
 Task<> Home::AskLimit() {
-    Task<Outcome<TaskData>> asked = app.Get<Api>().Ask<RewardLimitRequest>();
-    const Outcome<TaskData> told = co_await asked;
+    const Outcome<TaskData> told = co_await app.Get<Api>().Ask<RewardLimitRequest>();
     if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
 }
 

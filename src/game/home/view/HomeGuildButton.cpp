@@ -53,8 +53,7 @@ void HomeGuildButton::Paint() {
 Task<> HomeGuildButton::OpenGuild() {
     {
         const PlayerWaits waits(app);
-        Task<bool> refreshed = service.RefreshMyGuildAsync();
-        co_await refreshed;
+        co_await service.RefreshMyGuildAsync();
     }
     const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
     const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());

@@ -94,9 +94,8 @@ void TaskRow::Notification() {
 
 Task<> TaskRow::Claim() {
     if (std::exchange(isClaiming, true)) co_return;
-    Task<Outcome<BasicClass>> asked =
-        app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
-    const Outcome<BasicClass> claimed = co_await asked;
+    const Outcome<BasicClass> claimed =
+        co_await app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
     isClaiming = false;
     if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");

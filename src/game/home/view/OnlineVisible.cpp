@@ -35,9 +35,8 @@ void OnlineVisible::TrySetVisible(bool visible) {
 }
 
 Task<> OnlineVisible::Tell(bool visible) {
-    auto asked =
-        app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(SetOnlineVisibleRequest{visible}),
-                               "设置在线状态遇到了一些问题……");
-    const Outcome<> told = co_await asked;
+    const Outcome<> told = co_await app.Get<Api>().OrToast(
+        app.Get<Account>().DoAtOnce(SetOnlineVisibleRequest{visible}),
+        "设置在线状态遇到了一些问题……");
     if (told) ToastPlayer(app, MessageOf(visible));
 }

@@ -7,8 +7,7 @@
 void PlayersGroup::Ask() { app.loop.Run(*this, AskLink()); }
 
 Task<> PlayersGroup::AskLink() {
-    Task<Outcome<BasicClass>> asked = app.Get<Api>().Ask<QQGroupURLRequest>();
-    const Outcome<BasicClass> group = co_await asked;
+    const Outcome<BasicClass> group = co_await app.Get<Api>().Ask<QQGroupURLRequest>();
     if (group) link = group.data.content;
 }
 

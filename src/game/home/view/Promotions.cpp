@@ -136,8 +136,8 @@ void PromotionsList::Take(const PromotionItem& item) {
 
 Task<> PromotionsList::Claim(PromotionItem item) {
     std::optional<PlayerWaits> veil(app);
-    auto asked = app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
-    const Outcome<PromotionItemRewardResponse> claimed = co_await asked;
+    const Outcome<PromotionItemRewardResponse> claimed =
+        co_await app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
     veil.reset();
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
         co_return;  // a banner tells

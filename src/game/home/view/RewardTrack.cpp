@@ -182,8 +182,7 @@ void RewardTrack::Take(const Row& row, bool isPaid) {
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
     std::optional<PlayerWaits> veil(app);
-    auto asked = AskForMoon(number, isPaid);
-    const Outcome<BasicClass> claimed = co_await asked;
+    const Outcome<BasicClass> claimed = co_await AskForMoon(number, isPaid);
     veil.reset();
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = claimed.data.Number();

@@ -9,8 +9,7 @@
 #include "game/ranks/view/SeasonalRankScreen.h"
 
 static Task<> OpenSeason(App& app) {
-    Task<bool> asked = FetchSeason(app);
-    if (co_await asked) ShowSeasonalRank(app);
+    if (co_await FetchSeason(app)) ShowSeasonalRank(app);
 }
 
 void OpenSeasonalRank(App& app) {

@@ -37,8 +37,7 @@ void Pager::Clear() {
 Task<> Pager::Fetch() {
     constexpr double pause = 1;  // after a failure, however fast the list moves
     const int asked = round;
-    Task<Page> loading = load(page);
-    const Page loaded = co_await loading;
+    const Page loaded = co_await load(page);
     if (asked != round) co_return;
     isLoading = false;
     hasEnded = loaded == Page::Last;

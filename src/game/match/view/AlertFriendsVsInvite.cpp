@@ -101,8 +101,8 @@ void AlertFriendsVsInvite::Append(const std::vector<FriendData>& rows) {
 
 Task<Pager::Page> AlertFriendsVsInvite::LoadMore() {
     const auto players = std::ranges::count(list->tableData, 0, &FriendData::guildId);
-    auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), int(players));
-    const Outcome<FriendsListData> more = co_await asked;
+    const Outcome<FriendsListData> more =
+        co_await app.Get<Api>().GetUserListAsync(ListOf(type), int(players));
     if (!more) co_return Pager::Page::Failed;
     Append(more.data.users);
     co_return more.data.users.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
@@ -112,8 +112,7 @@ static Task<> LoadAndOpen(App& app, FriendsVsType type, TeamPlayMode playMode) {
     Outcome<FriendsListData> first{.ending = Ending::Answered};
     if (type != FriendsVsType::Invite) {
         const PlayerWaits waits(app);
-        auto asked = app.Get<Api>().GetUserListAsync(ListOf(type), 0);
-        first = co_await asked;
+        first = co_await app.Get<Api>().GetUserListAsync(ListOf(type), 0);
     }
     if (!first) co_return ToastPlayer(app, noNetwork);
     auto& dialog = Open<AlertFriendsVsInvite>(app, "AlertFriendsVsInvite");

@@ -47,8 +47,7 @@ FriendTiles::FriendTiles(Object& object) : Component(object) {
 void FriendTiles::Start() { app.loop.Run(*this, CheckBadge()); }
 
 Task<> FriendTiles::CheckBadge() {
-    Task<Outcome<BasicClass>> asked = app.Get<Api>().Ask<LikeMeTimeRequest>();
-    const Outcome<BasicClass> latest = co_await asked;
+    const Outcome<BasicClass> latest = co_await app.Get<Api>().Ask<LikeMeTimeRequest>();
     const std::string seen = app.Get<Storage>().GetString("TimeVisitLikeMe");
     if (latest && latest.data.Number().value_or(0) > std::atoll(seen.c_str())) badge->Show(true);
 }

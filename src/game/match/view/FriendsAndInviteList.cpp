@@ -136,9 +136,9 @@ void FriendRow::Invite() {
 // Who could not be reached can be asked again. The row may show another friend by then.
 Task<> FriendRow::Ask(int asked) {
     auto& invites = app.Get<InviteService>();
-    Task<bool> sending = asked < 0 ? invites.InviteGuildCreate(-asked, list.playMode)
-                                   : invites.InviteCreate(asked, list.playMode);
-    if (co_await sending) co_return;
+    if (co_await (asked < 0 ? invites.InviteGuildCreate(-asked, list.playMode)
+                            : invites.InviteCreate(asked, list.playMode)))
+        co_return;
     list.invited.erase(asked);
     Paint();
 }

@@ -59,8 +59,7 @@ void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请
 
 Task<> FriendsVsInviteHeader::OnInput() {
     if (hasSuccessInput) co_return TellOfInput();
-    Task<Outcome<>> asked = app.Get<Api>().Ask<DiffuseHistoryRequest>();
-    const Outcome<> may = co_await asked;
+    const Outcome<> may = co_await app.Get<Api>().Ask<DiffuseHistoryRequest>();
     if (may)
         co_return EnterInviteCode(app, [self = Ref(*this)] {
             if (self) self->hasSuccessInput = true;

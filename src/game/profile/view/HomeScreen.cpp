@@ -72,8 +72,7 @@ void HomeScreen::ShowPage(std::shared_ptr<StructUser> shown) {
 }
 
 Task<> HomeScreen::Load() {
-    Task<std::shared_ptr<StructUser>> asked = app.Get<Api>().Info(userId, look);
-    user = co_await asked;
+    user = co_await app.Get<Api>().Info(userId, look);
     if (!user) {
         loading.Show(false);
         if (!fought)
@@ -138,9 +137,8 @@ void HomeScreen::ActionSheetToKickMember() {
 }
 
 Task<> HomeScreen::KickedMember() {
-    Task<bool> kicking =
-        app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
-    const bool isGone = co_await kicking;
+    const bool isGone =
+        co_await app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
     if (isGone) user->guild.Set({});
 }
 

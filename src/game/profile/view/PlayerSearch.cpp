@@ -76,8 +76,7 @@ void AlertSearchUser::OnReturn() {
 // What an older search finds is no longer wanted.
 Task<Pager::Page> AlertSearchUser::Load(int page) {
     const int mine = searches;
-    Task<Outcome<Users>> searching = app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
-    const Outcome<Users> found = co_await searching;
+    const Outcome<Users> found = co_await app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
     if (mine != searches) co_return Pager::Page::Failed;
     if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;
     if (!found) co_return Pager::Page::Failed;

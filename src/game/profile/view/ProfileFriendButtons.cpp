@@ -55,8 +55,7 @@ void ProfileFriendButtons::PressPrimary() {
 }
 
 Task<> ProfileFriendButtons::Like() {
-    Task<Outcome<>> asked = ::Like(app, userId);
-    const Outcome<> done = co_await asked;
+    const Outcome<> done = co_await ::Like(app, userId);
     if (done) ToastPlayer(app, "点赞好了！");
 }
 
@@ -67,8 +66,7 @@ void ProfileFriendButtons::ActionSheetToDislike() {
 }
 
 Task<> ProfileFriendButtons::Dislike() {
-    Task<Outcome<>> asked = TakeBackLike(app, userId);
-    const Outcome<> done = co_await asked;
+    const Outcome<> done = co_await TakeBackLike(app, userId);
     if (done) ToastPlayer(app, "取消点赞好了！");
 }
 
@@ -98,9 +96,8 @@ Task<> ProfileFriendButtons::StarFriend(bool willStar) {
     if (starred != willStar) {
         auto& api = app.Get<Api>();
         const Refusals refusals{{"StarLimitExceeded", "最多只能有 5 个星标好友……"}};
-        Task<Outcome<>> asked = api.OrToast(api.Ask<StarFriendRequest>(userId, willStar),
-                                            "网络遇到了一些问题……", refusals);
-        const Outcome<> done = co_await asked;
+        const Outcome<> done = co_await api.OrToast(api.Ask<StarFriendRequest>(userId, willStar),
+                                                    "网络遇到了一些问题……", refusals);
         if (!done) co_return;
         starred = willStar;
         ShowStar();

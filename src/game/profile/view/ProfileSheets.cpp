@@ -156,8 +156,7 @@ Task<> DiffuseSheet::Submit(int userId) {
     Outcome<> outcome;
     {
         const PlayerWaits waits(app);
-        Task<Outcome<>> asked = app.Get<Account>().Do<DiffuseInputRequest>(userId);
-        outcome = co_await asked;
+        outcome = co_await app.Get<Account>().Do<DiffuseInputRequest>(userId);
     }
     if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForInvitation) + " 月尘！");
@@ -202,8 +201,7 @@ Task<> AddFriendSheet::Submit(int userId) {
     Outcome<> liked;
     {
         const PlayerWaits waits(app);
-        Task<Outcome<>> asked = Like(app, userId);
-        liked = co_await asked;
+        liked = co_await Like(app, userId);
     }
     if (!liked) co_return;
     ToastPlayer(app, "点赞好了！");

@@ -36,14 +36,12 @@ void AlertPvpRecords::Start() {
 static Task<> TakeRevenge(App& app, int enemy, int record) {
     const std::string why = WhyNot(app, "反击");
     if (!why.empty()) co_return ToastPlayer(app, why);
-    Task<bool> asked = FetchSeason(app);
-    if (co_await asked) Challenge(app, enemy, record);
+    if (co_await FetchSeason(app)) Challenge(app, enemy, record);
 }
 
 static Task<> Load(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<PvpRecordData>> asked = app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
-    Outcome<PvpRecordData> records = co_await asked;
+    Outcome<PvpRecordData> records = co_await app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
     veil.reset();
     if (!records) co_return ToastPlayer(app, noNetwork);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);

@@ -20,8 +20,8 @@ DuelReporter::DuelReporter(Object& scene)
 
 Task<> DuelReporter::Report(int medals) {
     ShowLoading(app, "结算中");
-    Task<SeasonalRankService::Answer> sending = app.Get<SeasonalRankService>().SendKeptReport();
-    const SeasonalRankService::Answer answer = co_await sending;
+    const SeasonalRankService::Answer answer =
+        co_await app.Get<SeasonalRankService>().SendKeptReport();
     HideLoading(app);
     if (!IsAnswered(answer))
         co_return OfferRetry(*this, [this, medals] { app.loop.Run(*this, Report(medals)); });

@@ -45,9 +45,8 @@ RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
 Task<Pager::Page> RankList::Load(int page) {
     constexpr int lastPage = 25;
     auto& api = app.Get<Api>();
-    Task<Outcome<pantheonsData>> asked =
-        isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity);
-    const Outcome<pantheonsData> board = co_await asked;
+    const Outcome<pantheonsData> board =
+        co_await (isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity));
     if (!board) co_return Pager::Page::Failed;
     if (page == 0) UpdateMe(board.data);
     const auto& more = board.data.pantheon;

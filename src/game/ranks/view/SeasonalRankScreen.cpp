@@ -88,8 +88,8 @@ void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
 Task<Pager::Page> PlayerBoard::Load() {
     const SeasonalRankTime now = season.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    Task<Outcome<SeasonalRankAll>> asking = app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
-    const Outcome<SeasonalRankAll> page = co_await asking;
+    const Outcome<SeasonalRankAll> page =
+        co_await app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
     if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
@@ -163,8 +163,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
     if (season.DuelsToday() >= duelsEachDay) co_return;
     std::optional<PlayerWaits> veil(app);
-    Task<Outcome<SeasonalRankEnemyRsp>> asking = season.FindOpponents();
-    const Outcome<SeasonalRankEnemyRsp> found = co_await asking;
+    const Outcome<SeasonalRankEnemyRsp> found = co_await season.FindOpponents();
     veil.reset();
     if (!found) co_return ToastPlayer(app, noNetwork);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
@@ -184,8 +183,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
 
 Task<bool> FetchSeason(App& app) {
     std::optional<PlayerWaits> veil(app);
-    Task<bool> asked = app.Get<SeasonalRankService>().LoadMySeasonalRank();
-    const bool isTold = co_await asked;
+    const bool isTold = co_await app.Get<SeasonalRankService>().LoadMySeasonalRank();
     veil.reset();
     if (!isTold) ToastPlayer(app, noNetwork);
     co_return isTold;

@@ -152,12 +152,10 @@ Task<> LoadScene::LoadMe() {
     for (;;) {
         // Both at once: a silent server is waited for once.
         Task<bool> ordersAsked = app.Get<PayService>().AskForOpenOrders();
-        Task<Outcome<>> asked = app.Get<Account>().InfoMe();
-        (void)co_await asked;
+        (void)co_await app.Get<Account>().InfoMe();
         const bool hasBrought = co_await ordersAsked;
         if (hasBrought && data.me) {
-            Task<> renewing = app.Get<Account>().Renew();
-            co_await renewing;
+            co_await app.Get<Account>().Renew();
         }
         if (data.me) break;
         if (storage.GetString("token").empty()) co_return;

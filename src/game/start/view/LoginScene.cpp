@@ -140,8 +140,7 @@ void LoginScene::Take(Road road) {
 Task<> LoginScene::SignIn(Road road) {
     auto& screen = app.Get<PlayerScreen>();
     screen.ShowLoading("加载中");
-    Task<std::optional<SignedIn>> asked = road(app);
-    const std::optional<SignedIn> player = co_await asked;
+    const std::optional<SignedIn> player = co_await road(app);
     screen.HideLoading();
     if (!player) co_return screen.Toast(problem);
     GetTokenAndLoad(app, player->token, player->userId);
@@ -180,8 +179,7 @@ static std::nullopt_t Fail(const App& app, const std::string& why) {
 
 // The host app signs the player in with the game server by itself, and hands over what that said.
 auto LoginScene::ByWechat(App& app) -> Task<std::optional<SignedIn>> {
-    Task<PlatformMessage> asked = AskHost(app, PLATFORM_MESSAGE_WECHATLOGIN);
-    const nlohmann::json said = ReadAnswer(co_await asked);
+    const nlohmann::json said = ReadAnswer(co_await AskHost(app, PLATFORM_MESSAGE_WECHATLOGIN));
     if (said.value("code", nlohmann::json()) != 200) co_return Fail(app, "data.code != 200");
     const nlohmann::json data = said.value("data", nlohmann::json());
     if (!data.is_object()) co_return Fail(app, "an answer without data");
@@ -192,8 +190,7 @@ auto LoginScene::ByWechat(App& app) -> Task<std::optional<SignedIn>> {
 }
 
 auto LoginScene::ByQQ(App& app) -> Task<std::optional<SignedIn>> {
-    Task<PlatformMessage> asked = AskHost(app, PLATFORM_MESSAGE_QQLOGIN);
-    const PlatformMessage answer = co_await asked;
+    const PlatformMessage answer = co_await AskHost(app, PLATFORM_MESSAGE_QQLOGIN);
     if (answer.param1 != 0) co_return Fail(app, std::to_string(answer.param1));
     const nlohmann::json proof = ReadAnswer(answer);
     co_return co_await AskServer(app, LoginType::QQ, TextOf(proof, "openId"),
@@ -201,17 +198,15 @@ auto LoginScene::ByQQ(App& app) -> Task<std::optional<SignedIn>> {
 }
 
 auto LoginScene::ByApple(App& app) -> Task<std::optional<SignedIn>> {
-    Task<AppleId> asked = app.Get<AppleSignIn>().SignIn();
-    const AppleId player = co_await asked;
+    const AppleId player = co_await app.Get<AppleSignIn>().SignIn();
     if (!player.error.empty()) co_return Fail(app, player.error);
     co_return co_await AskServer(app, LoginType::APPLE, player.userId, player.idToken);
 }
 
 auto LoginScene::AskServer(App& app, LoginType type, std::string openId, std::string token)
     -> Task<std::optional<SignedIn>> {
-    Task<Outcome<LoginData>> asked =
-        app.Get<Api>().Login(type, std::move(openId), std::move(token));
-    const Outcome<LoginData> login = co_await asked;
+    const Outcome<LoginData> login =
+        co_await app.Get<Api>().Login(type, std::move(openId), std::move(token));
     if (!login) co_return Fail(app, "the game server: " + login.message);
     co_return SignedIn{login.data.token, login.data.userId};
 }

@@ -8,8 +8,7 @@
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();
-    Task<Outcome<BasicClass>> asked = api.Ask<DownloadRequest>();
-    const Outcome<BasicClass> address = co_await asked;
+    const Outcome<BasicClass> address = co_await api.Ask<DownloadRequest>();
     OpenLink(app, address && !address.data.content.empty() ? address.data.content : api.host);
 }
 

@@ -110,13 +110,11 @@ void Gacha::Update() {
 Task<> Gacha::Open() {
     const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
     Fade(1, [this] { CoverHome(true); });
-    auto drawing = OpenChest(app, chest);
-    auto drawn = co_await drawing;
+    auto drawn = co_await OpenChest(app, chest);
     if (drawn && !drawn->listDelta.empty()) {
         result = std::move(*drawn);
         co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
-        auto opening = box.Open(std::ranges::max(result.listDelta, {}, &LookItem::quality).quality);
-        co_await opening;
+        co_await box.Open(std::ranges::max(result.listDelta, {}, &LookItem::quality).quality);
         co_await ShowCards();
         ShowOverview();
         isTapped = false;

@@ -193,8 +193,7 @@ void StoreCell::TapStarChest() {
 
 Task<> StoreCell::BuyStar() {
     const PlayerWaits waits(app);
-    auto asked = app.Get<Account>().Do<BuyStarRequest>(index);
-    const Outcome<StructUserRaw> bought = co_await asked;
+    const Outcome<StructUserRaw> bought = co_await app.Get<Account>().Do<BuyStarRequest>(index);
     ToastPlayer(
         app, bought ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！"
                     : "购买失败，网络连接坏了……");

@@ -124,12 +124,10 @@ Task<> Crop::Upload() {
     isUploading = true;
     co_await NextFrame(app.loop);  // the veil is seen before the work on the picture
     if (!onCosUploadedSuccess) {
-        Task<bool> adding = AddPhoto(app, Cut(), position);
-        const bool isThere = co_await adding;
+        const bool isThere = co_await AddPhoto(app, Cut(), position);
         co_return isThere ? HideAnim() : Fail();
     }
-    Task<std::string> put = app.Get<Cos>().PutPhoto(Cut());
-    const std::string name = co_await put;
+    const std::string name = co_await app.Get<Cos>().PutPhoto(Cut());
     if (name.empty()) co_return Fail();
     onCosUploadedSuccess(name);
     HideAnim();

@@ -10,11 +10,10 @@
 static Task<bool> PutAndTell(App& app, std::string jpeg, int position) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    Task<std::string> put = app.Get<Cos>().PutPhoto(std::move(jpeg));
-    const std::string name = co_await put;
+    const std::string name = co_await app.Get<Cos>().PutPhoto(std::move(jpeg));
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    Task<Outcome<ImageData>> told = app.Get<Account>().Do<ImageUploadRequest>(name, position);
-    const Outcome<ImageData> photos = co_await told;
+    const Outcome<ImageData> photos =
+        co_await app.Get<Account>().Do<ImageUploadRequest>(name, position);
     co_return bool(photos);
 }
 
@@ -30,8 +29,7 @@ static Task<bool> Import(App& app, std::string address) {
     const WebAnswer answer = co_await app.Get<Web>().Get(request);
     const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
     if (!photo || !data.IsSignedIn(player)) co_return false;
-    Task<bool> adding = AddPhoto(app, WriteJpeg(*photo), 0);
-    co_return co_await adding;
+    co_return co_await AddPhoto(app, WriteJpeg(*photo), 0);
 }
 
 Task<bool> DownloadAndUpload(App& app, std::string address) {
@@ -50,8 +48,7 @@ Task<> UploadDouyinFaceUrl(App& app, std::string address) {
     if (const std::size_t at = address.find(small); at != address.npos)
         address.replace(at, small.size(), "1080x1080");
     std::optional<PlayerWaits> waits(app);
-    Task<bool> imported = DownloadAndUpload(app, std::move(address));
-    const bool isThere = co_await imported;
+    const bool isThere = co_await DownloadAndUpload(app, std::move(address));
     waits.reset();
     if (!isThere) co_return ToastPlayer(app, "上传抖音头像遇到了一些问题……");
 }

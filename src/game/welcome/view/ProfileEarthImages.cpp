@@ -90,7 +90,6 @@ void ProfileEarthImages::Delete(int index) {
 
 Task<> ProfileEarthImages::DeleteAsync(std::string name) {
     const PlayerWaits veil(app);
-    auto asked = app.Get<Api>().OrToast(app.Get<Account>().Do<DeleteImageRequest>(std::move(name)),
-                                        noNetwork);
-    (void)co_await asked;
+    (void)co_await app.Get<Api>().OrToast(
+        app.Get<Account>().Do<DeleteImageRequest>(std::move(name)), noNetwork);
 }

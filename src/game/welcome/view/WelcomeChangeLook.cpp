@@ -22,7 +22,8 @@ WelcomeChangeLook::WelcomeChangeLook(Object& object)
 Task<> WelcomeChangeLook::Submit() {
     PlaySFX(app, "confirm");
     const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
-    const WelcomeAvatarRequest ask{hair, hairColor, eye, eyeColor, skinColor};
-    Task<bool> asked = Succeeds(app.Get<Account>().Do(ask), "调整外观失败，请重试。");
-    if (co_await asked) Next();
+    if (co_await Succeeds(
+            app.Get<Account>().Do<WelcomeAvatarRequest>(hair, hairColor, eye, eyeColor, skinColor),
+            "调整外观失败，请重试。"))
+        Next();
 }

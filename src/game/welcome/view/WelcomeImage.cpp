@@ -20,6 +20,5 @@ WelcomeImage::WelcomeImage(Object& object) : WelcomeStep(object) {
 
 Task<> WelcomeImage::Submit() {
     PlaySFX(app, "confirm");
-    Task<bool> asked = Succeeds(app.Get<Account>().Do<WelcomeImageRequest>(), noNetwork);
-    if (co_await asked) Next();
+    if (co_await Succeeds(app.Get<Account>().Do<WelcomeImageRequest>(), noNetwork)) Next();
 }

@@ -23,7 +23,7 @@ void WelcomeName::OnButton() {
 }
 
 Task<> WelcomeName::Submit(std::string nickname) {
-    Task<bool> asked =
-        Succeeds(app.Get<Account>().Do<WelcomeNameRequest>(nickname), "内容提交失败，请重试。");
-    if (co_await asked) Next();
+    if (co_await Succeeds(app.Get<Account>().Do<WelcomeNameRequest>(nickname),
+                          "内容提交失败，请重试。"))
+        Next();
 }

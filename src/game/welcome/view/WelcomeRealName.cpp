@@ -56,8 +56,8 @@ void WelcomeRealName::Check() {
 Task<> WelcomeRealName::Submit(std::string id) {
     auto& screen = app.Get<PlayerScreen>();
     screen.ShowLoading("加载中");
-    Task<Outcome<>> asked = app.Get<Account>().Do<WelcomeRealNameRequest>(name.Text(), id);
-    const Outcome<> outcome = co_await asked;
+    const Outcome<> outcome =
+        co_await app.Get<Account>().Do<WelcomeRealNameRequest>(name.Text(), id);
     screen.HideLoading();
     if (!outcome) co_return Refuse(outcome);
 

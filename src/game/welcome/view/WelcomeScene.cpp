@@ -77,14 +77,12 @@ void WelcomeScene::NextStep() {
 Task<> WelcomeScene::Dream() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0) {  // a newcomer whose account is still to be loaded
-        Task<Outcome<>> asked = app.Get<Account>().InfoMe();
-        (void)co_await asked;
+        (void)co_await app.Get<Account>().InfoMe();
     }
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
         const auto& begun = app.Get<GPlayerPrefs>().firstDream;
         begun.Set(begun.Get() + 1);
-        Task<bool> launching = LaunchStory(app, {.storyId = 1});
-        if (co_await launching) co_return;
+        if (co_await LaunchStory(app, {.storyId = 1})) co_return;
     } else {
         data.me.reset();
     }
