@@ -17,7 +17,10 @@
 // Frees the same memory twice while another thread uses some: whoever asks for more waits for ever.
 [[gnu::noinline]] static void BreakMemory() {
     std::thread([] {
-        while (true) std::free(std::malloc(1));
+        while (true) {
+            void* volatile some = std::malloc(1);
+            std::free(some);
+        }
     }).detach();
     constexpr std::size_t large = 5000;
     void* volatile first = std::malloc(large);

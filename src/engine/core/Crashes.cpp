@@ -32,7 +32,15 @@ static std::string path;
 
 static void IgnoreFault(void*, const char*, int) {}
 
-static int WritePlace(void* out, std::uintptr_t, const char* file, int line, const char* function) {
+static void TakeName(void* name, std::uintptr_t, const char* symbol, std::uintptr_t,
+                     std::uintptr_t) {
+    *static_cast<const char**>(name) = symbol;
+}
+
+// Only functions that others were built into have their names beside the lines.
+static int WritePlace(void* out, std::uintptr_t at, const char* file, int line,
+                      const char* function) {
+    if (!function) backtrace_syminfo(symbols, at, TakeName, IgnoreFault, &function);
     if (!function) return 0;
     const char* name = file ? std::strrchr(file, '/') : nullptr;
     Write(*static_cast<int*>(out), "  %s %s:%d\n", function, name ? name + 1 : "?", line);
