@@ -71,12 +71,14 @@ void Evening::Play() {
             return OpenChest(ann.app, {GachaType::DAILYGIFT, 1});
         },
         [&] { return mine.dream.giftStar > 0; });
-    Do(ann, [&] {  // nobody pays twice
-        if (ann.payments == 0)
+    const auto hasMoon = [&] { return !ann.reports.empty(); };
+    Do(
+        ann,
+        [&] {
             ann.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Alipay);
-        return ann.Sees([&] { return ann.payments > 0; });
-    });
-    Await([&] { return ann.reports.size() == 1; });
+            return ann.Sees(hasMoon);
+        },
+        hasMoon);
 
     // A guild
     Do(

@@ -16,7 +16,6 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/ClientServices.h"
 #include "game/start/view/LoadScene.h"
-#include "game/store/OpenOrders.h"
 #include "tests/TestFolder.h"
 #include "tests/web/CannedServer.h"
 
@@ -80,20 +79,6 @@ TEST_CASE("where the start leads a player who was signed in") {
         CHECK(Becomes(app, hasArrived));
         CHECK(app.Get<Storage>().HasKey("token") == start.staysSignedIn);
     }
-}
-
-TEST_CASE("a start with an open order waits for a silent server once") {
-    CannedServer server({});
-    const TestFolder folder;
-    App app;
-    app.log.enable = false;
-    ProvideClient(
-        app, {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
-    auto& storage = app.Get<Storage>();
-    storage.SetString("token", "abc");
-    storage.SetString("userId", "7");
-    Keep(storage, {.player = "7", .number = "N1", .product = 1});
-    CHECK(Becomes(app, [&] { return server.Asked().size() == 2; }));
 }
 
 TEST_CASE("what cannot be loaded is tried again when the player says so") {

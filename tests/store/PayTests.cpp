@@ -17,6 +17,7 @@ struct Buying : Buyer<Phone> {
     }
 };
 
+constexpr auto pending = "支付还在确认中，请稍等一会儿……";
 const std::string order = CannedServer::Answer(
     R"({"code":200,"data":{"outTradeNo":"N1","prepayId":"p","timestamp":"1"}})");
 const std::string fault = CannedServer::Answer(R"({"code":500,"message":"ServerFault"})");
@@ -62,38 +63,48 @@ TEST_CASE("a purchase that fails or is cancelled brings nothing") {
     CHECK(buyer.data.me->moon == moon);
 }
 
-TEST_CASE("an order whose confirmation got lost is asked for until the game server has answered") {
-    CannedServer server({order, CannedServer::hangUp, fault, paid, account});
-    Buying buyer(server);
-    buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
-    for (int frame = 0; frame < 20 * 60 && buyer.reports.empty(); ++frame) buyer.Frame();
-    CHECK(buyer.data.me->moon == 120);
-    CHECK(buyer.reports.size() == 1);
-    CHECK(OpenOrdersOf(buyer.storage, "7").empty());
+TEST_CASE("what the other app calls paid is never paid twice, and comes once") {
+    for (const std::string& before : {unpaid, fault}) {
+        std::vector<std::string> answers(8, before);
+        answers.insert(answers.begin(), order);
+        answers.insert(answers.end(), {paid, account});
+        CannedServer server(answers);
+        Buying buyer(server);
+        for (std::size_t tap = 1; tap <= 2; ++tap) {
+            buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+            while (buyer.screen.toasts.size() < tap) buyer.Frame();
+            CHECK(buyer.screen.toasts.back() == pending);
+        }
+        for (int frame = 0; frame < 20 * 60; ++frame) buyer.Frame();
+        CHECK(buyer.data.me->moon == 120);
+        CHECK(buyer.reports.size() == 1);
+        CHECK(OpenOrdersOf(buyer.storage, "7").empty());
+        const auto isOrder = [](const std::string& asked) {
+            return asked.find("/api/pay/wechat HTTP") != std::string::npos;
+        };
+        CHECK(std::ranges::count_if(server.Asked(), isOrder) == 1);
+    }
 }
 
 TEST_CASE("who pays by an app that is missing, or comes back without an answer, can go on") {
-    CannedServer server({order, unpaid, unpaid, paid, paid, account});
+    CannedServer server({order, unpaid, unpaid, unpaid, paid, account});
     Buying buyer(server);
     buyer.canPay = false;
-    const auto play = [&](int seconds) {
+    const auto play = [&](double seconds) {
         for (int frame = 0; frame < 60 * seconds; ++frame) buyer.Frame();
     };
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     play(4);
     CHECK(buyer.screen.isVeiled);
-    play(4);
+    play(6);
     CHECK(!buyer.screen.isVeiled);
     CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
     CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
-    for (int outing = 0; outing < 2; ++outing) {  // they pay on the second
-        buyer.platform.SetInFront(false);
-        play(9);
-        CHECK(buyer.data.me->moon == 0);
-        buyer.platform.SetInFront(true);
-        play(3);
-    }
+    buyer.platform.SetInFront(false);
+    play(0.5);
+    CHECK(buyer.data.me->moon == 0);
+    buyer.platform.SetInFront(true);  // they have paid now
+    play(2);
     CHECK(buyer.screen.toasts.size() == 1);
     CHECK(buyer.data.me->moon == 120);
     CHECK(buyer.reports.size() == 1);
@@ -101,13 +112,13 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
 }
 
 TEST_CASE("who comes back from paying while the line is dead has it as soon as that is there") {
-    CannedServer server({order, CannedServer::hangUp, CannedServer::hangUp, paid, paid, account});
+    CannedServer server({order, CannedServer::hangUp, CannedServer::hangUp, paid, account});
     Buying buyer(server);
     buyer.api.secondsAllowed = 1;
     buyer.canPay = false;
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     for (int frame = 0; frame < 60 * 20; ++frame) buyer.Frame();
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
+    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
     CHECK(buyer.data.me->moon == 120);
 }
 
@@ -138,7 +149,7 @@ TEST_CASE("what is confirmed in a battle is told after it, but doubles its rewar
 }
 
 TEST_CASE("the next start asks for an open order") {
-    CannedServer before({order, CannedServer::hangUp}), after({fault, paid});
+    CannedServer before({order, CannedServer::hangUp}), after({fault, paid, account});
     Buying buyer(before);
     buyer.api.secondsAllowed = 1;
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
@@ -146,13 +157,11 @@ TEST_CASE("the next start asks for an open order") {
 
     Buying next(after);
     next.storage.SetString("openOrders", buyer.storage.GetString("openOrders"));
-    next.Await(next.pay.AskForOpenOrders());
-    CHECK(OpenOrdersOf(next.storage, "7").size() == 1);
-    next.Await(next.pay.AskForOpenOrders());
+    next.pay.FollowOpenOrders();
+    for (int frame = 0; frame < 60 * 5; ++frame) next.Frame();
     CHECK(OpenOrdersOf(next.storage, "7").empty());
-    next.pay.TellOfOpenOrders();
     CHECK(next.reports == std::vector<std::string>{"60MoonDust"});
-    CHECK(next.data.me->moon == 0);  // the account comes with it
+    CHECK(next.data.me->moon == 120);
 }
 
 TEST_CASE("a chest's list may name a piece twice, one that this version does not know, or none") {
@@ -204,14 +213,12 @@ TEST_CASE("a container's payment may reach the game server a little later") {
     const std::string opened = CannedServer::Answer(R"({"code":200,"data":{"sessionKey":"s"}})");
     const std::string content = CannedServer::Answer(R"({"code":200,"data":{"content":"120"}})");
     const struct {
-        std::vector<std::string> answers;
-        int moon;
-        std::size_t stillOpen;
+        std::vector<std::string> answers, toasts;
     } cases[] = {
-        {{opened, unpaid, unpaid, content, account}, 120, 0},
-        {{opened, unpaid, unpaid, unpaid, unpaid, unpaid, content}, 0, 1},
+        {{opened, unpaid, unpaid, content, account}, {}},
+        {{opened, unpaid, unpaid, unpaid, unpaid, unpaid, content, account}, {pending}},
     };
-    for (const auto& [answers, moon, stillOpen] : cases) {
+    for (const auto& [answers, toasts] : cases) {
         CannedServer server(answers);
         Buying buyer(server);
         buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
@@ -219,8 +226,8 @@ TEST_CASE("a container's payment may reach the game server a little later") {
         buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
         for (int frame = 0; frame < 8 * 60; ++frame) buyer.Frame();
         CHECK(!buyer.screen.isVeiled);
-        CHECK(buyer.data.me->moon == moon);
-        CHECK(buyer.screen.toasts.size() == stillOpen);
-        CHECK(OpenOrdersOf(buyer.storage, "7").size() == stillOpen);  // the next start asks again
+        CHECK(buyer.data.me->moon == 120);
+        CHECK(buyer.screen.toasts == toasts);
+        CHECK(OpenOrdersOf(buyer.storage, "7").empty());
     }
 }

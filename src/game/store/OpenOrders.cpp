@@ -19,14 +19,32 @@ std::vector<OpenOrder> OpenOrdersOf(const Storage& storage, const std::string& p
     return orders;
 }
 
-void Keep(Storage& storage, const OpenOrder& order) {
-    std::vector<OpenOrder> orders = All(storage);
-    orders.push_back(order);
+std::optional<OpenOrder> FindOpenOrder(const Storage& storage, const std::string& number) {
+    for (OpenOrder& order : All(storage))
+        if (order.number == number) return std::move(order);
+    return {};
+}
+
+static void Save(Storage& storage, const std::vector<OpenOrder>& orders) {
     storage.SetString(key, records::ToJson(orders));
 }
 
-void Forget(Storage& storage, const OpenOrder& order) {
+void Keep(Storage& storage, const OpenOrder& order) {
     std::vector<OpenOrder> orders = All(storage);
-    std::erase_if(orders, [&](const OpenOrder& kept) { return kept.number == order.number; });
-    storage.SetString(key, records::ToJson(orders));
+    orders.push_back(order);
+    Save(storage, orders);
+}
+
+void NotePaid(Storage& storage, const std::string& number) {
+    std::vector<OpenOrder> orders = All(storage);
+    for (OpenOrder& order : orders) order.isPaid |= order.number == number;
+    Save(storage, orders);
+}
+
+bool Forget(Storage& storage, const std::string& number) {
+    std::vector<OpenOrder> orders = All(storage);
+    if (std::erase_if(orders, [&](const OpenOrder& order) { return order.number == number; }) == 0)
+        return false;
+    Save(storage, orders);
+    return true;
 }

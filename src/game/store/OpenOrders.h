@@ -3,17 +3,21 @@
 #include "engine/records/Record.h"
 #include "game/store/PayService.h"
 
-// An order for which the player may have paid, and the game server has not answered yet.
+// An order for which the player may have paid, and the game server has not confirmed it yet.
 struct OpenOrder {
     std::string player;  // their id
     std::string number;
     std::int32_t product = 0;
     PaymentChannel channel{};
     std::string session;  // by which a container's order is asked for
-    RECORD(OpenOrder, player, number, product, channel, session)
+    std::int64_t at = 0;  // when it was placed, in Unix seconds
+    bool isPaid = false;  // says the other app
+    RECORD(OpenOrder, player, number, product, channel, session, at, isPaid)
 };
 
 // They lie with the stored values, so that they outlast the app.
 std::vector<OpenOrder> OpenOrdersOf(const Storage& storage, const std::string& player);
+std::optional<OpenOrder> FindOpenOrder(const Storage& storage, const std::string& number);
 void Keep(Storage& storage, const OpenOrder& order);
-void Forget(Storage& storage, const OpenOrder& order);
+void NotePaid(Storage& storage, const std::string& number);
+bool Forget(Storage& storage, const std::string& number);  // whether it was still there

@@ -11,7 +11,7 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 // Sells for real money: the game server opens an order, the host app or a mini game's container
 // collects, and the game server confirms. What that has brought comes with the account, which is
 // loaded anew. An order that may have been paid is kept on the phone, and asked for again until the
-// game server has answered. A service of the app.
+// game server has confirmed it; meanwhile nobody pays for the same once more. A service of the app.
 class PayService : public Tracked {
 public:
     explicit PayService(App& app);
@@ -22,13 +22,9 @@ public:
     // Goes on to its end, whatever the player does meanwhile. Failures are told.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
-    // After a start: asks for what is still open. An account that was loaded before the end of it
-    // may lack what that has brought.
-    Task<bool> AskForOpenOrders();  // whether it has brought something
-    // Once the player can see it: tells what that has found, and goes on asking for the rest.
-    void TellOfOpenOrders();
-    void TellFound();           // as home opens: what has come since it closed
-    bool HasOpenOrder() const;  // which may have been paid
+    void FollowOpenOrders();  // once after a start, as soon as the player can see what comes of it
+    void TellFound();         // as home opens: what has come since it closed
+    bool HasOpenOrder() const;  // which may just have been paid
 
     // The account has it already; the text is what the game server said of it.
     Event<const IapProduct&, const std::string&> bought;
@@ -36,17 +32,14 @@ public:
     App& app;
 
 private:
-    enum class Payment {
-        Made,
-        Failed,
-        Cancelled,
-        Unknown,  // nothing has come from the other app, and by now the player buys again
-        Unheard,  // nor from the game server
+    enum class State {
+        Pending,  // the game server keeps silent, or has not heard of what the other app calls paid
+        Unpaid,   // so far
+        Over,
     };
-    enum class Verdict { Unheard, Unpaid, Paid };  // the game server's
-    struct Confirmation {
-        Verdict verdict{};
-        std::string content;  // what the order has brought, if it was paid
+    struct Answer {
+        State state{};
+        std::optional<std::string> content{};  // what the order has brought, if it was paid
     };
     struct Found {
         const IapProduct& product;
@@ -55,16 +48,19 @@ private:
     };
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
-    Task<Payment> Collect(OpenOrder order, Task<int> collecting, std::optional<PlayerWaits>& waits);
-    Task<Confirmation> Ask(OpenOrder order);
-    Task<Confirmation> Confirm(OpenOrder order);
-    Task<Confirmation> ConfirmSoon(OpenOrder order);
-    Task<> AskAgain(OpenOrder order);
+    Task<bool> MayBePaid(const IapProduct& product);
+    Task<> Hear(std::string number, Task<int> paying);
+    Task<State> Confirm(std::string number);
+    Task<> Follow(std::string number);
+    Task<State> Settle(std::string number);
+    Task<Answer> Ask(OpenOrder order);
+    std::vector<OpenOrder> OpenOrders() const;
+    bool IsRecent(const OpenOrder& order) const;
     void Tell(const Found& found);
     void TellAtHome(const Found& bought);
 
     struct Buyer : Tracked {};
     std::optional<Buyer> buyer{std::in_place};  // ends as they sign out, and with it what they buy
+    std::optional<Buyer> payer;                 // ends as the next order is handed to another app
     std::vector<Found> found;
-    int orders = 0;  // that were handed to other apps
 };

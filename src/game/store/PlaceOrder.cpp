@@ -20,10 +20,11 @@ Task<Outcome<Data>> Choose(const IapProduct& product, const auto& moon, const au
     return product.id == idSeasonCard ? card() : pack(product.packId);
 }
 
+Task<int> ResultIn(Task<PlatformMessage> answer) { co_return (co_await answer).param1; }
+
 std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::int32_t answerId) {
-    return [&app, question = std::move(question), answerId]() -> Task<int> {
-        const PlatformMessage answer = co_await app.Get<Platform>().Ask(question, answerId);
-        co_return answer.param1;
+    return [&app, question = std::move(question), answerId] {
+        return ResultIn(app.Get<Platform>().Ask(question, answerId));
     };
 }
 

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "engine/core/Storage.h"
+#include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/Account.h"
 #include "game/account/requests/AccountRequests.h"
@@ -516,9 +517,11 @@ TEST_CASE_FIXTURE(AtHome, "the snowballs' page can end a search that was begun a
 
 TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at the next start") {
     auto& storage = app.Get<Storage>();
-    const OpenOrder order{std::to_string(app.Get<Data>().me->userId), "N1",
-                          GetIapProductByPackId(PackOldPlayer)->id, PaymentChannel::Alipay};
-    Keep(storage, order);
+    Keep(storage, {.player = std::to_string(app.Get<Data>().me->userId),
+                   .number = "N1",
+                   .product = GetIapProductByPackId(PackOldPlayer)->id,
+                   .channel = PaymentChannel::Alipay,
+                   .at = app.Get<WorldTime>().Now()});
     unanswered = AlipayPackCheckPayRequest::path;
     const auto startAnew = [&] {
         storage.SetString("PopupLaunch", "20200101");
@@ -528,7 +531,7 @@ TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at 
     };
     startAnew();
     CHECK(Pages() == "");
-    Forget(storage, order);
+    Forget(storage, "N1");
     startAnew();
     CHECK(Pages() == "Alert ");
 }

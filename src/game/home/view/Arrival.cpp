@@ -110,7 +110,7 @@ void Arrival::FirstMain() {
     if (!isFirst) return app.Get<PayService>().TellFound();
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
-    app.Get<PayService>().TellOfOpenOrders();
+    app.Get<PayService>().FollowOpenOrders();
 }
 
 // What the last battle brought, if the player left it by its own doors.

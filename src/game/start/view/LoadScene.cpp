@@ -16,7 +16,6 @@
 #include "game/start/view/Retry.h"
 #include "game/start/view/SceneFade.h"
 #include "game/start/view/UpdateVersion.h"
-#include "game/store/PayService.h"
 
 static constexpr const char* canvasName = "LoadSceneCanvas";
 
@@ -150,13 +149,7 @@ Task<> LoadScene::LoadMe() {
     Data& data = app.Get<Data>();
     const auto& storage = app.Get<Storage>();
     for (;;) {
-        // Both at once: a silent server is waited for once.
-        Task<bool> ordersAsked = app.Get<PayService>().AskForOpenOrders();
         (void)co_await app.Get<Account>().InfoMe();
-        const bool hasBrought = co_await ordersAsked;
-        if (hasBrought && data.me) {
-            co_await app.Get<Account>().Renew();
-        }
         if (data.me) break;
         if (storage.GetString("token").empty()) co_return;
         co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");
