@@ -2,8 +2,6 @@
 #include <map>
 
 #include "game/account/requests/NoticeRequests.h"
-#include "server/NoticeBoard.h"
-#include "server/Photos.h"
 #include "tests/server/World.h"
 
 // What becomes of a request between a phone and the game server. Of each loss the phone hears at
@@ -49,14 +47,8 @@ struct BadLine {
     }
 
     void Serve(const HttpRequest& request, const Respond& respond) {
-        const ServerClock::Standstill oneSecond(world.server.clock);
-        if (request.path == AwaitNoticesRequest::path) {
-            waiting.push_back(respond);
-            return HoldForNotices(world.server, request, respond);
-        }
-        if (request.path.starts_with("/profile/"))
-            return ServePhoto(world.server, request, respond);
-        respond(200, "application/json", world.server.Answer(request).text);
+        if (request.path == AwaitNoticesRequest::path) waiting.push_back(respond);
+        world.server.Serve(request, respond);
     }
 
     void Carry(const HttpRequest& request, const Respond& respond) {
