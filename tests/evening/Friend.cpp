@@ -80,11 +80,10 @@ Task<> Friend::Live() {
 Task<> Friend::Enter() {
     Guest& me = *phone;
     co_await me.Insist([&me] { return me.SignIn(); });
-    if (co_await me.pay.AskForOpenOrders()) me.account.RenewSoon();
     me.data.nextScene = LoadType::MAIN;
     me.scenes.Load("MainScene");
     me.api.Tell<InviteClearRequest>();
-    me.pay.TellOfOpenOrders();
+    me.pay.FollowOpenOrders();
     co_await Until(me.app.loop, [&me] { return me.scenes.IsHome(); });
     if (wish) me.wishes.push_back(Fulfil());
 }
