@@ -89,27 +89,40 @@ std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t play
     return Show(*found);
 }
 
+// Who is to meet this player, once there is a match. A team has one ticket for both.
+Matches::Waiting* Matches::CompanionOf(Waiting& ticket) {
+    if (ticket.matchRoomId.empty()) return nullptr;
+    if (ticket.players.size() == 2) return &ticket;
+    const auto other = std::ranges::find_if(waiting, [&](const Waiting& each) {
+        return &each != &ticket && each.matchRoomId == ticket.matchRoomId;
+    });
+    return other == waiting.end() ? nullptr : &*other;
+}
+
+bool Matches::IsAwaited(const std::string& id, std::int32_t player) {
+    const auto found = Find(id, player);
+    const Waiting* companion = found == waiting.end() ? nullptr : CompanionOf(*found);
+    return companion && companion->isOnItsWay;
+}
+
+// Who was to meet somebody that has just left looks on, rather than wait there in vain.
 void Matches::Leave(const std::string& id, std::int32_t player) {
     const auto found = Find(id, player);
     if (found == waiting.end()) return;
-    const std::string match = found->matchRoomId;
+    Waiting* companion = CompanionOf(*found);
+    if (companion && !companion->isOnItsWay) {
+        rooms.erase(companion->matchRoomId);
+        server.file.Do("DELETE FROM run WHERE id = ?", companion->matchRoomId);
+        companion->matchRoomId.clear();
+        for (const std::int32_t other : companion->players)
+            if (other != player) openedAt.erase(other);
+    }
     waiting.erase(found);
-    if (!match.empty()) Release(match);
 }
 
 void Matches::LeaveAlone(std::int32_t player) {
     const auto found = std::ranges::find(waiting, std::vector{player}, &Waiting::players);
     if (found != waiting.end()) Leave(std::string(found->id), player);
-}
-
-// Who was to meet somebody that has just left looks on, rather than wait there in vain.
-void Matches::Release(const std::string& matchRoomId) {
-    const auto other = std::ranges::find(waiting, matchRoomId, &Waiting::matchRoomId);
-    if (other == waiting.end() || other->isOnItsWay) return;
-    other->matchRoomId.clear();
-    openedAt.erase(other->players[0]);
-    rooms.erase(matchRoomId);
-    server.file.Do("DELETE FROM run WHERE id = ?", matchRoomId);
 }
 
 std::vector<Matches::Waiting>::iterator Matches::Find(const std::string& id, std::int32_t player) {

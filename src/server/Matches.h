@@ -47,6 +47,8 @@ public:
     bool HasCalled(std::int32_t here, std::int32_t other) const;
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
+    // Whether the other whom this player is to meet is on the way to their battle.
+    bool IsAwaited(const std::string& id, std::int32_t player);
     void LeaveAlone(std::int32_t player);  // a search for anybody
     // Between two requests: hears the reports, forgets who is gone, and pairs players.
     void Refresh();
@@ -85,7 +87,7 @@ private:
     void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
     bool MayOpen(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
-    void Release(const std::string& matchRoomId);
+    Waiting* CompanionOf(Waiting& ticket);
     void Place(BattleOrder order, std::uint16_t localPort = 0);
     void HostAnew(const std::string& id);
     void Withdraw(std::int32_t player);

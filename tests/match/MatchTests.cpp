@@ -113,18 +113,28 @@ TEST_CASE("players meet others of about their level, and after some seconds anyb
 TEST_CASE("nobody goes to a battle whose companion thinks better of it just then") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    const auto search = [](TestPlayer& player) {
-        return player.Get(CreateTicketRequest{"one", {{.userId = player.id}}}).id;
+    const auto search = [&](std::vector<MatchPlayer> players) {
+        return (players[0].userId == ann.id ? ann : bob).Get(CreateTicketRequest{"", players}).id;
     };
-    const std::string hers = search(ann), his = search(bob);
+    std::string hers, his, after;
+    SUBCASE("a stranger") {
+        hers = search({{.userId = ann.id}});
+        his = search({{.userId = bob.id}});
+        after = "created";  // he looks on
+    }
+    SUBCASE("a friend") {
+        const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
+        bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+        hers = his = search({{.userId = ann.id}, {.userId = bob.id}});
+    }
     MatchTicket found;
     REQUIRE(PlayUntil({}, [&] {
         found = bob.Get(GetTicketRequest{his});
         return found.assignment.has_value();
     }));
-    ann.Get(DeleteTicketRequest{hers});
+    CHECK(!ann.Get(StopSearchRequest{hers}).assignment);
     CHECK(bob.Refusal(RoomExistedRequest{found.assignment->roomId}) == "NoSuchRoom");
-    CHECK(bob.Get(GetTicketRequest{his}).status == "created");
+    CHECK(bob.Ask(GetTicketRequest{his}).data.value_or(MatchTicket{}).status == after);
 }
 
 TEST_CASE("a search goes on though the game server has forgotten it") {
@@ -163,7 +173,6 @@ TEST_CASE("a search that is cancelled leaves the player free to try again") {
           std::vector<std::string>{"匹配过程中无法修改装备…"});
 
     service.CancelMatchmakingAsync();
-    CHECK(!service.IsMatchmaking());
     CHECK(!service.IsClickable());
     REQUIRE(PlayUntil({&ann}, [&] { return service.IsClickable(); }));
 
@@ -550,10 +559,16 @@ TEST_CASE("who starts while the friend is in another battle is told so, and is f
     Visitor ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
     TeamUp(ann, bob);
-    bob.service->TeamAsync(TeamPlayMode::PVE);
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
-    ann.scenes.Load("MainScene");
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.Battle(); }));
+    SUBCASE("the last one that they began together") {
+        bob.service->TeamAsync(TeamPlayMode::PVE);
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+        ann.scenes.Load("MainScene");
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.Battle(); }));
+    }
+    SUBCASE("one that the friend fights alone") {
+        CHECK(bob.Await(Launch(bob.app, {ModeType::HOST})));
+        REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.Battle(); }));
+    }
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return !ann.service->IsMatchmaking(); }));
     CHECK(ann.screen.toasts.back() == "好友还在战斗中……");

@@ -219,6 +219,7 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
         CHECK(ann.service->IsClickable());
         ann.service->CancelMatchmakingAsync();
         both.Play(1);
+        CHECK(!ann.service->IsMatchmaking());
         both.lines[1].Mend();
         both.Play(20);  // the friend hears nothing of it
         CHECK(bob.screen.toasts == said);
@@ -226,6 +227,32 @@ TEST_CASE("whose friend has tried to start in vain can start at once") {
     both.lines[1].Mend();
     bob.service->TeamAsync(TeamPlayMode::PVE);
     CHECK(both.Until([&] { return !ann.service && !bob.service; }, 10));
+}
+
+TEST_CASE("who thinks better of a search leaves nobody alone who is on the way to the battle") {
+    Friends both;
+    Visitor &ann = *both.phones[0], &bob = *both.phones[1];
+    bool isTeam = false;
+    SUBCASE("strangers") {}
+    SUBCASE("friends") {
+        isTeam = true;
+        TeamUp(ann, bob);
+        both.Play(1);
+    }
+    both.lines[0].seconds = 2;
+    isTeam ? ann.service->TeamAsync(TeamPlayMode::PVE) : ann.service->SingleAsync();
+    const auto mayStop = [&] { return ann.service->IsClickable(); };
+    if (!isTeam) REQUIRE(both.Until(mayStop));
+    if (!isTeam) bob.service->SingleAsync();
+    REQUIRE(both.Until([&] { return !bob.service; }));
+    REQUIRE(both.Until(mayStop));
+    ann.service->CancelMatchmakingAsync();
+    CHECK(!mayStop());
+    CHECK(both.Until([&] { return !ann.service; }, 10));
+    const auto roomOf = [](const Visitor& who) {
+        return who.app.Get<MatchData>().info.matchRoomId;
+    };
+    CHECK(roomOf(ann) == roomOf(bob));
 }
 
 TEST_CASE("only a friend who leaves the battle ends the team, and that is told at home") {

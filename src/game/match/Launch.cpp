@@ -4,6 +4,7 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/net/UdpPort.h"
+#include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/Edition.h"
@@ -67,6 +68,7 @@ static void HostAlone(App& app, Role role) {
 static Task<bool> Prepare(App& app, Role role, MatchStruct found) {
     app.Get<Config>().DebugMode(app.Get<Storage>(), role);
     if (role.IsHostOrHostStory()) {
+        (void)app.Get<Api>().Ask<InviteAwayRequest>();
         HostAlone(app, role);
         co_return true;
     }

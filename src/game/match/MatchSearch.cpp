@@ -107,6 +107,18 @@ Task<> MatchSearch::Follow(std::string ticket) {
     return WaitForMatch();
 }
 
+// Nobody who is on the way to the battle shall wait there alone: then the player goes there, too.
+Task<> MatchSearch::Stop(std::string ticket) {
+    stage = Stage::Stopping;
+    ticketId = std::move(ticket);
+    const Outcome<MatchTicket> told = co_await api.Ask<StopSearchRequest>(ticketId);
+    if (told.data.assignment) {
+        stage = Stage::Found;
+        co_await WaitForRoomReadyToConnect(*told.data.assignment);
+    }
+    if (!end) end = {.words = nullptr};
+}
+
 // --- the ticket
 
 // Of a search that has been dropped meanwhile nothing stays behind.

@@ -19,6 +19,7 @@ public:
     Task<> Single();
     Task<> Team(TeamPlayMode mode);     // with the friend in the player's team
     Task<> Follow(std::string ticket);  // that the friend has for both
+    Task<> Stop(std::string ticket);    // of the search before, unless somebody comes by now
 
     std::string ticketId;  // empty until there is one
     bool IsWithFriend() const { return !alone; }
@@ -26,6 +27,7 @@ public:
     enum class Stage {
         Begun,       // the game server has not said yet that it looks for somebody
         Looking,     // and has found nobody yet
+        Stopping,    // as the player wishes
         Found,       // a battle, which is being opened
         Forgotten,   // the player was in another app for a while, or the game server starts anew
         FriendAway,  // for too long

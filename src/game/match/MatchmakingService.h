@@ -13,7 +13,8 @@ public:
     void SingleAsync();                                  // looks for anyone
     void TeamAsync(TeamPlayMode mode);                   // with the friend in the player's team
     void OnInviteFriendStartBattle(std::string ticket);  // the friend has found the battle
-    void CancelMatchmakingAsync();                       // also at a log-out
+    void CancelMatchmakingAsync();  // as the player wishes, unless somebody is on the way to them
+    void GiveUp();                  // at once, as something else comes first
 
     Property<MatchLook> look;
     // While it is true, players can start nothing else.

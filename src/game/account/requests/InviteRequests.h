@@ -57,6 +57,9 @@ struct InviteStep {
 using InviteReadyRequest = InviteStep<"/api/invite/ready", TeamModel>;
 using InviteQuitRequest = InviteStep<"/api/invite/quit", Nothing>;
 
+// The player fights alone: until they are home, their friend need not call them to a battle.
+using InviteAwayRequest = Question<"/api/invite/away", Nothing>;
+
 // Whoever has invited this player hears that they are in a battle.
 struct InviteBusyRequest {
     static constexpr std::string_view path = "/api/invite/busy";

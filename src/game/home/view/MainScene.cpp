@@ -109,6 +109,7 @@ static Task<> GoToTeam(MainScene& home, TeamPlayMode mode) {
     App& app = home.app;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
+    if (!app.Get<InviteService>().HasPaired()) co_return;  // they have left again
     app.Get<Screens>().UncoverScene();
     home.GoToHome();
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
