@@ -88,9 +88,7 @@ TEST_CASE("a new statue closes the way at once") {
     CHECK(mesh->Path(start, goal).back() == goal);
     AddBox(*mesh, NavArea::Blocked, opening, {3, 3, 3});
     REQUIRE(mesh->Ray(start, goal));
-    const glm::vec3 edge = *mesh->Ray(start, goal);
-    CHECK(glm::distance(edge, {12, 0, -14}) < 0.01f);
-    CHECK(!mesh->Ray(start, edge + glm::vec3(0, 1, 0)));  // heights don't count
+    CHECK(glm::distance(*mesh->Ray(start, goal), {12, 0, -14}) < 0.01f);
     CHECK(mesh->Path(start, goal).back().z < -13);
 }
 

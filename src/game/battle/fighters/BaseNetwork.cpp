@@ -3,9 +3,9 @@
 #include "engine/core/Easing.h"
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
-#include "game/battle/fighters/Durations.h"
 
-static constexpr float jump = 6;  // units; what is farther off is not walked to
+static constexpr float jump = 6;          // units; what is farther off is not walked to
+static constexpr float smoothing = 0.1f;  // seconds behind the place that the network tells
 
 static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 

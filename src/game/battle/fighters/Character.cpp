@@ -96,7 +96,6 @@ void Character::NoteHit(const Blow& blow, const std::vector<Sweep>& where) {
     if (auto* hits = blow.defender.object.Find<SilentHits>())
         hits->See(where, [from = Ref(*this), &defender = blow.defender, type = blow.type] {
             if (!from || defender.IsDead()) return;
-            if (from->IsPlayer() && from->IsDead()) return;  // the other one has won
             const double safeUntil = defender.invincibleUntil;
             from->Strike({*from, defender, type}, 0);
             defender.invincibleUntil = safeUntil;  // that moment has long passed

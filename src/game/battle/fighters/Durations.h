@@ -2,6 +2,5 @@
 
 // Seconds that fighters of several kinds, or battles of several kinds, have in common.
 inline constexpr double turnSeconds = 0.2;  // to face another way
-inline constexpr float smoothing = 0.1f;    // behind the place that the network tells
 inline constexpr double newsTakes = 2;      // over a bad line, in either direction
 inline constexpr double lookBack = 1;       // at a battle that has ended, until its result

@@ -87,8 +87,7 @@ void Projectile::Hit() {
     for (const Ref<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
         if (!data.goesThrough) End(true);
-        std::vector<Sweep> where;
-        if (!isSnowball) where = {{{Area::Circle, data.scale / 2}, transform}};
+        const std::vector<Sweep> where{{{Area::Circle, data.scale / 2}, transform}};
         if (TraitsOf(data.attackType).pet)
             attacker->SummonDamage(*target, data.attackType, where);
         else
@@ -99,9 +98,7 @@ void Projectile::Hit() {
 
 bool Projectile::MayHit(const Character& target) {
     if (target.IsDead() || &target == attacker.Get()) return false;
-    const Area ball{Area::Circle, data.scale / 2};
-    if (!(isSnowball ? Reaches(ball, transform, target) : Hits(ball, transform, target)))
-        return false;
+    if (!Hits({Area::Circle, data.scale / 2}, transform, target)) return false;
     if (!data.goesThrough) return true;
     double& sparedUntil = fatigueMap[target.net.Id()];
     if (app.loop.clock.time < sparedUntil) return false;

@@ -59,7 +59,7 @@ private:
 
     const Ref<Character> attacker, defender;
     const double endsAt;
-    const bool isSnowball;  // then the server sees it as the phone at which it flies, and is sure
+    const bool isSnowball;
     bool isFlying = true;
     std::map<NetId, double> fatigueMap;  // until when somebody is spared
 };

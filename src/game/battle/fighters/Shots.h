@@ -13,15 +13,13 @@ public:
 
     void Shoot(ProjectileId id, NetId target);  // of the owner; one from each muzzle
     std::vector<Shot> Aim(ProjectileId id, NetId target) const;
-    // On this peer alone: it flies, and the server expects hits. What is meant for enemies only
-    // their attacker's client has to test.
+    // On this peer alone: it flies, but on a dedicated server, which expects its hits.
     void Loose(const Shot& shot);
     bool CanHaveHit(const Blow& blow);  // on the server
 
 private:
     void TakeShot(Shot shot);
     void ShowShot(Shot shot);
-    void LookOn(const Shot& shot);
 
     ServerCall<Shot> ProjectileByPlayerServerRpc{*this, &Shots::TakeShot};
     ClientCall<Shot> ProjectileByPlayerClientRpc{*this, &Shots::ShowShot};

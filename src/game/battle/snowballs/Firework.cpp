@@ -42,8 +42,7 @@ void Firework::Burn() {
     burnsAt += timeDamageInterval;
     Player* other = thrower->Companion();
     if (other && IsInCircle(transform, *other, Width() / 2))
-        thrower->ClientDamage(*other, AttackType::FIREWORK,
-                              {{{Area::Circle, Width() / 2}, transform}});
+        thrower->ClientDamage(*other, AttackType::FIREWORK);
 }
 
 bool Firework::CanHaveBurnt(const Character& who) const {

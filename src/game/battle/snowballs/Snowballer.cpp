@@ -7,7 +7,6 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Shots.h"
-#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleScene.h"
 
@@ -175,16 +174,9 @@ void Snowballer::Release(glm::vec3 from) {
     });
 }
 
-// Only while both stand: the first to fall has lost. So what has hit the thrower before counts
-// before the other's last snowball.
+// Only while both stand: the first to fall has lost.
 bool Snowballer::CanHaveStruck(const Blow& blow) {
-    if (!HasThrown(blow)) return false;
-    if (CalDamageNumber(blow) >= blow.defender.hpState.Get().hp)
-        player.object.Find<SilentHits>()->Settle();
-    return !player.IsDead() && !blow.defender.IsDead();
-}
-
-bool Snowballer::HasThrown(const Blow& blow) {
+    if (player.IsDead() || blow.defender.IsDead()) return false;
     if (blow.type != AttackType::FIREWORK) return player.shots.CanHaveHit(blow);
     return std::ranges::any_of(fireworks, [&](const Ref<Firework>& firework) {
         return firework && firework->CanHaveBurnt(blow.defender);

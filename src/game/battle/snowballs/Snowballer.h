@@ -73,7 +73,6 @@ private:
     void Loose(ProjectileId id, glm::vec3 from, float yaw);
     void Launch(glm::vec3 from, glm::vec3 to);
     void Release(glm::vec3 from);
-    bool HasThrown(const Blow& blow);
     void TakeGiveUp();
 
     ServerCall<std::int32_t> PickUpServerRpc{*this, &Snowballer::TakePickUp};
