@@ -31,11 +31,11 @@ TEST_CASE("how a request can end") {
         {"refused with an error status",
          CannedServer::Answer(R"({"code":403,"message":"No"})", "403 Forbidden"), Ending::Refused,
          "No"},
-        {"a page of someone else", CannedServer::Answer("<html>", "502 Bad"), Ending::Malformed},
+        {"a page of someone else", CannedServer::Answer("<html>", "502 Bad"), Ending::NoAnswer},
         {"other data", CannedServer::Answer(R"({"code":200,"data":{"content":[]}})"),
-         Ending::Malformed},
-        {"empty", CannedServer::Answer(""), Ending::Malformed},
-        {"null", CannedServer::Answer("null"), Ending::Malformed},
+         Ending::NoAnswer},
+        {"empty", CannedServer::Answer(""), Ending::NoAnswer},
+        {"null", CannedServer::Answer("null"), Ending::NoAnswer},
         {"cut", answered.substr(0, answered.size() - 5) + "...", Ending::NoAnswer},
         {"hung up", CannedServer::hangUp, Ending::NoAnswer},
         {"slow", CannedServer::silence, Ending::NoAnswer},
@@ -79,7 +79,7 @@ TEST_CASE("which token goes with a request") {
     phone.storage.SetString("token", "abc");
     (void)phone.Await(phone.api.Ask<DiffuseHistoryRequest>());
     const Outcome<LoginData> login = phone.Await(phone.api.Login(LoginType::QQ, "ann", "proof"));
-    CHECK(login.ending == Ending::Malformed);  // it brought no token
+    CHECK(login.ending == Ending::NoAnswer);  // it brought no token
 
     const std::vector<std::string> asked = server.Asked();
     CHECK(asked[0].find("\r\nauthorization: Bearer \r\n") != std::string::npos);

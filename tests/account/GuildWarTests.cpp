@@ -22,7 +22,7 @@ TEST_CASE("how an attack on a guild has ended is told until the game server has 
         GuildWarService war(ann.app);
         CHECK(ann.Await(war.SendKeptReport()).ending == Ending::Refused);  // there is none
         war.KeepReport({600, 100, "100"}, {.time = "40"}, "6:20");
-        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::Malformed);
+        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::NoAnswer);
     }
     isDown = false;
     GuildWarService afterRestart(ann.app);

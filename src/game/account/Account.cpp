@@ -61,8 +61,8 @@ Task<bool> Account::ComesUp(Turn deed) {
 
 void Account::End(Turn deed, Ending ending, std::int64_t now, const Booking& book) {
     const bool isOurs = data.IsSignedIn(deed->player);
-    if (!IsUnheard(ending)) lastHeard = app.loop.clock.real;
-    if (isOurs && IsUnheard(ending) && deed->state == Deed::State::Sent)
+    if (ending != Ending::NoAnswer) lastHeard = app.loop.clock.real;
+    if (isOurs && ending == Ending::NoAnswer && deed->state == Deed::State::Sent)
         deed->state = Deed::State::Unheard;
     else
         deeds.erase(deed);
@@ -96,12 +96,12 @@ Task<Ending> Account::Settle() {
         return deeds.empty() || deeds.front().number.deed != ask.number;
     };
     const bool isSettled = end || end.ending == Ending::Done;
-    if (isGone() || !isSettled) co_return HeardIn(end);
+    if (isGone() || !isSettled) co_return end.ending;
     lastHeard = app.loop.clock.real;
     const bool isHeardLate = end.ending == Ending::Done && deeds.front().hearLate;
     if (isHeardLate) {
         const Ending heard = co_await deeds.front().hearLate({ask.number});
-        if (isGone() || IsUnheard(heard)) co_return heard;
+        if (isGone() || heard == Ending::NoAnswer) co_return heard;
     }
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
@@ -164,7 +164,7 @@ Task<Outcome<>> Account::LoadMe() {
         const bool isForgotten = loaded.code == notSignedIn;
         ToastPlayer(app, isForgotten ? "登录过期了，请重新登录。" : noNetwork);
         if (isForgotten) api.Logout();
-        co_return {loaded ? Ending::Malformed : loaded.ending, loaded.code, loaded.message};
+        co_return {loaded ? Ending::NoAnswer : loaded.ending, loaded.code, loaded.message};
     }
     Enter(me);
     app.Get<Storage>().SetString("openId", me.openId);
@@ -180,7 +180,7 @@ Task<Ending> Account::Fetch() {
     const Ending settled = co_await Settle();
     if (settled != Ending::Answered || !data.IsSignedIn(player)) co_return settled;
     const Outcome<StructMe> answer = co_await Look(InfoMeRequest{.appVersion = GetVersion()});
-    if (!answer || !data.IsSignedIn(player)) co_return HeardIn(answer);
+    if (!answer || !data.IsSignedIn(player)) co_return answer.ending;
     Learn([&](StructMe& me) { me = answer.data; });
     for (const auto& fetch : parts) {
         if (!co_await fetch()) co_return Ending::NoAnswer;

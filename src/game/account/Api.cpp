@@ -30,6 +30,16 @@ struct Envelope {
     RECORD(Envelope, code, message)
 };
 
+constexpr int tooOften = 429;
+
+Ending EndingOf(int code) {
+    constexpr int success = 200, serverFault = 500;
+    return code == success                           ? Ending::Answered
+           : code == doneBefore                      ? Ending::Done
+           : code == tooOften || code >= serverFault ? Ending::NotNow
+                                                     : Ending::Refused;
+}
+
 }  // namespace
 
 // They grow over restarts, too.
@@ -57,14 +67,11 @@ Task<Api::Received> Api::Send(std::string path, std::string form, Sender sender,
     Envelope envelope;
     if (!ReadData(answer.body, records::typeOf<Envelope>, &envelope) || envelope.code == 0) {
         app.log.LogDebug(path + ": answered by no game server");
-        co_return {Ending::Malformed};
+        co_return {};
     }
     if (envelope.code != 200) app.log.LogDebug(path + ": refused, " + envelope.message);
-    const Ending ending = envelope.code == 200          ? Ending::Answered
-                          : envelope.code == doneBefore ? Ending::Done
-                                                        : Ending::Refused;
-    co_return {ending, envelope.code, std::move(envelope.message), std::move(answer.body),
-               answer.date.value_or(app.Get<WorldTime>().Now())};
+    co_return {EndingOf(envelope.code), envelope.code, std::move(envelope.message),
+               std::move(answer.body), answer.date.value_or(app.Get<WorldTime>().Now())};
 }
 
 // Half of the time must do for one try: the line may be dead, and a new one there. Who is told to
@@ -80,7 +87,7 @@ Task<Api::Received> Api::SendAgain(std::string path, std::string form, double la
         const double seconds = std::min(longest, latest - clock.real);
         Received answer = co_await Send(path, form, sender, seconds);
         const bool isTooOften = answer.code == tooOften;
-        if (!IsUnheard(answer.ending) && !isTooOften) co_return answer;
+        if (answer.ending != Ending::NoAnswer && !isTooOften) co_return answer;
         if (isTooOften) ToastPlayer(app, tooQuick);
         const double next = clock.time + (isTooOften ? longRest : rest);
         co_await Until(app.loop, [&] { return clock.time >= next || clock.real >= latest; });
@@ -106,7 +113,8 @@ Task<> Api::Say(std::string path, std::string form) {
     if (!isDue()) co_await Until(app.loop, isDue);
     while (Token() == token) {
         const Received answer = co_await Send(path, form, Sender::Player, secondsAllowed);
-        if (TellsOfNow(path) || (answer.code > 0 && !IsPutOff(answer.code))) break;
+        const bool isHeard = answer.ending != Ending::NoAnswer && answer.ending != Ending::NotNow;
+        if (isHeard || TellsOfNow(path)) break;
         const double next = clock.real + pause;
         co_await Until(app.loop, [&, next] { return clock.real >= next; });
     }
@@ -171,7 +179,6 @@ Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::str
     Outcome<LoginData> login =
         co_await Insist(LoginRequest{std::move(openId), std::move(token), TypeText(type)}, {},
                         never, Sender::Nobody);
-    if (login && (login.data.token.empty() || login.data.userId.empty()))
-        co_return {Ending::Malformed};
+    if (login && (login.data.token.empty() || login.data.userId.empty())) co_return {};
     co_return login;
 }

@@ -30,10 +30,10 @@ struct SeasonalRankResultRsp;
 
 enum class Ending {
     Answered,
-    Refused,    // by the server, with its message
-    NoAnswer,   // nobody there, too late, or cut off on the way
-    Malformed,  // not what a game server says
-    Done        // earlier, says the server of a deed, and repeats the first answer's data
+    Done,     // earlier, says the server of a deed, and repeats the first answer's data
+    Refused,  // by the server, with its message
+    NotNow,   // so, too, but the same may be asked again later: too often, or the server has failed
+    NoAnswer,  // nobody there, too late, cut off on the way, or not what a game server says
 };
 
 template <class T = Nothing>
@@ -213,8 +213,7 @@ Task<Outcome<T>> Api::Read(Task<Received> asked) {
     if constexpr (!std::is_same_v<T, Nothing>) {
         Content<T> content;
         const bool isTold = outcome || outcome.ending == Ending::Done;
-        if (isTold && !ReadData(answer.body, records::typeOf<Content<T>>, &content))
-            co_return {Ending::Malformed};
+        if (isTold && !ReadData(answer.body, records::typeOf<Content<T>>, &content)) co_return {};
         outcome.data = std::move(content.data);
     }
     outcome.at = answer.at;

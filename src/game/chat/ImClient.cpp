@@ -149,7 +149,7 @@ Task<> ImClient::Carry(ChatMessage text) {
     const Outcome<ChatMessage> outcome = co_await Deliver(text);
     const auto written = Find(text);
     if (outcome || written == unsent.end()) co_return;
-    const bool isRefused = outcome.ending == Ending::Refused;
+    const bool isRefused = outcome.ending != Ending::NoAnswer;
     written->state = isRefused ? Written::State::Failed : Written::State::Unheard;
     if (NumberOf(text.sendID) != Player()) co_return;
     failed.Emit(text);

@@ -146,7 +146,7 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
         const std::weak_ptr<StructUser> player = self.data.me;
         const Outcome<> done = co_await self.app.Get<Api>().Ask<GuildLeaderTransferRequest>(userId);
         self.RefreshUnread();
-        if (!IsUnheard(done.ending)) co_await self.RefreshMyGuildAsync();
+        if (done.ending != Ending::NoAnswer) co_await self.RefreshMyGuildAsync();
         if (!self.data.IsSignedIn(player)) co_return false;
         const std::optional<GuildDetail>& mine = self.Mine();
         const bool isLeader = done || (mine && mine->guild.user == userId);  // or it was not heard

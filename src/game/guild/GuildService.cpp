@@ -55,7 +55,7 @@ Task<bool> GuildService::Refresh(bool slimMode) {
     Outcome<GuildDetail> detail =
         co_await app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
     if (turn != asked) {
-        if (IsUnheard(detail.ending)) co_return false;  // nor would the newest be heard
+        if (detail.ending == Ending::NoAnswer) co_return false;  // nor would the newest be heard
         co_await Until(app.loop, [this] { return answered == asked; });
         co_return false;
     }
@@ -111,7 +111,7 @@ Task<Ending> GuildService::CountUnread() {
         newApplyCount.Set(prefs.newGuildApplyCount.Get());
     }
     if (reports) pkUnreadCount.Set(reports.data.content);
-    co_return IsAnswered(applies) ? HeardIn(reports) : HeardIn(applies);
+    co_return IsAnswered(applies) ? reports.ending : applies.ending;
 }
 
 void GuildService::ReadApplies(int newestId) {

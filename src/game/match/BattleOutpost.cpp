@@ -42,10 +42,10 @@ Task<> BattleOutpost::TakeOrders() {
         const Outcome<BattleOrder> order = co_await orders->PostAsync(ask, Sender::Nobody);
         if (order || order.message == "NoBattle")
             Note("");
-        else if (order.ending == Ending::Refused)
-            Note("the game server refuses to give us battles: " + order.message);
-        else
+        else if (order.ending == Ending::NoAnswer)
             Note("the game server does not answer: " + place.server);
+        else
+            Note("the game server refuses to give us battles: " + order.message);
         if (order)
             rooms.Open(order.data);
         else if (order.message != "NoBattle")  // else matches would find nobody here meanwhile
@@ -58,8 +58,7 @@ Task<> BattleOutpost::Tell(BattleReport report) {
     ++untold;
     while (true) {
         const Outcome<> heard = co_await reports.PostAsync(ask, Sender::Nobody);
-        const bool isRefused = heard.ending == Ending::Refused && heard.code < 500;
-        if (heard || isRefused) {
+        if (heard || heard.ending == Ending::Refused) {
             --untold;
             co_return;
         }

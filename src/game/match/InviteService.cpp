@@ -100,9 +100,7 @@ Task<> InviteService::Accept(Invitation invitation) {
         co_return joined.Emit(invitation.mode);
     }
     if (isNew) wanted.erase(invitation.inviteId);
-    if (IsUnheard(accepted.ending)) {
-        co_return co_await Offer(invitation);
-    }
+    if (accepted.ending == Ending::NoAnswer) co_return co_await Offer(invitation);
     if (accepted.message != "AlreadyInTeam") co_return;
     // Perhaps as a friend has accepted the player's own invitation just now, which is told by
     // itself.

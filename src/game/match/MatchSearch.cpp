@@ -97,7 +97,7 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 // Whether or not an answer comes back: the friend may be there already, and wait.
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
     const Outcome<JoinData> called = co_await api.Ask(start);
-    const bool isRefused = called.ending == Ending::Refused;
+    const bool isRefused = !called && called.ending != Ending::NoAnswer;
     if (isRefused && !end && stage != Stage::Found) end = EndBy(called.message);
 }
 

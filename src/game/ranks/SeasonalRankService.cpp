@@ -25,7 +25,7 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const Answer sent = co_await SendKeptReport();
-    const bool isDead = IsUnheard(sent.ending);  // nor would the next be heard
+    const bool isDead = sent.ending == Ending::NoAnswer;  // nor would the next be heard
     if (isDead || !data.IsSignedIn(player)) co_return false;
     const Outcome<SeasonalRank> told =
         co_await app.Get<Account>().Look(LoadMySeasonalRankRequest{});

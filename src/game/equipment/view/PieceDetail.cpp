@@ -207,7 +207,7 @@ Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<in
     const Outcome<> done = co_await InlayGem(app, id, type, gem, place);
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
     // Where nobody has answered, the gem may be in its place: another tap would set a second one.
-    if (done.ending != Ending::Refused && selector) selector->Dismiss();
+    if ((done || done.ending == Ending::NoAnswer) && selector) selector->Dismiss();
 }
 
 void MyPiece::ShowGem(int gem, int place) {

@@ -68,7 +68,7 @@ Task<> WelcomeRealName::Submit(std::string id) {
 
 void WelcomeRealName::Refuse(const Outcome<>& outcome) {
     auto& screen = app.Get<PlayerScreen>();
-    if (outcome.ending != Ending::Refused) return screen.Toast(noNetwork);
+    if (outcome.ending == Ending::NoAnswer) return screen.Toast(noNetwork);
     if (outcome.message != "IsMinor") return screen.Toast(RealNameRefusal(outcome.message));
     auto& alert = ShowAlert(
         app,

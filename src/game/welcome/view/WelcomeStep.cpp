@@ -60,6 +60,6 @@ Task<bool> WelcomeStep::Succeeds(Task<Outcome<>> asked, std::string refusal) {
     const Outcome<> outcome = co_await asked;
     screen.HideLoading();
     if (outcome) co_return true;
-    screen.Toast(outcome.ending == Ending::Refused ? refusal : noNetwork);
+    screen.Toast(outcome.ending == Ending::NoAnswer ? noNetwork : refusal);
     co_return false;
 }
