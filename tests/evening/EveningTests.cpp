@@ -13,9 +13,8 @@ using nlohmann::json;
 
 void Evening::Play() {
     for (Guest* who : {&ann, &bob}) {
-        Do(*who, [=] { return who->SignIn(); });
-        Await([=] { return who->data.me != nullptr; });
-        who->scenes.Load("MainScene");
+        who->wishes.push_back(who->Enter());
+        Await([=] { return who->scenes.IsHome(); });
         who->api.Tell<SetPushClientIdRequest>(who->name);
     }
     Await([&] { return ann.im.HasLogin() && bob.im.HasLogin(); });

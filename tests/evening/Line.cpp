@@ -43,7 +43,7 @@ void Line::Carry(const WebRequest& asked, const Asker& asker) {
 
 void Line::Send(const Asker& asker, std::function<void()> arrive) {
     const bool isLost = Draw(100) < lost || IsCut();
-    onTheirWay.emplace(Outside::now + slowest * Draw(100) / 100, [=, this] {
+    onTheirWay.emplace(Outside::now + slowest * (50 + Draw(51)) / 100, [=, this] {
         if (IsCut()) lastCutAt = Outside::now;
         isLost || IsCut() ? Lose(asker) : arrive();
     });

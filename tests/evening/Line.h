@@ -21,7 +21,7 @@ struct Line : Tracked {
     void Carry(const WebRequest& request, const Asker& asker);
 
     GameServer& server;
-    double slowest = 0;  // seconds, there as well as back
+    double slowest = 0;  // seconds, there as well as back; the quickest take half of it
     int lost = 0;        // of a hundred requests, and of as many answers
     bool isSilent = false;
     double cutUntil = 0, lastCutAt = 0;  // the latter when something was lost by it

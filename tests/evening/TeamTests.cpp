@@ -1,0 +1,188 @@
+#include "game/account/requests/SocialRequests.h"
+#include "tests/evening/Pair.h"
+
+namespace {
+
+// Two friends at home, whose lines lose in silence.
+struct Friends : Pair {
+    Friends() {
+        for (Guest* who : {&ann, &bob}) {
+            who->line.isSilent = true;
+            who->line.fateOf = [this, who](const std::string& path) {
+                if (who->name + path != swallowed) return Fate::Arrives;
+                swallowed.clear();
+                return Fate::IsLost;
+            };
+            Enter(*who);
+        }
+        TestPlayer(world, "ann").Get(LikeRequest{bob.Id()});
+        TestPlayer(world, "bob").Get(LikeRequest{ann.Id()});
+    }
+    void Restart(Guest& who) {
+        Pair::Restart(who);
+        Enter(who);
+    }
+    void Enter(Guest& who) {
+        who.line.Mend();
+        who.wishes.push_back(who.Enter());
+        REQUIRE(Happens([&] { return who.scenes.IsHome() && who.im.HasLogin(); }));
+    }
+    void TeamUp() {
+        (void)ann.invites.InviteCreate(bob.Id(), TeamPlayMode::PVE);
+        REQUIRE(Happens([&] { return bob.invites.invited.Get().has_value(); }));
+        bob.invites.InviteAccept(*bob.invites.invited.Get());
+        REQUIRE(Happens([&] { return ann.invites.HasPaired(); }));
+    }
+    void Play(double seconds) {
+        (void)Happens([] { return false; }, seconds);
+    }
+
+    std::string swallowed;  // whose next request to which path gets no answer
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Friends,
+                  "friends start together, however long answers take, and though one is lost") {
+    TeamUp();
+    for (Guest* who : {&ann, &bob}) who->line.slowest = 2.5;
+    Play(5);
+    SUBCASE("one") {}
+    SUBCASE("both at once") { bob.service->TeamAsync(TeamPlayMode::PVE); }
+    SUBCASE("one, whose friend's word is lost") { swallowed = "bob/api/invite/ready"; }
+    SUBCASE("one, whose question is lost") { swallowed = "ann/api/team/start/pre"; }
+    SUBCASE("one, whose friend hears nothing just then") {
+        swallowed = "bob" + std::string(AwaitNoticesRequest::path);
+        REQUIRE(Happens([&] { return swallowed.empty(); }));
+    }
+    const auto said = ann.screen.toasts;
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(Happens([&] { return !ann.service && !bob.service; }, 40));
+    CHECK(ann.screen.toasts == said);
+}
+
+TEST_CASE_FIXTURE(Friends, "who is cut off on the way to the battle comes after the friend") {
+    TeamUp();
+    Play(1);
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(Happens([&] { return bob.service->IsMatchmaking(); }));
+    ann.line.isSilent = false;  // else she takes 10 s for each question
+    ann.line.cutUntil = Api::never;
+    Play(15);
+    CHECK(!bob.service);
+    ann.line.Mend();
+    CHECK(Happens([&] { return !ann.service; }, 10));
+}
+
+TEST_CASE_FIXTURE(
+    Friends, "who leaves, or begins the app anew, leaves the team for both, and can invite again") {
+    TeamUp();
+    ann.line.cutUntil = Api::never;
+    SUBCASE("leaves") { ann.invites.InviteQuit(); }
+    SUBCASE("begins anew") { Restart(ann); }
+    Play(12);
+    ann.line.Mend();
+    CHECK(Happens([&] { return !bob.invites.HasPaired(); }));
+    CHECK(std::ranges::count(bob.screen.toasts, "好友离开了小队……") == 1);
+    CHECK(!ann.invites.HasPaired());
+    CHECK(ann.Await(ann.invites.InviteCreate(bob.Id(), TeamPlayMode::PVE)));
+}
+
+TEST_CASE("whose friend leaves as they start stays at home, and reads one true word") {
+    for (int half = 0; half < 12; ++half) {
+        CAPTURE(half);
+        Friends both;
+        Guest &ann = both.ann, &bob = both.bob;
+        both.TeamUp();
+        both.Play(1);
+        ann.screen.toasts.clear();
+        ann.service->TeamAsync(TeamPlayMode::PVE);
+        both.Play(half / 2 * 0.5);
+        if (!ann.service) break;  // she is in the battle already
+        half % 2 && !bob.service->IsMatchmaking() ? bob.invites.InviteQuit()
+                                                  : both.Restart(both.bob);
+        both.Play(10);
+        REQUIRE(ann.service);
+        CHECK(!ann.service->IsMatchmaking());
+        CHECK(ann.screen.toasts == std::vector<std::string>{"好友离开了小队……"});
+    }
+}
+
+TEST_CASE_FIXTURE(Friends, "whose friend has tried to start in vain can start at once") {
+    TeamUp();
+    Play(1);
+    bob.line.cutUntil = Api::never;
+    const auto said = bob.screen.toasts;
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    SUBCASE("until that ended") {
+        REQUIRE(Happens([&] { return !ann.service->IsMatchmaking(); }, 30));
+        CHECK(ann.screen.toasts.back() == "好友离线了……");
+    }
+    SUBCASE("until they took it back") {
+        Play(4);
+        CHECK(!ann.service->IsClickable());
+        Play(2);
+        CHECK(ann.service->IsClickable());
+        ann.service->CancelMatchmakingAsync();
+        Play(1);
+        CHECK(!ann.service->IsMatchmaking());
+        bob.line.Mend();
+        Play(20);  // the friend hears nothing of it
+        CHECK(bob.screen.toasts == said);
+    }
+    bob.line.Mend();
+    bob.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(Happens([&] { return !ann.service && !bob.service; }, 10));
+}
+
+TEST_CASE_FIXTURE(
+    Friends, "who thinks better of a search leaves nobody alone who is on the way to the battle") {
+    bool isTeam = false;
+    SUBCASE("strangers") {}
+    SUBCASE("friends") {
+        isTeam = true;
+        TeamUp();
+        Play(1);
+    }
+    ann.line.slowest = 2.3;
+    isTeam ? ann.service->TeamAsync(TeamPlayMode::PVE) : ann.service->SingleAsync();
+    const auto mayStop = [&] { return ann.service && ann.service->IsClickable(); };
+    if (!isTeam) REQUIRE(Happens(mayStop));
+    if (!isTeam) bob.service->SingleAsync();
+    REQUIRE(Happens([&] { return !bob.service; }));
+    REQUIRE(Happens(mayStop));
+    ann.service->CancelMatchmakingAsync();
+    CHECK(!mayStop());
+    CHECK(Happens([&] { return !ann.service; }));
+    CHECK(ann.Room() == bob.Room());
+}
+
+TEST_CASE_FIXTURE(Friends,
+                  "only a friend who leaves the battle ends the team, and that is told at home") {
+    TeamUp();
+    const auto play = [&](int companion) {
+        ann.scenes.Load("BattleScene");
+        ann.app.Get<MatchData>().info = {.userIdP1 = companion, .userIdP2 = ann.Id()};
+        ann.invites.OnCompanionQuit();
+        Play(3);
+        CHECK(bob.invites.HasPaired() == (companion != bob.Id()));
+        ann.scenes.Load("MainScene");
+        Play(3);
+    };
+    play(999);
+    CHECK(ann.invites.HasPaired());
+    play(bob.Id());
+    CHECK(!ann.invites.HasPaired());
+    CHECK(!bob.invites.HasPaired());
+    for (const Guest* player : {&ann, &bob})
+        CHECK(std::ranges::count(player->screen.toasts, "好友离开了小队……") == 1);
+}
+
+TEST_CASE_FIXTURE(Friends, "a request without an answer leaves no phone deaf") {
+    swallowed = "bob/im/news";
+    for (int times = 0; times < 2; ++times) {
+        bob.invites.invited.Set({});
+        CHECK(ann.Await(ann.invites.InviteCreate(bob.Id(), TeamPlayMode::PVE)));
+        CHECK(Happens([&] { return bob.invites.invited.Get().has_value(); }));
+    }
+}
