@@ -23,7 +23,7 @@ struct Buyer : Player {
                 return reports.push_back(message.stringParam1);
             if (!canPay) return;
             const int answer = message.messageId + 1;
-            this->app.loop.Delay(this->app, 0.1, [=, this] {
+            this->app.loop.Delay(this->app, collectsFor, [=, this, collected = collected] {
                 platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +
                                    R"(","Param1":")" + std::to_string(collected) +
                                    R"(","Param2":"0","Param3":"0","StringParam1":"",)"
@@ -40,7 +40,8 @@ struct Buyer : Player {
 
     Platform& platform = this->app.template Provide<Platform>(this->app);
     PayService& pay = this->app.template Provide<PayService>(this->app);
-    bool canPay = true;  // else the app for it is missing
-    int collected = 0;
+    bool canPay = true;        // else the app for it is missing
+    int collected = 0;         // else why not
+    double collectsFor = 0.1;  // seconds
     std::vector<std::string> reports;
 };

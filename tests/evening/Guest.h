@@ -42,10 +42,11 @@ struct Guest : Buyer<Phone> {
             scene.Add<NewDay>();
             talks.emplace(app);
         });
+        im.signedInElsewhere.Listen(im, [this] { Logout(app); });
         app.Get<GSubjects>().guildApplyAddSubject.Listen(
             app, [this](const GuildApply& told) { application = told.status; });
         platform.host = [this, collect = platform.host](const PlatformMessage& message) {
-            payments += message.messageId == PLATFORM_MESSAGE_ALIPAY;
+            payments += message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0;
             collect(message);
         };
     }
