@@ -102,9 +102,11 @@ void Story1View::Show(Story1::Act act) {
         case GetsUp:
             return Pose(4);
         case FindsWay:
-            return text.Show("按住下方圆圈移动\n穿过传送门");
+            return text.Show(StoryText::Walking("按住下方圆圈移动\n穿过传送门",
+                                                "按住 A S D W 移动\n穿过传送门"));
         case Fights:
-            return text.Show("靠近目标\n放开圆圈自动攻击");
+            return text.Show(
+                StoryText::Walking("靠近目标\n放开圆圈自动攻击", "靠近目标\n放开自动攻击"));
         case Rests:
             return text.Hide();
         case SeesCat:
