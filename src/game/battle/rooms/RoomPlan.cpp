@@ -226,15 +226,19 @@ private:
     // Round, stretched to 9 x 11 cells, and with a crowd around it.
     void AddArena(int x, int y) {
         constexpr float stretch = 11 / 9.0f;
-        constexpr int benches = 22;  // in each of two rows
+        constexpr int benches = 22;  // in each tier
+        struct Tier {
+            float far, high;
+        };
+        constexpr Tier tiers[] = {{18.4f, 1}, {20.2f, 1.7f}, {22, 2.4f}};
         Put("Colosseum", x, y, vec3(0), 0, vec3(1, 1, stretch));
-        for (int k = 0; k < 2 * benches; ++k) {
-            const bool isUpper = k % 2 != 0;
-            const float way = glm::radians(360 * (float(k / 2) + 0.5f) / benches);
-            const float far = isUpper ? 20.2f : 18.4f;
+        for (int k = 0; k < benches * int(std::size(tiers)); ++k) {
+            const int tier = k / benches;
+            const auto [far, high] = tiers[tier];
+            const float way = glm::radians(360 * (float(k) + 0.5f * float(1 + tier)) / benches);
             if (std::abs(std::sin(way)) * far <= 3.6f && std::cos(way) >= 0) continue;  // the gate
-            Put("CrowdBench", x, y,
-                vec3(std::sin(way) * far, isUpper ? 1.7f : 1, -15 + std::cos(way) * far * stretch),
+            Put("CrowdBench" + std::to_string(1 + Draw(k, y, Look) % 3), x, y,
+                vec3(std::sin(way) * far, high, -15 + std::cos(way) * far * stretch),
                 180 + glm::degrees(way));
         }
     }
