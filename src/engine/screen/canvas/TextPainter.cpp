@@ -2,10 +2,16 @@
 
 #include "engine/screen/canvas/Canvas.h"
 
-static Color Rainbow(float hue) {
-    Color color(1);
-    for (int i = 0; i < 3; ++i) color[i] = 0.7f + 0.3f * std::cos(6.2832f * (hue - float(i) / 3));
-    return color;
+// From blue over violet and pink to orange, and back over red and purple: each can be read on
+// white, as yellow and green could not.
+static Color Rainbow(float turn) {
+    static constexpr glm::vec3 colours[] = {{0.13f, 0.47f, 0.9f}, {0.47f, 0.33f, 0.95f},
+                                            {0.87f, 0.22f, 0.6f}, {0.88f, 0.36f, 0.05f},
+                                            {0.84f, 0.2f, 0.32f}, {0.62f, 0.25f, 0.8f}};
+    constexpr int count = std::size(colours);
+    const float way = count * glm::fract(turn);
+    const int from = int(way) % count;
+    return {glm::mix(colours[from], colours[(from + 1) % count], way - float(from)), 1};
 }
 
 void TextPainter::Draw(float alpha, double time) {
