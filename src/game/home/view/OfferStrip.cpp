@@ -116,7 +116,7 @@ public:
         if (end == 0) return;
         Rect& left = holder.AddChild("CountDown");
         left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
-        left.Add<Label>("", ui.Font(15, UiKit::redDeep, Align::Centre));
+        left.Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
         left.Add<CountDown>(end);
     }
     void Update() override {

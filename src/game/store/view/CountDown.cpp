@@ -5,6 +5,8 @@
 #include "engine/core/WorldTime.h"
 #include "game/data/GameDay.h"
 
+static constexpr Color red{0.78f, 0.27f, 0.32f, 1};  // deep enough to be read on white
+
 static std::string TextOf(std::int64_t secondsLeft) {
     const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0);
     char days[32] = "", clock[16];
@@ -16,6 +18,7 @@ static std::string TextOf(std::int64_t secondsLeft) {
 
 CountDown::CountDown(Object& object, std::int64_t end)
     : Component(object), end(end), text(*object.Find<Label>()) {
+    text.style.color = red;
     Update();
 }
 

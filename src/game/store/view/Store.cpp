@@ -74,7 +74,6 @@ void StoreHolder::AddInfo() {
 // The offers change with the day.
 void StoreHolder::AddCountDown() {
     Label& text = AddContent(3);
-    text.style.color = UiKit::redDeep;
     auto& account = app.Get<Data>().account;
     const auto end = [](const StructDream& dream) { return dream.timeStamp + secondsADay; };
     auto& left = text.object.Add<CountDown>(end(account.Get().dream));
