@@ -156,3 +156,24 @@ TEST_CASE("a counter knows an enemy or its bar behind it") {
     watched.fighter.hpState.Set({0});
     CHECK(!isOver(bar.Middle()));
 }
+
+TEST_CASE("nothing covers the face of a boss that stands below its own bar") {
+    Mixer mixer;
+    Watched watched;
+    App& app = watched.phone.app;
+    app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
+    Character& boss = watched.battle.Add(118);
+    boss.attribute.final.bodyRadius = 1;
+    app.Get<BattleScene>().fighters.listEnemy = {boss};
+    app.Get<Stage>().camera.eye = {0, 40, -40};
+    Rect& bar = watched.phone.root.AddChild("StatusBar");
+    bar.Add<StatusBar>(boss);
+    const auto shownAt = [&](float ahead) {
+        boss.transform.position.z = ahead;
+        watched.Wait(0.5);
+        return RectOf(*bar.object.Child("HPCurrent")).alpha;
+    };
+    CHECK(shownAt(0) == 1);
+    CHECK(shownAt(13) < 0.6f);
+    CHECK(shownAt(0) == 1);
+}

@@ -109,23 +109,13 @@ void BattleStatus::Update() {
     if (shown != now) UpdateNumber(now);
     shown = now;
     PlaceTalk();
-    PaleOverEnemies({&treasure.icon, &treasure.number});
-    PaleOverEnemies({&coinDream.icon, &coinDream.number});
-    PaleOverEnemies({&talk});
+    PaleOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
+    PaleOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
+    PaleOverEnemies(scene.fighters, {&talk});
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
         std::exchange(scored, boss) != boss)
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
-}
-
-// They keep their places, but nobody strikes unseen from behind them.
-void BattleStatus::PaleOverEnemies(std::initializer_list<Rect*> together) {
-    static constexpr float pale = 0.3f, fadesIn = 0.2f;
-    const bool isOver = std::ranges::any_of(
-        together, [this](const Rect* part) { return HasEnemyBehind(scene.fighters, *part); });
-    const float step = static_cast<float>(app.loop.clock.Delta()) / fadesIn;
-    for (Rect* part : together)
-        part->alpha = std::clamp(part->alpha + (isOver ? -step : step), pale, 1.0f);
 }
 
 // From the settings leftward: coins, then treasures. Whoever dreams for the first time has only to

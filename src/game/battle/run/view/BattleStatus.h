@@ -28,7 +28,6 @@ private:
     Counter AddCounter(const char* name, const char* picture);
     void SetCounter(Counter& counter, int count, float& right);
     void UpdateNumber(const Numbers& now);
-    void PaleOverEnemies(std::initializer_list<Rect*> together);
     void SetEquipScore(int score);
     void AddTalk();
     void PlaceTalk();

@@ -8,7 +8,8 @@
 #include "game/kit/view/UiKit.h"
 
 static Box OnScreen(const Character& enemy) {
-    constexpr float aside = 4, above = 2.7f;  // units that its bar reaches from its head
+    // Units that its bar reaches from its head; a boss has it elsewhere.
+    const float aside = enemy.IsBoss() ? 0 : 4, above = enemy.IsBoss() ? 0 : 2.7f;
     const auto& ui = enemy.app.Get<UiKit>();
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     const auto& camera = enemy.app.Get<Stage>().camera;
@@ -32,4 +33,14 @@ bool HasEnemyBehind(const Fighters& fighters, const Rect& part) {
         const Rect* rect = child->template Find<Rect>();
         return rect && HasEnemyBehind(fighters, *rect);
     });
+}
+
+void PaleOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> together, float pale) {
+    static constexpr float fadesIn = 0.2f;
+    const bool isOver = std::ranges::any_of(
+        together, [&](const Rect* part) { return HasEnemyBehind(fighters, *part); });
+    for (Rect* part : together) {
+        const float step = static_cast<float>(part->app.loop.clock.Delta()) / fadesIn;
+        part->alpha = std::clamp(part->alpha + (isOver ? -step : step), pale, 1.0f);
+    }
 }

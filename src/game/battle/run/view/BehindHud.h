@@ -1,4 +1,5 @@
 #pragma once
+#include <initializer_list>
 
 class Fighters;
 class Rect;
@@ -6,3 +7,8 @@ class Rect;
 // Whether an enemy, or the bar above it, is seen behind something that this part of the screen
 // shows.
 bool HasEnemyBehind(const Fighters& fighters, const Rect& part);
+
+// They keep their places, but nobody strikes unseen from behind them. Called at each frame, with
+// the share of them that stays.
+void PaleOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> together,
+                     float pale = 0.3f);
