@@ -63,8 +63,8 @@ void Fly(Character& attacker, const Shot& shot) {
 Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
     : Component(object),
       data(RowOf(shot.id)),
-      transform(*object.Find<Transform>()),
       attacker(attacker),
+      transform(*object.Find<Transform>()),
       defender(attacker.session.Find<Character>(shot.target)),
       endsAt(app.loop.clock.time + SecondsOf(data)),
       isSnowball(app.Get<BattleData>().Kind().isSnowballs) {}

@@ -49,6 +49,7 @@ public:
     void Update() override;
 
     const ProjectileData& data;
+    const Ref<Character> attacker;
     Transform& transform;
     Event<bool> ended;  // whether it has hit somebody
 
@@ -57,7 +58,7 @@ private:
     void Hit();
     void End(bool isCollision);
 
-    const Ref<Character> attacker, defender;
+    const Ref<Character> defender;
     const double endsAt;
     const bool isSnowball;
     bool isFlying = true;
