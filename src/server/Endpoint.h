@@ -70,8 +70,9 @@ struct Endpoint {
     std::span<const records::Field> (*fields)();  // of its form
     bool isPublic;                                // may be asked before signing in
     bool isForDevelopers = false;
-    bool isDeed = false;    // the caller's phone books it, too
-    bool isReport = false;  // see byPhone
+    bool isDeed = false;      // the caller's phone books it, too
+    bool isReport = false;    // see byPhone
+    bool isHarmless = false;  // when it is done twice
     ReplyText (*run)(GameServer& server, std::int32_t caller, std::string_view form);
 };
 
@@ -165,5 +166,11 @@ constexpr Endpoint onForDevelopers = [] {
 // may do.
 constexpr Endpoint byPhone(Endpoint endpoint) {
     endpoint.isReport = true;
+    return endpoint;
+}
+
+// Does no harm when it is done twice, so that its answer need not be kept for whoever repeats it.
+constexpr Endpoint harmless(Endpoint endpoint) {
+    endpoint.isHarmless = true;
     return endpoint;
 }

@@ -218,6 +218,6 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
     if (reply.isRefusal || !hasChanged) return reply;
     if (!spent.Spend(*caller, clock.Now())) return tooMany;
-    Remember(*this, deed, reply.text);
+    if (!endpoint->isHarmless) Remember(*this, deed, reply.text);
     return reply;
 }

@@ -13,6 +13,9 @@ static constexpr int longestWait = 8;         // a phone on a slow line gives up
 static constexpr int absence = 60;            // after it, a player no longer listens
 static constexpr int absenceOnceHungUp = 18;  // the same; whose line has changed is back by then
 
+static constexpr std::size_t mostUnheard = 100;  // notices for one player
+static constexpr std::size_t longestToken = 32;  // as SignIn makes them
+
 // Whoever listens hears in one answer all that has happened to them.
 void NoticeBoard::Send() {
     std::set<Listener*> hearers;
@@ -28,19 +31,27 @@ void NoticeBoard::Send() {
             if (told.writer > 0) listener.writers.insert(told.writer);
             continue;
         }
-        // So they grow over restarts, too.
-        lastNumber = std::max(lastNumber + 1, server.clock.Now() * 1000);
-        told.notice.number = lastNumber;
-        // Of one sender's cards the last counts, and nothing is told twice: who repeats it fills no
-        // memory.
-        std::erase_if(listener.unheard, [&](const Notice& earlier) {
-            return earlier.fromUserId == told.notice.fromUserId && earlier.key == told.notice.key &&
-                   (earlier.fromUserId > 0 || earlier.data == told.notice.data);
-        });
-        listener.unheard.push_back(std::move(told.notice));
+        Keep(listener, std::move(told.notice));
+        if (listener.unheard.size() <= mostUnheard) continue;
+        // Whatever it was about, the phone looks at it anew, as after an absence.
+        listener.unheard.pop_front();
+        for (const char* key : {NoticeKey::accountChanged, NoticeKey::inviteReady})
+            Keep(listener, {.key = key});
     }
     for (Listener* hearer : hearers)
         if (!hearer->HasHungUp()) hearer->Speak();
+}
+
+// Of one sender's cards the last counts, and nothing is told twice.
+void NoticeBoard::Keep(Listener& listener, Notice notice) {
+    std::erase_if(listener.unheard, [&](const Notice& earlier) {
+        return earlier.fromUserId == notice.fromUserId && earlier.key == notice.key &&
+               (earlier.fromUserId > 0 || earlier.data == notice.data);
+    });
+    // They grow over restarts, too.
+    lastNumber = std::max(lastNumber + 1, server.clock.Now() * 1000);
+    notice.number = lastNumber;
+    listener.unheard.push_back(std::move(notice));
 }
 
 void NoticeBoard::TakeBack(std::int32_t player, std::string_view data) {
@@ -64,6 +75,7 @@ std::string NoticeBoard::SignIn(std::int32_t player) {
 
 void NoticeBoard::Await(std::int32_t player, const AwaitNoticesRequest& ask, Answer answer,
                         std::function<bool()> isAwaited) {
+    if (ask.token.size() > longestToken) return answer(signedInElsewhere);
     // After a restart the first who comes has signed in before it.
     const auto [signedIn, isFirst] = tokens.try_emplace(player, ask.token);
     if (signedIn->second != ask.token) return answer(signedInElsewhere);

@@ -55,6 +55,7 @@ private:
         void Speak();
         bool HasHungUp() const { return answer && !isAwaited(); }
     };
+    void Keep(Listener& listener, Notice notice);
     struct Untold {
         std::int32_t player;
         Notice notice;

@@ -274,9 +274,9 @@ static Reply<> UpdateEnhanceTreasures(GameServer& server, const PlayerRecord&,
 }
 
 static constexpr Endpoint endpoints[] = {
-    on<LoadMine>,    on<LoadAll>,       on<LoadMatched>,
-    deed<StartDuel>, on<ReportDuel>,    deed<TakeTaskReward>,
-    on<Records>,     on<UnreadRecords>, deed<UpdateEnhanceTreasures>,
+    on<LoadMine>,          on<LoadAll>,       on<LoadMatched>,
+    deed<StartDuel>,       on<ReportDuel>,    deed<TakeTaskReward>,
+    harmless(on<Records>), on<UnreadRecords>, deed<UpdateEnhanceTreasures>,
 };
 
 std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

@@ -10,6 +10,7 @@
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/PaymentRequests.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/chat/ConversationId.h"
@@ -49,6 +50,40 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     listen();
     REQUIRE(heard.notices.size() == 1);
     CHECK(heard.notices[0].data == "99");
+
+    const std::string invite = std::to_string(bob.Get(InviteCreateRequest{}).id);
+    ann.Get(InviteAcceptRequest{std::to_string(bob.id), 0, invite + much});
+    for (int i = 0; i < 100; ++i)
+        ann.Get(TeamStartPreRequest{.idInvite = std::to_string(i) + much});
+    listen();
+    CHECK(heard.notices.size() < 10);
+    for (const Notice& notice : heard.notices) CHECK(notice.data.size() < 20);
+    std::string answer;
+    world.server.notices.Await(ann.id, {much}, [&](std::string_view text) { answer = text; });
+    CHECK(answer.find("SignedInElsewhere") != answer.npos);
+}
+
+TEST_CASE("who is told more than is kept for them hears the latest, and looks at all anew") {
+    World world;
+    TestPlayer ann(world, "ann");
+    std::vector<std::string> heard;
+    const auto listen = [&] {
+        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
+            const auto told = records::FromJson<ResponseClass<Notices>>(text);
+            for (const Notice& notice : told.data->notices)
+                heard.push_back(notice.key + notice.data);
+        });
+    };
+    listen();
+    for (int i = 0; i < 1'000; ++i) {
+        world.server.notices.Tell(ann.id, {.key = "likeMe", .data = std::to_string(i)});
+        world.server.notices.Send();
+    }
+    heard.clear();
+    listen();
+    CHECK(heard.size() < 110);
+    for (const char* latest : {"likeMe999", "accountChanged", "inviteReady"})
+        CHECK(std::ranges::count(heard, latest) == 1);
 }
 
 TEST_CASE("phones are not told of what they have booked themselves") {
@@ -81,6 +116,7 @@ TEST_CASE("only deeds are remembered, for an hour, and forgotten a few at a time
         return *world.server.file.Find<int>("SELECT count(*) FROM deed");
     };
     CHECK(ask(ChatNewsRequest{0}) == 0);
+    CHECK(ask(GetPvpRecordsLatest10Request{}) == 0);  // can be looked at twice
     for (int i = 1; i <= 30; ++i) CHECK(ask(SetOnlineVisibleRequest{i % 2 > 0}) == i);
     world.server.MoveClock(2 * hour);
     CHECK(ask(SetOnlineVisibleRequest{true}) > 20);
