@@ -126,6 +126,31 @@ static void Renew(GameServer& server, std::int32_t player, std::string_view conv
     server.notices.TellOfChat(player, change);
 }
 
+static int UnreadIn(SaveFile& file, std::int32_t player, std::string_view conversation) {
+    return file
+        .Find<int>("SELECT unread FROM reader WHERE player = ? AND conversation = ?", player,
+                   conversation)
+        .value_or(0);
+}
+
+static void SetUnread(GameServer& server, std::int32_t player, std::string_view conversation,
+                      int unread) {
+    server.file.Do("UPDATE reader SET unread = ? WHERE player = ? AND conversation = ?", unread,
+                   player, conversation);
+    Renew(server, player, conversation);
+}
+
+void ReadInvitation(GameServer& server, std::int32_t player, std::int32_t from,
+                    const std::string& invite) {
+    const std::string conversation = GenConversationIDForSingle(player, from);
+    const int unread = UnreadIn(server.file, player, conversation);
+    const int cards = *server.file.Find<int>(
+        "SELECT count(*) FROM (SELECT record FROM message WHERE conversation = ? AND sender = ? "
+        "ORDER BY seq DESC LIMIT ?) WHERE json_extract(record, '$.customElem.description') = ?",
+        conversation, from, unread, invite);
+    if (cards > 0) SetUnread(server, player, conversation, unread - cards);
+}
+
 void MoveConversation(GameServer& server, std::int32_t player, std::int32_t other) {
     const std::string conversation = GenConversationIDForSingle(player, other);
     Renew(server, player, conversation);
@@ -211,15 +236,18 @@ template <class... Values>
 static std::vector<Conversation> Select(GameServer& server, const std::string& rest,
                                         const Values&... values) {
     std::vector<Conversation> found;
-    for (const auto& [id, source, isGroup, unread, latest, isPinned] :
-         server.file.Rows<std::string, std::int32_t, bool, std::int32_t, std::string, bool>(
-             "SELECT reader.conversation, source, isGroup, unread, message.record, NOT isGroup AND "
-             "EXISTS (SELECT 1 FROM likes WHERE fromPlayer = player AND toPlayer = source AND "
-             "starred) AS isPinned FROM reader JOIN message ON message.id = latest "
-             "WHERE player = ? " +
-                 rest,
-             values...)) {
-        Conversation shown{.conversationID = id, .unreadCount = unread, .latestMsg = latest};
+    for (const auto& [id, source, isGroup, unread, latest, moved, isPinned] :
+         server.file
+             .Rows<std::string, std::int32_t, bool, std::int32_t, std::string, std::int64_t, bool>(
+                 "SELECT reader.conversation, source, isGroup, unread, message.record, moved, "
+                 "NOT isGroup AND "
+                 "EXISTS (SELECT 1 FROM likes WHERE fromPlayer = player AND toPlayer = source AND "
+                 "starred) AS isPinned FROM reader JOIN message ON message.id = latest "
+                 "WHERE player = ? " +
+                     rest,
+                 values...)) {
+        Conversation shown{
+            .conversationID = id, .unreadCount = unread, .latestMsg = latest, .moved = moved};
         shown.latestMsgSendTime = records::FromJson<ChatMessage>(latest).sendTime;
         shown.isPinned = isPinned;
         if (isGroup) {
@@ -262,9 +290,8 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
              "SELECT id, record FROM message WHERE id IN ("
              "SELECT message.id FROM reader JOIN message ON message.conversation = "
              "reader.conversation AND message.id > ? AND seq > clearedSeq "
-             "WHERE player = ? AND change > ? AND sender != ? ORDER BY message.id LIMIT ?) "
-             "ORDER BY id",
-             ask.since, me.Id(), ask.since, me.Id(), page)) {
+             "WHERE player = ? AND change > ? ORDER BY message.id LIMIT ?) ORDER BY id",
+             ask.since, me.Id(), ask.since, page)) {
         news.messages.push_back(ReadMessage(server, record));
         if (news.messages.size() == page) news.last = id;
     }
@@ -283,21 +310,14 @@ static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
                     const ReadConversationRequest& ask) {
-    SaveFile& file = server.file;
-    const int unread =
-        file.Find<int>("SELECT unread FROM reader WHERE player = ? AND conversation = ?", me.Id(),
-                       ask.conversationID)
-            .value_or(0);
+    const int unread = UnreadIn(server.file, me.Id(), ask.conversationID);
     int left = 0;
     if (ask.hasReadSeq > 0)  // notes of what the player has done are no news to them, either
-        left = *file.Find<int>(
+        left = *server.file.Find<int>(
             "SELECT count(*) FROM (SELECT 1 FROM message WHERE conversation = ? AND seq > ? AND "
             "sender != ? AND NOT (sender = 0 AND json_extract(record, '$.sendID') = ?) LIMIT ?)",
             ask.conversationID, ask.hasReadSeq, me.Id(), std::to_string(me.Id()), unread);
-    if (left >= unread) return Done{};
-    file.Do("UPDATE reader SET unread = ? WHERE player = ? AND conversation = ?", left, me.Id(),
-            ask.conversationID);
-    Renew(server, me.Id(), ask.conversationID);
+    if (left < unread) SetUnread(server, me.Id(), ask.conversationID, left);
     return Done{};
 }
 

@@ -11,6 +11,9 @@ std::string_view WhyUnsendable(GameServer& server, const PlayerRecord& me, std::
 // The card that asks a friend into a team stands in their talk, too, once for each id.
 void KeepInvitation(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
                     const CustomElem& card, const std::string& id);
+// Who has joined this friend knows of it.
+void ReadInvitation(GameServer& server, std::int32_t player, std::int32_t from,
+                    const std::string& invite);
 
 // A note in a guild's chat, of one of the types from 1501 on.
 void NoteInGuild(GameServer& server, std::int32_t guild, std::int32_t contentType,

@@ -90,8 +90,22 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     };
     talk.list->Take(page(7, "七", false), true);
     CHECK(shown() == "七");
+    talk.Add(2, "d", "7", "二");  // sent late: it comes with its page
+    CHECK(shown() == "七");
     talk.list->Take(page(6, "问", true), false);
     CHECK(shown() == "问坏七");
+}
+
+TEST_CASE("what lies before the player's own latest texts counts as read") {
+    Talk talk;
+    talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
+    talk.phone.app.Get<Data>().me->userId = 7;
+    talk.Add(31, "1", "7", "早");
+    CHECK(talk.list->LastRead() == 0);  // others may have written just before
+    talk.list->Take({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
+    CHECK(talk.list->LastRead() == 30);
+    talk.Add(32, "3", "8", "晚安");
+    CHECK(talk.list->LastRead() == 32);
 }
 
 TEST_CASE("a talk is called new once its messages are known to be none") {

@@ -294,10 +294,20 @@ TEST_CASE("a friend may be asked twice, and is asked once by a card that is sent
     ann.Get(LikeRequest{bob.id});
     bob.Get(LikeRequest{ann.id});
     world.server.notices.Await(bob.id, {}, [](std::string_view) {});
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
     for (const char* id : {"1", "1", "2"})
-        ann.Get(SendCustomMessageRequest{NoticeKey::invite, "7", "1", bob.id, id});
+        ann.Get(SendCustomMessageRequest{NoticeKey::invite, invite, "1", bob.id, id});
     const std::string talk = GenConversationIDForSingle(ann.id, bob.id);
     CHECK(bob.Get(HistoryRequest{talk}).messageList.size() == 2);
+
+    // An answer is enough: he need not look at the cards, but at what else she wrote.
+    ChatMessage hello{.clientMsgID = "3"};
+    hello.recvID = std::to_string(bob.id);
+    hello.textElem = TextElem{"早"};
+    ann.Get(SendChatMessageRequest{hello});
+    CHECK(bob.Get(ChatNewsRequest{}).unread == 3);
+    bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+    CHECK(bob.Get(ChatNewsRequest{}).unread == 1);
 }
 
 TEST_CASE("two players team up by an invitation") {

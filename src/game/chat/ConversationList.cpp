@@ -1,5 +1,6 @@
 #include "game/chat/ConversationList.h"
 
+#include "engine/core/Numbers.h"
 #include "engine/core/Storage.h"
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
@@ -11,14 +12,22 @@ static auto Find(std::vector<Conversation>& list, std::string_view id) {
     return std::ranges::find(list, id, &Conversation::conversationID);
 }
 
+// As the game server lists them: friends with a star first, then whoever came to the top last.
+static bool IsAbove(const Conversation& one, const Conversation& other) {
+    return std::pair(one.isPinned, one.moved) > std::pair(other.isPinned, other.moved);
+}
+
 ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>()) {
     Restore();
-    im.conversationsChanged.Listen(*this, [this](const auto& news) { Hear(news); });
-    im.newMessages.Listen(*this, [this](const auto& messages) {
-        for (const ChatMessage& message : messages) MoveToTop(ConversationOf(message));
+    im.conversationsChanged.Listen(*this, [this](const auto& news) {
+        if (isLoading) heardMeanwhile.insert(heardMeanwhile.end(), news.begin(), news.end());
+        Update(news);
     });
+    im.newMessages.Listen(*this, [this](const auto& messages) {
+        for (const ChatMessage& message : messages) HearMessage(message);
+    });
+    im.sent.Listen(*this, [this](const auto& message) { HearMessage(message); });
     im.conversationDeleted.Listen(*this, [this](const std::string& id) { Delete(id); });
-    im.sent.Listen(*this, [this](const auto& message) { MoveToTop(ConversationOf(message)); });
     app.Get<Data>().account.Watch(*this, &StructMe::guild,
                                   [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
     im.hasLoginChat.Watch(*this, [this](ImClient::IMStatus status) {
@@ -28,95 +37,92 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
 
 // --- pages
 
+static constexpr std::int32_t pageSize = 10;
+
 void ConversationList::LoadMore() {
     if (hasMore && !std::exchange(isLoading, true)) app.loop.Run(*this, LoadPage());
 }
 
 Task<> ConversationList::LoadPage() {
-    constexpr std::int32_t pageSize = 10;
-    const Outcome<Conversations> page = co_await im.GetConversations(loadOffset, pageSize);
-    isLoading = false;
-    if (page) {
-        if (!hasLoadedOnce) loadedAt = page.at * 1000;
-        co_return Load(page.data.conversations);
-    }
     constexpr double pause = 3;
-    co_await Seconds(app.loop, pause);
-    LoadMore();
+    Outcome<Conversations> page;
+    while (!(page = co_await im.GetConversations(loadOffset, pageSize)))
+        co_await Seconds(app.loop, pause);
+    isLoading = false;
+    Load(page.data.conversations);
 }
 
+// What was heard since it was asked for may be missing there.
 void ConversationList::Load(const std::vector<Conversation>& page) {
-    hasMore = !page.empty();
+    hasMore = page.size() == pageSize;
     if (!std::exchange(hasLoadedOnce, true)) groups.clear(), others.clear();
     loadOffset += std::int32_t(page.size());
     Take(page);
-    Refresh();
+    Update(std::exchange(heardMeanwhile, {}));
 }
 
 void ConversationList::Take(const std::vector<Conversation>& page) {
-    for (const Conversation& one : page) {
-        const bool isGroup = one.conversationType == SessionType::Group;
-        auto& list = isGroup ? groups : others;
-        const bool fits = isGroup ? groups.empty() && IsOwnGuild(one)
-                                  : Find(others, one.conversationID) == others.end();
-        if (fits) list.push_back(one);
-    }
+    for (const Conversation& one : page)
+        if (one.conversationType == SessionType::Group)
+            TakeGroup(one);
+        else if (Find(others, one.conversationID) == others.end())
+            Put(one);
+}
+
+void ConversationList::TakeGroup(const Conversation& one) {
+    (IsOwnGuild(one) ? groups : ofOtherGuild) = {one};
+}
+
+void ConversationList::Put(const Conversation& one) {
+    others.insert(std::ranges::upper_bound(others, one, IsAbove), one);
 }
 
 // --- what happens
 
-// The first word of a talk may be the player's own, which was sent before the talk is listed.
-void ConversationList::Hear(const std::vector<Conversation>& news) {
-    std::vector<std::string> unlisted;
-    for (const Conversation& one : news)
-        if (Find(others, one.conversationID) == others.end())
-            unlisted.push_back(one.conversationID);
-    Update(news);
-    for (const std::string& id : unlisted) MoveToTop(id);
-}
-
-// One that is listed stays where it is, unless something new was said there, if only by a card, or
-// its friend is newly starred or unstarred. New ones come on top. What belongs further down than
-// all that is listed, such as an old talk with a friend who has another name, waits for its page.
+// What belongs further down than all that is listed, such as an old talk with a friend who has
+// another name, waits for its page.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
-    for (const Conversation& one : news) {
-        const bool isGroup = one.conversationType == SessionType::Group;
-        if (isGroup && !IsOwnGuild(one)) {
-            ofOtherGuild = {one};
+    for (Conversation one : news) {
+        if (one.conversationType == SessionType::Group) {
+            TakeGroup(one);
             continue;
         }
-        auto& list = isGroup ? groups : others;
-        const auto listed = Find(list, one.conversationID);
-        if (listed == list.end()) {
-            if (isGroup || !IsFurtherDown(one)) list.insert(list.begin(), one);
-        } else {
-            const Conversation before = std::exchange(*listed, one);
-            if (before.latestMsg != one.latestMsg || before.isPinned != one.isPinned)
-                MoveToTop(one.conversationID);
-        }
+        const auto listed = Find(others, one.conversationID);
+        const bool isListed = listed != others.end();
+        const bool isSame =
+            isListed && listed->latestMsg == one.latestMsg && listed->isPinned == one.isPinned;
+        if (one.moved == 0) one.moved = isSame ? listed->moved : AboveAll();  // by a host app
+        const bool isFurtherDown = hasMore && !others.empty() && IsAbove(others.back(), one);
+        if (isListed) others.erase(listed);
+        if (!isFurtherDown) Put(one);
+        if (isFurtherDown && isListed) --loadOffset;
     }
     Refresh();
 }
 
-bool ConversationList::IsFurtherDown(const Conversation& conversation) const {
-    return hasMore && !conversation.isPinned && conversation.latestMsgSendTime < loadedAt;
+std::int64_t ConversationList::AboveAll() const {
+    std::int64_t top = 0;
+    for (const Conversation& one : others) top = std::max(top, one.moved);
+    return top + 1;
 }
 
-void ConversationList::MoveToTop(std::string_view conversationId) {
+void ConversationList::MoveToTop(std::string_view conversationId, std::int64_t change) {
     const auto listed = Find(others, conversationId);
-    if (!hasLoadedOnce || listed == others.end()) return;
-    const Conversation moved = *listed;
-    others.erase(listed);
-    auto place = others.begin();
-    if (!moved.isPinned) place = std::ranges::find(others, false, &Conversation::isPinned);
-    if (place == others.end()) place = others.begin();
-    others.insert(place, moved);
-    Refresh();
+    if (listed == others.end()) return;
+    Conversation one = *listed;
+    one.moved = change == 0 ? AboveAll() : std::max(one.moved, change);
+    Update({one});
+}
+
+void ConversationList::HearMessage(const ChatMessage& message) {
+    MoveToTop(ConversationOf(message), ReadNumber<std::int64_t>(message.serverMsgID).value_or(0));
 }
 
 void ConversationList::Delete(const std::string& conversationId) {
+    std::erase_if(heardMeanwhile,
+                  [&](const auto& one) { return one.conversationID == conversationId; });
     if (!hasLoadedOnce) return;
     for (auto* list : {&groups, &others})
         loadOffset -= std::int32_t(std::erase_if(

@@ -23,12 +23,14 @@ public:
     // What follows is heard from the chat. Before the first page has come, it changes nothing.
     void Load(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& news);
-    void MoveToTop(std::string_view conversationId);
+    void MoveToTop(std::string_view conversationId, std::int64_t change = 0);  // 0: above all
 
 private:
     Task<> LoadPage();
-    void Hear(const std::vector<Conversation>& news);
-    bool IsFurtherDown(const Conversation& conversation) const;
+    void HearMessage(const ChatMessage& message);
+    void TakeGroup(const Conversation& one);
+    void Put(const Conversation& one);
+    std::int64_t AboveAll() const;
     void Restore();
     void Refresh();
     void Save() const;
@@ -38,9 +40,9 @@ private:
 
     App& app;
     ImClient& im;
-    std::vector<Conversation> groups, others;
-    std::vector<Conversation> ofOtherGuild;  // which the player may turn out to have joined
+    std::vector<Conversation> groups, others;  // as far down as they are loaded
+    std::vector<Conversation> ofOtherGuild;    // which the player may turn out to have joined
+    std::vector<Conversation> heardMeanwhile;  // while a page loads, which may lack it
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
     std::int32_t loadOffset = 0;
-    std::int64_t loadedAt = 0;  // the first page, in milliseconds since 1970
 };

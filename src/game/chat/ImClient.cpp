@@ -24,11 +24,6 @@ ImClient::ImClient(App& app)
         if (written != unsent.end() && written->state == Written::State::OnItsWay)
             written->state = Written::State::Failed;
     });
-    // A bad line may bring a text long after it was given up.
-    conversationsChanged.Listen(*this, [this](const std::vector<Conversation>& changed) {
-        for (const Conversation& one : changed)
-            if (const auto latest = LatestOf(one)) Recognise(*latest);
-    });
 }
 
 // What was asked for one player is not heard by the next. Who is banned has no letters.
@@ -104,13 +99,20 @@ Task<> ImClient::ComeBack() {
 }
 
 Task<Outcome<ChatNews>> ImClient::CatchUp() {
+    const auto isOwn = [this](const ChatMessage& message) {
+        return NumberOf(message.sendID) == Player() && !IsNote(message);
+    };
     while (true) {
         Outcome<ChatNews> told = co_await api.Ask<ChatNewsRequest>(lastChange);
         if (!told) co_return told;
-        const ChatNews& news = told.data;
+        ChatNews& news = told.data;
         lastChange = news.last;
         if (!news.conversations.empty()) conversationsChanged.Emit(news.conversations);
         unread.Set(news.unread);
+        // A bad line may bring a text long after it was given up.
+        for (const ChatMessage& message : news.messages)
+            if (isOwn(message)) Recognise(message);
+        std::erase_if(news.messages, isOwn);
         if (!news.messages.empty()) newMessages.Emit(news.messages);
         if (!news.hasMore) co_return told;
     }

@@ -58,8 +58,9 @@ struct Conversation {
     std::string latestMsg;  // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
+    std::int64_t moved = 0;  // the change that has brought it to the top; host apps do not say
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
-           unreadCount, latestMsg, latestMsgSendTime, isPinned)
+           unreadCount, latestMsg, latestMsgSendTime, isPinned, moved)
     bool operator==(const Conversation&) const = default;
 };
 
@@ -85,8 +86,8 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// What has happened since `last` of the answer before: messages of others, and how the
-// conversations stand that they or the player have changed.
+// What has happened since `last` of the answer before: messages, and how the conversations stand
+// that have changed. The player's own are among them: a phone may have given one up.
 struct ChatNews {
     std::int64_t last = 0;
     bool hasMore = false;

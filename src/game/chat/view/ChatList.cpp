@@ -65,9 +65,11 @@ void ChatList::Put(const ChatMessage& message) {
     tableData.insert(std::ranges::upper_bound(tableData, PlaceOf(row), {}, PlaceOf), row);
 }
 
-// As far up as the messages around them have come.
+// As far up as the messages around them have come. One that was sent late comes with its page, too.
 void ChatList::PutUnsent() {
-    std::erase_if(tableData, [](const ChatRow& row) { return PlaceOf(row).second; });
+    std::erase_if(tableData, [this](const ChatRow& row) {
+        return PlaceOf(row).second || row.message.seq < oldestSeq;
+    });
     for (const ChatMessage& text : im.UnsentIn(conversationId))
         if (text.seq >= oldestSeq) Put(text);
     greeting.Show(isKnown && tableData.empty());
@@ -123,11 +125,13 @@ std::int64_t ChatList::LastSeq() const {
     return isKnown ? 0 : ImClient::belowAll;
 }
 
-// What others wrote just before the player's own last text may still be on its way.
+// What others wrote just before the player's own last text may still be on its way. Where all that
+// is loaded is the player's own, what others wrote lies further up.
 std::int64_t ChatList::LastRead() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
-    return isKnown && newest != tableData.rend() ? newest->message.seq : 0;
+    if (!isKnown) return 0;
+    return newest != tableData.rend() ? newest->message.seq : oldestSeq;
 }
 
 void ChatList::ShowUnsent() {
