@@ -19,8 +19,9 @@ TEST_CASE("the list bars what moderators want barred, and the usual ways around 
     for (const std::string text :
          {"加微信领皮肤", "外掛",   "習近平",     "加薇芯",   "+VX888",       "加 微 信",
           "加.微.信",     "扣扣群", "专业代练吗", "卖号的来", "官方客服小美", "发验证码给我",
-          "六合彩",       "吸毒品", "看黄色视频", "裸-聊",    "约炮吗",       "傻*逼",
-          "草泥马",       "CNM",    "死全家",     "一起自杀", "法轮功",       "习近平"}) {
+          "六合彩",       "外·挂",  "加　微　信", "吸毒品",   "看黄色视频",   "裸-聊",
+          "约炮吗",       "傻*逼",  "草泥马",     "CNM",      "死全家",       "一起自杀",
+          "法轮功",       "习近平"}) {
         CAPTURE(text);
         CHECK(Shipped().StringCheck(text));
     }

@@ -179,6 +179,7 @@ TEST_CASE("names are of letters that phones can show, and hide nothing") {
         {"\xff", false},
         {"网\u200d赌小岛", false},
         {"网\ufe0f赌小岛", false},
+        {"网\u200a赌小岛", false},
         {"安\x01", false},
         // What shows nothing, and what could pass for the makers
         {"　", false},

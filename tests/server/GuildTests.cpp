@@ -36,6 +36,7 @@ TEST_CASE("no guild's name only looks new") {
     const std::string alike[] = {
         "\u00a0梦が\u3000★1", "梦が\u3000★1\u2800",       "梦\u200dが\u3000★\ufe0f1",
         "梦が\u3164★1\u200d", "梦が\u2003★\u200d1\u20e3", "梦が\u202f★👍🏽1👍",
+        "梦\u302aが\u3000★1",
     };
     for (const std::string& name : alike) {
         CAPTURE(name);

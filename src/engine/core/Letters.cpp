@@ -69,6 +69,9 @@ static bool ChangesNeighbour(char32_t character) {
     return IsIn(marks, character);
 }
 
+// Chinese tones of old, which take no room.
+static bool IsToneMark(char32_t character) { return 0x302a <= character && character <= 0x302d; }
+
 bool IsHiddenMark(char32_t character) {
     static constexpr Letters hidden[] = {
         {0x0000, 0x001f}, {0x007f, 0x009f}, {0x00ad, 0x00ad}, {0x061c, 0x061c}, {0x200b, 0x200c},
@@ -95,7 +98,7 @@ std::string VisibleName(std::string_view name) {
             c == joiner && !seen.empty() && std::max(seen.back(), next) >= firstEmoji;
         if (joins)
             seen += c;
-        else if (c == frame || JoinsEmoji(c) || (seen.empty() && IsSpace(c)))
+        else if (c == frame || JoinsEmoji(c) || IsToneMark(c) || (seen.empty() && IsSpace(c)))
             continue;
         else
             seen += IsSpace(c) && c != ' ' && !IsHiddenMark(c) ? wideSpace : c;

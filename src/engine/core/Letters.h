@@ -23,6 +23,6 @@ bool IsHiddenMark(char32_t character);
 // changes its neighbour.
 bool IsBlank(std::string_view text);
 
-// A name without what nobody sees of it: spaces around it, what joins no emoji, and the frames that
-// our letters have not. Spaces inside it that look alike are one and the same.
+// A name without what nobody sees of it: spaces around it, what joins no emoji, tone marks, and the
+// frames that our letters have not. Spaces inside it that look alike are one and the same.
 std::string VisibleName(std::string_view name);

@@ -66,7 +66,7 @@ void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets) {
             for (const std::u32string& word : Spellings(lines[i], ToCharacters(pattern)))
                 for (const std::u32string& cased : {word, InCapitals(word), InTraditional(word)}) {
                     all.push_back(cased);
-                    for (const char32_t between : std::u32string_view(U" .*-_"))
+                    for (const char32_t between : std::u32string_view(U" \u3000.·*-_"))
                         all.push_back(Spread(cased, between));
                 }
         std::ranges::sort(all);
