@@ -69,12 +69,12 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     };
     talk.Add(5, "a", "8", "五");
     ChatMessage question = write("问");
-    im.failed.Emit(write("坏"));
+    im.MarkFailed(write("坏"));
     talk.Add(7, "b", "8", "七");
     CHECK(shown() == "五问坏七");
     question.seq = 6;
     question.status = MessageStatus::Sent;
-    im.sent.Emit(question);
+    im.MarkSent(question);
     talk.list->Add(question);
     CHECK(shown() == "五问坏七");
     talk.Add(4, "c", "8", "四");  // late, on a bad line

@@ -29,8 +29,8 @@ static void Hear(ImClient& im, const PlatformMessage& message) {
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
             if (const auto mine = ReadHostJson<ChatMessage>(message.stringParam1)) {
-                if (isWell) im.sent.Emit(*mine);
-                if (!isWell && message.param2 == 1) im.failed.Emit(*mine);
+                if (isWell) im.MarkSent(*mine);
+                if (!isWell && message.param2 == 1) im.MarkFailed(*mine);
             }
             return;
         case IM_CUSTOM_BUSINESS:

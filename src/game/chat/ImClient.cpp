@@ -10,20 +10,12 @@
 #include "game/chat/MessageTexts.h"
 #include "game/data/StructMe.h"
 
-// Seconds
-static constexpr double longestWait = 14;  // for notices; the server answers before that
-static constexpr double rest = 3;          // after a failure
+static constexpr double rest = 3;  // seconds, after a failure
 
 ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), waiting(app, api.host) {
-    waiting.secondsAllowed = longestWait;
+    waiting.secondsAllowed = AwaitNoticesRequest::patience;
     app.loop.Run(*this, Follow());
-    sent.Listen(*this, [this](const ChatMessage& message) { Forget(message); });
-    failed.Listen(*this, [this](const ChatMessage& message) {
-        const auto written = Find(message);
-        if (written != unsent.end() && written->state == Written::State::OnItsWay)
-            written->state = Written::State::Failed;
-    });
 }
 
 // What was asked for one player is not heard by the next. Who is banned has no letters.
@@ -190,9 +182,20 @@ Task<Outcome<>> ImClient::Vet(const ChatMessage& message) {
     return api.Ask(ask);
 }
 
+void ImClient::MarkSent(const ChatMessage& message) {
+    Forget(message);
+    sent.Emit(message);
+}
+
+void ImClient::MarkFailed(const ChatMessage& message) {
+    const auto written = Find(message);
+    if (written != unsent.end()) written->state = Written::State::Failed;
+    failed.Emit(message);
+}
+
 // Whoever it is for may be looking at another app.
 void ImClient::Arrive(const ChatMessage& message) {
-    sent.Emit(message);
+    MarkSent(message);
     if (message.groupID.empty())
         api.Tell<PushRequest>(NumberOf(message.recvID));
     else

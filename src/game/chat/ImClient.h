@@ -42,6 +42,9 @@ public:
     static constexpr auto belowAll = std::numeric_limits<std::int64_t>::max();
     void Write(ChatMessage message);
     std::vector<ChatMessage> UnsentIn(std::string_view conversationId) const;
+    // For a host app that sends them itself.
+    void MarkSent(const ChatMessage& message);
+    void MarkFailed(const ChatMessage& message);
 
     Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
     Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
