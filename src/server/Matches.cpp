@@ -13,15 +13,13 @@
 #include "server/Users.h"
 
 // Seconds
-static constexpr int silence = 10;          // clients ask once a second; then the player has left
-static constexpr int silenceOnTheWay = 20;  // to a battle, where a companion waits
-static constexpr int doubt = 3;             // and may have done so after this
-static constexpr int hostWaits = 30;        // and asks anew before that
-static constexpr int patience = 15;         // with a battle that is being opened
-static constexpr int silentHost = 4;        // then this process opens it
-static constexpr int mistrust = 60;         // of a battle server that has failed
-static constexpr int hostIsBack = 5;        // once it has a battle, or has waited in vain
-static constexpr int betweenBattles = 2;    // of one player: none is over sooner
+static constexpr int doubt = 3;           // whether a player is there, who asks once a second
+static constexpr int hostWaits = 30;      // and asks anew before that
+static constexpr int patience = 15;       // with a battle that is being opened
+static constexpr int silentHost = 4;      // then this process opens it
+static constexpr int mistrust = 60;       // of a battle server that has failed
+static constexpr int hostIsBack = 5;      // once it has a battle, or has waited in vain
+static constexpr int betweenBattles = 2;  // of one player: none is over sooner
 static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
 // Numbers grow over restarts, too.
@@ -168,7 +166,7 @@ void Matches::Refresh() {
         return now > room.since + (room.port == 0 ? patience : longestBattle);
     });
     std::erase_if(waiting, [&](const Waiting& ticket) {
-        return now > ticket.lastAsked + (ticket.matchRoomId.empty() ? silence : silenceOnTheWay);
+        return now > ticket.lastAsked + (ticket.matchRoomId.empty() ? forgottenAfter : awaitedFor);
     });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
     std::erase_if(failedAt, [&](const auto& last) { return now > last.second + mistrust; });

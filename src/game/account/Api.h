@@ -65,8 +65,8 @@ public:
     static constexpr double never = std::numeric_limits<double>::infinity();
 
     // Asks whatever names a path, its form and its data: again while nobody answers, be it that a
-    // proxy has spoken in the game server's place, as long as its caller waits, and until `latest`
-    // at most. The game server does it once.
+    // proxy has spoken in the game server's place, as long as its caller waits, and until `latest`,
+    // or for `secondsAllowed`. The game server does it once.
     template <class Request>
     Task<Outcome<typename Request::Data>> Ask(const Request& request, double latest = never);
     template <class Request, class... Fields>

@@ -4,7 +4,7 @@
 
 Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
-    return OrToast(Ask(ask), "组队遇到了一些问题……");
+    return OrToast(Ask(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});  // as below
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {

@@ -31,8 +31,8 @@ static Task<bool> FetchRoom(App& app, Role role) {
                              .port = info.port,
                              .matchRoomId = info.matchRoomId,
                              .inviteId = app.Get<InviteService>().GetInviteId()};
-    Task<Outcome<StructInfos>> asked = app.Get<Api>().Ask(ask);  // a companion waits there
-    const Outcome<StructInfos> room = co_await asked;
+    const double latest = app.loop.clock.real + awaitedFor;
+    const Outcome<StructInfos> room = co_await app.Get<Api>().Ask(ask, latest);
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");
         co_return false;

@@ -13,8 +13,7 @@ public:
     void SingleAsync();                                  // looks for anyone
     void TeamAsync(TeamPlayMode mode);                   // with the friend in the player's team
     void OnInviteFriendStartBattle(std::string ticket);  // the friend has found the battle
-    void CancelMatchmakingAsync();  // as the player wishes, unless somebody is on the way to them
-    void GiveUp();                  // at once, as something else comes first
+    void CancelMatchmakingAsync();                       // unless somebody is on the way to them
 
     Property<MatchLook> look;
     // While it is true, players can start nothing else.
@@ -27,6 +26,7 @@ private:
     bool MayBegin() const { return !search && IsClickable(); }
     MatchSearch& Begin(MatchLook shown);
     void End(const MatchSearch::End& end);
+    void GiveUp();
     Task<> Enter(MatchStruct battle);
 
     Api& api;
