@@ -52,8 +52,8 @@ void TellPartner(GameServer& server, std::int32_t player, const char* key) {
         server.notices.Tell(team->Other(player), {.key = key, .data = std::to_string(team->id)});
 }
 
-// A player is in one team at a time. Who stays behind hears of it.
-static void LeaveTeam(GameServer& server, std::int32_t player) {
+// With all that they have invited to: a player is in one team at a time.
+void LeaveTeam(GameServer& server, std::int32_t player) {
     for (const auto& [id, player1, player2] :
          server.file.Rows<std::int32_t, std::int32_t, std::int32_t>(
              "SELECT id, player1, player2 FROM invite WHERE player1 = ?1 OR player2 = ?1", player))

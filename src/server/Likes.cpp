@@ -8,6 +8,7 @@
 #include "game/data/GameDay.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
+#include "server/Invites.h"
 
 static constexpr int mostStarred = 5;
 
@@ -65,8 +66,14 @@ static Reply<> BeFriend(GameServer& server, const PlayerRecord& me, const BeFrie
     return Done{};
 }
 
-// Only friends have stars: the other's goes with the friendship.
+// Only friends have stars: the other's goes with the friendship, and so does their team.
 static Reply<> Dislike(GameServer& server, const PlayerRecord& me, const DislikeRequest& ask) {
+    const bool wereFriends =
+        RelationshipOf(server.file, me.Id(), ask.toUserId) == RelationshipType::FRIEND;
+    if (wereFriends && PartnerOf(server, me.Id()) == ask.toUserId) {
+        TellPartner(server, ask.toUserId, NoticeKey::inviteReady);  // the caller's own phone
+        LeaveTeam(server, me.Id());
+    }
     server.file.Do("DELETE FROM likes WHERE fromPlayer = ? AND toPlayer = ?", me.Id(),
                    ask.toUserId);
     const bool hadStar = server.file.Do(

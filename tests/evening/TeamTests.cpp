@@ -160,10 +160,13 @@ TEST_CASE_FIXTURE(
 TEST_CASE_FIXTURE(Friends,
                   "only a friend who leaves the battle ends the team, and that is told at home") {
     TeamUp();
+    bool isOwnWish = false;
+    SUBCASE("the friend") {}
+    SUBCASE("the player") { isOwnWish = true; }
     const auto play = [&](int companion) {
         ann.scenes.Load("BattleScene");
         ann.app.Get<MatchData>().info = {.userIdP1 = companion, .userIdP2 = ann.Id()};
-        ann.invites.OnCompanionQuit();
+        isOwnWish ? ann.invites.QuitBattle() : ann.invites.OnCompanionQuit();
         Play(3);
         CHECK(bob.invites.HasPaired() == (companion != bob.Id()));
         ann.scenes.Load("MainScene");
@@ -174,8 +177,17 @@ TEST_CASE_FIXTURE(Friends,
     play(bob.Id());
     CHECK(!ann.invites.HasPaired());
     CHECK(!bob.invites.HasPaired());
-    for (const Guest* player : {&ann, &bob})
-        CHECK(std::ranges::count(player->screen.toasts, "好友离开了小队……") == 1);
+    const auto toldTimes = [](const Guest& player) {
+        return std::ranges::count(player.screen.toasts, "好友离开了小队……");
+    };
+    CHECK(toldTimes(ann) == !isOwnWish);
+    CHECK(toldTimes(bob) == 1);
+}
+
+TEST_CASE_FIXTURE(Friends, "who deletes a friend leaves the team with them") {
+    TeamUp();
+    REQUIRE(ann.Await(ann.api.Dislike(bob.Id())));
+    CHECK(Happens([&] { return !ann.invites.HasPaired() && !bob.invites.HasPaired(); }, 3));
 }
 
 TEST_CASE_FIXTURE(Friends, "a request without an answer leaves no phone deaf") {

@@ -185,6 +185,10 @@ bool InviteService::HasFriendLeft() const {
     return HasPaired() && IsBattleWithFriend() && !wanted.contains(GetInviteId());
 }
 
+void InviteService::QuitBattle() {
+    if (IsBattleWithFriend()) InviteQuit();
+}
+
 // The friend can team up again at once; the player hears at home that the team is over.
 void InviteService::OnCompanionQuit() {
     if (!IsBattleWithFriend()) return;

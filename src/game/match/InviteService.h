@@ -35,7 +35,9 @@ public:
     void OfferAgain();                                // the player is free
     Event<TeamPlayMode> joined;  // the player has accepted, and is in the team now
     void InviteQuit();           // the player leaves
-    void OnCompanionQuit();      // the battle, for good; a friend has left the team with it
+    // Whoever leaves a battle for good leaves the team with it, if that has fought there.
+    void QuitBattle();
+    void OnCompanionQuit();
     bool HasFriendLeft() const;  // whom the player is to meet in this battle
 
     // Watch the second to show the friend: they may have changed. It is empty without a team.

@@ -45,6 +45,9 @@ void Arrival::Start() {
 // stays until that covers the scene.
 static Task<> MainSceneToVC(App& app) {
     auto* battle = app.Find<BattleData>();
+    // Also whoever has dropped out, so that both friends come to the same button.
+    const bool hasPartner = app.Get<InviteService>().HasPaired();
+    const bool isRematch = hasPartner && app.Get<MatchData>().info.mode == TeamPlayMode::SNOWBALL;
     const auto open = [&]() -> void (*)(App&) {
         switch (battle ? battle->info.resultClient : ResultUIType::NONE) {
             case ResultUIType::WINRANK:
@@ -56,7 +59,7 @@ static Task<> MainSceneToVC(App& app) {
             case ResultUIType::LOSEFRIENDPK:
                 return OpenFriendsVs;
             default:
-                return nullptr;
+                return isRematch ? OpenFriendsVs : nullptr;
         }
     }();
     if (open) {
@@ -88,6 +91,7 @@ void Arrival::Update() {
     if (!isAtRest) TakeBreath();
     if (app.loop.clock.time < offerAt) return;
     willOffer = false;
+    if (app.Get<InviteService>().HasPaired()) return;  // a friend has just joined
     if (app.Get<PayService>().HasOpenOrder()) return;  // nobody shall pay for a pack twice
     const auto offer = app.Get<Offers>().Choose(app.Get<WorldTime>().Now());
     if (offer) AlertOffer(app, *offer, false);

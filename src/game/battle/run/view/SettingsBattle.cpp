@@ -136,7 +136,7 @@ void SettingsBattle::Quit() {
     }
     isButtonClicked = true;
     close.Show(false);
-    app.Get<InviteService>().InviteQuit();
+    app.Get<InviteService>().QuitBattle();
     app.Get<BattleNetClient>().ForceQuit();
 }
 
