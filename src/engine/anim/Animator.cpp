@@ -55,6 +55,13 @@ void Animator::Restart() {
     now.time = 0;
 }
 
+void Animator::GoTo(std::string_view state, float share) {
+    now.state = machine.FindState(state);
+    now.time = share * StateOf(now).length;
+    fadeLeft = 0;
+    hasChanged = true;
+}
+
 bool Animator::Holds(const Transition& way) const {
     if (way.from >= 0 && way.from != now.state) return false;
     if (way.atEnd && Share(now) < 1) return false;

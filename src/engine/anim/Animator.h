@@ -22,6 +22,9 @@ public:
     // Enters what the parameters ask for, even if it already plays: the next of several blows.
     void Restart();
 
+    // Is so far into a state at once, and calls nothing of what came before.
+    void GoTo(std::string_view state, float share);
+
     void Update() override;
 
     // What the clips call. During a fade the old one still does: guard what must not happen then.

@@ -178,22 +178,37 @@ void Brain::Attack() {
     const Character* target = Target();
     if (target && !machine.keepsHeading)
         enemy.LookAt(target->transform.WorldPosition(), turnSeconds);
-    if (!session.IsHost()) WindUp(choice.current, enemy.targetNetId);
-    AttackClientRpc(choice.current, enemy.targetNetId);
+    if (!session.IsHost()) WindUp(choice.current, enemy.targetNetId, 0);
+    AttackClientRpc(choice.current, enemy.targetNetId, 0);
+}
+
+void Brain::SendTo(ClientId client) {
+    if (IsAttacking()) AttackClientRpc.To(client, skill, enemy.targetNetId, Elapsed());
+    if (!course) return;
+    const auto passed = static_cast<float>(app.loop.clock.time - courseStart);
+    GoClientRpc.To(client, {course->x, course->z, std::max(-passed, 0.0f),
+                            course->seconds - std::max(passed, 0.0f)});
 }
 
 // A client whose player has just hit it may still hear of an attack that this blow breaks off.
-void Brain::WindUp(std::int32_t index, NetId target) {
+void Brain::WindUp(std::int32_t index, NetId target, float elapsed) {
     const bool isHurt = state == SkillStates::INTERRUPT;
     if (enemy.IsDead() || (isHurt && stateEnds > app.loop.clock.time + newsVary)) return;
     skill = index;
+    elapsed += static_cast<float>(session.NewsAge()) * enemy.attribute.final.attackSpeed;
     enemy.targetNetId = target;
     enemy.Walk(false);
-    attackStart = app.loop.clock.time;
+    attackStart = app.loop.clock.time - Seconds(elapsed);
     ++attacks;
-    Enter(SkillStates::WILLATTACK, Seconds(Current()->preAttackTime));
+    const float windUp = Current()->preAttackTime;
+    Enter(SkillStates::WILLATTACK, Seconds(windUp - elapsed));
     if (enemy.boss) enemy.anim.draws.Emit(OfPlayers(enemy.Stroke()));
-    enemy.anim.AttackEnemyPreMultiplier(Current()->preAttackTime);
+    enemy.anim.AttackEnemyPreMultiplier(windUp);
+    if (elapsed == 0) return;
+    auto& animator = *object.Find<Animator>();
+    if (elapsed < windUp) return animator.GoTo("preAttack" + Current()->name, elapsed / windUp);
+    Strike();
+    animator.GoTo("attacking" + Current()->name, (elapsed - windUp) / Current()->attackTime);
 }
 
 void Brain::Strike() {
@@ -287,7 +302,7 @@ void Brain::Set(Course way) {
     if (enemy.IsDead()) return;
     EndCourse();
     course = way;
-    courseStart = app.loop.clock.time + way.after;
+    courseStart = app.loop.clock.time + way.after - session.NewsAge();
     courseFrom = enemy.transform.WorldPosition();
     const bool isPushable = way.after > 0 && way.seconds > 0;  // a dash, until it sets out
     if (!isPushable) Steer();

@@ -43,6 +43,8 @@ public:
     // For who doesn't take its attacks in turns: the name of the next, by a number from 1 to 100.
     std::function<std::string_view(int chance)> chooses;
 
+    void SendTo(ClientId client);  // who comes back: the attack that is under way
+
     // For who looks in: "walk", "rest", "windup Dash", "strike Dash", "hurt" or "stone".
     std::string Doing() const;
 
@@ -77,7 +79,7 @@ private:
     void Attack();
     void Rest();
 
-    void WindUp(std::int32_t index, NetId target);
+    void WindUp(std::int32_t index, NetId target, float elapsed);
     void Strike();
     void Aim();
     void Enter(SkillStates next, double seconds);
@@ -113,7 +115,7 @@ private:
     bool steers = false;
 
     NetVariable<bool> isWalking{*this};
-    ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Brain::WindUp};
+    ClientCall<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::WindUp};
     ClientCall<> StopAttackClientRpc{*this, &Brain::Complete};
     ClientCall<Course> GoClientRpc{*this, &Brain::Set};
 };

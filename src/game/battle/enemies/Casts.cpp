@@ -84,6 +84,19 @@ void Casts::Tell(const std::string& name, const std::vector<Landing>& places) {
     CastClientRpc(name, places);
 }
 
+void Casts::SendTo(ClientId client) {
+    for (const auto& object : enemy.fighters.level->object.Children()) {
+        const auto* running = object->Find<RunningHazard>();
+        if (!running || running->caster.Get() != &enemy || running->IsOver()) continue;
+        // A shot turns as it goes on.
+        const glm::vec3 from =
+            running->hazard.isShot ? running->transform.position : running->start;
+        CastClientRpc.To(client, running->hazard.name,
+                         {{from.x, from.y, from.z, running->transform.Yaw(), running->distance,
+                           running->seconds, running->after, running->Age()}});
+    }
+}
+
 bool Casts::HasCast(double since) const {
     return std::ranges::any_of(castAt, [=](const auto& cast) { return cast.second > since; });
 }
@@ -114,10 +127,11 @@ void Casts::Begin(std::string name, std::vector<Landing> places) {
     const auto found = hazards.find(name);
     if (found == hazards.end() || enemy.IsDead()) return;
     for (const Landing& place : places) {
+        const float age = place.age + static_cast<float>(session.NewsAge());
         Object& object = enemy.fighters.level->object.AddChild(name);
         object.Add<Transform>(glm::vec3(place.x, place.y, place.z)).SetYaw(place.yaw);
-        auto& running = object.Add<RunningHazard>(enemy, found->second);
-        running.isHeard = &place == &places.front();
+        auto& running = object.Add<RunningHazard>(enemy, found->second, age);
+        running.isHeard = age == 0 && &place == &places.front();
         if (found->second.place == Hazard::Caster) running.announced = enemy.brain.Elapsed();
         if (place.seconds > 0) {
             running.distance = place.distance;

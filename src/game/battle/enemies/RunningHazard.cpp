@@ -13,18 +13,20 @@
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
 
-RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard)
+RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard, float age)
     : Component(object),
       distance(hazard.distance),
       seconds(hazard.seconds),
+      caster(caster),
       attack(AttackOf(caster)),
       hazard(hazard),
       transform(*object.Find<Transform>()),
       start(transform.position),
-      caster(caster),
       target(caster.brain.Target()),
-      startedAt(app.loop.clock.time),
-      next(hazard.first) {}
+      startedAt(app.loop.clock.time - age),
+      next(hazard.first) {
+    while (hazard.every > 0 && next < age) next += hazard.every;
+}
 
 float RunningHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
 

@@ -10,12 +10,14 @@ class Player;
 // Whoever shows it adds children to its object, which ends once it is over and they are gone.
 class RunningHazard final : public Component {
 public:
-    RunningHazard(Object& object, Enemy& caster, const Hazard& hazard);
+    // `age`: for so many seconds it runs already, for who comes back to it.
+    RunningHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
     float distance, seconds, after = 0;  // that it runs, if not as usual; it hurts once it does
     float announced = 0;                 // seconds for which its ground was shown before
     bool isHeard = true;                 // one of those that are cast together
-    const std::uint32_t attack;          // of its caster: which one
+    const Ref<Enemy> caster;
+    const std::uint32_t attack;  // of its caster: which one
     void Update() override;
 
     float Age() const;  // in seconds
@@ -40,7 +42,6 @@ private:
     void Hinder(Player& player, const Area& area) const;
     void LookOn(Player& player, const Area& area) const;
 
-    const Ref<Enemy> caster;
     const Ref<Character> target;  // whom a shot homes on
     const double startedAt;
     float next;  // seconds of its age

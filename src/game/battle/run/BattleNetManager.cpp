@@ -4,6 +4,7 @@
 
 #include "engine/net/NetSession.h"
 #include "engine/net/ReliableTransport.h"
+#include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/BattleUserState.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -93,8 +94,13 @@ void BattleNetManager::Admit(ClientId client, std::int32_t userId) {
         each->treasures.SendTo(client);
         each->goods.SendTo(client);
     }
-    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
-        if (auto* boss = enemy ? enemy->object.Find<Treasures>() : nullptr) boss->SendTo(client);
+    for (const Ref<Character>& each : scene.fighters.listEnemy) {
+        if (!each) continue;
+        if (auto* boss = each->object.Find<Treasures>()) boss->SendTo(client);
+        auto& enemy = static_cast<Enemy&>(*each);
+        enemy.brain.SendTo(client);
+        enemy.casts.SendTo(client);
+    }
     // In a snowball fight, whoever leaves has lost, unless they had won already.
     if (user.userState && scene.data.Kind().isSnowballs && user.end != RunEnd::Won)
         player.hpState.Set({0, player.net.Id()});

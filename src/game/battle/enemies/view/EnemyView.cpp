@@ -193,6 +193,7 @@ void EnemyView::ShowHazard(RunningHazard& running) {
     const float scale = ScaleOf(*app.Get<Effects>().Find(name), hazard);
     effect->moment.scale = scale;
     effect->moment.hit = hazard.first;
+    effect->moment.age = running.Age();
     effect->moment.warns = false;
     if (hazard.isShot)
         PlayShotLoosed(app, name);
@@ -213,7 +214,7 @@ void EnemyView::ShowHazard(RunningHazard& running) {
         PlayEffect(running.object, name + "Hit", {}, 0, std::min(scale, largestHit));
     });
     if (hazard.leaves.empty()) return;
-    app.loop.Delay(running, hazard.first, [&running, caster = Ref(enemy)] {
+    app.loop.Delay(running, hazard.first - running.Age(), [&running, caster = Ref(enemy)] {
         if (caster && !caster->IsDead()) Leave(running);
     });
 }
