@@ -15,6 +15,7 @@
 #include "game/battle/run/BattleHost.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 
@@ -195,6 +196,37 @@ TEST_CASE("who had won a snowball fight before the line dropped out comes back a
         CHECK(wins.app.Get<BattleData>().info.resultClient == ResultUIType::WINFRIENDPK);
         CHECK(loses.app.Get<BattleData>().info.resultClient == ResultUIType::LOSEFRIENDPK);
     }
+}
+
+TEST_CASE("who is on the way while the other gives up a snowball fight has won it") {
+    Battle battle({.delay = 0.05}, 1, {.play = TeamPlayMode::SNOWBALL, .bots = false});
+    std::map<std::int32_t, RunEnd> ends;
+    battle.server.app.Get<BattleNetManager>().decided.Listen(battle.server.app,
+                                                             [&](const auto& all) { ends = all; });
+    Peer& givesUp = battle.Join(1);
+    battle.Run(2);
+    givesUp.Me()->snowballer->GiveUpServerRpc();
+    battle.Run(0.5);
+    Peer& comes = battle.Join(2);
+    battle.Run(4);
+    CHECK(ends == std::map<std::int32_t, RunEnd>{{1, RunEnd::Lost}, {2, RunEnd::Won}});
+    CHECK(comes.app.Get<BattleData>().info.resultClient == ResultUIType::WINFRIENDPK);
+}
+
+TEST_CASE("who has seen the last enemy fall has won, though the line dies then") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
+    battle.Join(1);
+    Peer& drops = battle.Join(2);
+    battle.Run(2);
+    battle.server.app.Get<BattleNetManager>().MoveOn(9);
+    battle.Run(3);
+    for (const Ref<Character>& enemy : battle.server.app.Get<Fighters>().listEnemy)
+        enemy->Take(enemy->hpState.Get().hp, 0);
+    battle.Run(0.5);
+    battle.Cut(drops, true);
+    battle.Run(25);
+    CHECK(AlertOf(drops) == "");
+    CHECK(drops.app.Get<BattleData>().info.resultClient == ResultUIType::WINTIRED);
 }
 
 TEST_CASE("what the last room brings does not hang on the link") {

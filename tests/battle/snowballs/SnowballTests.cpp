@@ -75,8 +75,13 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     CHECK(found > 380);
 
     SnowballFight fight;
-    fight.Play({"still p2", "bot p1", "wait 12"});
+    fight.Play({"still p2", "bot p1"});
     const Snowballer& first = *fight.AtServer(0).snowballer;
+    const Snowballer& own = *fight.Client(0).Me()->snowballer;
+    fight.battle->RunUntil([&] { return own.Picked() > 0; }, 12);
+    CHECK(own.NextAbility() != HongbaoType::NONE);
+    CHECK(first.picked.Get() == 0);  // it has not heard of that yet
+    fight.Do("wait 12");
     CHECK(first.picked.Get() >= 1);
     CHECK(fight.AtServer(1).snowballer->picked.Get() == 0);
     for (int i = 0; i < 100; ++i)
@@ -117,6 +122,8 @@ TEST_CASE("what an envelope gives for one throw") {
 TEST_CASE("who gives up a snowball fight has lost it") {
     SnowballFight fight;
     fight.Client(0).Me()->snowballer->GiveUpServerRpc();
+    fight.Do("wait 0.5");
+    fight.Client(1).Me()->snowballer->GiveUpServerRpc();  // who has won already
     fight.Do("wait 2");
     CHECK(fight.Result(0) == ResultUIType::LOSEFRIENDPK);
     CHECK(fight.Result(1) == ResultUIType::WINFRIENDPK);

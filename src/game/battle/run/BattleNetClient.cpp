@@ -94,10 +94,12 @@ void BattleNetClient::PressAlert() {
     if (link == Link::Closed) Quit();
 }
 
+// Who has won needs no way back to see how it ended.
 void BattleNetClient::Close(std::string text, std::string button) {
-    link = Link::Closed;
+    link = hasWon ? Link::Joined : Link::Closed;
     closed = {std::move(text), std::move(button)};
     session.Stop(Net::Pending::Flush);
+    if (hasWon) scene.ending.GetResult();
 }
 
 static const char* WordsFor(Net::Reason reason) {
@@ -120,6 +122,7 @@ void BattleNetClient::OnDisconnected(const Net::News& news) {
         return Quit();
     }
     if (IsOver()) return;  // there is nothing to come back to
+    if (link == Link::Joined) hasWon = scene.ending.EndOfRun() == RunEnd::Won;
     if (news.reason == Net::Reason::Lost || news.reason == Net::Reason::NoAnswer) return TryAgain();
     if (isByServer && news.text.empty()) return Close("连接超时，游戏已关闭", "退出");
     Close(isByServer ? news.text : WordsFor(news.reason), "醒来");

@@ -57,6 +57,7 @@ private:
     Link link = Link::Joining;
     double since = 0;           // of the latest try, or of the farewell
     double lostAt = 0;          // the link that was there
+    bool hasWon = false;        // before it was lost
     BattleAlert closed;         // what is said then
     bool willTellQuit = false;  // the companion's
     double awakeAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it

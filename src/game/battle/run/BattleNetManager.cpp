@@ -258,7 +258,8 @@ bool BattleNetManager::Stands(const BattleUser& user) const {
     return player && !player->IsDead();
 }
 
-// Whoever is the first to fall, to leave or to lose the link has lost it.
+// Whoever is the first to fall, to leave or to lose the link has lost it, be the other one still on
+// its way.
 bool BattleNetManager::IsSnowballFightOver() const {
     return scene.data.Kind().isSnowballs &&
            std::ranges::any_of(users, [this](const BattleUser& user) {
@@ -268,7 +269,8 @@ bool BattleNetManager::IsSnowballFightOver() const {
 
 RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
     if (!scene.data.Kind().isSnowballs) return scene.ending.EndOfRun();
-    return IsSnowballFightOver() && Stands(user) ? RunEnd::Won : RunEnd::Lost;
+    const bool isAwaited = user.status == Status::None;
+    return IsSnowballFightOver() && (isAwaited || Stands(user)) ? RunEnd::Won : RunEnd::Lost;
 }
 
 void BattleNetManager::End() {

@@ -44,6 +44,7 @@ public:
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
     bool AwaitsPlayer() const;  // who has dropped out, or not come yet
+    bool IsSnowballFightOver() const;
 
 private:
     struct BattleUser;
@@ -59,7 +60,6 @@ private:
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool Stands(const BattleUser& user) const;
-    bool IsSnowballFightOver() const;
     RunEnd EndOf(const BattleUser& user) const;
     double SecondsLeft() const;  // of the battle
     NoticeNetworkData Notice() const;

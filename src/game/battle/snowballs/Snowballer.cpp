@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Shots.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 
 static constexpr float reach = 2;           // of envelopes, units
@@ -18,9 +19,9 @@ static constexpr float rocketAside = 30;  // degrees
 
 Snowballer::Snowballer(Object& object, Player& player)
     : NetPart(object),
-      envelopes{NetVariable<Envelope>(*this), NetVariable<Envelope>(*this),
-                NetVariable<Envelope>(*this), NetVariable<Envelope>(*this)},
-      player(player) {}
+      player(player),
+      fallen{NetVariable<Envelope>(*this), NetVariable<Envelope>(*this),
+             NetVariable<Envelope>(*this), NetVariable<Envelope>(*this)} {}
 
 void Snowballer::OnSpawn() {
     pool = GetHongbaoAbilities(player.scene.netRandom.seedNet, player.slot == SlotType::P1);
@@ -28,7 +29,10 @@ void Snowballer::OnSpawn() {
         if (hasBegun) throwsFrom = app.loop.clock.time + countDownSeconds;
     });
     for (int i = 0; i < mostEnvelopes; ++i)
-        envelopes[i].Watch(*this, [this, i](const Envelope&) { lying[i] = {app.loop.clock.time}; });
+        fallen[i].Watch(*this, [this, i](const Envelope& now) {
+            fellAt[i] = app.loop.clock.time;
+            envelopes[i].Set(now);
+        });
 }
 
 void Snowballer::Update() {
@@ -40,25 +44,26 @@ bool Snowballer::MayThrow() const { return throwsFrom && app.loop.clock.time >= 
 // --- envelopes
 
 void Snowballer::Drop(glm::vec2 place) {
-    for (NetVariable<Envelope>& envelope : envelopes)
+    for (NetVariable<Envelope>& envelope : fallen)
         if (envelope.Get().number == 0) return envelope.Set({++dropped, place.x, place.y});
 }
 
-// One at a time, the latest first.
+// One at a time, the latest first. A refusal brings it back.
 void Snowballer::PickUp() {
     for (int i = mostEnvelopes - 1; i >= 0; --i) {
         const Envelope& envelope = envelopes[i].Get();
         const glm::vec3 way =
             glm::vec3(envelope.x, 0, envelope.z) - player.transform.WorldPosition();
-        if (envelope.number == 0 || lying[i].isAsked || !InDistance(way, reach)) continue;
-        if (app.loop.clock.time < lying[i].fellAt + growSeconds) continue;
-        lying[i].isAsked = true;
-        return PickUpServerRpc(envelope.number);
+        if (envelope.number == 0 || !InDistance(way, reach)) continue;
+        if (app.loop.clock.time < fellAt[i] + growSeconds) continue;
+        const std::int32_t number = envelope.number;
+        envelopes[i].Set({});
+        return PickUpServerRpc(number);
     }
 }
 
 void Snowballer::TakePickUp(std::int32_t number) {
-    for (NetVariable<Envelope>& envelope : envelopes) {
+    for (NetVariable<Envelope>& envelope : fallen) {
         const Envelope found = envelope.Get();
         if (number < 1 || found.number != number) continue;
         if (!player.trail.WasWithin({found.x, 0, found.z}, reach + leeway))
@@ -68,13 +73,20 @@ void Snowballer::TakePickUp(std::int32_t number) {
     }
 }
 
+std::int32_t Snowballer::Picked() const {
+    std::int32_t count = picked.Get();
+    for (int i = 0; i < mostEnvelopes; ++i)
+        count += envelopes[i].Get().number != fallen[i].Get().number;
+    return count;
+}
+
 HongbaoType Snowballer::AbilityAt(std::int32_t number) const {
     if (number < 0 || pool.empty()) return HongbaoType::NONE;
     return pool[static_cast<std::size_t>(number) % pool.size()];
 }
 
 HongbaoType Snowballer::NextAbility() const {
-    return used < picked.Get() ? AbilityAt(used) : HongbaoType::NONE;
+    return used < Picked() ? AbilityAt(used) : HongbaoType::NONE;
 }
 
 AttackType Snowballer::NextSwing() const {
@@ -183,4 +195,8 @@ bool Snowballer::CanHaveStruck(const Blow& blow) {
     });
 }
 
-void Snowballer::TakeGiveUp() { player.Take(player.hpState.Get().hp, player.net.Id()); }
+// Who has won already has not.
+void Snowballer::TakeGiveUp() {
+    if (!app.Get<BattleNetManager>().IsSnowballFightOver())
+        player.Take(player.hpState.Get().hp, player.net.Id());
+}

@@ -46,10 +46,11 @@ public:
     NetVariable<bool> isCountedDown{*this};  // from its first second
     bool MayThrow() const;
 
-    static constexpr int mostEnvelopes = 4;  // that lie there at a time
-    NetVariable<Envelope> envelopes[mostEnvelopes];
-    void Drop(glm::vec2 place);               // on the server
-    NetVariable<std::int32_t> picked{*this};  // how many so far
+    static constexpr int mostEnvelopes = 4;       // that lie there at a time
+    Property<Envelope> envelopes[mostEnvelopes];  // its owner's client picks them up at once
+    void Drop(glm::vec2 place);                   // on the server
+    std::int32_t Picked() const;                  // how many so far
+    NetVariable<std::int32_t> picked{*this};      // as the server has counted them
     HongbaoType AbilityAt(std::int32_t number) const;
     HongbaoType NextAbility() const;  // of its next throw
     AttackType NextSwing() const;
@@ -83,11 +84,8 @@ private:
     std::vector<HongbaoType> pool;
     std::optional<double> throwsFrom;
     std::int32_t dropped = 0;
-    std::int32_t used = 0;  // abilities; the thrower's client knows first
-    struct Lying {
-        double fellAt = 0;
-        bool isAsked = false;  // the server has not answered yet
-    };
-    Lying lying[mostEnvelopes];
+    std::int32_t used = 0;                        // abilities; the thrower's client knows first
+    NetVariable<Envelope> fallen[mostEnvelopes];  // as the server has them
+    double fellAt[mostEnvelopes]{};
     std::vector<Ref<Firework>> fireworks;
 };

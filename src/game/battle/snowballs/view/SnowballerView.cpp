@@ -13,7 +13,7 @@ SnowballerView::SnowballerView(Object& object)
     object.Find<WeaponCharacter>()->AddRPG();
     for (int i = 0; i < Snowballer::mostEnvelopes; ++i)
         snowballer.envelopes[i].Watch(*this, [this, i](const Envelope& now) { Lay(i, now); });
-    snowballer.picked.Watch(*this, [this](std::int32_t count) { ShowPicked(count); });
+    snowballer.picked.Watch(*this, [this](std::int32_t) { ShowPicked(); });
     snowballer.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
     snowballer.launched.Listen(*this,
                                [](Firework& firework) { firework.object.Add<FireworkView>(); });
@@ -27,12 +27,13 @@ void SnowballerView::Lay(int slot, const Envelope& now) {
     constexpr float height = 1.8f;
     if (lying[slot]) lying[slot]->Hide(*object.Find<Transform>());
     lying[slot] = {};
-    if (now.number == 0) return;
+    if (now.number == 0) return ShowPicked();
     Object& envelope = app.Get<Fighters>().level->object.AddChild("Hongbao");
     lying[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
 }
 
-void SnowballerView::ShowPicked(std::int32_t count) {
+void SnowballerView::ShowPicked() {
+    const std::int32_t count = snowballer.Picked();
     if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shown)
         bar->ShowTreasure(static_cast<int>(snowballer.AbilityAt(count - 1)), true);
     shown = count;

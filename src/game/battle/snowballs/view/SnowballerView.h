@@ -12,7 +12,7 @@ public:
 
 private:
     void Lay(int slot, const Envelope& now);
-    void ShowPicked(std::int32_t count);
+    void ShowPicked();
     void Call(const ClipEvent& event);
     void ShowThrow(HongbaoType ability);
     void TakeBall();
