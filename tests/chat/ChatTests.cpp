@@ -210,6 +210,7 @@ TEST_CASE("a text that was given up is looked for once, and known when it comes 
     ann.Settle();
     CHECK(looks == 1);
     line.LetArrive();
+    CHECK(bob.Say(ann, "4") == "");  // and is answered at once
     const std::string talk = GenConversationIDForSingle(ann.Id(), bob.Id());
     ann.WaitFor([&] { return ann.im.UnsentIn(talk).empty(); });
 }
