@@ -17,7 +17,8 @@
 #include "game/data/Looks.h"
 #include "game/data/TreasureNames.h"
 
-static constexpr float leeway = 1;  // units: fighters are shown smoothly, and a little aside
+static constexpr double jitter = 0.6;  // seconds, on a bad line that is not cut
+static constexpr float leeway = 1;     // units: fighters are shown smoothly, and a little aside
 
 Attacks::Attacks(Object& object, Player& player)
     : NetPart(object), player(player), animator(*object.Find<Animator>()) {
@@ -35,11 +36,12 @@ Sight SightOf(const Character& fighter, const Character* target) {
 
 void Attacks::AttackClient(NetId target) {
     if (player.typeClient.Get() == PlayerActionTypeClient::ATTACK) return;
-    const int value = player.scene.netRandom.GetValuePlayer(player.slot);
-    const AttackType type = Draw(value, player.attribute.final.critical,
+    const bool isAnew = !luck;
+    if (isAnew) luck = player.scene.netRandom.GetValuePlayer(player.slot);
+    const AttackType type = Draw(*luck, player.attribute.final.critical,
                                  SightOf(player, session.Find<Character>(target)));
     FinalAttack(target, type);
-    AttackServerRpc(target, type);
+    AttackServerRpc(target, type, isAnew);
 }
 
 AttackType Attacks::Draw(int value, float chance, const Sight& sight) const {
@@ -59,16 +61,26 @@ bool Attacks::CanHaveDrawn(AttackType type, int value, float chance) const {
     });
 }
 
-void Attacks::TakeAttack(NetId target, AttackType type) {
+void Attacks::TakeAttack(NetId target, AttackType type, bool isAnew) {
     player.TakeAction(PlayerActionTypeClient::ATTACK);
     if (session.IsHost()) return;
-    const int value = player.scene.netRandom.GetValuePlayer(player.slot);
+    const bool isInPace = (!isAnew && luck) || DrawsInPace();
     const bool isNews = app.loop.clock.time < criticalChangedAt + newsTakes;
     const float chance = isNews ? std::max(critical, criticalBefore) : critical;
-    swing = {};
-    if (player.IsDead() || !CanHaveDrawn(type, value, chance)) return;
+    swing = {.seconds = swing.seconds};
+    if (player.IsDead() || !isInPace || !CanHaveDrawn(type, *luck, chance)) return;
     FinalAttack(target, type);
     AttackClientRpc(target, type);
+}
+
+// Or who tells of attacks that it never makes would strike when its luck is good.
+bool Attacks::DrawsInPace() {
+    static constexpr double longestDebt = 5;  // seconds
+    luck = player.scene.netRandom.GetValuePlayer(player.slot);
+    const double now = app.loop.clock.time,
+                 from = std::max(drawsFrom, now - session.LateBy(net.Owner()));
+    drawsFrom = std::min(from + swing.seconds, now + longestDebt);
+    return from <= now + jitter;
 }
 
 void Attacks::NoteCritical() {
@@ -135,6 +147,7 @@ static bool IsHit(const Player& player, const Character& enemy, AttackType type)
 void Attacks::Damage(AttackType type) {
     if (type != swing.type) return;
     swing = {};
+    luck.reset();
     for (const Ref<Character>& enemy : std::vector(player.fighters.listEnemy))
         if (enemy && !enemy->IsDead() && IsHit(player, *enemy, type))
             player.ClientDamage(*enemy, type);
@@ -144,6 +157,7 @@ void Attacks::Damage(AttackType type) {
 void Attacks::Shoot() {
     const AttackType type = std::exchange(swing, {}).type;
     if (type == AttackType::NONE) return;
+    luck.reset();
     if (player.snowballer) return player.snowballer->ThrowClient(type);
     const ProjectileId shot = ShotOf(type);
     if (shot != ProjectileId::ArrowAtropos) return player.shots.Shoot(shot, player.FoundEnemy());
@@ -182,7 +196,6 @@ ProjectileId Attacks::ShotOf(AttackType type) const {
 }
 
 bool Attacks::IsInPace() {
-    static constexpr double jitter = 0.6;  // seconds, on a bad line that is not cut
     return pace.Allows(swing.seconds, app.loop.clock.time, jitter, session.LateBy(net.Owner()));
 }
 
@@ -194,6 +207,7 @@ bool Attacks::Looses(ProjectileId id) {
         id == ProjectileId::ArrowAtropos ? player.fighters.listEnemy.size() : 1;
     if (swing.loosed >= most || (swing.loosed == 0 && !IsInPace())) return false;
     ++swing.loosed;
+    luck.reset();
     return true;
 }
 
@@ -207,5 +221,6 @@ bool Attacks::CanHaveStruck(const Blow& blow) {
     if (!enemy.trail.WasWithin(player.PublishedPlace(), reach, late)) return false;
     if (swing.struck.empty() && !IsInPace()) return false;
     swing.struck.push_back(enemy.net.Id());
+    luck.reset();
     return true;
 }

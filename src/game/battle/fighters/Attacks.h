@@ -26,7 +26,8 @@ public:
 private:
     AttackType Draw(int value, float critical, const Sight& sight) const;
     bool CanHaveDrawn(AttackType type, int value, float critical) const;
-    void TakeAttack(NetId target, AttackType type);
+    void TakeAttack(NetId target, AttackType type, bool isAnew);
+    bool DrawsInPace();
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);
     void NoteCritical();
@@ -37,7 +38,7 @@ private:
     ProjectileId ShotOf(AttackType type) const;
     bool IsInPace();
 
-    ServerCall<NetId, AttackType> AttackServerRpc{*this, &Attacks::TakeAttack};
+    ServerCall<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::TakeAttack};
     ClientCall<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
 
     Player& player;
@@ -52,6 +53,10 @@ private:
     };
     Swing swing;
     Pace pace;
+
+    // From 1 to 100, until a blow comes down with it: one that was broken off is tried again.
+    std::optional<int> luck;
+    double drawsFrom = 0;  // on the server, as often as its weapon can strike
 
     // The owner may not know yet that its luck has changed.
     float critical = 0, criticalBefore = 0;
