@@ -31,6 +31,7 @@
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonRewards.h"
 #include "game/ranks/view/SeasonalRankHeader.h"
+#include "game/store/UnseenPieces.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertLegendWishSelector.h"
 #include "game/store/view/CumulativeRecharge.h"
@@ -50,6 +51,12 @@ struct Shop : GamePhone {
         storage.SetString("token", ann.token);
         storage.SetString("userId", std::to_string(ann.id));
         Enter();
+    }
+
+    void CloseChest() {
+        root.object.Child("Gacha")->Destroy();
+        NoteSeen(app, UnseenPieces(app).size());
+        Play(30);
     }
 
     // Frames pass on both sides until it is so.
@@ -133,7 +140,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     tap(3);
     WaitFor([&] { return data.account.Get().sevenDays.hasReceived; });
     CHECK(ann.Me().sevenDays.hasReceived);
-    root.object.Child("Gacha")->Destroy();  // where the chest opens
+    CloseChest();
 
     begin(7);
     tap(7);
@@ -199,8 +206,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     };
     const auto drawn = [&](const std::function<bool()>& isDone) {
         WaitFor(isDone);
-        root.object.Child("Gacha")->Destroy();
-        Play(30);
+        CloseChest();
     };
     enum { Promo, StarDream, MoonDream, Moon, Star, Gem };
 
@@ -352,8 +358,7 @@ TEST_CASE_FIXTURE(Shop, "the day's gifts open once, for who may have them") {
     CHECK(Says("开通季卡来解锁吧！"));
     tap("VCGift", "Free");
     WaitFor([&] { return data.account.Get().dream.giftStar > 0; });
-    root.object.Child("Gacha")->Destroy();
-    Play(30);
+    CloseChest();
     tap("VCGift", "Free");
     CHECK(Says("已经领过了……"));
     const std::int64_t now = time.Now();

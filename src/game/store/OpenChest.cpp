@@ -7,6 +7,7 @@
 #include "game/guild/Changes.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
+#include "game/store/UnseenPieces.h"
 
 using Draws = Task<std::optional<GachaResult>>;
 
@@ -79,19 +80,30 @@ static void TellWhyNot(const App& app, const std::string& refusal,
     chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
 }
 
-// `offered` is what it brings where the answer does not say.
-template <class Answer>
-static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> words,
+// `offered` is what it brings where the answer does not say. Whatever has come out is kept until it
+// is seen, though the screen that asked may be gone, or nobody has answered in time.
+template <class Request>
+static Draws Drawn(App& app, Request ask, std::vector<Wording> words,
                    std::vector<ItemRaw> offered = {}) {
+    using Answer = typename Request::Data;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const StructMe before = data.account.Get();
-    const Outcome<Answer> outcome = co_await asked;
+    const auto take = [&app, before, offered](const Answer& answer) {
+        const auto& tables = app.Get<Tables>();
+        GachaResult result;
+        if constexpr (std::is_same_v<Answer, Nothing>)
+            result = ResultOf(tables, before, offered);
+        else
+            result = ResultOf(tables, before, DrawnIn(answer));
+        AddUnseen(app, result.listDelta);
+        return result;
+    };
+    const Outcome<Answer> outcome = co_await app.Get<Account>().Do(ask, take);
     if (!data.IsSignedIn(player)) co_return std::nullopt;
-    if constexpr (std::is_same_v<Answer, Nothing>) {
-        if (outcome) co_return ResultOf(app.Get<Tables>(), before, offered);
-    } else if (outcome && !DrawnIn(outcome.data).empty()) {
-        co_return ResultOf(app.Get<Tables>(), before, DrawnIn(outcome.data));
+    if (outcome) {
+        GachaResult result = take(outcome.data);
+        if (!result.listDelta.empty()) co_return result;
     }
     TellWhyNot(app, outcome.message, words);
     co_return std::nullopt;
@@ -100,13 +112,12 @@ static Draws Drawn(App& app, Task<Outcome<Answer>> asked, std::vector<Wording> w
 // Home's chests for wins and the store's, each of which opens once a day.
 static Draws OpenStarChest(App& app, const ChestToOpen& chest) {
     constexpr int giftOfSeven = 7;
-    auto& account = app.Get<Account>();
     if (chest.index == giftOfSeven)
-        return Drawn(app, account.Do<ClaimStarGiftOfSevenRequest>(),
+        return Drawn(app, ClaimStarGiftOfSevenRequest{},
                      {{"HasReceived", "已经领过了……"},
                       {"NoEnoughWins", noWins},
                       {"", "开启失败，网络连接坏了……"}});
-    return Drawn(app, account.Do<BuyRequest>(int(GachaType::STARCHEST), chest.index, chest.allOpen),
+    return Drawn(app, BuyRequest{int(GachaType::STARCHEST), chest.index, chest.allOpen},
                  {{"HasPaid", "已经买过了……"},
                   {"NoEnoughStar", noStar},
                   {"NoEnoughWins", noWins},
@@ -114,7 +125,7 @@ static Draws OpenStarChest(App& app, const ChestToOpen& chest) {
 }
 
 static Draws OpenMoonChest(App& app, bool isOneTime) {
-    return Drawn(app, app.Get<Account>().Do<GachaMoonChestRequest>(isOneTime),
+    return Drawn(app, GachaMoonChestRequest{isOneTime},
                  {{"ExceedTheLimit", mostMoonChests, true},
                   {"HasPaid", "已经买过了……"},
                   {"NoEnoughMoon", noMoon},
@@ -125,39 +136,34 @@ static Draws OpenPromo(App& app, int receipt) {
     ItemRaw piece{.count = 1};
     for (const StructPromo& offer : app.Get<Data>().account.Get().promoList)
         if (offer.idReceipt == receipt) piece = {offer.itemId, 1, offer.type};
-    return Drawn(
-        app,
-        app.Get<Account>().Do<BuyPromoRequest>(receipt, piece.itemId, std::int32_t(piece.type)),
-        {{"NoValidIDReceipt", "限时促销结束了……"},
-         {"NoValidMoon", noMoon},
-         {"HasBought", "已经买过了……"},
-         {"AlreadyMax", "已经满级啦！"},
-         {"", notBought}},
-        {piece});
+    return Drawn(app, BuyPromoRequest{receipt, piece.itemId, std::int32_t(piece.type)},
+                 {{"NoValidIDReceipt", "限时促销结束了……"},
+                  {"NoValidMoon", noMoon},
+                  {"HasBought", "已经买过了……"},
+                  {"AlreadyMax", "已经满级啦！"},
+                  {"", notBought}},
+                 {piece});
 }
 
 static Draws OpenGift(App& app, bool isFree) {
-    auto& account = app.Get<Account>();
-    return Drawn(
-        app, isFree ? account.Do<GiftFreeRequest>() : account.Do<GiftPaidRequest>(),
-        {{"SeasonCardExpired", "季卡过期了……"}, {"HasReceived", "已经领过了……"}, {"", notClaimed}});
+    const std::vector<Wording> words{
+        {"SeasonCardExpired", "季卡过期了……"}, {"HasReceived", "已经领过了……"}, {"", notClaimed}};
+    return isFree ? Drawn(app, GiftFreeRequest{}, words) : Drawn(app, GiftPaidRequest{}, words);
 }
 
 static Draws OpenGuildGift(App& app, bool isFree, int guildId) {
-    auto& account = app.Get<Account>();
-    return Drawn(app,
-                 isFree ? account.Do<GuildGiftFreeRequest>(guildId)
-                        : account.Do<GuildGiftPaidRequest>(guildId),
-                 {{"UserNotInThisGuild", "你不在这个公会里……"},
-                  {"GuildNotFound", "公会不存在……"},
-                  {"GuildMonthlyCardExpired", "公会月卡过期了……"},
-                  {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
-                  {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
-                  {"", notClaimed}});
+    const std::vector<Wording> words{{"UserNotInThisGuild", "你不在这个公会里……"},
+                                     {"GuildNotFound", "公会不存在……"},
+                                     {"GuildMonthlyCardExpired", "公会月卡过期了……"},
+                                     {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
+                                     {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
+                                     {"", notClaimed}};
+    return isFree ? Drawn(app, GuildGiftFreeRequest{guildId}, words)
+                  : Drawn(app, GuildGiftPaidRequest{guildId}, words);
 }
 
 static Draws OpenGemCase(App& app, const ChestToOpen& chest) {
-    return Drawn(app, app.Get<Account>().Do<BuyGemCaseRequest>(chest.index, chest.allOpen),
+    return Drawn(app, BuyGemCaseRequest{chest.index, chest.allOpen},
                  {{"ExceedTheLimit", mostGemCases},
                   {"NoEnoughStar", noStar},
                   {"NoEnoughMoon", noMoon},

@@ -43,7 +43,9 @@
 #include "game/start/SignIn.h"
 #include "game/start/view/ClientServices.h"
 #include "game/store/Changes.h"
+#include "game/store/Chests.h"
 #include "game/store/OpenOrders.h"
+#include "game/store/UnseenPieces.h"
 #include "game/store/view/Gacha.h"
 #include "game/welcome/view/Gallery.h"
 #include "server/SeedAccounts.h"
@@ -491,6 +493,7 @@ TEST_CASE_FIXTURE(AtHome, "who joins a team sees it once they have looked at wha
     auto& invites = app.Get<InviteService>();
     Open<Gallery>(app, "Gallery", std::vector<Gallery::Photo>{{"a", {}}}, 0);
     ShowGacha(app, GachaType::STARCHEST, 0);
+    invites.team.Set({.id = 1});
     invites.joined.Emit(TeamPlayMode::SNOWBALL);
     HearAll();
     CHECK(Pages() == "");
@@ -513,6 +516,34 @@ TEST_CASE_FIXTURE(AtHome, "the snowballs' page can end a search that was begun a
     button.onClick({button, {}, {}, 0});
     CHECK(service.look.Get() == MatchLook::Normal);
     CHECK(Pages() == "VCFriendsVs ");
+}
+
+TEST_CASE_FIXTURE(AtHome, "what a chest held is seen at home, whatever came before that") {
+    const auto see = [this] {
+        const Rect& page = Seen<Rect>("overview");
+        CHECK(!UnseenPieces(app).empty());
+        Rect& button = RectOf(*page.object.Child("button"));
+        button.onClick({button, {}, {}, 0});
+        WaitUntil([this] { return !app.Get<UiKit>().GetCanvas()->object.Child("Gacha"); });
+        CHECK(UnseenPieces(app).empty());
+    };
+    ShowGacha(app, GachaType::DAILYGIFT, 1);
+    const Task<bool> launching = Launch(app, {ModeType::HOST});
+    WaitFor("BattleScene");
+    HearAll();
+    GoHome();
+    see();
+
+    HearAll();
+    app.Get<Api>().secondsAllowed = 1;
+    unanswered = GachaMoonChestRequest::path;
+    Kept().me.profile.moon = 1000;
+    ShowGacha(app, GachaType::MOONCHEST, 0);
+    WaitUntil([this] { return Toast() == "购买失败，网络连接坏了……"; });
+    unanswered = {};
+    app.Get<Api>().secondsAllowed = 60;
+    app.Get<Screens>().UncoverScene();  // an offer
+    see();
 }
 
 TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at the next start") {

@@ -19,6 +19,8 @@
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/store/PayService.h"
+#include "game/store/UnseenPieces.h"
+#include "game/store/view/Gacha.h"
 
 Arrival::Arrival(Object& object, MainScene& home)
     : Component(object), home(home), data(app.Get<Data>()) {}
@@ -79,17 +81,19 @@ Task<> Arrival::Arrive() {
     co_await MainSceneToVC(app);
 }
 
-// An offer opens over home at rest, when a breath has been taken. It never covers what the last
-// battle has brought, nor an achievement, and takes no tap that was meant for something else.
+// What opens by itself does so when a breath has been taken. It never covers what the last battle
+// has brought, nor an achievement, and takes no tap that was meant for something else.
 void Arrival::Update() {
-    if (!willOffer) return;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
-    const bool isAtRest = home.isle.object.IsActive() && !IsMatchmaking(app) &&
-                          !touch.IsBlocked() && touch.GetCurrIndex() == 0 &&
-                          !canvas.Child("RewardVFX") && !canvas.Child("Notification");
-    if (!isAtRest) TakeBreath();
-    if (app.loop.clock.time < offerAt) return;
+    const bool isCovered = touch.IsBlocked() || touch.GetCurrIndex() > 0 ||
+                           canvas.Child("RewardVFX") || canvas.Child("Notification");
+    if (isCovered) TakeBreath();
+    if (app.loop.clock.time < openAt) return;
+    if (!UnseenPieces(app).empty()) return ShowUnseenPieces(app);
+
+    const bool isAtRest = home.isle.object.IsActive() && !IsMatchmaking(app);
+    if (!willOffer || !isAtRest) return;
     willOffer = false;
     if (app.Get<InviteService>().HasPaired()) return;  // a friend has just joined
     if (app.Get<PayService>().HasOpenOrder()) return;  // nobody shall pay for a pack twice
@@ -99,7 +103,7 @@ void Arrival::Update() {
 
 void Arrival::TakeBreath() {
     constexpr double breath = 1.2;
-    offerAt = app.loop.clock.time + breath;
+    openAt = std::max(openAt, app.loop.clock.time + breath);
 }
 
 void Arrival::FirstMain() {
@@ -110,7 +114,7 @@ void Arrival::FirstMain() {
     if (battle && data.safeQuitFlag && !isInTeam) last = battle->info.resultClient;
     Reward();
     willOffer = app.Get<Offers>().WillPopUp(isFirst, last, app.Get<WorldTime>().Now());
-    offerAt = app.loop.clock.time + 0.3;
+    openAt = app.loop.clock.time + 0.3;
     if (!isFirst) return app.Get<PayService>().TellFound();
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();

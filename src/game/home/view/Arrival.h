@@ -1,4 +1,6 @@
 #pragma once
+#include <limits>
+
 #include "game/data/Data.h"
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
@@ -20,5 +22,5 @@ private:
     MainScene& home;
     Data& data;
     bool willOffer = false;
-    double offerAt = 0;  // at the earliest
+    double openAt = std::numeric_limits<double>::infinity();  // at the earliest
 };

@@ -17,6 +17,7 @@
 #include "game/kit/view/OneClickBehind.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Chests.h"
+#include "game/store/UnseenPieces.h"
 #include "game/store/view/GachaCard.h"
 #include "game/store/view/GachaChest.h"
 
@@ -50,6 +51,7 @@ private:
     Rect& rays;  // behind what is rare
     TouchLayer layer{app};
     GachaResult result;
+    std::vector<LookItem> unseen;  // that, or what earlier ones have brought
     Ref<GachaCard> card;
     Rect* skip = nullptr;
     bool isTapped = false, isSkipped = false;
@@ -110,15 +112,18 @@ void Gacha::Update() {
 Task<> Gacha::Open() {
     const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
     Fade(1, [this] { CoverHome(true); });
-    auto drawn = co_await OpenChest(app, chest);
-    if (drawn && !drawn->listDelta.empty()) {
-        result = std::move(*drawn);
+    // What an earlier one has brought is seen before anything more is paid for.
+    if (UnseenPieces(app).empty())
+        result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
+    unseen = UnseenPieces(app);
+    if (!unseen.empty()) {
         co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
-        co_await box.Open(std::ranges::max(result.listDelta, {}, &LookItem::quality).quality);
+        co_await box.Open(std::ranges::max(unseen, {}, &LookItem::quality).quality);
         co_await ShowCards();
         ShowOverview();
         isTapped = false;
         co_await Until(app.loop, [this] { return isTapped; });
+        NoteSeen(app, unseen.size());
     }
     CoverHome(false);
     Fade(0, [this] { object.Destroy(); });
@@ -189,8 +194,8 @@ static std::string RefundFor(const std::vector<LookItem>& drawn) {
 
 void Gacha::ShowOverview() {
     OneClickBehind(rect, [this] { Tap(); });  // a second tap on "跳过" leaves the list there
-    const int rows = (int(result.listDelta.size()) + columns - 1) / columns;
-    const std::string refund = RefundFor(result.listDelta);
+    const int rows = (int(unseen.size()) + columns - 1) / columns;
+    const std::string refund = RefundFor(unseen);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
     const float buttonTop = 11 + list + (refund.empty() ? 0 : 5), height = buttonTop + 9;
     Rect& panel = rect.AddChild("overview")
@@ -219,9 +224,9 @@ void Gacha::ShowOverview() {
 
 void Gacha::AddItems(Rect& list) {
     Rect& content = list.Add<ScrollView>().content;
-    for (const LookItem& item : result.listDelta) AddItem(content, item);
+    for (const LookItem& item : unseen) AddItem(content, item);
     auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
-    const int missing = columns - std::min(int(result.listDelta.size()), columns);
+    const int missing = columns - std::min(int(unseen.size()), columns);
     // A short row stands in the middle. All have room for their edges, which the list would cut
     // off.
     grid.padding = {ui.Dp(1 + 4 * float(missing)), ui.Dp(0.5f)};
@@ -245,13 +250,13 @@ void Gacha::AddItem(Rect& content, const LookItem& item) {
 // As the player holds it now.
 void Gacha::Explain(const LookItem& drawn) {
     PlaySFX(app, "tap");
-    if (!drawn.IsGem()) return ShowLookItemInfoAlert(app, drawn);
-    const auto place = std::ranges::find(result.listDelta, drawn);
-    if (place == result.listDelta.end()) return;
-    const LookItem& held = result.toItems[place - result.listDelta.begin()];
-    const int scheme = app.Get<Data>().account.Get().itemScheme.scheme;
-    if (const auto gem = ToGemFacade(app.Get<Tables>(), held, scheme))
-        AlertProgressGem(app, *gem, held);
+    if (!drawn.IsGem()) return (void)ShowLookItemInfoAlert(app, drawn);
+    const auto& tables = app.Get<Tables>();
+    const StructMe& me = app.Get<Data>().account.Get();
+    const auto held = std::ranges::find(me.gems, drawn.id, &GemItem::gemId);
+    const auto piece = held == me.gems.end() ? std::nullopt : ToLookItem(tables, *held);
+    const auto gem = piece ? ToGemFacade(tables, *piece, me.itemScheme.scheme) : std::nullopt;
+    if (gem) AlertProgressGem(app, *gem, *piece);
 }
 
 }  // namespace
@@ -259,3 +264,5 @@ void Gacha::Explain(const LookItem& drawn) {
 void ShowGacha(App& app, GachaType type, int index, bool allOpen, int guildId) {
     Open<Gacha>(app, "Gacha", ChestToOpen{type, index, allOpen, guildId});
 }
+
+void ShowUnseenPieces(App& app) { ShowGacha(app, GachaType::NONE, 0); }

@@ -1,0 +1,66 @@
+#include "game/store/UnseenPieces.h"
+
+#include <algorithm>
+
+#include "engine/core/App.h"
+#include "engine/records/Json.h"
+#include "engine/records/RecordError.h"
+#include "game/data/GPlayerPrefs.h"
+
+namespace {
+
+// As much of a piece as its player is shown.
+struct Kept {
+    std::int32_t id = 0, count = 0, quality = 0, star = 0, moon = 0;
+    ItemType typeItem{};
+    GemType typeGem{};
+    RECORD(Kept, id, count, quality, star, moon, typeItem, typeGem)
+    bool operator==(const Kept&) const = default;
+};
+
+}  // namespace
+
+static GPlayerPrefs::Value<std::string> StoredBy(const App& app) {
+    return {app.Get<GPlayerPrefs>(), ":UnseenPieces"};
+}
+
+static std::vector<Kept> Load(const App& app) try {
+    const std::string text = StoredBy(app).Get();
+    return text.empty() ? std::vector<Kept>() : records::FromJson<std::vector<Kept>>(text);
+} catch (const records::RecordError&) {
+    return {};  // of another version
+}
+
+static void Store(const App& app, const std::vector<Kept>& pieces) {
+    StoredBy(app).Set(pieces.empty() ? "" : records::ToJson(pieces));
+}
+
+std::vector<LookItem> UnseenPieces(const App& app) {
+    std::vector<LookItem> pieces;
+    for (const Kept& piece : Load(app))
+        pieces.push_back({.id = piece.id,
+                          .count = piece.count,
+                          .typeItem = piece.typeItem,
+                          .quality = piece.quality,
+                          .star = piece.star,
+                          .moon = piece.moon,
+                          .typeGem = piece.typeGem});
+    return pieces;
+}
+
+void AddUnseen(const App& app, const std::vector<LookItem>& pieces) {
+    std::vector<Kept> unseen = Load(app), added;
+    for (const LookItem& piece : pieces)
+        added.push_back({piece.id, piece.count, piece.quality, piece.star, piece.moon,
+                         piece.typeItem, piece.typeGem});
+    // Who taps again just as an answer is heard late hears it twice.
+    if (!std::ranges::search(unseen, added).empty()) return;
+    unseen.insert(unseen.end(), added.begin(), added.end());
+    Store(app, unseen);
+}
+
+void NoteSeen(const App& app, std::size_t pieces) {
+    std::vector<Kept> unseen = Load(app);
+    unseen.erase(unseen.begin(), unseen.begin() + std::min(pieces, unseen.size()));
+    Store(app, unseen);
+}
