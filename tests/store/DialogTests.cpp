@@ -258,10 +258,17 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
     WaitFor([&] { return Says("<sprite name=\"star\">星尘不够……"); });
     WaitFor([&] { return data.me->star == 3; });
 
-    // The next day all of it is new.
+    // The next day all of it is new, also where an offer is looked at.
+    ann.Edit([](PlayerRecord& record) { record.me.profile.moon = 1000; });
+    store.ScrollToTop();
+    Play(30);
+    Tap(cell(Promo, 2));
+    const Label& button = *Part("AlertProgress", "holder/button").object.Find<Label>();
+    CHECK(button.text == RichTextOf({MoneyType::Moon, 200}));
     world.server.MoveClock(day);
     Task<> begun = account.Renew();
     WaitFor([&] { return begun.Done(); });
+    CHECK(button.text == "好");
     CHECK(picture(cell(StarDream, 0)) == "StarDream");
     CHECK(picture(cell(Promo, 0)) == "promoPurple");
 }

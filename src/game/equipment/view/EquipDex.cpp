@@ -106,7 +106,7 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
 }
 
 void EquipDex::Choose(const LookItem& piece) {
-    if (type == TypeEquipDex::DEX) return ShowLookItemInfoAlert(app, piece);
+    if (type == TypeEquipDex::DEX) return (void)ShowLookItemInfoAlert(app, piece);
     ShowLookItemInfoAlert(app, piece, "领取",
                           WhileThere(*this, [this, piece] { app.loop.Run(*this, Claim(piece)); }));
 }

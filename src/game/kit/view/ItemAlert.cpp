@@ -15,8 +15,8 @@ static const LookItem* FindItem(const StructUser& user, const LookItem& piece) {
 
 bool ItemHasGot(const StructUser& user, const LookItem& piece) { return FindItem(user, piece); }
 
-void ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button,
-                           std::function<void()> onClick) {
+Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button,
+                             std::function<void()> onClick) {
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
     const LookItem* owned = me ? FindItem(*me, piece) : nullptr;
@@ -25,9 +25,10 @@ void ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& b
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
     constexpr int levelOfSuit = 7;  // for which its skill is explained
     const auto facade = ToLookFacade(tables, item, true, level);
-    if (!facade) return;
-    AlertLookItemInfoAndProgress(
+    if (!facade) return nullptr;
+    Alert& alert = AlertLookItemInfoAndProgress(
         app, *facade, item,
-        {.myself = true, .fromCell = false, .suit = {.level = levelOfSuit}, .buttonText = button})
-        .OnClick = std::move(onClick);
+        {.myself = true, .fromCell = false, .suit = {.level = levelOfSuit}, .buttonText = button});
+    alert.OnClick = std::move(onClick);
+    return &alert;
 }

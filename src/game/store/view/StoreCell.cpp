@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
 #include "game/data/Looks.h"
+#include "game/kit/view/Alert.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/Note.h"
@@ -173,14 +174,24 @@ void StoreCell::TapOffer() {
     auto& data = app.Get<Data>();
     const StructPromo offer = data.account.Get().promoList.at(index);
     if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
-    if (!app.Get<Tables>().GetLook(offer.itemId, offer.type))  // of a later version
-        return ToastPlayer(app, "更新游戏后就能购买它了");
     if (HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type))
         return ToastPlayer(app, "已经满级啦！");
-    ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type}, RichTextOf(price),
-                          [this, receipt = offer.idReceipt] {
-                              if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, receipt);
-                          });
+    Alert* alert = ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type});
+    if (!alert) return ToastPlayer(app, "更新游戏后就能购买它了");
+    // A new day has other offers, or another price for this piece.
+    data.account.Watch(*alert, &StructMe::promoList, [=](const std::vector<StructPromo>& offers) {
+        const auto now = std::ranges::find_if(offers, [&](const StructPromo& one) {
+            return one.itemId == offer.itemId && one.type == offer.type && !one.hasPurchased;
+        });
+        const bool isOnOffer = now != offers.end();
+        const Price price{MoneyType::Moon, isOnOffer ? now->price : 0};
+        alert->UpdateButtonText(isOnOffer ? RichTextOf(price) : "好");
+        alert->OnClick = nullptr;
+        if (isOnOffer)
+            alert->OnClick = [&app = alert->app, price, receipt = now->idReceipt] {
+                if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, receipt);
+            };
+    });
 }
 
 void StoreCell::TapStarChest() {
