@@ -514,7 +514,7 @@ TEST_CASE_FIXTURE(AtHome, "the snowballs' page can end a search that was begun a
     WaitUntil([&] { return page.IsTop() && service.IsClickable(); });
     Rect& button = Seen<Rect>("battleButton");
     button.onClick({button, {}, {}, 0});
-    CHECK(service.look.Get() == MatchLook::Normal);
+    WaitUntil([&] { return service.look.Get() == MatchLook::Normal; });
     CHECK(Pages() == "VCFriendsVs ");
 }
 
