@@ -1,6 +1,7 @@
 #include "game/battle/enemies/RunningHazard.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
@@ -25,7 +26,8 @@ RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard
       target(caster.brain.Target()),
       startedAt(app.loop.clock.time - age),
       next(hazard.first) {
-    while (hazard.every > 0 && next < age) next += hazard.every;
+    if (hazard.every > 0 && age > next)
+        next += hazard.every * std::ceil((age - next) / hazard.every);
 }
 
 float RunningHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
