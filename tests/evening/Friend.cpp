@@ -229,9 +229,12 @@ constexpr Deed deeds[] = {
      }},
     {"pays for moon dust", 3, Always,
      [](const Turn& t) {
-         constexpr int cancelled = -2;
-         t.phone.collected = Draw(4) ? 0 : cancelled;
-         t.phone.collectsFor = t.phone.collected == cancelled ? 0.1 : 0.1 + Draw(2) * Draw(20);
+         constexpr int paid = 0, cancelled = -2, longest = 20;
+         // The other app does not say which order it means.
+         const bool isAlone = t.me.night.Now() > t.me.paysUntil;
+         t.phone.collected = isAlone && Draw(4) == 0 ? cancelled : paid;
+         t.phone.collectsFor = t.phone.collected == paid ? 0.1 + Draw(2) * Draw(longest) : 0.1;
+         t.me.paysUntil = t.me.night.Now() + longest + 10;
          t.phone.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Alipay);
      }},
     {"dresses", 3, Always,
