@@ -81,6 +81,7 @@ struct Night : House {
     const bool isFine;  // on all lines
     const bool isTold;  // what phones ask, too
     bool hasNewDay = false;
+    double restartedAt = -60;  // the game server
     std::list<Friend> friends;
     std::string log, faults;
 };

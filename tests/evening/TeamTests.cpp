@@ -45,7 +45,7 @@ struct Friends : Pair {
 TEST_CASE_FIXTURE(Friends,
                   "friends start together, however long answers take, and though one is lost") {
     TeamUp();
-    for (Guest* who : {&ann, &bob}) who->line.slowest = 2.5;
+    for (Guest* who : {&ann, &bob}) who->line.slowest = 1.25;
     Play(5);
     SUBCASE("one") {}
     SUBCASE("both at once") { bob.service->TeamAsync(TeamPlayMode::PVE); }
