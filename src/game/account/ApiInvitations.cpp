@@ -11,12 +11,6 @@ void Api::InviteQuit(bool isP1, std::string idInvite) {
     Tell<InviteQuitRequest>(isP1, std::move(idInvite));
 }
 
-static Task<Outcome<InviteAcceptModel>> BehindVeil(App& app,
-                                                   Task<Outcome<InviteAcceptModel>> asked) {
-    const PlayerWaits veil(app);
-    co_return co_await asked;
-}
-
 Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
     const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
     return OrToast(BehindVeil(app, Ask(ask)), "加入遇到了一些问题……",

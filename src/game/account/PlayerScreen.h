@@ -38,3 +38,9 @@ public:
 private:
     const App& app;
 };
+
+template <class T>
+Task<T> BehindVeil(const App& app, Task<T> work) {
+    const PlayerWaits waits(app);
+    co_return co_await work;
+}

@@ -63,8 +63,7 @@ void GuildService::TellOfRefusal(const std::string& refusal) {
 Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     if (HasApplyLimit()) co_return ToastPlayer(app, "每天最多只能申请 50 次……");
     TellOfApply(guildId, GuildApplyStatus::Pending);
-    const Outcome<GuildApplyResponse> applied =
-        co_await app.Get<Api>().Ask(GuildApplyCreateRequest{.guildId = guildId});
+    const auto applied = co_await app.Get<Api>().Ask(GuildApplyCreateRequest{.guildId = guildId});
     if (!data.me) co_return;
     if (applied) co_return IncreaseApplyCount();
     const bool hasApplied = applied.message == "AlreadyApplied";  // an earlier answer was lost
@@ -159,8 +158,7 @@ Task<bool> GuildService::GuildLeaderTransfer(int userId) {
 Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail apply) {
     const auto approve = [](GuildService& self, GuildApplyDetail apply) -> Task<GuildApplyStatus> {
         auto& api = self.app.Get<Api>();
-        const Outcome<GuildApplyResponse> approved =
-            co_await api.Ask<GuildApplyApproveRequest>(apply.guildApply.id);
+        const auto approved = co_await api.Ask<GuildApplyApproveRequest>(apply.guildApply.id);
         if (approved.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
         if (!approved || approved.data.guildApply.id != apply.guildApply.id) {
             const bool isFull = approved.message == "GuildFull";

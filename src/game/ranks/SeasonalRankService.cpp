@@ -27,8 +27,7 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Answer sent = co_await SendKeptReport();
     const bool isDead = sent.ending == Ending::NoAnswer;  // nor would the next be heard
     if (isDead || !data.IsSignedIn(player)) co_return false;
-    const Outcome<SeasonalRank> told =
-        co_await app.Get<Account>().Look(LoadMySeasonalRankRequest{});
+    const auto told = co_await app.Get<Account>().Look(LoadMySeasonalRankRequest{});
     if (!told || !data.IsSignedIn(player)) co_return false;
     SetMySeasonalRankInfo(told.data);
     co_return true;

@@ -41,8 +41,7 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     std::optional<PlayerWaits> veil(app);
     std::optional<BattleAhead> ahead(app);
     auto& season = app.Get<SeasonalRankService>();
-    const Outcome<SeasonalRankBossRsp> duel =
-        co_await season.StartSeasonalRankMatch(enemy, revengeRecordId);
+    const auto duel = co_await season.StartSeasonalRankMatch(enemy, revengeRecordId);
     ahead.reset();
     if (!duel || !duel.data.boss) {
         veil.reset();

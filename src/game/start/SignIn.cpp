@@ -19,10 +19,8 @@ void GetTokenAndLoad(App& app, const std::string& token, const std::string& user
 }
 
 Task<> LoginDouyinMiniApi(App& app, std::string code) {
-    std::optional<PlayerWaits> waits(app);
-    const Outcome<UserData> login =
-        co_await app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code));
-    waits.reset();
+    const auto login =
+        co_await BehindVeil(app, app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code)));
     if (login) co_return GetTokenAndLoad(app, login.data.token, login.data.userId);
     app.log.LogWarning("登录失败：" + login.message);
     ToastPlayer(app, "登录遇到一些问题……");

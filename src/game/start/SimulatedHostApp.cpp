@@ -65,8 +65,7 @@ Task<> SimulatedHostApp::SignInByQQ() {
 // Here the host asks the game server itself, and hands on what that said.
 Task<> SimulatedHostApp::SignInByWechat() {
     co_await Seconds(app.loop, momentInOtherApp);
-    const Outcome<LoginData> login =
-        co_await app.Get<Api>().Login(LoginType::WECHAT, account, Proof("wechat"));
+    const auto login = co_await app.Get<Api>().Login(LoginType::WECHAT, account, Proof("wechat"));
     const nlohmann::json said{
         {"code", login.code},
         {"message", login.message},

@@ -65,7 +65,7 @@ AchievementRow::AchievementRow(Object& object, const AchievementsList& list)
         PlaySFX(app, "tap");
         ShowAchievement(app, item);
     });
-    OneClickRx(buttonCheck, [this] { Click(); });
+    OnTap(buttonCheck, [this] { Click(); });
     list.user->wearingAchievementId.Watch(*this, [this](int) { Paint(); });
 }
 
@@ -91,7 +91,6 @@ void AchievementRow::Paint() {
 }
 
 void AchievementRow::Click() {
-    PlaySFX(app, "tap");
     if (!list.isMine) return void(ShowAchievement(app, item));
     app.loop.Run(*this, Wear());
 }

@@ -144,11 +144,7 @@ static void ShowPictureAlert(App& app) {
 }
 
 static void ShowConfirm(App& app) {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "消耗 <sprite name=\"star\">10 来挑战吗？";
-    alert.stringButton = "确定";
-    alert.stringButtonVice = "取消";
-    alert.showCloseButton = true;
+    ShowQuestion(app, "消耗 <sprite name=\"star\">10 来挑战吗？", {}).showCloseButton = true;
 }
 
 static LookItem SamplePiece(App& app) {

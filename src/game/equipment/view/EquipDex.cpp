@@ -136,11 +136,7 @@ const char* EquipDex::WordsFor(const std::string& refusal) const {
 
 // Whatever the answer, the panel has done its work.
 Task<> EquipDex::Claim(LookItem piece) {
-    Outcome<BasicClass> claimed;
-    {
-        const PlayerWaits waits(app);
-        claimed = co_await Ask(piece);
-    }
+    const auto claimed = co_await BehindVeil(app, Ask(piece));
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
     if (!claimed)
         ToastPlayer(app, WordsFor(claimed.message));

@@ -8,10 +8,9 @@
 #include "game/equipment/view/PieceDetail.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 
 MeCell::MeCell(Object& object) : Component(object), rect(RectOf(object)) {
-    OneClickRx(rect, [this] { ShowDetail(); });
+    OnTap(rect, [this] { ShowDetail(); });
 }
 
 void MeCell::Show(const std::optional<LookItem>& item) {
@@ -58,7 +57,6 @@ void MeCell::Draw() {
 }
 
 void MeCell::ShowDetail() {
-    PlaySFX(app, "tap");
     if (!lookItem) return ToastPlayer(app, "这里还没有装备");
     if (owner) return ShowPieceOf(app, *lookItem, *owner);
     lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyPiece(app, *lookItem);

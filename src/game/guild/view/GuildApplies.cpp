@@ -66,10 +66,7 @@ GuildApplyTVCCell::GuildApplyTVCCell(Object& object)
         .Add<Label>("申请加入公会", ui.Font(13, UiKit::faded));
     ui.Button(applyButton, "", ButtonType::Blue, 13);
     OneClickRx(applyButton, [this] { Approve(); });
-    OneClickRx(holder, [this] {
-        PlaySFX(app, "tap");
-        OpenHome(app, detail.applyUser.user);
-    });
+    OnTap(holder, [this] { OpenHome(app, detail.applyUser.user); });
 }
 
 void GuildApplyTVCCell::UpdateContent(const GuildApplyDetail& next) {

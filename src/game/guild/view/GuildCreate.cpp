@@ -58,15 +58,11 @@ void FoundingStep::AddNext(const std::string& text, float height, std::function<
 }
 
 void FoundingStep::AskToQuit() {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "确定要退出创建公会吗？";
-    alert.stringButton = "确定";
-    alert.stringButtonVice = "取消";
-    alert.showCloseButton = true;
-    alert.OnClick = WhileThere(*this, [this] {
+    const auto quit = WhileThere(*this, [this] {
         PlaySFX(app, "confirm");
         CloseSteps();
     });
+    ShowQuestion(app, "确定要退出创建公会吗？", quit).showCloseButton = true;
 }
 
 void FoundingStep::CloseSteps() {
@@ -138,13 +134,10 @@ static std::string WordsForRefusal(const std::string& refusal) {
 }
 
 Task<> VCGuildCreateAvatar::CreateGuildAsync() {
-    Outcome<GuildResponse> founded;
-    {
-        const PlayerWaits waits(app);
-        const auto& [name, announce, picture] = service.founding;
-        founded = co_await app.Get<Account>().Do<GuildCreateRequest>(
-            name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get());
-    }
+    const auto& [name, announce, picture] = service.founding;
+    const auto founded = co_await BehindVeil(
+        app, app.Get<Account>().Do<GuildCreateRequest>(
+                 name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()));
     if (!founded) ToastPlayer(app, WordsForRefusal(founded.message));
 }
 

@@ -11,7 +11,6 @@
 #include "game/guild/view/GuildDetailView.h"
 #include "game/kit/view/ActionSheet.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/WhileThere.h"
 
@@ -20,10 +19,7 @@ GuildBar::GuildBar(Object& object)
     const UiKit& ui = app.Get<UiKit>();
     chat.setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
     ui.Button(chat, "公会群聊");
-    OneClickRx(chat, [this] {
-        PlaySFX(app, "tap");
-        OpenGuildChat(app, guild.id, guild.name);
-    });
+    OnTap(chat, [this] { OpenGuildChat(app, guild.id, guild.name); });
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Show(guild); });
     app.Get<Data>().account.Watch(*this, &MyAccount::myGuild,
                                   [this](const std::optional<GuildDetail>& mine) {

@@ -9,7 +9,6 @@
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/profile/Likes.h"
@@ -30,10 +29,7 @@ GuildMemberItem::GuildMemberItem(Object& object)
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     leader.Add<Image>("", UiKit::yellowDeepest).radius = ui.Dp(1.2f);
     leader.Add<Label>("会长", ui.Font(10, UiKit::title, Align::Centre, true));
-    OneClickRx(RectOf(object), [this] {
-        PlaySFX(app, "tap");
-        OpenHome(app, member.user);
-    });
+    OnTap(RectOf(object), [this] { OpenHome(app, member.user); });
 }
 
 void GuildMemberItem::Show(const GuildMember& next, const Guild& guild, GuildRole role) {
@@ -61,7 +57,7 @@ void GuildMemberItem::ShowOffer(Offer next, bool isSomebodyElse) {
     button = place;
     if (offer == Offer::Like) return AddLikeHeart(place, member.user, member.relationship);
     place.Add<Image>("more");
-    OneClickRx(place, [this] { OnOpsBtnClick(); });
+    OnTap(place, [this] { OnOpsBtnClick(); });
 }
 
 // --- what its leader can do: to the member who was tapped, whoever the row shows by then
@@ -79,17 +75,15 @@ static Task<> Transfer(App& app, int userId) {
 }
 
 static void HandOver(App& app, const GuildMember& member) {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    const std::string question = "确定转让会长给 " + Inert(member.name) + " 吗？";
+    auto& alert = ShowQuestion(
+        app, question, [&app, user = member.user] { RunInScene(app, Transfer(app, user)); });
     alert.stringTitle = "转让会长";
-    alert.stringContent = "确定转让会长给 " + Inert(member.name) + " 吗？";
     alert.stringButton = "确认";
-    alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
-    alert.OnClick = [&app, user = member.user] { RunInScene(app, Transfer(app, user)); };
 }
 
 void GuildMemberItem::OnOpsBtnClick() {
-    PlaySFX(app, "tap");
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     actions.push_back({"移出成员", [&app = app, guildId = guildId, member = member] {
                            Kick(app, guildId, member);

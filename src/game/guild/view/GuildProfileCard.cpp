@@ -4,7 +4,6 @@
 #include "game/guild/view/GuildParts.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 
 GuildProfileCard::GuildProfileCard(Object& object)
     : Component(object),
@@ -13,10 +12,7 @@ GuildProfileCard::GuildProfileCard(Object& object)
     icon.radius = icon.rect.size.x / 4;
     guildName.style = app.Get<UiKit>().Font(15);
     RectOf(object).AddChild("arrow").Place(4, 4, 37, 7.25f).Add<Image>("arrow");
-    OneClickRx(RectOf(object), [this] {
-        PlaySFX(app, "tap");
-        ShowGuild(app, guildId);
-    });
+    OnTap(RectOf(object), [this] { ShowGuild(app, guildId); });
 }
 
 void GuildProfileCard::SetGuild(const Guild& next) {

@@ -53,10 +53,7 @@ void GuildProfileHolder::AddName() {
     name->style = ui.Font(18, UiKit::title, Align::Centre, true);
     edit = &rect.AddChild("edit").Place(4, 4, 0, 12);
     edit->Add<Image>("edit");
-    OneClickRx(*edit, [this] {
-        PlaySFX(app, "tap");
-        EditGuildName(app);
-    });
+    OnTap(*edit, [this] { EditGuildName(app); });
 }
 
 void GuildProfileHolder::AddRank() {
@@ -76,19 +73,13 @@ Rect& GuildProfileHolder::AddButton(const char* name, const char* text, ButtonTy
 }
 
 void GuildProfileHolder::AddButtons() {
-    const auto go = [this](Rect& button, void (*open)(App&)) {
-        OneClickRx(button, [this, open] {
-            PlaySFX(app, "tap");
-            open(app);
-        });
-    };
     gift = &AddButton("gift", "每日礼物", ButtonType::Yellow);
-    go(*gift, OpenGuildGifts);
+    OnTap(*gift, [this] { OpenGuildGifts(app); });
     war = &AddButton("pk", "公会战", ButtonType::Blue);
-    go(*war, OpenGuildWar);
+    OnTap(*war, [this] { OpenGuildWar(app); });
     applies = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
     applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
-    go(*applies, OpenGuildApplies);
+    OnTap(*applies, [this] { OpenGuildApplies(app); });
     apply = &AddButton("apply", "", ButtonType::Blue);
     OneClickRx(*apply, [this] {
         if (guild.applyStatus != GuildApplyStatus::None) return;

@@ -46,10 +46,7 @@ void GuildScreen::AddFounding() {
     founding->setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
     ui.Button(*founding,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
-    OneClickRx(*founding, [this] {
-        PlaySFX(app, "tap");
-        GuildCreateName(app);
-    });
+    OnTap(*founding, [this] { GuildCreateName(app); });
 }
 
 Rect& GuildScreen::AddContent(const char* name) {

@@ -51,10 +51,7 @@ GuildsListCell::GuildsListCell(Object& object)
         auto& service = app.Get<GuildService>();
         app.loop.Run(service, service.GuildApplyCreateByIdAsync(guild.id));
     });
-    OneClickRx(holder, [this] {
-        PlaySFX(app, "tap");
-        ShowGuild(app, guild.id);
-    });
+    OnTap(holder, [this] { ShowGuild(app, guild.id); });
 }
 
 void GuildsListCell::UpdateContent(const Guild& next) {

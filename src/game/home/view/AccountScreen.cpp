@@ -12,14 +12,10 @@
 
 static void Confirm(App& app, const char* title, const char* content, int arg,
                     std::function<void()> then) {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    auto& alert = ShowQuestion(app, content, std::move(then));
     alert.stringTitle = title;
-    alert.stringContent = content;
-    alert.stringButton = "确定";
-    alert.stringButtonVice = "取消";
     alert.showCloseButton = true;
     alert.arg = arg;
-    alert.OnClick = std::move(then);
 }
 
 static void ShowSubmitted(App& app) {
@@ -42,11 +38,8 @@ static Task<> SignOut(App& app) {
 }
 
 static Task<> DeleteAccount(App& app) {
-    std::optional<PlayerWaits> waits(app);
     Api& api = app.Get<Api>();
-    const DeleteAccountRequest ask;
-    const Outcome<> deleted = co_await api.Ask(ask);
-    waits.reset();
+    const auto deleted = co_await BehindVeil(app, api.Ask<DeleteAccountRequest>());
     const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost
     if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);
     app.loop.Run(api, SignOut(app));

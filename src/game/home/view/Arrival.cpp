@@ -29,8 +29,7 @@ Arrival::Arrival(Object& object, MainScene& home)
 static Task<> SendKeptReports(App& app) {
     constexpr double rest = 10;
     while (true) {
-        const SeasonalRankService::Answer duelTold =
-            co_await app.Get<SeasonalRankService>().SendKeptReport();
+        const auto duelTold = co_await app.Get<SeasonalRankService>().SendKeptReport();
         const Outcome<> attackTold = co_await app.Get<GuildWarService>().SendKeptReport();
         if (IsAnswered(duelTold) && IsAnswered(attackTold)) co_return;
         co_await Seconds(app.loop, rest);

@@ -1,5 +1,6 @@
 #include "game/home/view/Home.h"
 
+#include "engine/core/Easing.h"
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/account/Api.h"
@@ -18,8 +19,6 @@
 #include "game/home/view/Ways.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PopIn.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
 #include "game/start/view/LoadScene.h"
@@ -57,6 +56,16 @@ void Home::Start() {
     if (LoadScene::HasBeenRead(app)) PopUp();
 }
 
+// A little too large at first.
+static void PopIn(Rect& rect, double delay) {
+    rect.scale = glm::vec2(0);
+    rect.app.loop.Delay(rect, delay, [&rect] {
+        Change<float>(
+            rect.app.loop, rect, 0.5f, 1, 0.28,
+            [&rect](float scale) { rect.scale = glm::vec2(scale); }, {}, EaseBack);
+    });
+}
+
 // One after another, from the top and towards the button that matters most.
 void Home::PopUp() {
     double delay = 0.1;
@@ -75,15 +84,9 @@ void Home::AddProgress() {
     homeTask = &page.AddChild("homeTask").Add<HomeButton>(Type::TASK, "homeTask");
     homeGift = &page.AddChild("homeGift").Add<HomeButton>(Type::GIFT, "homeGift");
     homeGift->holder.Show(!data.inReview);
-    OneClickRx(homeLv->holder, [this] { OpenLevels(); });
-    OneClickRx(homeTask->holder, [this] {
-        PlaySFX(app, "tap");
-        Open<AlertGoodDream>(app, "AlertGoodDreams");
-    });
-    OneClickRx(homeGift->holder, [this] {
-        PlaySFX(app, "tap");
-        OpenGifts(app);
-    });
+    OnTap(homeLv->holder, [this] { OpenLevels(); });
+    OnTap(homeTask->holder, [this] { Open<AlertGoodDream>(app, "AlertGoodDreams"); });
+    OnTap(homeGift->holder, [this] { OpenGifts(app); });
     Refresh();
 }
 
@@ -94,7 +97,6 @@ void Home::Refresh() {
 }
 
 void Home::OpenLevels() {
-    PlaySFX(app, "tap");
     OpenLevelScreen(app);
     app.loop.Run(*this, AwaitSeen());
 }
@@ -191,14 +193,8 @@ void Home::AddEntries() {
     buttonRank = &AddEntry("homeSeasonalRank", "homeRank", "排位赛", 8);
     buttonFriendsVs = &AddEntry("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
     buttonGuild->Add<HomeGuildButton>();
-    const auto leads = [this](Rect& entry, void (*open)(App & app)) {
-        OneClickRx(entry, [this, open] {
-            PlaySFX(app, "tap");
-            open(app);
-        });
-    };
-    leads(*buttonRank, OpenSeasonalRank);
-    leads(*buttonFriendsVs, OpenFriendsVs);
+    OnTap(*buttonRank, [this] { OpenSeasonalRank(app); });
+    OnTap(*buttonFriendsVs, [this] { OpenFriendsVs(app); });
     if (!data.isProduction) AddHostButton();
 }
 

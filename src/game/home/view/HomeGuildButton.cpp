@@ -9,14 +9,10 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/view/GuildScreen.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 
 HomeGuildButton::HomeGuildButton(Object& object)
     : Component(object), service(app.Get<GuildService>()) {
-    OneClickRx(RectOf(object), [this] {
-        PlaySFX(app, "tap");
-        app.loop.Run(*this, OpenGuild());
-    });
+    OnTap(RectOf(object), [this] { app.loop.Run(*this, OpenGuild()); });
 }
 
 void HomeGuildButton::Start() {
@@ -51,10 +47,7 @@ void HomeGuildButton::Paint() {
 }
 
 Task<> HomeGuildButton::OpenGuild() {
-    {
-        const PlayerWaits waits(app);
-        co_await service.RefreshMyGuildAsync();
-    }
+    co_await BehindVeil(app, service.RefreshMyGuildAsync());
     const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
     const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
     if (!isKnown) co_return ToastPlayer(app, noNetwork);

@@ -61,10 +61,7 @@ void HomeStatus::AddWay(const char* name, const char* picture, float x, float pi
     Rect& way = rect.AddChild(name).Place(4, 4, x, 1);
     way.Add<Image>(picture);
     Reach(way, {pivot, 0.5f});
-    OneClickRx(way, [this, open] {
-        PlaySFX(app, "tap");
-        open(app);
-    });
+    OnTap(way, [this, open] { open(app); });
 }
 
 void HomeStatus::UpdateStatus() {

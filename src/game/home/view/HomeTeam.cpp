@@ -8,7 +8,6 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Notification.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/match/view/TeamParts.h"
@@ -33,8 +32,7 @@ HomeTeam::HomeTeam(Object& object)
 void HomeTeam::AddInvite() {
     const float x = ui.xPad(), y = page.size.y - ui.Dp(38);
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
-    OneClickRx(invite, [this] {
-        PlaySFX(app, "tap");
+    OnTap(invite, [this] {
         if (app.Get<Mini>().IsLiveMode())
             ShowAlert(app, "直播模式暂不支持组队……");
         else if (!app.Get<ImClient>().HasLogin())  // the friend's answer could not be heard

@@ -175,14 +175,11 @@ void LevelRow::Explain() {
 void LevelRow::AskForStory() {
     const std::string why = WhyNot(app, "进入剧情");
     if (!why.empty()) return ToastPlayer(app, why);
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "是否进入剧情？";
-    alert.stringButton = "是";
-    alert.stringButtonVice = "取消";
-    alert.OnClick = [&app = app, story = std::atoi(row.content.c_str())] {
+    const auto enter = [&app = app, story = std::atoi(row.content.c_str())] {
         app.Get<MatchData>().infoStory = {.storyId = story};
         RunInScene(app, LaunchAtOnce(app, ModeType::HOSTSTORY));
     };
+    ShowQuestion(app, "是否进入剧情？", enter).stringButton = "是";
 }
 
 // What the player has reached since the last look springs open, row by row.

@@ -12,11 +12,7 @@
 #include "game/ranks/view/RankScreen.h"
 
 static void OnGroup(App& app) {
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "要打开 QQ 吗？";
-    alert.stringButton = "确定";
-    alert.stringButtonVice = "取消";
-    alert.OnClick = [&app] { app.Get<PlayersGroup>().Open(); };
+    ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<PlayersGroup>().Open(); });
 }
 
 namespace {

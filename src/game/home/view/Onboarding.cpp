@@ -6,7 +6,6 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/WhileThere.h"
 #include "game/profile/Changes.h"
 #include "game/start/Mini.h"
@@ -56,7 +55,7 @@ TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) 
     buttonText = &ui.Button(action, "");
     buttonText->style.size = ui.Font(13).size;
     button = action.object.Find<UiButton>();
-    OneClickRx(action, [this] { Do(); });
+    OnTap(action, [this] { Do(); });
 }
 
 void TaskRow::UpdateContent(const OnboardingTask& next) {
@@ -70,7 +69,6 @@ void TaskRow::UpdateContent(const OnboardingTask& next) {
 }
 
 void TaskRow::Do() {
-    PlaySFX(app, "tap");
     if (!isOpen || isClaiming) return;
     if (task.indexServer == share.indexServer) return Share();
     if (task.indexServer == notification.indexServer) return Notification();
@@ -94,8 +92,7 @@ void TaskRow::Notification() {
 
 Task<> TaskRow::Claim() {
     if (std::exchange(isClaiming, true)) co_return;
-    const Outcome<BasicClass> claimed =
-        co_await app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
+    const auto claimed = co_await app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
     isClaiming = false;
     if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");

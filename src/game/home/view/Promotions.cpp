@@ -135,10 +135,8 @@ void PromotionsList::Take(const PromotionItem& item) {
 }
 
 Task<> PromotionsList::Claim(PromotionItem item) {
-    std::optional<PlayerWaits> veil(app);
-    const Outcome<PromotionItemRewardResponse> claimed =
-        co_await app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id);
-    veil.reset();
+    const auto claimed = co_await BehindVeil(
+        app, app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id));
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
         co_return;  // a banner tells
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");

@@ -181,9 +181,7 @@ void RewardTrack::Take(const Row& row, bool isPaid) {
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    std::optional<PlayerWaits> veil(app);
-    const Outcome<BasicClass> claimed = co_await AskForMoon(number, isPaid);
-    veil.reset();
+    const auto claimed = co_await BehindVeil(app, AskForMoon(number, isPaid));
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);

@@ -1,7 +1,7 @@
 #include "game/kit/view/ActionSheet.h"
 
 #include "engine/core/Easing.h"
-#include "game/kit/view/OneClickBehind.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr float rowHeight = 7, rowWidth = 43;  // units

@@ -15,3 +15,10 @@ void AlertConfirm::ClickVice() {
 }
 
 void AlertConfirm::PressBack() { stringButtonVice == "取消" ? ClickVice() : Alert::PressBack(); }
+
+AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then) {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = std::move(question);
+    alert.OnClick = std::move(then);
+    return alert;
+}

@@ -5,10 +5,10 @@
 // The back key is a tap on "取消".
 class AlertConfirm : public Alert {
 public:
-    using Alert::Alert;
+    explicit AlertConfirm(Object& object) : Alert(object) { stringButton = "确定"; }
     void Start() override;
 
-    std::string stringButtonVice;
+    std::string stringButtonVice = "取消";
     std::function<void()> OnClickVice;
 
 protected:
@@ -17,3 +17,6 @@ protected:
 private:
     void ClickVice();
 };
+
+// Asks before something is done.
+AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then);

@@ -1,7 +1,7 @@
 #include "game/kit/view/Dialog.h"
 
 #include "engine/core/Easing.h"
-#include "game/kit/view/OneClickBehind.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/Reach.h"
 

@@ -3,3 +3,8 @@
 
 // Gives the rectangle a click handler that hears only the first click of any 300 ms.
 void OneClickRx(Rect& rect, TouchHandler action);
+void OnTap(Rect& rect, TouchHandler action);  // the same, with the sound of a tap
+
+// Hears clicks on the dimmed screen behind what a tap has just opened. Of two quick taps, the
+// second falls there: it closes nothing.
+void OneClickBehind(Rect& rect, TouchHandler action);

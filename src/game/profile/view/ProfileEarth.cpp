@@ -20,7 +20,6 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/profile/Entries.h"
 #include "game/profile/view/ProfileEarthPvpHolder.h"
@@ -78,10 +77,7 @@ void ProfileEarth::AddEdit(Rect& card, float left, float top, void (*edit)(App& 
     Rect& icon = card.AddChild("edit").Place(4, 4, left, top);
     icon.Add<Image>("edit");
     icon.takesTouch = false;
-    OneClickRx(card, [this, edit] {
-        PlaySFX(app, "tap");
-        edit(app);
-    });
+    OnTap(card, [this, edit] { edit(app); });
 }
 
 // --- what they look like
@@ -170,10 +166,7 @@ Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
     tag.Place(width, 3, left, 7);
     face.radius = tag.size.y / 2;
     left += width + 1;
-    OneClickRx(tag, [this, explain = std::move(explain)] {
-        PlaySFX(app, "tap");
-        explain();
-    });
+    OnTap(tag, std::move(explain));
     return label;
 }
 
@@ -207,8 +200,8 @@ void ProfileEarth::AddAchievements() {
     worn = &card.AddChild("worn");
     worn->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.75f);
     card.AddChild("arrow").Place(4, 4, 37, 4.5f).Add<Image>("arrow");
-    OneClickRx(card, [this] { GotoAchievement(); });
-    OneClickRx(*worn, [this] { ExplainWorn(); });
+    OnTap(card, [this] { GotoAchievement(); });
+    OnTap(*worn, [this] { ExplainWorn(); });
     user->achievementItems.Watch(*this, [this, &card, &title](const auto& items) {
         title.text = "我的成就（" + CountAchievements(app.Get<Tables>(), items) + "）";
         card.Show(isMine || !items.empty());
@@ -247,12 +240,10 @@ void ProfileEarth::ShowWorn() {
 }
 
 void ProfileEarth::ExplainWorn() {
-    PlaySFX(app, "tap");
     if (const AchievementItem* item = Worn(*user)) ShowAchievement(app, *item);
 }
 
 void ProfileEarth::GotoAchievement() {
-    PlaySFX(app, "tap");
     OpenAchievements(app, user, isMine);
     if (isMine) app.Get<AchievementService>().ReadAll();
 }

@@ -5,14 +5,12 @@
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/PvpTreasuresList.h"
 
 static void Explain(App& app) {
-    PlaySFX(app, "tap");
     auto& alert = ShowAlert(app,
                             "有概率化身首领\n自动入侵其他玩家的梦境\n"
                             "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> "
@@ -33,13 +31,12 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
       group(RectOf(object).AddChild("enhanceTreasureHolder").Place(43, 11, 0, isMine ? 11 : 7)) {
     Rect& tip = RectOf(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
     tip.Add<Image>("info56");
-    OneClickRx(tip, [this] { Explain(app); });
+    OnTap(tip, [this] { Explain(app); });
     group.AddChild("title").Place(32, 4, 4, 0).Add<Label>("首领强化", ui.Font(15, UiKit::black));
     if (isMine) {
         AddRecords();
         group.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
-        OneClickRx(group, [this] {
-            PlaySFX(app, "tap");
+        OnTap(group, [this] {
             Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
                 .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
         });
@@ -55,10 +52,7 @@ void ProfileEarthPvpHolder::AddRecords() {
     badge.object.Find<Rect>()->Place(3, 2, 33.5f, 1.5f);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Watch(badge,
                                                         [&badge](int count) { badge.Set(count); });
-    OneClickRx(row, [this] {
-        PlaySFX(app, "tap");
-        OpenPvpRecords(app);
-    });
+    OnTap(row, [this] { OpenPvpRecords(app); });
 }
 
 void ProfileEarthPvpHolder::ShowTreasures(std::vector<TreasureMeta> treasures) {
@@ -69,10 +63,7 @@ void ProfileEarthPvpHolder::ShowTreasures(std::vector<TreasureMeta> treasures) {
     for (float left = 0; const TreasureMeta& treasure : treasures) {
         Rect& cell = row.AddChild("EnhanceTreasureCell").Place(4, 4, left, 0);
         ShowItemCell(cell, treasure.icon, treasure.tag2);
-        OneClickRx(cell, [this, treasure] {
-            PlaySFX(app, "tap");
-            ShowTreasure(app, treasure);
-        });
+        OnTap(cell, [this, treasure] { ShowTreasure(app, treasure); });
         left += 4.3f;
     }
 }

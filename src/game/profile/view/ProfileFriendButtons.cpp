@@ -22,7 +22,7 @@ ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::stri
       textPrimary(ui.Button(primary, "")),
       textSecondary(ui.Button(secondary, "", ButtonType::WhiteLight)) {
     OneClickRx(primary, [this] { PressPrimary(); });
-    OneClickRx(secondary, [this] { AskToStar(); });
+    OnTap(secondary, [this] { AskToStar(); });
     app.Get<GSubjects>().relation.Get(userId).Watch(
         *this, [this](Relation::Known now) { SetUI(now.value_or(RelationshipType::NONE)); });
 }
@@ -78,7 +78,6 @@ void ProfileFriendButtons::ShowStar() {
 }
 
 void ProfileFriendButtons::AskToStar() {
-    PlaySFX(app, "tap");
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "星标好友";
     alert.stringContent = "设星标后，好友会在\n好友列表、私信列表置顶显示";

@@ -153,11 +153,8 @@ static const char* WordsFor(const std::string& refusal) {
 }
 
 Task<> DiffuseSheet::Submit(int userId) {
-    Outcome<> outcome;
-    {
-        const PlayerWaits waits(app);
-        outcome = co_await app.Get<Account>().Do<DiffuseInputRequest>(userId);
-    }
+    const auto outcome =
+        co_await BehindVeil(app, app.Get<Account>().Do<DiffuseInputRequest>(userId));
     if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForInvitation) + " 月尘！");
     if (onSuccess) onSuccess();
@@ -198,11 +195,7 @@ void AddFriendSheet::OnReturn() {
 }
 
 Task<> AddFriendSheet::Submit(int userId) {
-    Outcome<> liked;
-    {
-        const PlayerWaits waits(app);
-        liked = co_await Like(app, userId);
-    }
+    const auto liked = co_await BehindVeil(app, Like(app, userId));
     if (!liked) co_return;
     ToastPlayer(app, "点赞好了！");
     Close();

@@ -40,9 +40,7 @@ static Task<> TakeRevenge(App& app, int enemy, int record) {
 }
 
 static Task<> Load(App& app) {
-    std::optional<PlayerWaits> veil(app);
-    Outcome<PvpRecordData> records = co_await app.Get<Api>().Ask<GetPvpRecordsLatest10Request>();
-    veil.reset();
+    auto records = co_await BehindVeil(app, app.Get<Api>().Ask<GetPvpRecordsLatest10Request>());
     if (!records) co_return ToastPlayer(app, noNetwork);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");

@@ -89,9 +89,7 @@ Task<> AlertPvpTreasuresEditor::Confirm() {
         co_return ToastPlayer(app, "需要携带 7 个强化……");
     if (IsSaved()) co_return Dismiss();
 
-    std::optional<PlayerWaits> veil(app);
-    const Outcome<> outcome = co_await Save(chosen);
-    veil.reset();
+    const auto outcome = co_await BehindVeil(app, Save(chosen));
     if (!outcome) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");
     Dismiss();

@@ -8,7 +8,6 @@
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -71,8 +70,7 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
     OneClickRx(challenge, [this, user = enemy.user] {
         if (OnEnemySelected) OnEnemySelected(user);
     });
-    OneClickRx(cell, [this, isHidden, user = enemy.user] {
-        PlaySFX(app, "tap");
+    OnTap(cell, [this, isHidden, user = enemy.user] {
         if (isHidden) return ToastPlayer(app, "已进入前 200 名，对手信息被隐藏了！");
         if (OnUserTap) OnUserTap(user);
     });

@@ -15,9 +15,5 @@ void Challenge(App& app, int userId, int revengeRecordId) {
     if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
     const int price = GetStarCostByBattleTimes(today);
     if (price == 0) return start();
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？";
-    alert.stringButton = "确定";
-    alert.stringButtonVice = "取消";
-    alert.OnClick = start;
+    ShowQuestion(app, "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？", start);
 }

@@ -6,7 +6,6 @@
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/profile/view/LikeHeart.h"
 
@@ -74,8 +73,7 @@ private:
         ShowPlayerName(name, player.name, seasonCard > app.Get<WorldTime>().Now());
         const auto fought =
             record.IsSeasonalRank1v1Mode() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip;
-        OneClickRx(holder, [this, user = player.user, fought] {
-            PlaySFX(app, "tap");
+        OnTap(holder, [this, user = player.user, fought] {
             if (List().OnUserTap) List().OnUserTap(user, fought);
         });
         AddLikeHeart(holder.AddChild("like").Place(4, 4, 33, 0.5f), player.user, relationship);

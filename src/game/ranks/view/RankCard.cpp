@@ -41,10 +41,7 @@ RankCard::RankCard(Object& object)
     note.shrinks = true;
     text.style = ui.Font(13, UiKit::faded);
     OneClickRx(button.rect, [this] { ToggleLike(); });
-    OneClickRx(RectOf(object), [this] {
-        PlaySFX(app, "tap");
-        OpenHome(app, entry.userId);
-    });
+    OnTap(RectOf(object), [this] { OpenHome(app, entry.userId); });
 }
 
 void RankCard::Show(const RankEntry& shown) {

@@ -45,8 +45,7 @@ RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
 Task<Pager::Page> RankList::Load(int page) {
     constexpr int lastPage = 25;
     auto& api = app.Get<Api>();
-    const Outcome<pantheonsData> board =
-        co_await (isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity));
+    const auto board = co_await (isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity));
     if (!board) co_return Pager::Page::Failed;
     if (page == 0) UpdateMe(board.data);
     const auto& more = board.data.pantheon;

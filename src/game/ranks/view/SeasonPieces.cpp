@@ -3,7 +3,6 @@
 #include "game/data/RichText.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/kit/view/TabLayout.h"
 #include "game/ranks/view/RankCard.h"
@@ -20,8 +19,7 @@ ScoreCard::ScoreCard(Object& object)
     image.radius = ui.Dp(1);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     score.style = ui.Font(13, UiKit::black, Align::Right);
-    OneClickRx(rect, [this] {
-        PlaySFX(app, "tap");
+    ::OnTap(rect, [this] {
         if (OnTap) OnTap();
     });
 }
@@ -71,18 +69,14 @@ Label& ShowSeason(Rect& header, const char* title, const std::string& line) {
 
 void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
                      std::function<void()> action) {
-    App& app = header.object.app;
-    const UiKit& ui = app.Get<UiKit>();
+    const UiKit& ui = header.app.Get<UiKit>();
     Rect& button = header.AddChild(picture).Place(9.75f, 8, 2 + 9.75f * float(place),
                                                   header.size.y / ui.unit - 9);
     button.AddChild("icon").Place(4, 4, 2.875f, 0.5f).Add<Image>(picture);
     button.AddChild("text")
         .Place(9.75f, 2.5f, 0, 5)
         .Add<Label>(text, ui.Font(15, UiKit::title, Align::Centre, true));
-    OneClickRx(button, [&app, action = std::move(action)] {
-        PlaySFX(app, "tap");
-        action();
-    });
+    OnTap(button, std::move(action));
 }
 
 void ShowSeasonButton(Rect& navigationBar, const std::string& text, bool isOpen) {

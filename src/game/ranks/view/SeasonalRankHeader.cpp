@@ -6,7 +6,6 @@
 #include "game/home/LevelUnlocks.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/ranks/Seasons.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
@@ -51,10 +50,7 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
     track.Add<Image>("", UiKit::grayDeep).radius = ui.Dp(0.9f);
     bar = &track.AddChild("fill");
     bar->Add<Image>("", UiKit::purple).radius = ui.Dp(0.9f);
-    OneClickRx(block, [this] {
-        PlaySFX(app, "tap");
-        OpenSeasonRewards(app);
-    });
+    OnTap(block, [this] { OpenSeasonRewards(app); });
     app.Get<Data>().account.Watch(*this, &MyAccount::season,
                                   [this](const auto&) { ShowProgress(); });
 }

@@ -88,8 +88,7 @@ void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
 Task<Pager::Page> PlayerBoard::Load() {
     const SeasonalRankTime now = season.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    const Outcome<SeasonalRankAll> page =
-        co_await app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
+    const auto page = co_await app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
     if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
@@ -162,9 +161,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
     if (const auto paid = season.PaidDuel())
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
     if (season.DuelsToday() >= duelsEachDay) co_return;
-    std::optional<PlayerWaits> veil(app);
-    const Outcome<SeasonalRankEnemyRsp> found = co_await season.FindOpponents();
-    veil.reset();
+    const auto found = co_await BehindVeil(app, season.FindOpponents());
     if (!found) co_return ToastPlayer(app, noNetwork);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.enemies = found.data.infoEnemies;
@@ -182,9 +179,8 @@ Task<> SeasonalRankScreen::FindOpponents() {
 }  // namespace
 
 Task<bool> FetchSeason(App& app) {
-    std::optional<PlayerWaits> veil(app);
-    const bool isTold = co_await app.Get<SeasonalRankService>().LoadMySeasonalRank();
-    veil.reset();
+    const auto isTold =
+        co_await BehindVeil(app, app.Get<SeasonalRankService>().LoadMySeasonalRank());
     if (!isTold) ToastPlayer(app, noNetwork);
     co_return isTold;
 }

@@ -205,8 +205,7 @@ auto LoginScene::ByApple(App& app) -> Task<std::optional<SignedIn>> {
 
 auto LoginScene::AskServer(App& app, LoginType type, std::string openId, std::string token)
     -> Task<std::optional<SignedIn>> {
-    const Outcome<LoginData> login =
-        co_await app.Get<Api>().Login(type, std::move(openId), std::move(token));
+    const auto login = co_await app.Get<Api>().Login(type, std::move(openId), std::move(token));
     if (!login) co_return Fail(app, "the game server: " + login.message);
     co_return SignedIn{login.data.token, login.data.userId};
 }

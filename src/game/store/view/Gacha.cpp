@@ -14,7 +14,7 @@
 #include "game/kit/view/AlertProgress.h"
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClickBehind.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/store/Chests.h"
 #include "game/store/UnseenPieces.h"

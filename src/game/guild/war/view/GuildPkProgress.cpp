@@ -6,7 +6,6 @@
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 
 static constexpr float width = 39;  // units, as all here
@@ -27,10 +26,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
             .Add<Label>(AttributeIcon(isAttack ? 35 : 36),
                         ui.Font(13, UiKit::black, Align::Centre));
     for (Side* side : {&mine, &other})
-        OneClickRx(side->icon.rect, [this, side] {
-            PlaySFX(app, "tap");
-            ShowGuild(app, side->guild);
-        });
+        OnTap(side->icon.rect, [this, side] { ShowGuild(app, side->guild); });
 }
 
 Label& GuildPkProgress::AddName(bool isMine) {
