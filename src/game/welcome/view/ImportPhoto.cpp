@@ -12,8 +12,7 @@ static Task<bool> PutAndTell(App& app, std::string jpeg, int position) {
     const std::weak_ptr<StructUser> player = data.me;
     const std::string name = co_await app.Get<Cos>().PutPhoto(std::move(jpeg));
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    const Outcome<ImageData> photos =
-        co_await app.Get<Account>().Do<ImageUploadRequest>(name, position);
+    const auto photos = co_await app.Get<Account>().Do<ImageUploadRequest>(name, position);
     co_return bool(photos);
 }
 
@@ -47,8 +46,6 @@ Task<> UploadDouyinFaceUrl(App& app, std::string address) {
     constexpr std::string_view small = "100x100";
     if (const std::size_t at = address.find(small); at != address.npos)
         address.replace(at, small.size(), "1080x1080");
-    std::optional<PlayerWaits> waits(app);
-    const bool isThere = co_await DownloadAndUpload(app, std::move(address));
-    waits.reset();
-    if (!isThere) co_return ToastPlayer(app, "上传抖音头像遇到了一些问题……");
+    const auto isThere = co_await BehindVeil(app, DownloadAndUpload(app, std::move(address)));
+    if (!isThere) ToastPlayer(app, "上传抖音头像遇到了一些问题……");
 }

@@ -10,25 +10,7 @@
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/start/view/LoadScene.h"
-#include "game/welcome/view/WelcomeChangeLook.h"
-#include "game/welcome/view/WelcomeImage.h"
-#include "game/welcome/view/WelcomeName.h"
-#include "game/welcome/view/WelcomeRealName.h"
-
-struct Step {
-    const char* name;
-    void (*add)(Object& object);
-    bool hidesIsle = false;
-    float isleAbove = -0.42f;  // clear of the step's card
-};
-template <class Screen>
-static void Add(Object& object) {
-    object.Add<Screen>();
-}
-static constexpr Step steps[] = {{"WelcomeRealName", Add<WelcomeRealName>},
-                                 {"WelcomeName", Add<WelcomeName>},
-                                 {"WelcomeChangeLook", Add<WelcomeChangeLook>, true},
-                                 {"WelcomeImage", Add<WelcomeImage>, false, -0.82f}};
+#include "game/welcome/view/WelcomeSteps.h"
 
 WelcomeScene::WelcomeScene(Object& scene)
     : Component(scene),
@@ -54,7 +36,7 @@ Task<> WelcomeScene::Arrive() {
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
     if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, Dream());
-    const Step& step = steps[currentStep++];
+    const WelcomeStep& step = WelcomeSteps()[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);
     isle.FaceUs(isle.stage.isOn);

@@ -1,0 +1,264 @@
+#include "game/welcome/view/WelcomeSteps.h"
+
+#include "game/account/Account.h"
+#include "game/account/Answered.h"
+#include "game/data/SensitiveWords.h"
+#include "game/kit/view/ActionSheet.h"
+#include "game/kit/view/Alert.h"
+#include "game/kit/view/InputField.h"
+#include "game/kit/view/OneClick.h"
+#include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/Reach.h"
+#include "game/profile/Changes.h"
+#include "game/start/Sdks.h"
+#include "game/welcome/WelcomeRules.h"
+#include "game/welcome/view/ChangeLook.h"
+#include "game/welcome/view/ProfileEarthImages.h"
+#include "game/welcome/view/WelcomeScene.h"
+
+namespace {
+
+// What they have in common.
+class Step : public Component {
+public:
+    explicit Step(Object& object);
+
+protected:
+    // Units from the top, below what a phone keeps for itself.
+    Rect& AddCard(float height);
+    void AddTitle(std::string text);
+    void AddContent(std::string text, float top);
+    void AddButton(std::string text, float top, std::function<void()> press);
+    TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
+
+    // The player sees that we wait, and then the next step, or what went wrong.
+    Task<> Submit(Task<Outcome<>> asked, std::string refusal);
+    void Next() { app.Get<WelcomeScene>().NextStep(); }
+
+    UiKit& ui;
+    Rect& rect;
+    Rect& page;  // the column of the screen
+
+private:
+    Rect& AddText(const char* name, float top);
+};
+
+Step::Step(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(RectOf(object)),
+      page(rect.AddChild("background")) {
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    page.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
+}
+
+Rect& Step::AddCard(float height) {
+    Rect& card = page.AddChild("card");
+    card.setTransform(ui.Dp(42.95f), ui.Dp(height), ui.Dp(2), ui.Dp(2) + ui.getiPhoneXTop());
+    ui.Card(card).corner = ui.Dp(2);
+    return card;
+}
+
+void Step::AddTitle(std::string text) {
+    AddText("title", 3).Add<Label>(std::move(text), ui.Font(18, UiKit::title, Align::Centre, true));
+}
+
+void Step::AddContent(std::string text, float top) {
+    AddText("content", top)
+        .Add<Label>(std::move(text), ui.Font(15, UiKit::black, Align::Centre))
+        .middle = 0;
+}
+
+Rect& Step::AddText(const char* name, float top) {
+    Rect& text = page.AddChild(name);
+    text.setTransform(page.size.x, ui.Dp(8), 0, ui.Dp(top) + ui.getiPhoneXTop());
+    text.takesTouch = false;
+    return text;
+}
+
+void Step::AddButton(std::string text, float top, std::function<void()> press) {
+    Rect& button = page.AddChild("button");
+    const float width = ui.Dp(20);
+    button.setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
+                        ui.Dp(top) + ui.getiPhoneXTop());
+    ui.Button(button, std::move(text));
+    OneClickRx(button, std::move(press));
+}
+
+TextField& Step::AddField(const char* name, const char* placeholder, float top, std::size_t limit) {
+    const float width = ui.Dp(36);
+    Rect& box = page.AddChild(name).setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
+                                                 ui.Dp(top) + ui.getiPhoneXTop());
+    return AddInputField(box, {.characterLimit = limit, .placeholder = placeholder});
+}
+
+Task<> Step::Submit(Task<Outcome<>> asked, std::string refusal) {
+    const auto outcome = co_await BehindVeil(app, std::move(asked));
+    if (outcome) co_return Next();
+    ToastPlayer(app, outcome.ending == Ending::Refused ? refusal : noNetwork);
+}
+
+// --- real name
+
+// The law wants to know who plays. Neither name nor number stays on this phone or in its log.
+class WelcomeRealName : public Step {
+public:
+    explicit WelcomeRealName(Object& object);
+    void Start() override { name.Focus(); }
+
+private:
+    void Check();
+    Task<> Submit(std::string id);
+    void Refuse(const Outcome<>& outcome);
+    void OfferOtherAccount();
+    void Blur();
+
+    TextField& name;
+    TextField& number;
+};
+
+WelcomeRealName::WelcomeRealName(Object& object)
+    : Step(object),
+      name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
+      number(AddField("fieldNumber", "身份证", 18, 80)) {
+    name.takesAllLetters = true;
+    AddTitle("实名认证");
+    AddContent("按国家规定核验，姓名和号码不会保存", 9);
+    AddButton("提交", 26, [this] { Check(); });
+    Rect& quit = page.AddChild("buttonQuit");
+    quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
+                      ui.Dp(32) + ui.getiPhoneXTop());
+    quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
+    quit.onClick = [this] { OfferOtherAccount(); };
+    Reach(quit);
+    for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { Check(); });
+}
+
+void WelcomeRealName::Blur() {
+    name.Blur();
+    number.Blur();
+}
+
+void WelcomeRealName::OfferOtherAccount() {
+    PlaySFX(app, "tap");
+    Blur();
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [&app = app] { Logout(app); }}};
+}
+
+void WelcomeRealName::Check() {
+    PlaySFX(app, "confirm");
+    std::string id = number.Text();
+    if (id.ends_with('x')) id.back() = 'X';
+    const std::string_view fault = FaultOfRealName(name.Text(), id);
+    if (!fault.empty()) return ToastPlayer(app, fault);
+    Blur();
+    app.loop.Run(*this, Submit(std::move(id)));
+}
+
+Task<> WelcomeRealName::Submit(std::string id) {
+    const auto outcome =
+        co_await BehindVeil(app, app.Get<Account>().Do<WelcomeRealNameRequest>(name.Text(), id));
+    if (!outcome) co_return Refuse(outcome);
+    name.SetText("");
+    number.SetText("");
+    Next();
+}
+
+void WelcomeRealName::Refuse(const Outcome<>& outcome) {
+    if (outcome.ending != Ending::Refused) return ToastPlayer(app, noNetwork);
+    if (outcome.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(outcome.message));
+    auto& alert = ShowAlert(
+        app,
+        "为严格落实防沉迷政策，防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入，"
+        "敬请谅解。",
+        "温馨提示");
+    alert.arg = 2;
+}
+
+// --- nickname
+
+class WelcomeName : public Step {
+public:
+    explicit WelcomeName(Object& object)
+        : Step(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
+        AddTitle("大家怎么称呼你？");
+        AddButton("就叫这个", 20, [this] { OnButton(); });
+        name.returned.Listen(*this, [this] { OnButton(); });
+    }
+    void Start() override { name.Focus(); }
+
+private:
+    void OnButton() {
+        const std::string nickname = name.Text();
+        const std::string fault = FaultOfName("昵称", nickname, app.Get<SensitiveWords>());
+        if (!fault.empty()) return ToastPlayer(app, fault);
+        PlaySFX(app, "confirm");
+        name.Blur();
+        app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeNameRequest>(nickname),
+                                   "内容提交失败，请重试。"));
+    }
+
+    TextField& name;
+};
+
+// --- look
+
+class WelcomeChangeLook : public Step {
+public:
+    explicit WelcomeChangeLook(Object& object) : Step(object), avatar(app.Get<Data>().me->avatar) {
+        constexpr int female = 2, longHair = 4;
+        if (app.Get<Data>().account.Get().profile.gender == female) avatar.hair = longHair;
+
+        rect.Add<Image>("loginBackground");
+        const float top = ui.getiPhoneXTop(), bar = ui.getTabbarHeight();
+        const float height = ui.screenHeight - top - ui.getiPhoneXBottom() - bar;
+        Rect& holder = page.AddChild("holder");
+        holder.setTransform(page.size.x, height, 0, top);
+        holder.Add<ChangeLook>(avatar);
+        AddButton("就是这样", (height + ui.Dp(1)) / ui.unit, [this] { OnButton(); });
+    }
+
+private:
+    void OnButton() {
+        PlaySFX(app, "confirm");
+        const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
+        app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeAvatarRequest>(hair, hairColor, eye,
+                                                                               eyeColor, skinColor),
+                                   "调整外观失败，请重试。"));
+    }
+
+    StructAvatar avatar;
+};
+
+// --- photos
+
+class WelcomeImage : public Step {
+public:
+    explicit WelcomeImage(Object& object) : Step(object) {
+        AddCard(58);
+        AddTitle("让朋友认识你");
+        AddContent("放几张喜欢的照片吧，\n以后再放也来得及", 10);
+        Rect& grid = page.AddChild("imageHolder");
+        grid.setTransform(ui.Dp(ProfileEarthImages::width), ui.Dp(ProfileEarthImages::height),
+                          ui.Dp(2), ui.Dp(20) + ui.getiPhoneXTop());
+        grid.Add<ProfileEarthImages>();
+        AddButton("出发", 52.5f, [this] {
+            PlaySFX(app, "confirm");
+            app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeImageRequest>(), noNetwork));
+        });
+    }
+};
+
+template <class Screen>
+void Add(Object& object) {
+    object.Add<Screen>();
+}
+
+constexpr WelcomeStep steps[] = {{"WelcomeRealName", Add<WelcomeRealName>},
+                                 {"WelcomeName", Add<WelcomeName>},
+                                 {"WelcomeChangeLook", Add<WelcomeChangeLook>, true},
+                                 {"WelcomeImage", Add<WelcomeImage>, false, -0.82f}};
+
+}  // namespace
+
+std::span<const WelcomeStep> WelcomeSteps() { return steps; }
