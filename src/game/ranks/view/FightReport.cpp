@@ -1,25 +1,83 @@
 #include "game/ranks/view/FightReport.h"
 
+#include "game/account/Answered.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/RunEnding.h"
+#include "game/battle/run/stories/StoryGuildWar.h"
+#include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/guild/war/GuildWarService.h"
 #include "game/kit/view/AlertConfirm.h"
+#include "game/kit/view/Loading.h"
+#include "game/ranks/SeasonalRankService.h"
 
-static constexpr double retryAfter = 1;
-
-void LeaveFight(Component& reporter, const std::string& why, const char* button) {
-    auto& alert = Open<Alert>(reporter.app, "Alert");
-    alert.stringContent = why;
+// The game server has not taken the result: why, and the way home.
+static void TellWhyNot(App& app, std::string_view refusal, const char* button) {
+    static constexpr std::pair<std::string_view, const char*> words[] = {
+        {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
+        {"AlreadyHasResult", "对局已有结果啦！"},
+        {"AlreadyHasResultWin", "对局已有结果啦！\n刚刚赢了！"},
+        {"AlreadyHasResultLose", "对局已有结果啦！\n刚刚输了…"},
+        {"HasNotJoinedGuild", "你不在任何公会中……"},
+    };
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringContent = "结算遇到了一些问题……";
+    for (const auto& [key, text] : words)
+        if (refusal == key) alert.stringContent = text;
     alert.stringButton = button;
-    alert.OnClick = [&app = reporter.app] { app.Get<BattleNetClient>().ForceQuit(); };
+    alert.OnClick = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-void OfferRetry(Component& reporter, std::function<void()> report) {
-    App& app = reporter.app;
-    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.stringContent = "结算遇到了一些问题……\n先离开的话，联网后会自动补上。";
+// Nobody has answered: the player reports again, or leaves. What was kept is sent whenever the game
+// server can be reached again.
+static void OfferRetry(Component& chapter, std::function<void()> report) {
+    static constexpr double rest = 1;
+    App& app = chapter.app;
+    auto& alert = ShowQuestion(
+        app, "结算遇到了一些问题……\n先离开的话，联网后会自动补上。",
+        [&chapter, report = std::move(report)] { chapter.app.loop.Delay(chapter, rest, report); });
     alert.stringButton = "重试";
     alert.stringButtonVice = "离开";
-    alert.OnClick = [&app, &reporter, report = std::move(report)] {
-        app.loop.Delay(reporter, retryAfter, report);
-    };
     alert.OnClickVice = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
+}
+
+// `medals` are those that the player had before the duel.
+static Task<> Report(StorySeasonRank& duel, int medals) {
+    App& app = duel.app;
+    ShowLoading(app, "结算中");
+    const auto answer = co_await app.Get<SeasonalRankService>().SendKeptReport();
+    HideLoading(app);
+    if (!IsAnswered(answer))
+        co_return OfferRetry(duel,
+                             [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
+    if (!answer) co_return TellWhyNot(app, answer.message, "好");
+    duel.myScoreAdd = answer.data.score;
+    duel.willMedalAdd = medals < answer.data.medal;
+    app.Get<RunEnding>().GetResult();
+}
+
+static Task<> Report(StoryGuildWar& attack) {
+    App& app = attack.app;
+    ShowLoading(app, "结算中");
+    const auto answer = co_await app.Get<GuildWarService>().SendKeptReport();
+    HideLoading(app);
+    if (answer) co_return app.Get<RunEnding>().GetResult();
+    if (IsAnswered(answer)) co_return TellWhyNot(app, answer.message, "退出");
+    OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
+}
+
+void ReportFight(Object& scene) {
+    App& app = scene.app;
+    auto* duel = scene.Find<StorySeasonRank>();
+    auto* attack = scene.Find<StoryGuildWar>();
+    if (duel || attack) app.Get<RunEnding>().holdsResult = true;
+    if (duel)
+        duel->ended.Listen(*duel, [&app, &duel = *duel] {
+            app.Get<SeasonalRankService>().KeepReport(duel.hasWon, duel.State());
+            app.loop.Run(duel, Report(duel, app.Get<Data>().me->medal.Get()));
+        });
+    if (attack)
+        attack->ended.Listen(*attack, [&app, &attack = *attack] {
+            app.Get<GuildWarService>().KeepReport(attack.score, attack.State(), attack.buff);
+            app.loop.Run(attack, Report(attack));
+        });
 }

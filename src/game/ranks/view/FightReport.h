@@ -1,13 +1,8 @@
 #pragma once
-#include <functional>
-#include <string>
 
-class Component;
+class Object;
 
-// What a player sees when the game server has not taken the result of a fight: why, and the way
-// home.
-void LeaveFight(Component& reporter, const std::string& why, const char* button);
-
-// Nobody has answered: they report again, or leave. What was kept is sent whenever the game server
-// can be reached again.
-void OfferRetry(Component& reporter, std::function<void()> report);
+// Reports what the player has fought alone, a ranked duel or an attack on a guild, to the game
+// server as it ends. They see the result once the server has answered, or leave without it. Other
+// battles have nothing to report.
+void ReportFight(Object& scene);  // which has its chapter already

@@ -25,8 +25,6 @@
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
-#include "game/battle/run/stories/StoryGuildWar.h"
-#include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/battle/run/stories/view/Story1View.h"
 #include "game/battle/run/view/BattleStatus.h"
 #include "game/battle/run/view/Joystick.h"
@@ -35,12 +33,11 @@
 #include "game/battle/snowballs/view/SnowballsView.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/Data.h"
-#include "game/guild/war/view/AttackReporter.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
-#include "game/ranks/view/DuelReporter.h"
+#include "game/ranks/view/FightReport.h"
 #include "game/start/Mini.h"
 #include "game/start/Scenes.h"
 #include "game/start/view/LoadScene.h"
@@ -78,8 +75,7 @@ BattleView::BattleView(Object& scene)
         canvas.AddChild("Story").Add<Story1View>(*chapter, dialogue);
     if (app.Get<BattleData>().Kind().isSnowballs) canvas.AddChild("snowballs").Add<SnowballsView>();
     scene.Add<BlowView>();
-    if (scene.Find<StorySeasonRank>()) scene.Add<DuelReporter>();
-    if (scene.Find<StoryGuildWar>()) scene.Add<AttackReporter>();
+    ReportFight(scene);
     ShowRoom();
     camera.CameraOn(false);  // until there is a player to follow
 }
