@@ -6,7 +6,7 @@
 
 static constexpr auto notWorn = "装备失败，网络连接坏了……";
 
-static bool MayChange(const App& app, std::string_view what) {
+bool MayChange(const App& app, std::string_view what) {
     const std::string whyNot = WhyNotChange(app, what);
     if (!whyNot.empty()) ToastPlayer(app, whyNot);
     return whyNot.empty();

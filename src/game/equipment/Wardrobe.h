@@ -4,6 +4,7 @@
 // What the signed-in player does with equipment and gems, in the loadout in use. While they look
 // for a battle, all of that stays as it is, and they are told so.
 
+bool MayChange(const App& app, std::string_view what);
 void Wear(App& app, int id, ItemType type);
 void TakeOff(App& app, ItemType type);  // but never the weapon
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose);

@@ -12,8 +12,8 @@
 #include "game/equipment/view/AlertGemsSelector.h"
 #include "game/kit/GetNumbers.h"
 #include "game/kit/view/AlertProgress.h"
+#include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/WhileThere.h"
-#include "game/match/MatchmakingService.h"
 #include "game/store/Prices.h"
 #include "game/store/view/MoonDust.h"
 
@@ -50,11 +50,7 @@ struct GemCommand {
     int gem = 0, place = 0;  // of one that is there
 };
 static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
-    const std::string whyNot = WhyNotChange(app, "宝石");
-    if (!whyNot.empty()) {
-        ToastPlayer(app, whyNot);
-        return {};
-    }
+    if (!MayChange(app, "宝石")) return {};
     if (link == CommandUnlock) return GemCommand{.unlocks = true};
     if (link == CommandAddGem) return GemCommand{.adds = true};
     const std::vector<int> numbers = GetNumbers(link);
@@ -122,14 +118,7 @@ bool MyPiece::IsWorn() const {
 }
 
 const LookItem* MyPiece::Find() const {
-    if (!data.me) return nullptr;
-    const LookItem wanted{.id = id, .typeItem = type};
-    const auto& worn = data.me->equipLook[int(type)];
-    if (worn && worn->IsSamePiece(wanted)) return &*worn;
-    const auto& held = data.me->itemLook.Get();
-    const auto found = std::ranges::find_if(
-        held, [&](const LookItem& piece) { return piece.IsSamePiece(wanted); });
-    return found == held.end() ? nullptr : &*found;
+    return data.me ? FindItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
 // One that is not worn is compared with what is.

@@ -4,16 +4,13 @@
 #include "game/data/PlayerLevel.h"
 #include "game/kit/view/AlertProgress.h"
 
-// As the player has it, worn or not.
-static const LookItem* FindItem(const StructUser& user, const LookItem& piece) {
+const LookItem* FindItem(const StructUser& user, const LookItem& piece) {
     for (const auto& worn : user.equipLook)
         if (worn && worn->IsSamePiece(piece)) return &*worn;
     for (const LookItem& held : user.itemLook.Get())
         if (held.IsSamePiece(piece)) return &held;
     return nullptr;
 }
-
-bool ItemHasGot(const StructUser& user, const LookItem& piece) { return FindItem(user, piece); }
 
 Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button,
                              std::function<void()> onClick) {

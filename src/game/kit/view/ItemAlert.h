@@ -11,4 +11,8 @@ class App;
 Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button = "好",
                              std::function<void()> onClick = {});
 
-bool ItemHasGot(const StructUser& user, const LookItem& piece);
+// The piece as the player has it, worn or not; null when they don't.
+const LookItem* FindItem(const StructUser& user, const LookItem& piece);
+inline bool ItemHasGot(const StructUser& user, const LookItem& piece) {
+    return FindItem(user, piece);
+}
