@@ -5,10 +5,16 @@
 #include "game/battle/run/BattleData.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
-#include "game/home/MapNames.h"
 #include "game/home/view/Companions.h"
 #include "game/kit/view/Alert.h"
 #include "game/start/view/LoadScene.h"
+
+// What players call the map with that number.
+static const char* GetMapName(int map) {
+    static constexpr const char* names[] = {"梦呓之森", "苍白冰川", "龙眠神殿", "环形竞技场",
+                                            "群星之境"};
+    return names[map >= 1 && map <= 5 ? map - 1 : 0];
+}
 
 ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit)
     : Component(object),
