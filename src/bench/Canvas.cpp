@@ -107,15 +107,15 @@ void BenchMemory(Pieces& pieces, Bars& bars) {
             pieces.Close();
         }
     };
-    openAll();  // fills what is meant to last
-    openAll();
+    // The first fill what is meant to last. After that some 100 KB come and go by chance, but only
+    // what a piece leaves behind grows with each opening.
+    for (int round = 0; round < 3; ++round) openAll();
     const double memory = Phone::Megabytes();
     const int objects = Phone::GlObjects();
-    for (int round = 0; round < 3; ++round) openAll();
-    bars.AtMost("three openings of each piece: growth of memory",
-                (Phone::Megabytes() - memory) * 1000, 100, "KB");
-    bars.AtMost("three openings of each piece: growth of GL objects", Phone::GlObjects() - objects,
-                0, "");
+    for (int round = 3; round < 30; ++round) openAll();
+    bars.AtMost("thirty openings of each piece hold more than three",
+                (Phone::Megabytes() - memory) * 1000, 200, "KB");
+    bars.AtMost("and more GL objects", Phone::GlObjects() - objects, 0, "");
 }
 
 // Heard with the next picture, and seen on the one after that.
