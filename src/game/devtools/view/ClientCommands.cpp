@@ -15,8 +15,8 @@
 #include "game/battle/rooms/view/DialogueDriver.h"
 #include "game/battle/run/BattleData.h"
 #include "game/home/view/MainScene.h"
+#include "game/home/view/Pages.h"
 #include "game/home/view/RewardVFX.h"
-#include "game/home/view/Ways.h"
 
 // All are heard on one client alone, and show there.
 static App& Client(const Order& order) { return *order.peers.clients[0]; }

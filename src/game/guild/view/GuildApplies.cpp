@@ -1,5 +1,3 @@
-#include "game/guild/view/GuildApplies.h"
-
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
@@ -7,6 +5,7 @@
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/Offer.h"
 #include "game/kit/view/OneClick.h"

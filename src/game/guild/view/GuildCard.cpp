@@ -8,7 +8,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/guild/view/GuildSheets.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Badge.h"
 #include "game/kit/view/OneClick.h"

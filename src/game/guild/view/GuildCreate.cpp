@@ -1,5 +1,3 @@
-#include "game/guild/view/GuildCreate.h"
-
 #include "engine/codes/Codes.h"
 #include "game/account/Account.h"
 #include "game/account/requests/GuildRequests.h"
@@ -9,6 +7,7 @@
 #include "game/guild/Changes.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildAvatar.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/InputField.h"
 #include "game/kit/view/NetImage.h"

@@ -1,9 +1,8 @@
-#include "game/guild/view/GuildGifts.h"
-
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
+#include "game/guild/view/Pages.h"
 #include "game/store/Chests.h"
 #include "game/store/view/GiftCalendar.h"
 

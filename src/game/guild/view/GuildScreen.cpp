@@ -1,12 +1,9 @@
-#include "game/guild/view/GuildScreen.h"
-
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
-#include "game/guild/view/GuildCreate.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildDetailView.h"
-#include "game/guild/view/GuildSheets.h"
 #include "game/guild/view/GuildsList.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 

@@ -1,5 +1,3 @@
-#include "game/guild/view/GuildSheets.h"
-
 #include "engine/codes/Codes.h"
 #include "engine/core/Numbers.h"
 #include "engine/core/Trimmed.h"
@@ -7,6 +5,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/Texts.h"
 #include "game/guild/GuildService.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/InputSheet.h"
 #include "game/kit/view/PlaySFX.h"
 

@@ -1,7 +1,6 @@
-#include "game/home/view/AccountScreen.h"
-
 #include "game/account/Answered.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/home/view/Pages.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"

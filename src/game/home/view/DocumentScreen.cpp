@@ -1,9 +1,8 @@
-#include "game/home/view/DocumentScreen.h"
-
 #include "engine/core/Easing.h"
 #include "engine/core/Files.h"
 #include "engine/core/Share.h"
 #include "game/account/Api.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/PageText.h"
 #include "game/kit/view/OfferAgain.h"
 #include "game/kit/view/PlaySFX.h"

@@ -7,7 +7,7 @@
 #include "game/account/PlayerScreen.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
-#include "game/guild/view/GuildScreen.h"
+#include "game/guild/view/Pages.h"
 #include "game/kit/view/OneClick.h"
 
 HomeGuildButton::HomeGuildButton(Object& object)

@@ -2,8 +2,7 @@
 
 #include "game/data/StructMe.h"
 #include "game/home/view/MainScene.h"
-#include "game/home/view/MoreScreen.h"
-#include "game/home/view/SettingsScreen.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"

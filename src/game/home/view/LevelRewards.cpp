@@ -1,8 +1,7 @@
-#include "game/home/view/LevelRewards.h"
-
 #include "game/account/Account.h"
 #include "game/data/Progress.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/home/view/Pages.h"
 #include "game/home/view/RewardTrack.h"
 #include "game/store/Changes.h"
 

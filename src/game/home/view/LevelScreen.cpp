@@ -1,5 +1,3 @@
-#include "game/home/view/LevelScreen.h"
-
 #include <numbers>
 
 #include "engine/core/Easing.h"
@@ -11,6 +9,7 @@
 #include "game/data/Progress.h"
 #include "game/equipment/Changes.h"
 #include "game/home/LevelUnlocks.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/DarkRim.h"

@@ -1,7 +1,6 @@
-#include "game/home/view/MoreScreen.h"
-
 #include "game/data/Data.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/home/view/Pages.h"
 #include "game/home/view/PlayersGroup.h"
 #include "game/home/view/SettingsCell.h"
 #include "game/kit/view/AlertConfirm.h"
@@ -9,7 +8,7 @@
 #include "game/kit/view/Screen.h"
 #include "game/profile/view/PlayerSearch.h"
 #include "game/profile/view/ProfileSheets.h"
-#include "game/ranks/view/RankScreen.h"
+#include "game/ranks/view/Pages.h"
 
 static void OnGroup(App& app) {
     ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<PlayersGroup>().Open(); });

@@ -1,8 +1,7 @@
-#include "game/home/view/Onboarding.h"
-
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/PlayerScreen.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"

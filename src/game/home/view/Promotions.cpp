@@ -1,10 +1,9 @@
-#include "game/home/view/Promotions.h"
-
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/achievements/Achievements.h"
 #include "game/data/HeldRecords.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/Reward.h"

@@ -1,12 +1,11 @@
-#include "game/home/view/Ways.h"
-
 #include "game/account/PlayerScreen.h"
+#include "game/home/view/Pages.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/UiKit.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
-#include "game/ranks/view/SeasonalRankScreen.h"
+#include "game/ranks/view/Pages.h"
 
 static Task<> OpenSeason(App& app) {
     if (co_await FetchSeason(app)) ShowSeasonalRank(app);

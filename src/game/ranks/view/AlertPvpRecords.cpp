@@ -8,8 +8,7 @@
 #include "game/match/MatchmakingService.h"
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/PvpService.h"
-#include "game/ranks/view/Challenge.h"
-#include "game/ranks/view/SeasonalRankScreen.h"
+#include "game/ranks/view/Pages.h"
 
 void AlertPvpRecords::Start() {
     isSilent = true;

@@ -1,5 +1,3 @@
-#include "game/ranks/view/RankScreen.h"
-
 #include "engine/core/WorldTime.h"
 #include "game/account/Api.h"
 #include "game/data/LookScore.h"
@@ -10,6 +8,7 @@
 #include "game/kit/view/Pager.h"
 #include "game/kit/view/Screen.h"
 #include "game/ranks/Boards.h"
+#include "game/ranks/view/Pages.h"
 #include "game/ranks/view/RankCard.h"
 
 namespace {

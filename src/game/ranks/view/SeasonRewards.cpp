@@ -1,5 +1,3 @@
-#include "game/ranks/view/SeasonRewards.h"
-
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/data/Tables.h"
@@ -7,6 +5,7 @@
 #include "game/home/view/RewardTrack.h"
 #include "game/kit/view/Alert.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ranks/view/Pages.h"
 #include "game/store/Changes.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "game/ranks/Seasons.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
+#include "game/ranks/view/Pages.h"
 #include "game/ranks/view/SeasonPieces.h"
-#include "game/ranks/view/SeasonRewards.h"
 
 static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedPrizes), "奖励"); }
 

@@ -1,5 +1,3 @@
-#include "game/ranks/view/SeasonalRankScreen.h"
-
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
@@ -13,7 +11,7 @@
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
-#include "game/ranks/view/Challenge.h"
+#include "game/ranks/view/Pages.h"
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ranks/view/SeasonalRankHeader.h"
 

@@ -1,5 +1,3 @@
-#include "game/guild/war/view/GuildPkDefence.h"
-
 #include <algorithm>
 
 #include "engine/screen/canvas/TableView.h"
@@ -8,6 +6,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
+#include "game/guild/view/Pages.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/NetImage.h"

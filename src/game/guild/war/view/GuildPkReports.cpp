@@ -1,5 +1,3 @@
-#include "game/guild/war/view/GuildPkReports.h"
-
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Answered.h"
@@ -7,6 +5,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
+#include "game/guild/view/Pages.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildPkProgress.h"
 #include "game/kit/view/Dialog.h"

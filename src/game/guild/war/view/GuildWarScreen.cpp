@@ -1,5 +1,3 @@
-#include "game/guild/war/view/GuildWarScreen.h"
-
 #include "engine/core/WorldTime.h"
 #include "engine/records/Json.h"
 #include "game/account/Answered.h"
@@ -8,6 +6,7 @@
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
+#include "game/guild/view/Pages.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 #include "game/kit/view/Alert.h"

@@ -1,6 +1,0 @@
-#pragma once
-
-class App;
-
-// Where players delete their account.
-void OpenAccount(App& app);
