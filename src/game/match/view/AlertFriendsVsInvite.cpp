@@ -6,7 +6,6 @@
 #include "game/account/Answered.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsAndInviteList.h"
@@ -68,10 +67,7 @@ void AlertFriendsVsInvite::AddHead(float top) {
     if (!isLikeMe && !isMeLike) {
         Rect& add = content.AddChild("addFriendButtonText").Place(10, 5, 26.5f, top + 1);
         add.Add<Label>("+ 加好友", ui.Font(13, UiKit::blue, Align::Right, true));
-        OneClickRx(add, [this] {
-            PlaySFX(app, "tap");
-            AddFriend(app);
-        });
+        OnTap(add, [this] { AddFriend(app); });
     }
     if (!users.empty()) return;
     content.AddChild("empty")

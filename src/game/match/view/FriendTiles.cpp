@@ -4,7 +4,6 @@
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 
 static constexpr struct {
@@ -36,8 +35,7 @@ FriendTiles::FriendTiles(Object& object) : Component(object) {
             badge->Add<Image>("", UiKit::red).radius = ui.Dp(0.6f);
             badge->Show(false);
         }
-        OneClickRx(button, [this, isLikeMe, type = tile.type] {
-            PlaySFX(app, "tap");
+        OnTap(button, [this, isLikeMe, type = tile.type] {
             if (isLikeMe) badge->Show(false);
             AlertInviteAndFriendsLoadAsync(app, type);
         });

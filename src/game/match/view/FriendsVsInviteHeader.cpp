@@ -6,7 +6,6 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/profile/Changes.h"
 #include "game/profile/view/ProfileSheets.h"
 
@@ -32,10 +31,7 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
     Rect& button = holder.AddChild("button").Place(15, 5, 12, 11.5f);
     ui.Button(button, "邀请好友");
     OneClickRx(button, [this] { OnButton(); });
-    OneClickRx(input, [this] {
-        PlaySFX(app, "tap");
-        app.loop.Run(*this, OnInput());
-    });
+    OnTap(input, [this] { app.loop.Run(*this, OnInput()); });
 }
 
 void FriendsVsInviteHeader::OnButton() {

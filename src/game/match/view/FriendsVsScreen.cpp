@@ -4,7 +4,6 @@
 #include "game/data/Data.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/PlayerName.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
@@ -77,10 +76,7 @@ void FriendsVsScreen::ShowUser(Side& side, const StructUser* user) {
     side.avatar.rect.onClick = {};
     if (!user) return;
     side.figure.Show(*user);
-    OneClickRx(side.avatar.rect, [this, id = user->userId] {
-        PlaySFX(app, "tap");
-        OpenHome(app, id);
-    });
+    OnTap(side.avatar.rect, [this, id = user->userId] { OpenHome(app, id); });
 }
 
 // Whoever is alone stands in the middle.

@@ -6,7 +6,6 @@
 #include "game/data/Progress.h"
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/Changes.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/ChestAlert.h"
@@ -129,10 +128,7 @@ void Alert4SevenDays::AddTip() {
     Rect& tip = holder.AddChild("tip");
     tip.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
     tip.Add<Image>("info56");
-    OneClickRx(tip, [this] {
-        PlaySFX(app, "tap");
-        ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励");
-    });
+    OnTap(tip, [this] { ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励"); });
 }
 
 void Alert4SevenDays::AddGift(Rect& place, int day) {
@@ -164,10 +160,8 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 
 // The account changes with the game server's answer, and the gifts with the account.
 Task<> Alert4SevenDays::ClaimMoonChests() {
-    std::optional<PlayerWaits> veil(app);
-    const Outcome<SevenDaysGiftMoon> claimed =
-        co_await app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>();
-    veil.reset();
+    const auto claimed =
+        co_await BehindVeil(app, app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>());
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     ShowChestAlert(app, "获得了月尘宝箱！").stringTitle = "领取成功";
 }

@@ -8,7 +8,6 @@
 #include "game/kit/view/ItemAlert.h"
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/Changes.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
@@ -59,10 +58,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
     data.account.Watch(*this, &StructMe::item, [this](const auto&) { Refresh(); });
-    OneClickRx(cell, [this] {
-        PlaySFX(app, "tap");
-        Tap();
-    });
+    OnTap(cell, [this] { Tap(); });
 }
 
 // The piece on offer, and what it cost before.

@@ -4,7 +4,6 @@
 #include "game/kit/view/DarkRim.h"
 #include "game/kit/view/Note.h"
 #include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
@@ -35,10 +34,7 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
             text.text = std::string("<size=92%>开启 ") + (isOneTime ? "1" : "10") +
                         " 次</size><br>" + RichTextOf(PriceFor(dream, isOneTime));
         });
-    OneClickRx(button, [this, isOneTime] {
-        PlaySFX(app, "tap");
-        Buy(isOneTime);
-    });
+    OnTap(button, [this, isOneTime] { Buy(isOneTime); });
 }
 
 void StoreCellMoonDream::AddTickets() {

@@ -95,7 +95,7 @@ TextField& Step::AddField(const char* name, const char* placeholder, float top, 
 Task<> Step::Submit(Task<Outcome<>> asked, std::string refusal) {
     const auto outcome = co_await BehindVeil(app, std::move(asked));
     if (outcome) co_return Next();
-    ToastPlayer(app, outcome.ending == Ending::Refused ? refusal : noNetwork);
+    ToastPlayer(app, outcome.ending == Ending::NoAnswer ? noNetwork : refusal);
 }
 
 // --- real name
@@ -165,7 +165,7 @@ Task<> WelcomeRealName::Submit(std::string id) {
 }
 
 void WelcomeRealName::Refuse(const Outcome<>& outcome) {
-    if (outcome.ending != Ending::Refused) return ToastPlayer(app, noNetwork);
+    if (outcome.ending == Ending::NoAnswer) return ToastPlayer(app, noNetwork);
     if (outcome.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(outcome.message));
     auto& alert = ShowAlert(
         app,

@@ -170,10 +170,7 @@ void ChestPanelSeasonRank::AddFamily(std::int32_t family) {
             Rect& cell = card.AddChild("Image" + std::to_string(tier))
                              .Place(5.8f, 5.8f, 7.5f * float(tier) - 6, 3.6f);
             ShowItemCell(cell, treasure.icon, tier);
-            OneClickRx(cell, [this, &treasure] {
-                PlaySFX(app, "tap");
-                ExplainTreasure(app, treasure);
-            });
+            OnTap(cell, [this, &treasure] { ExplainTreasure(app, treasure); });
         }
         card.AddChild("more").Place(3.6f, 3.6f, 33.5f, 4.7f).Add<Image>("check");
     };
