@@ -42,9 +42,8 @@ static Task<Outcome<>> Change(App& app, int userId, bool likes) {
     // An earlier like may have counted, and so may one whose answer was lost.
     const bool isRefused = outcome.ending == Ending::Refused && outcome.message != "Existed";
     std::optional<RelationshipType> told;
-    if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused))) {
+    if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused)))
         told = co_await AskHow(app, userId);
-    }
     // What was tapped since shows already.
     const auto next = relation.changing.erase(turn);
     const bool isLatest =

@@ -92,8 +92,7 @@ Task<> WebScreen::Load() {
                              [&bar](float width) { bar.setWidth(width); });
     };
     const Loop::TweenId filling = fill(0.8f, 3);
-    const WebRequest request(url);
-    const WebAnswer page = co_await app.Get<Web>().Get(request);
+    const auto page = co_await app.Get<Web>().Get(url);
     app.loop.Stop(filling);
     bar.object.Destroy();
     if (page.Succeeded()) co_return ShowText(TextOfPage(page.body), Align::Left);

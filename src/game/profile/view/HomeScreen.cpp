@@ -115,12 +115,10 @@ void HomeScreen::OnMore() {
 // Their chat goes, too.
 static Task<> Unfriend(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
-    Task<Outcome<>> asked = EndFriendship(app, userId);
-    const Outcome<> done = co_await asked;
+    const auto done = co_await EndFriendship(app, userId);
     if (!done) co_return;
     ToastPlayer(app, "删除好了！");
-    asked = app.Get<ImClient>().DeleteConversation(chat);
-    (void)co_await asked;
+    (void)co_await app.Get<ImClient>().DeleteConversation(chat);
 }
 
 void HomeScreen::DeleteFriend() {

@@ -24,8 +24,7 @@ static Task<bool> Import(App& app, std::string address) {
     if (address.empty()) co_return false;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const WebRequest request(std::move(address));
-    const WebAnswer answer = co_await app.Get<Web>().Get(request);
+    const auto answer = co_await app.Get<Web>().Get(std::move(address));
     const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
     if (!photo || !data.IsSignedIn(player)) co_return false;
     co_return co_await AddPhoto(app, WriteJpeg(*photo), 0);

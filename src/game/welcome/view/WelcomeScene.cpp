@@ -58,9 +58,8 @@ void WelcomeScene::NextStep() {
 // The first one is a story. Who cannot fall asleep goes home.
 Task<> WelcomeScene::Dream() {
     Data& data = app.Get<Data>();
-    if (data.me->userId == 0) {  // a newcomer whose account is still to be loaded
+    if (data.me->userId == 0)  // a newcomer whose account is still to be loaded
         (void)co_await app.Get<Account>().InfoMe();
-    }
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
         const auto& begun = app.Get<GPlayerPrefs>().firstDream;
         begun.Set(begun.Get() + 1);
