@@ -11,8 +11,7 @@
 
 // Seconds
 static constexpr int secondsToAccept = 600;
-static constexpr int teamStart = 15;   // until the ticket for both is there
-static constexpr int stillThere = 20;  // after their phone has said so, as it does each 15
+static constexpr int teamStart = 15;  // until the ticket for both is there
 
 struct Invite {
     std::int32_t id = 0, player1 = 0, player2 = 0, version = 0;
@@ -125,7 +124,7 @@ static std::optional<Refusal> WhyNot(GameServer& server, const PlayerRecord& me,
     if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
     if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};
-    if (!server.IsOnline(invite->player1)) return Refusal{"InviterOffline"};
+    if (!server.notices.Hears(invite->player1)) return Refusal{"InviterOffline"};
     return {};
 }
 
@@ -202,7 +201,7 @@ static Reply<JoinData> StartTeamPre(GameServer& server, const PlayerRecord& me,
     if (now <= theirs.startsAt + teamStart || server.matches.HasCalled(partner, me.Id()))
         return Refusal{"FriendAlreadyStart"};
     if (theirs.status == FriendStatus::Result) return Refusal{"FriendInBattle"};
-    if (now > theirs.homeAt + stillThere) theirs.status = FriendStatus::Offline;
+    if (now > theirs.homeAt + isHomeFor) theirs.status = FriendStatus::Offline;
     mine.startsAt = now;
     const bool isThere = theirs.status == FriendStatus::Online;
     if (isThere)  // older phones wait for it

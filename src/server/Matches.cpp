@@ -14,7 +14,6 @@
 
 // Seconds
 static constexpr int doubt = 3;           // whether a player is there, who asks once a second
-static constexpr int hostWaits = 30;      // and asks anew before that
 static constexpr int patience = 15;       // with a battle that is being opened
 static constexpr int silentHost = 4;      // then this process opens it
 static constexpr int mistrust = 60;       // of a battle server that has failed
@@ -149,7 +148,7 @@ const Matches::Room* Matches::FindRoom(const std::string& matchRoomId, std::int3
 void Matches::Refresh() {
     if (battles)
         for (const BattleReport& report : battles->TakeReports()) {
-            server.Afterwards([this, report] { Credit(report); });
+            server.Afterwards([this, report] { Credit(server, report); });
             Hear(report);
         }
     const std::int64_t now = server.clock.Now();
@@ -180,51 +179,6 @@ void Matches::Hear(const BattleReport& report) {
     if (report.port == 0 && !wasOpen && room->second.mayMove) return HostAnew(report.matchRoomId);
     room->second.port = report.port;
     if (report.port == 0) rooms.erase(room);
-}
-
-static bool IsSnowballs(const StructInfos& room) {
-    return room.mode == static_cast<int>(TeamPlayMode::SNOWBALL);
-}
-
-// The file remembers what is still to be credited: battles on other machines outlive this process.
-void Matches::Owe(const BattleOrder& order) {
-    constexpr int day = 24 * 3600;
-    StructInfos room;  // of the players only who they are, and their season cards
-    const auto outline = [](const std::optional<StructUserRaw>& whole, auto& part) {
-        if (!whole) return;
-        part.emplace().profile.user = whole->profile.user;
-        part->card = whole->card;
-    };
-    outline(order.room.P1, room.P1);
-    outline(order.room.P2, room.P2);
-    outline(order.room.pvpBoss, room.pvpBoss);
-    room.mode = order.room.mode;
-    room.room = order.room.room;
-    const std::int64_t now = server.clock.Now();
-    server.file.Do("DELETE FROM run WHERE time < ?", now - day);
-    server.file.Do("INSERT INTO run (id, time, room) VALUES (?, ?, ?)", order.matchRoomId, now,
-                   records::ToJson(room));
-}
-
-void Matches::Credit(const BattleReport& report) {
-    if (report.ends.empty()) return;
-    const auto owed = server.file.Rows<std::string, std::int64_t, std::int32_t>(
-        "SELECT room, time, credited FROM run WHERE id = ?", report.matchRoomId);
-    if (owed.empty()) return;
-    const auto [text, startedAt, credited] = owed.front();
-    const auto room = records::FromJson<StructInfos>(text);
-    std::vector<PlayedRun> played;
-    for (const auto& [userId, end] : report.ends)
-        for (const auto* player : {&room.P1, &room.P2})
-            if (*player && userId == (*player)->profile.user)
-                played.push_back({userId, end, startedAt < (*player)->card, userId == credited});
-    if (played.empty()) return;
-    if (HasEnded(room, played))
-        server.file.Do("DELETE FROM run WHERE id = ?", report.matchRoomId);
-    else
-        server.file.Do("UPDATE run SET credited = ? WHERE id = ?", played[0].player,
-                       report.matchRoomId);
-    IsSnowballs(room) ? CreditSnowballs(server, played) : CreditRun(server, room, played);
 }
 
 void Matches::DismissHosts(const std::function<bool(const Host&)>& isGone) {
@@ -312,7 +266,7 @@ BattleOrder Matches::Invite(const std::vector<std::int32_t>& players, std::int32
 }
 
 void Matches::Open(const BattleOrder& order, std::uint16_t localPort) {
-    Owe(order);
+    Owe(server, order);
     server.Keep();  // before anybody plays
     for (const BattleGuest& guest : order.guests) {
         Withdraw(guest.userId);
@@ -387,7 +341,7 @@ StructInfos Matches::MakeRoom(const std::vector<std::int32_t>& players, std::int
                      .room = ++lastNumber,
                      .mode = mode};
     if (players.size() > 1) room.P2 = describe(players.back(), ItemSchemeType::Equip);
-    if (IsSnowballs(room)) return room;  // there is no boss in it
+    if (mode == int(TeamPlayMode::SNOWBALL)) return room;  // there is no boss in it
     if (const std::int32_t invader = InvaderOf(server, players))
         room.pvpBoss = describe(invader, ItemSchemeType::SeasonRank);
     return room;

@@ -66,7 +66,6 @@ public:
         std::string address, std::uint16_t port, TakeOrder take,
         std::function<bool()> isAwaited = [] { return true; });
     void Hear(const BattleReport& report);
-    void Credit(const BattleReport& report);  // once
     bool HasHost() { return FindHost(0) != hosts.end(); }
     // For a player alone, on the server of their own machine that has just this port. Nothing when
     // none is free.
@@ -82,7 +81,6 @@ private:
     };
 
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
-    void Owe(const BattleOrder& order);
     void Come(const std::string& id, std::int32_t player);
     void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
     bool MayOpen(const Waiting& ticket) const;

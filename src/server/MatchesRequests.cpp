@@ -87,7 +87,7 @@ static bool IsBattleServer(const GameServer& server, const std::string& key) {
 static Reply<> BattleReported(GameServer& server, const BattleReportRequest& ask) {
     if (!IsBattleServer(server, ask.key)) return Refusal{"NoValidKey", 403};
     server.matches.Hear(ask.report);
-    server.matches.Credit(ask.report);
+    Credit(server, ask.report);
     return Done{};
 }
 

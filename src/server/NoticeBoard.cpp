@@ -125,7 +125,7 @@ void NoticeBoard::Listener::Speak() {
 void HoldForNotices(GameServer& server, const HttpRequest& request,
                     const HttpPort::Respond& respond) {
     const auto say = [respond](std::string_view text) { respond(200, "application/json", text); };
-    const auto caller = server.Caller(request);
+    const auto caller = OwnerOfToken(server.file, request.token);
     if (!caller) return say(ReplyText(Refusal{"NotSignedIn", 401}).text);
     try {
         const auto ask = ReadRequest<AwaitNoticesRequest>(request.body);

@@ -124,6 +124,7 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
     }
     SUBCASE("a friend") {
         const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
+        ann.Listen();
         bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
         hers = his = search({{.userId = ann.id}, {.userId = bob.id}});
     }
@@ -661,6 +662,7 @@ TEST_CASE("players bring only their own team to a match") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
     const std::int32_t a = ann.data.me->userId, b = bob.data.me->userId;
+    world.server.notices.Await(a, {}, [](std::string_view) {});
     const auto refusal = [&](std::vector<MatchPlayer> players) {
         const CreateTicketRequest ask{"team", std::move(players)};
         return ann.Await(ann.api.PostAsync(ask)).message;

@@ -270,9 +270,8 @@ TEST_CASE("a team's battle opens once the friend has come, not when they are cal
     Lobby lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
     const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
+    for (TestPlayer* player : {&ann, &bob}) player->Listen();
     bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
-    for (const TestPlayer* player : {&ann, &bob})
-        lobby.server.notices.Await(player->id, {}, [](std::string_view) {});
     lobby.OfferHost();
     const std::string ticket =
         ann.Get(CreateTicketRequest{"two", {{.userId = ann.id}, {.userId = bob.id}}}).id;
@@ -290,9 +289,9 @@ TEST_CASE("who takes back a start before there is a ticket takes no other news f
     Lobby lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
     const std::string invite = std::to_string(ann.Get(InviteCreateRequest{false, 0}).id);
+    for (TestPlayer* player : {&ann, &bob}) player->Listen();
     bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
     NoticeBoard& notices = lobby.server.notices;
-    notices.Await(bob.id, {}, [](std::string_view) {});
     notices.Tell(bob.id, {.key = NoticeKey::accountChanged});
     notices.Send();
     ann.Get(DeleteTicketRequest{});
@@ -482,6 +481,7 @@ TEST_CASE("a friend draws nobody out of a battle") {
     Lobby lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob, eve(lobby, "eve");
     const std::string invite = std::to_string(eve.Get(InviteCreateRequest{false, 0}).id);
+    eve.Listen();
     bob.Get(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
     const std::string ticket = ann.Get(Lobby::Alone(ann)).id;
     bob.Get(Lobby::Alone(bob));

@@ -112,6 +112,7 @@ TEST_CASE("nothing waits for a player whose account is deleted") {
     const std::int32_t guild = Found(ann, "梦");
     const GuildApply application = bob.Get(GuildApplyCreateRequest{guild}).guildApply;
     const std::string invite = std::to_string(bob.Get(InviteCreateRequest{}).id);
+    bob.Listen();
     CHECK(ann.Get(InviteAcceptRequest{std::to_string(bob.id), 0, invite}).id > 0);
     CHECK(bob.Refusal(DeleteAccountRequest{}) == "");
     CHECK(ann.Get(GuildApplyListRequest{guild}).guildApplyList.empty());

@@ -79,6 +79,11 @@ struct TestPlayer {
         return answer.code == 200 ? "" : answer.message;
     }
 
+    // As an open app does.
+    void Listen() {
+        world.server.notices.Await(id, {}, [](std::string_view) {});
+    }
+
     StructMe Me() { return Get(InfoMeRequest{}); }
 
     template <class Change>

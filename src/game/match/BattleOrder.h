@@ -34,7 +34,8 @@ struct BattleReport {
 };
 
 // Asked by battle servers on machines of their own, which prove themselves by a key. The answer
-// comes once there is a battle to host.
+// comes once there is a battle to host, or after so many seconds.
+constexpr int hostWaits = 30;
 struct BattleOrderRequest {
     static constexpr std::string_view path = "/battle/order";
     using Data = BattleOrder;

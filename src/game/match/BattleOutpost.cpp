@@ -1,8 +1,7 @@
 #include "game/match/BattleOutpost.h"
 
 // Seconds
-static constexpr double longestWait = 40;  // for a room; the game server says before that if not
-static constexpr double rest = 1;          // after a failure
+static constexpr double rest = 1;  // after a failure
 
 BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
     : app(app),
@@ -10,7 +9,7 @@ BattleOutpost::BattleOutpost(App& app, const Tables& tables, Place place)
       orders(std::in_place, app, this->place.server),
       reports(app, this->place.server),
       rooms(tables, this->place.rooms) {
-    orders->secondsAllowed = longestWait;
+    orders->secondsAllowed = hostWaits + 10;
     app.loop.Run(*orders, TakeOrders());
 }
 

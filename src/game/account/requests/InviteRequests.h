@@ -54,6 +54,10 @@ struct InviteStep {
     std::string idInvite;
     RECORD(InviteStep, isP1, idInvite)
 };
+
+// The phone says that its player is at home. Seconds: after which it says so again, and for which
+// that holds.
+constexpr int readyAgainAfter = 15, isHomeFor = 20;
 using InviteReadyRequest = InviteStep<"/api/invite/ready", TeamModel>;
 using InviteQuitRequest = InviteStep<"/api/invite/quit", Nothing>;
 
