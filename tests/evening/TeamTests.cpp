@@ -167,6 +167,7 @@ TEST_CASE_FIXTURE(Friends,
         ann.scenes.Load("BattleScene");
         ann.app.Get<MatchData>().info = {.userIdP1 = companion, .userIdP2 = ann.Id()};
         isOwnWish ? ann.invites.QuitBattle() : ann.invites.OnCompanionQuit();
+        CHECK(ann.invites.HasFriendLeft() == (companion == bob.Id() && !isOwnWish));
         Play(3);
         CHECK(bob.invites.HasPaired() == (companion != bob.Id()));
         ann.scenes.Load("MainScene");

@@ -76,25 +76,32 @@ TEST_CASE("who is matched anew has left the battle before") {
     ann.service->SingleAsync();
     bob.service->SingleAsync();
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMet(ann) && HasMet(bob); }));
+    const RoomExistedRequest before{ann.app.Get<MatchData>().info.matchRoomId};
     world.server.MoveClock(5);
     TestPlayer again(world, "ann", KeepName{}), eve(world, "eve");
     for (TestPlayer* player : {&again, &eve})
         player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
     CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->fighters.hasQuitFriend.Get(); }));
+    CHECK(again.Refusal(before) == "NoSuchRoom");
 }
+
+namespace {
+
+struct Searcher : TestPlayer {
+    Searcher(World& world, const std::string& name, int level) : TestPlayer(world, name) {
+        Edit([level](PlayerRecord& record) {
+            record.me.profile.medal = AllTables().GetMedalByLevel(level).second->medal;
+        });
+        ticket = Get(CreateTicketRequest{"one", {{.userId = id}}}).id;
+    }
+    bool IsAlone() { return Get(GetTicketRequest{ticket}).status == "created"; }
+    std::string ticket;
+};
+
+}  // namespace
 
 TEST_CASE("players meet others of about their level, and after some seconds anybody") {
     World world;
-    struct Searcher : TestPlayer {
-        Searcher(World& world, const std::string& name, int level) : TestPlayer(world, name) {
-            Edit([level](PlayerRecord& record) {
-                record.me.profile.medal = AllTables().GetMedalByLevel(level).second->medal;
-            });
-            ticket = Get(CreateTicketRequest{"one", {{.userId = id}}}).id;
-        }
-        bool IsAlone() { return Get(GetTicketRequest{ticket}).status == "created"; }
-        std::string ticket;
-    };
     Searcher veteran(world, "veteran", 30), ann(world, "ann", 2);
     CHECK(ann.IsAlone());
     Searcher bob(world, "bob", 4);
@@ -110,6 +117,15 @@ TEST_CASE("players meet others of about their level, and after some seconds anyb
     CHECK(seconds <= 5);
 }
 
+TEST_CASE("of two who are near enough the nearest in level is met") {
+    World world;
+    const ServerClock::Standstill oneSecond(world.server.clock);
+    Searcher ten(world, "ten", 10), fourteen(world, "fourteen", 14),
+        thirteen(world, "thirteen", 13);
+    CHECK(ten.IsAlone());
+    CHECK(!fourteen.IsAlone());
+}
+
 TEST_CASE("nobody goes to a battle whose companion thinks better of it just then") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
@@ -117,6 +133,7 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
         return (players[0].userId == ann.id ? ann : bob).Get(CreateTicketRequest{"", players}).id;
     };
     std::string hers, his, after;
+    std::function<void()> leave = [&] { CHECK(!ann.Get(StopSearchRequest{hers}).assignment); };
     SUBCASE("a stranger") {
         hers = search({{.userId = ann.id}});
         his = search({{.userId = bob.id}});
@@ -127,13 +144,22 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
         ann.Listen();
         bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
         hers = his = search({{.userId = ann.id}, {.userId = bob.id}});
+        SUBCASE("who stops the search") {}
+        SUBCASE("who leaves the team") {
+            leave = [&] { ann.Get(InviteClearRequest{}); };
+            after = "matched";
+        }
+        SUBCASE("who closes the app") {
+            leave = [&] { ann.Listen([] { return false; }); };
+            after = "matched";
+        }
     }
     MatchTicket found;
     REQUIRE(PlayUntil({}, [&] {
         found = bob.Get(GetTicketRequest{his});
         return found.assignment.has_value();
     }));
-    CHECK(!ann.Get(StopSearchRequest{hers}).assignment);
+    leave();
     CHECK(bob.Refusal(RoomExistedRequest{found.assignment->roomId}) == "NoSuchRoom");
     CHECK(bob.Ask(GetTicketRequest{his}).data.value_or(MatchTicket{}).status == after);
 }

@@ -79,9 +79,12 @@ struct TestPlayer {
         return answer.code == 200 ? "" : answer.message;
     }
 
-    // As an open app does.
-    void Listen() {
-        world.server.notices.Await(id, {}, [](std::string_view) {});
+    // As an open app does, which has heard all that was told so far.
+    void Listen(std::function<bool()> isThere = [] { return true; }) {
+        constexpr auto all = std::numeric_limits<std::int64_t>::max();
+        const AwaitNoticesRequest ask{.lastHeard = all, .chatChange = all};
+        world.server.notices.Await(
+            id, ask, [](std::string_view) {}, std::move(isThere));
     }
 
     StructMe Me() { return Get(InfoMeRequest{}); }
