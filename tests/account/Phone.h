@@ -22,6 +22,7 @@ inline const Tables& AllTables() {
 struct Phone {
     struct Screen : PlayerScreen {
         void Toast(std::string_view text) override { toasts.emplace_back(text); }
+        void HideToast() override {}
         void Alert(std::string_view text) override { toasts.emplace_back(text); }
         void ShowLoading(std::string_view) override { isVeiled = true; }
         void HideLoading() override { isVeiled = false; }

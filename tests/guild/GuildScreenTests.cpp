@@ -106,6 +106,20 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
 }
 
 TEST_CASE_FIXTURE(Hall,
+                  "who has founded a guild is not asked to found one until its page is there") {
+    const GuildDetail founded = std::exchange(mine, {});
+    account.Learn([](MyAccount& me) {
+        me.guild.reset();
+        me.myGuild = GuildDetail{};
+    });
+    Open();
+    const Object& founding = *root.object.Child("VCGuild")->Child("navigationBar")->Child("found");
+    CHECK(founding.IsActive());
+    account.Learn([&](MyAccount& me) { me.guild = founded.guild; });
+    CHECK(!founding.IsActive());
+}
+
+TEST_CASE_FIXTURE(Hall,
                   "what a leader does is about the member who was tapped, wherever they stand") {
     Open();
     Play(40);

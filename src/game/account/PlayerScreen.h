@@ -8,6 +8,7 @@ class PlayerScreen {
 public:
     virtual ~PlayerScreen() = default;
     virtual void Toast(std::string_view text) = 0;
+    virtual void HideToast() = 0;                         // which is untrue by now
     virtual void Alert(std::string_view text) = 0;        // until it is tapped away
     virtual void ShowLoading(std::string_view text) = 0;  // a veil that takes all touches
     virtual void HideLoading() = 0;

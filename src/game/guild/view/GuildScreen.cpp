@@ -44,6 +44,9 @@ void GuildScreen::AddFounding() {
     ui.Button(*founding,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
     OnTap(*founding, [this] { GuildCreateName(app); });
+    // Who has founded one has it before its page is there.
+    app.Get<Data>().me->guild.Watch(
+        *this, [this](const auto&) { founding->Show(app.Get<GuildService>().MyGuildId() == 0); });
 }
 
 Rect& GuildScreen::AddContent(const char* name) {
@@ -58,7 +61,6 @@ void GuildScreen::ShowContent(const std::optional<GuildDetail>& mine) {
     const Guild guild = mine ? mine->guild : Guild{};
     bar->Show(guild);
     if (std::exchange(guildId, guild.id) == guild.id) return;
-    founding->Show(guild.id == 0);
     more.object.Child("image")->Find<Image>()->picture = guild.id == 0 ? "search" : "more";
     if (guild.id == 0)
         AddContent("guildListContent").Add<GuildsListView>();

@@ -58,7 +58,7 @@ void PlayerMessages::Toast(std::string_view content) {
     if (!ui.GetCanvas()) return;
     PlaySFX(app, "toast");
     // The one before would shine through, or look out at the sides.
-    if (toasts) toasts->object.Destroy();
+    HideToast();
     toasts = app.root.AddChild("toasts").Add<Rect>();
     toasts->takesTouch = false;
     Rect& toast = toasts->AddChild("Toast");
@@ -82,6 +82,10 @@ void PlayerMessages::Toast(std::string_view content) {
                        ui.Dp(top) + ui.getiPhoneXTop());
     text.setTransform(size.x, size.y, ui.Dp(margin.x), ui.Dp(margin.y));
     toast.object.Add<ToastStay>();
+}
+
+void PlayerMessages::HideToast() {
+    if (toasts) toasts->object.Destroy();
 }
 
 void PlayerMessages::Alert(std::string_view text) {

@@ -10,6 +10,7 @@ public:
     // Over the bar at the top, and so over nothing that it speaks of; in a battle below what lies
     // there. It goes by itself, even when another scene has come meanwhile.
     void Toast(std::string_view text) override;
+    void HideToast() override;
     void Alert(std::string_view text) override;
     void ShowLoading(std::string_view text) override;
     void HideLoading() override;

@@ -143,6 +143,7 @@ Task<> LoginScene::SignIn(Road road) {
     const std::optional<SignedIn> player = co_await road(app);
     screen.HideLoading();
     if (!player) co_return screen.Toast(problem);
+    screen.HideToast();  // the other app was given up, but has answered
     GetTokenAndLoad(app, player->token, player->userId);
 }
 
