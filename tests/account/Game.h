@@ -33,7 +33,7 @@ struct PhonePlayer : Phone {
     }
 
     void Settle() {
-        while (!account.IsSettled()) Frame();
+        while (!account.IsWhole()) Frame();
     }
 
     World& world;

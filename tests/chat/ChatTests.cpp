@@ -223,6 +223,7 @@ TEST_CASE("a sign-in that was given up and arrives late does not sign out the ph
     line.usual = [](const HttpRequest& request) {
         return request.path == LoginChatRequest::path ? Fate::IsHeldUp : Fate::Arrives;
     };
+    ann.Settle();
     const auto player = std::exchange(ann.data.me, nullptr);
     ann.Frame();
     ann.data.me = player;
@@ -539,6 +540,29 @@ TEST_CASE("an open phone hears what others have done to its account") {
     server.MoveClock(40);
     ann.WaitFor([&] { return mine().dream.moonChest0 == 50; });
     CHECK(mine().honor == 4);
+}
+
+TEST_CASE("what a run has brought is told with the account that has it, whatever else is fetched") {
+    World world;
+    BadLine line(world);
+    Writer ann(world, "ann", &line.port);
+    ann.Settle();
+
+    // On the way home the account is asked for, and then the notice comes.
+    line.next[InfoMeRequest::path] = Fate::HasLateAnswer;
+    world.server.players.Change(ann.Id())->me.profile.star += 12;
+    world.server.Keep();
+    ann.account.RenewSoon();
+    while (line.late.empty()) ann.Frame();
+    const BookedRun run{7, {.star = 12}};
+    ann.im.heard.Emit({.key = NoticeKey::runBooked, .data = records::ToJson(run)});
+    line.next[InfoMeRequest::path] = Fate::HasLateAnswer;
+    const int before = ann.data.me->star;
+    line.LetArrive();
+    while (ann.data.me->star == before) ann.Frame();
+    ann.Frame();
+    CHECK(ann.notices.lastRun.Get() == run);
+    line.LetArrive();
 }
 
 TEST_CASE("who was out of reach for longer than notices are kept looks at the account") {

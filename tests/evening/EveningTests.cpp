@@ -136,7 +136,7 @@ void Evening::Play() {
     Do(
         bob, [&] { return bob.guild.GuildExitAsync(guild); },
         [&] { return bob.guild.MyGuildId() == 0; });
-    Await([&] { return ann.account.IsSettled() && bob.account.IsSettled(); });
+    Await([&] { return ann.account.IsWhole() && bob.account.IsWhole(); });
 }
 
 static std::string Differences(const json& expected, const json& found) {

@@ -11,10 +11,10 @@
 // The life of a deed. It waits for those before it, however slow the line, but not for a dead one.
 // Then it is sent under a number of its own, again and again while nobody answers, as long as its
 // caller waits: the game server does each number once, and repeats its answer. When it agrees, the
-// phone books the same. When it says that this is a repeated answer, the phone fetches the whole
-// account, which may have had it already. When nobody has answered in time, the caller hears so,
-// and the deed is not sent again: before anything else is done, the server tells whether it was
-// done, and will not do it any more if not.
+// phone books the same. When nobody has answered in time, the caller hears so, and the deed is not
+// sent again: before anything else is done, the server tells whether it was done, and will not do
+// it any more if not. Who asks for the same then gets the first answer, and the phone the whole
+// account, which may have had it already.
 class Account : public Tracked {
     template <class Request>
     using Late = std::function<void(const typename Request::Data&)>;
@@ -52,6 +52,12 @@ public:
         const auto show = [ask](const Ledger& account) { BookDeed(account, ask, {}); };
         return Entrust(app.loop, *this, Carry(*this, ask, show, {}));
     }
+    // The same for what the phone finds by itself, such as an achievement. Nobody is told when it
+    // was done late, nor does it keep the player from what they ask for meanwhile.
+    template <class Request>
+    Task<Outcome<typename Request::Data>> Report(const Request& ask) {
+        return Entrust(app.loop, *this, Carry(*this, ask, {}, {}, true));
+    }
     // What the game server has: asked between two deeds, so that none is missing there. Without a
     // sign of the server it ends when any question would, whatever is on its way.
     template <class Request>
@@ -69,6 +75,7 @@ public:
         return deeds.empty() || deeds.front().state == Deed::State::Unheard;
     }
     bool IsSettled() const { return deeds.empty() && renewal.IsOver(); }
+    bool IsWhole() const;  // so are its parts
 
     // Takes over what the game server has told of a part of it. What shows at once stays on top.
     void Learn(const std::function<void(MyAccount&)>& part);
@@ -77,8 +84,9 @@ public:
     // phone cannot have worked out. It goes on until the server has spoken.
     void RenewSoon() { renewal.Want(); }
     Task<> Renew();  // ends with the first answer, or without it
-    // What is fetched by requests of its own, but with it: whether the server has spoken.
-    std::vector<std::function<Task<bool>()>> parts;
+    // What is fetched by requests of its own, after it, and holds up nobody. `fetch` tells whether
+    // the server has spoken; until then it is asked again.
+    void AddPart(std::function<Task<bool>()> fetch);
 
 private:
     using Booking = std::function<void(const Ledger&)>;
@@ -90,11 +98,14 @@ private:
             Outdated,  // never sent, as its player did not know what they have
         };
         State state = State::Waiting;
-        std::string request;  // path and form
+        std::string_view path;  // the request's own
+        std::string form;
         DeedNumber number;
         Booking shown;  // what shows until it is unheard, though nobody has agreed yet
         std::weak_ptr<StructUser> player;  // whose it is
         double asked;                      // when the player wanted it
+        bool isReport;                     // the phone's own: no player knows of it
+        bool isSecond = false;             // the same as one that may have been done and told of
         std::function<Task<Ending>(DeedNumber)> hearLate{};
     };
     using Turn = std::list<Deed>::iterator;
@@ -108,9 +119,10 @@ private:
     }
     template <class Request>
     static Task<Outcome<typename Request::Data>> Carry(Account& self, Request ask, Booking shown,
-                                                       Late<Request> late) {
+                                                       Late<Request> late, bool isReport = false) {
         Outcome<typename Request::Data> outcome;
-        const Turn deed = self.Begin(Request::path, records::ToForm(ask), std::move(shown));
+        const Turn deed =
+            self.Begin(Request::path, records::ToForm(ask), std::move(shown), isReport);
         if (late)
             deed->hearLate = [&self, ask, late](DeedNumber number) {
                 return HearLate(self, ask, number, late);
@@ -118,10 +130,11 @@ private:
         if (co_await self.ComesUp(deed)) {
             outcome = co_await self.api.Insist(ask, deed->number);
         }
-        self.End(deed, outcome.ending, outcome.at,
-                 [&](const Ledger& account) { BookDeed(account, ask, outcome.data); });
+        const bool isBooked =
+            self.End(deed, outcome.ending, outcome.at,
+                     [&](const Ledger& account) { BookDeed(account, ask, outcome.data); });
         if (outcome.ending == Ending::Done) {
-            co_await self.BeRenewed();
+            if (!isBooked) co_await self.BeRenewed();
             outcome.ending = Ending::Answered;
         }
         co_return outcome;
@@ -136,10 +149,9 @@ private:
     }
     double GivesUpAt(double since) const;  // who waits for the game server
     Task<bool> TellsAll(double since);
-    Turn Begin(std::string_view path, std::string_view form, Booking shown);
+    Turn Begin(std::string_view path, std::string form, Booking shown, bool isReport);
     Task<bool> ComesUp(Turn deed);
-    void End(Turn deed, Ending ending, std::int64_t now, const Booking& book);
-    bool LeadsToWhatShows(const Deed& done) const;
+    bool End(Turn deed, Ending ending, std::int64_t now, const Booking& book);  // whether booked
     Task<Ending> Settle();
 
     Task<Outcome<>> LoadMe();
@@ -158,4 +170,5 @@ private:
     MyAccount told;         // as the server has it; more than that may be shown
     int shows = 0;
     Renewal renewal{app, [this] { return Fetch(); }};
+    std::list<Renewal> parts;
 };

@@ -44,11 +44,15 @@ void AccountNotices::BanPhoto(std::string_view name) {
     app.Get<Account>().RenewSoon();
 }
 
+// The account may be on its way with it already. Dust tells, as every run that counts brings some.
 Task<> AccountNotices::TakeRun(std::string told) {
     const auto run = records::FromJson<BookedRun>(told);
     auto& account = app.Get<Account>();
+    const int withRun = data.account.Get().profile.star + run.brought.star;
     account.RenewSoon();
-    co_await Until(app.loop, [&account] { return account.IsSettled(); });
+    co_await Until(app.loop, [&] {
+        return account.IsSettled() || data.account.Get().profile.star >= withRun;
+    });
     lastRun.Set(run);
 }
 

@@ -10,7 +10,7 @@
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Forget(); });
-    app.Get<Account>().parts.push_back([this] { return RefreshMyGuildAsync(); });
+    app.Get<Account>().AddPart([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.told.Listen(*this, [this](int user, RelationshipType relationship) {
             this->app.Get<Account>().Learn([=](MyAccount& me) {
@@ -50,16 +50,17 @@ Task<bool> GuildService::Refresh(bool slimMode) {
     if (id < 1) {
         answered = turn;
         HaveNoGuild();
-        co_return true;
+        co_return isTold = true;
     }
     Outcome<GuildDetail> detail =
         co_await app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
     if (turn != asked) {
         if (detail.ending == Ending::NoAnswer) co_return false;  // nor would the newest be heard
         co_await Until(app.loop, [this] { return answered == asked; });
-        co_return false;
+        co_return isTold;
     }
     answered = turn;
+    isTold = detail || detail.ending == Ending::Refused;
     if (MyGuildId() != id) co_return true;  // the player has left meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     auto& account = app.Get<Account>();
@@ -75,7 +76,7 @@ Task<bool> GuildService::Refresh(bool slimMode) {
     } else if (Mine() && Mine()->guild.id != id) {
         account.Learn([](MyAccount& me) { me.myGuild.reset(); });  // of this one nothing is known
     }
-    co_return detail || detail.ending == Ending::Refused;
+    co_return isTold;
 }
 
 void GuildService::HaveNoGuild() {

@@ -62,5 +62,6 @@ private:
     App& app;
     Data& data;
     int asked = 0, answered = 0;  // only the last answer counts
+    bool isTold = false;          // by it
     Renewal unread{app, [this] { return CountUnread(); }};
 };

@@ -13,7 +13,7 @@
 #include "game/ranks/Duels.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
-    app.Get<Account>().parts.push_back([this] { return RefreshMySeasonalRank(); });
+    app.Get<Account>().AddPart([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
         group.Set({});
         season.Set({});

@@ -85,8 +85,9 @@ Task<> Arrival::Arrive() {
 void Arrival::Update() {
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
-    const bool isCovered = touch.IsBlocked() || touch.GetCurrIndex() > 0 ||
-                           canvas.Child("RewardVFX") || canvas.Child("Notification");
+    const bool isCovered = app.loop.clock.time < rewardBy || touch.IsBlocked() ||
+                           touch.GetCurrIndex() > 0 || canvas.Child("RewardVFX") ||
+                           canvas.Child("Notification");
     if (isCovered) TakeBreath();
     if (app.loop.clock.time < openAt) return;
     if (!UnseenPieces(app).empty()) return ShowUnseenPieces(app);
@@ -124,11 +125,16 @@ void Arrival::FirstMain() {
 void Arrival::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
+    rewardBy = app.loop.clock.time + app.Get<Api>().secondsAllowed;
     app.Get<AccountNotices>().lastRun.Watch(
-        *this, [this, room = app.Get<MatchData>().info.roomId,
-                shown = RunResult{}](const BookedRun& run) mutable {
-            if (run.room != room || run.brought == RunResult{}) return;
+        *this, [this, room = app.Get<MatchData>().info.roomId, opened = app.loop.clock.frame,
+                star = data.me->star, shown = RunResult{}](const BookedRun& run) mutable {
+            if (run.room != room) return;
+            rewardBy = 0;
+            if (run.brought == RunResult{}) return;
             if (shown == RunResult{}) shown = run.brought;
-            ShowReward(home, shown);  // once more when a season card has doubled it
+            // The account may have had it as home opened: then no number goes back for it.
+            const bool isSeen = app.loop.clock.frame > opened && data.me->star < star + shown.star;
+            ShowReward(home, shown, isSeen);  // once more when a season card has doubled it
         });
 }

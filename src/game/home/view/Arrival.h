@@ -23,4 +23,5 @@ private:
     Data& data;
     bool willOffer = false;
     double openAt = std::numeric_limits<double>::infinity();  // at the earliest
+    double rewardBy = 0;  // what the last battle has brought comes until then, or not at all
 };

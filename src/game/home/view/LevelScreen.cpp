@@ -261,7 +261,7 @@ public:
         Screen::Start();
         const StructUser& me = *app.Get<Data>().me;
         const int seen = GetLevel(app.Get<Tables>(), me.medalLast).level;
-        if (me.medal.Get() != me.medalLast) (void)app.Get<Account>().Do<SetMedalRequest>();
+        if (me.medal.Get() != me.medalLast) (void)app.Get<Account>().Report(SetMedalRequest{});
         holder.AddChild("MedalTVC")
             .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // with the cards' shadows
             .Add<LevelList>(seen);

@@ -43,7 +43,7 @@ void ProfileNews::Count() {
 
 Task<> ProfileNews::NewAchievement(int id) {
     const Data& data = app.Get<Data>();
-    const Outcome<> earned = co_await app.Get<Account>().Do<VerifyAchievementRequest>(id);
+    const Outcome<> earned = co_await app.Get<Account>().Report(VerifyAchievementRequest{id});
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
     // A chest that is being opened has the player's whole attention; so have an offer and each

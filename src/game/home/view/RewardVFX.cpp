@@ -11,9 +11,10 @@ static constexpr double between = 0.5;  // the kinds
 static constexpr double untilArrival = 1.45, untilEnd = 2;
 static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 
-RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward)
+RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward, bool isSeen)
     : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), reward(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
+    if (isSeen) return;
     scene.home->Expect(reward);
     scene.status->UpdateStatus();
 }
@@ -87,6 +88,6 @@ void RewardVFX::CountStars() {
     app.loop.Delay(*this, 2 * step, [this] { scene.status->UpdateStatus(); });
 }
 
-void ShowReward(MainScene& home, const RunResult& reward) {
-    home.app.Get<UiKit>().GetCanvas()->AddChild("RewardVFX").Add<RewardVFX>(home, reward);
+void ShowReward(MainScene& home, const RunResult& reward, bool isSeen) {
+    home.app.Get<UiKit>().GetCanvas()->AddChild("RewardVFX").Add<RewardVFX>(home, reward, isSeen);
 }

@@ -5,11 +5,11 @@
 class MainScene;
 
 // What a battle has brought flies from the match button to where the player keeps it: dust to its
-// counter, medals and wins to their bars. These show it when it arrives; the account has it
-// already.
+// counter, medals and wins to their bars. These show it when it arrives, unless they do already;
+// the account has it.
 class RewardVFX : public Component {
 public:
-    RewardVFX(Object& object, MainScene& scene, const RunResult& reward);
+    RewardVFX(Object& object, MainScene& scene, const RunResult& reward, bool isSeen);
     void Start() override;
 
 private:
@@ -30,4 +30,4 @@ private:
     const RunResult reward;
 };
 
-void ShowReward(MainScene& home, const RunResult& reward);
+void ShowReward(MainScene& home, const RunResult& reward, bool isSeen = false);

@@ -80,6 +80,6 @@ void SnowballsView::End(bool isMeWin) {
     HideGuide();
     if (!isMeWin) return;
     SFXVictory(app);
-    (void)app.Get<Api>().OrToast(app.Get<Account>().Do<SetActivityRequest>(),
+    (void)app.Get<Api>().OrToast(app.Get<Account>().Report(SetActivityRequest{}),
                                  "结算时遇到了一些问题……");
 }
