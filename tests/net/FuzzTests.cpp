@@ -39,11 +39,11 @@ TEST_CASE("neither side of a transport falls over a datagram") {
     std::mt19937 random(1);
     int connected = 0;
     for (int round = Rounds(100); round > 0; --round) {
+        std::vector<Bytes> heard;  // to the end: who goes says so
         SimNetwork network{{.delay = 0.01}};
         const Guests guests{.secretOf = [](std::uint64_t user) { return Key{user, 7}; }};
         ReliableTransport server(network.Open(1), guests, 0);
         ReliableTransport client(network.Open(2), SimNetwork::At(1), {1, {1, 7}, {}}, 0);
-        std::vector<Bytes> heard;
         network.onSend = [&](ByteView datagram) {
             if (heard.size() < 300) heard.emplace_back(datagram.begin(), datagram.end());
         };
