@@ -65,7 +65,15 @@ void Friend::Close(std::unique_ptr<Guest>& closed) {
     closed.reset();
 }
 
+// Home shows them by itself.
+void Friend::LookAtPieces() {
+    const std::size_t unseen = UnseenPieces(phone->app).size();
+    NoteSeen(phone->app, unseen);
+    seen += int(unseen);
+}
+
 void Friend::Leave() {
+    hasMissed |= wish != nullptr;
     hands.reset();
     phone->app.loop.Sweep();
     if (wish || Draw(4) > 0) {
@@ -92,6 +100,7 @@ Task<> Friend::Live() {
         co_await Until(phone->app.loop, [&] { return phone->Now() >= next || IsInBattle(); });
         if (IsInBattle()) co_await Fight();
         if (!phone->service || !phone->data.me || phone->screen.isVeiled) continue;
+        LookAtPieces();
         Friend& other = *std::next(night.friends.begin(), Draw(int(night.friends.size())));
         if (const char* did = &other == this ? nullptr : Act(other)) night.Say(name + " " + did);
     }
@@ -283,6 +292,7 @@ constexpr Deed deeds[] = {
     {"signs out", 2, Always,
      [](const Turn& t) {
          t.me.awayUntil = t.me.night.Now();
+         t.me.hasMissed |= t.me.wish != nullptr;
          t.phone.wishes.clear();
          Logout(t.phone.app);
      }},
