@@ -164,6 +164,17 @@ TEST_CASE("the next start asks for an open order") {
     CHECK(next.data.me->moon == 120);
 }
 
+TEST_CASE("nobody pays again for yesterday's order while the game server keeps silent about it") {
+    CannedServer server({CannedServer::hangUp, CannedServer::hangUp, CannedServer::hangUp});
+    Buying buyer(server);
+    buyer.api.secondsAllowed = 1;
+    buyer.storage.SetString("openOrders",  // without its time, as earlier versions kept it
+                            R"([{"player":"7","number":"N1","product":1,"channel":0}])");
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (buyer.screen.toasts.empty()) buyer.Frame();
+    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
+}
+
 TEST_CASE("a chest's list may name a piece twice, one that this version does not know, or none") {
     const std::string odd = CannedServer::Answer(
         R"({"code":200,"data":{"item":[{"itemId":1,"count":1,"type":1},)"

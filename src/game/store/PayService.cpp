@@ -76,7 +76,9 @@ Task<bool> PayService::MayBePaid(const IapProduct& product) {
     for (const OpenOrder& order : OpenOrders()) {
         if (order.product != product.id) continue;
         const State state = co_await Settle(order.number);
-        const bool isPending = state == State::Pending && IsRecent(order);
+        // What the other app calls paid holds up the next one for a while, silence as long as it
+        // lasts.
+        const bool isPending = state == State::Pending && (!order.isPaid || IsRecent(order));
         if (isPending) ToastPlayer(app, pending);
         if (isPending || state == State::Over) co_return true;
     }
