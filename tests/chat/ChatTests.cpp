@@ -476,6 +476,30 @@ TEST_CASE("talks stand as the game server lists them, whatever comes late") {
     }
 }
 
+TEST_CASE("who scrolls through the talks before the chat is there misses nothing of them") {
+    World world;
+    BadLine line(world);
+    TestPlayer bob(world, "bob");
+    NamedPlayer ann(world, "ann", &line.port);
+    bob.Get(LikeRequest{ann.data.me->userId});
+    REQUIRE(ann.Await(ann.api.Like(bob.id)));
+    bool hasWritten = false;
+    line.usual = [&](const HttpRequest& request) {  // just before the phone learns where news begin
+        if (request.path == ChatNewsRequest::path && !std::exchange(hasWritten, true)) {
+            ChatMessage text{.clientMsgID = "1", .recvID = std::to_string(ann.data.me->userId)};
+            text.textElem = TextElem{"早"};
+            bob.Get(SendChatMessageRequest{text});
+        }
+        return Fate::Arrives;
+    };
+    auto& im = ann.app.Provide<ImClient>(ann.app);
+    auto& list = ann.app.Provide<ConversationList>(ann.app);
+    list.LoadMore();
+    while (!im.HasLogin() || !list.IsKnown()) ann.Frame();
+    REQUIRE(list.Private().size() == 1);
+    CHECK(list.Private()[0].unreadCount == im.unread.Get());
+}
+
 TEST_CASE("an open phone hears what others have done to its account") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob");

@@ -39,8 +39,10 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
 
 static constexpr std::int32_t pageSize = 10;
 
+// News begin with the sign-in: what changes before it would be missing in an earlier page.
 void ConversationList::LoadMore() {
-    if (hasMore && !std::exchange(isLoading, true)) app.loop.Run(*this, LoadPage());
+    if (im.HasLogin() && hasMore && !std::exchange(isLoading, true))
+        app.loop.Run(*this, LoadPage());
 }
 
 Task<> ConversationList::LoadPage() {
