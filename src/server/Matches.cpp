@@ -13,12 +13,13 @@
 #include "server/Users.h"
 
 // Seconds
-static constexpr int doubt = 3;           // whether a player is there, who asks once a second
-static constexpr int patience = 15;       // with a battle that is being opened
-static constexpr int silentHost = 4;      // then this process opens it
-static constexpr int mistrust = 60;       // of a battle server that has failed
-static constexpr int hostIsBack = 5;      // once it has a battle, or has waited in vain
-static constexpr int betweenBattles = 2;  // of one player: none is over sooner
+static constexpr int forgottenAfter = 10;  // who keeps silent while nobody is found
+static constexpr int doubt = 3;            // whether a player is there, who asks once a second
+static constexpr int patience = 15;        // with a battle that is being opened
+static constexpr int silentHost = 4;       // then this process opens it
+static constexpr int mistrust = 60;        // of a battle server that has failed
+static constexpr int hostIsBack = 5;       // once it has a battle, or has waited in vain
+static constexpr int betweenBattles = 2;   // of one player: none is over sooner
 static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife) + 60;
 
 // Numbers grow over restarts, too.

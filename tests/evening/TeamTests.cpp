@@ -74,6 +74,15 @@ TEST_CASE_FIXTURE(Friends, "who is cut off on the way to the battle comes after 
     CHECK(Happens([&] { return !ann.service; }, 10));
 }
 
+TEST_CASE_FIXTURE(Friends, "who is cut off just as a companion is found comes after them") {
+    ann.service->SingleAsync();
+    REQUIRE(Happens([&] { return ann.service->IsClickable(); }));
+    ann.line.cutUntil = Outside::now + 14;
+    bob.service->SingleAsync();
+    REQUIRE(Happens([&] { return !bob.service; }, 10));
+    CHECK(Happens([&] { return !ann.service; }, 20));
+}
+
 TEST_CASE_FIXTURE(
     Friends, "who leaves, or begins the app anew, leaves the team for both, and can invite again") {
     TeamUp();

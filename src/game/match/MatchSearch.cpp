@@ -144,11 +144,9 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
 
 // What the game server's answer about the ticket means.
 MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool isOverdue) const {
-    if (!IsAnswered(answer)) {
-        const bool isExpected = !alone || stage == Stage::Found;
-        const double patience = isExpected ? awaitedFor : forgottenAfter;
-        return app.loop.clock.real < heardAt + patience ? stage : Stage::Failed;
-    }
+    // Even if nobody was there: somebody may have been found since, and wait.
+    if (!IsAnswered(answer))
+        return app.loop.clock.real < heardAt + awaitedFor ? stage : Stage::Failed;
     if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;

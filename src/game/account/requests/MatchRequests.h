@@ -34,9 +34,9 @@ struct CreateTicketRequest {
     RECORD(CreateTicketRequest, configId, players)
 };
 
-// Whoever keeps silent for longer has left, by the game server: while it looks for a companion, and
-// on the way to a battle, where one waits. Seconds.
-constexpr int forgottenAfter = 10, awaitedFor = 20;
+// Whoever keeps silent for longer on the way to a battle, where a companion waits, has left, by the
+// game server. Seconds.
+constexpr int awaitedFor = 20;
 
 template <PathText askedAt, class Answer>
 struct AboutTicket {
