@@ -134,6 +134,23 @@ TEST_CASE("clients learn what the server did in its order") {
           "spawn 0, 0>1, born, 1>2, a, 2>3, 3>4, b, c, d, 4>9, farewell, end of 0's, 9>5, ");
 }
 
+TEST_CASE("news that come later from now on are old for a while only") {
+    Writers writers(1);
+    Writer &server = writers.server, &client = writers.clients[0];
+    server.Act([&] { server.net.Spawn(server.net.Create("Diary")); });
+    const auto hear = [&](double seconds) {
+        for (int i = 0; i < int(seconds * 20); ++i) {
+            server.Find(1).number.Set(i);
+            writers.Run(0.05);
+        }
+        return client.net.NewsAge();
+    };
+    CHECK(hear(1) == 0);
+    client.app.Frame(0.4);
+    CHECK(hear(1) == doctest::Approx(0.4).epsilon(0.1));
+    CHECK(hear(60) == 0);
+}
+
 TEST_CASE("a late joiner finds the present, and no past happens again") {
     Writers writers(1);
     writers.server.Act([&] {

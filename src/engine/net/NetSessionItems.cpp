@@ -33,8 +33,10 @@ Bytes NetSession::TimeItem() const {
 
 bool NetSession::ReadTime(Reader& in) {
     static constexpr double jitter = 0.1;
+    // With each message: clocks drift, and a line that stays slower is the usual one before long.
+    static constexpr double forgotten = 0.0005;
     const double apart = app.loop.clock.real - 0.001 * static_cast<double>(in.Number());
-    quickest = std::min(quickest.value_or(apart), apart);
+    quickest = std::min(quickest.value_or(apart) + forgotten, apart);
     newsAge = apart > *quickest + jitter ? apart - *quickest : 0;
     return !in.Failed();
 }
