@@ -83,6 +83,21 @@ TEST_CASE_FIXTURE(Friends, "who is cut off just as a companion is found comes af
     CHECK(Happens([&] { return !ann.service; }, 20));
 }
 
+TEST_CASE_FIXTURE(Friends, "who ends a search on a dead line is soon free to begin another") {
+    SUBCASE("alone") { ann.service->SingleAsync(); }
+    SUBCASE("with a friend") {
+        TeamUp();
+        bob.line.cutUntil = Api::never;
+        ann.service->TeamAsync(TeamPlayMode::PVE);
+    }
+    REQUIRE(Happens([&] { return ann.service->IsClickable(); }));
+    ann.line.cutUntil = Api::never;
+    Play(1);
+    ann.service->CancelMatchmakingAsync();
+    CHECK(Happens([&] { return ann.service->IsClickable(); }, 11));
+    CHECK(!ann.service->IsMatchmaking());
+}
+
 TEST_CASE_FIXTURE(
     Friends, "who leaves, or begins the app anew, leaves the team for both, and can invite again") {
     TeamUp();

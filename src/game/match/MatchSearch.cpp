@@ -108,8 +108,7 @@ Task<> MatchSearch::Follow(std::string ticket) {
 Task<> MatchSearch::Stop(std::string ticket) {
     stage = Stage::Stopping;
     ticketId = std::move(ticket);
-    const double latest = app.loop.clock.real + awaitedFor;
-    const Outcome<MatchTicket> told = co_await api.Ask(StopSearchRequest{ticketId}, latest);
+    const Outcome<MatchTicket> told = co_await api.Ask<StopSearchRequest>(ticketId);
     if (told.data.assignment) {
         stage = Stage::Found;
         co_await WaitForRoomReadyToConnect(*told.data.assignment);
