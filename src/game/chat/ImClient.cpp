@@ -280,11 +280,14 @@ Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
 }
 
 Task<Outcome<>> ImClient::Delete(std::string conversationId) {
+    const std::int64_t before = lastChange;
     const Outcome<> deleted = co_await api.Ask<DeleteConversationRequest>(conversationId);
     if (!deleted) co_return deleted;
     std::erase_if(unsent, [&](const Written& one) {
         return one.state != Written::State::OnItsWay && ConversationOf(one.text) == conversationId;
     });
     conversationDeleted.Emit(conversationId);
+    // On a bad line the answer is late: what was written there since is heard once more.
+    lastChange = std::min(lastChange, before);
     co_return deleted;
 }
