@@ -164,6 +164,16 @@ TEST_CASE("the next start asks for an open order") {
     CHECK(next.data.me->moon == 120);
 }
 
+TEST_CASE("an order stays open until its player can be told") {
+    const std::string lost = CannedServer::hangUp;  // and with it the account
+    CannedServer server({order, paid, lost, lost, lost});
+    Buying buyer(server);
+    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (server.Asked().size() < 3) buyer.Frame();
+    CHECK(buyer.reports.empty());
+    CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
+}
+
 TEST_CASE("nobody pays again for yesterday's order while the game server keeps silent about it") {
     CannedServer server({CannedServer::hangUp, CannedServer::hangUp, CannedServer::hangUp});
     Buying buyer(server);

@@ -140,9 +140,10 @@ Task<PayService::State> PayService::Settle(std::string number) {
     if (!order) co_return State::Over;
     const auto [state, content] = co_await Ask(*order);
     const bool isOpen = state == State::Pending || (state == State::Unpaid && IsRecent(*order));
-    if (isOpen || !Forget(storage, number)) co_return state;
+    if (isOpen) co_return state;
+    if (content) co_await app.Get<Account>().Renew();
+    if (!Forget(storage, number)) co_return state;
     if (content) {
-        co_await app.Get<Account>().Renew();
         TellAtHome({*GetIapProductById(order->product), order->channel, *content});
     } else if (state == State::Over) {  // the money goes back
         ToastPlayer(app, problem);
