@@ -16,6 +16,8 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     const bool isTeam =
         partner > 0 && std::ranges::is_permutation(comer.players, std::array{me.Id(), partner});
     if (!isTeam && comer.players != std::vector{me.Id()}) return Refusal{"NoValidPlayers"};
+    // Both may have agreed to start at the same time.
+    if (isTeam && server.matches.HasCalled(partner, me.Id())) return Refusal{"FriendAlreadyStart"};
     const auto hasProvedAge = [&](std::int32_t id) {
         const PlayerRecord* player = server.players.Find(id);
         return player && player->me.profile.welcome > 0;
@@ -40,7 +42,6 @@ static Reply<> DeleteTicket(GameServer& server, const PlayerRecord& me,
     if (server.matches.IsFor(ask.id, me.Id()))  // the friend need not hear of it any more
         server.notices.TakeBack(PartnerOf(server, me.Id()), ask.id);
     server.matches.Leave(ask.id, me.Id());
-    server.teammates[me.Id()].startsAt = 0;
     return Done{};
 }
 

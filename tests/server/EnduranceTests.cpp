@@ -273,8 +273,12 @@ TEST_CASE("a team's battle opens once the friend has come, not when they are cal
     for (TestPlayer* player : {&ann, &bob}) player->Listen();
     bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
     lobby.OfferHost();
-    const std::string ticket =
-        ann.Get(CreateTicketRequest{"two", {{.userId = ann.id}, {.userId = bob.id}}}).id;
+    const CreateTicketRequest both{"two", {{.userId = ann.id}, {.userId = bob.id}}};
+    for (TestPlayer* player : {&ann, &bob}) player->Get(InviteReadyRequest{});
+    for (TestPlayer* player : {&ann, &bob})  // who start at once
+        CHECK(player->Get(TeamStartPreRequest{player == &ann, invite}).ready == 1);
+    const std::string ticket = ann.Get(both).id;
+    CHECK(bob.Refusal(both) == "FriendAlreadyStart");
     ann.Get(TeamStartRequest{true, invite, ticket});
     for (int i = 0; i < 8; ++i) {
         lobby.server.MoveClock(3);
@@ -283,13 +287,6 @@ TEST_CASE("a team's battle opens once the friend has come, not when they are cal
     CHECK(bob.Refusal(TeamStartPreRequest{false, invite}) == "FriendAlreadyStart");
     bob.Get(GetTicketRequest{ticket});
     CHECK(Lobby::Status(ann, ticket) != "created");
-
-    // Who is home from it can be called at once.
-    ann.Get(TeamStartPreRequest{true, invite});
-    CHECK(bob.Refusal(TeamStartPreRequest{false, invite}) == "FriendAlreadyStart");
-    ann.Get(InviteAwayRequest{});
-    ann.Get(InviteReadyRequest{true, invite});
-    CHECK(bob.Refusal(TeamStartPreRequest{false, invite}) == "");
 }
 
 TEST_CASE("who takes back a start before there is a ticket takes no other news from the friend") {

@@ -79,12 +79,12 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
     co_await AwaitEquipment();
     const TeamModel team = invites.team.Get();
     const std::string invite = std::to_string(team.id);
-    if (!co_await Agree(TeamStartPreRequest{team.isP1, invite, GetVersion()})) co_return;
-
     CreateTicketRequest create{app.Get<Settings>().Text("ConfigIdTeam"), {}};
     for (const std::int32_t player : {data.me->userId, team.partner.profile.user})
         create.players.push_back({.userId = player, .version = GetVersion(), .mode = int(mode)});
-    if (!co_await Create(create)) co_return;
+    do {
+        if (!co_await Agree({team.isP1, invite, GetVersion()})) co_return;
+    } while (!co_await Create(create));
 
     app.loop.Run(*this, CallFriend({team.isP1, invite, ticketId, int(mode), GetVersion()}));
     friendDueAt = app.loop.clock.real + friendComesWithin;
@@ -135,6 +135,7 @@ Task<bool> MatchSearch::Create(CreateTicketRequest ask) {
         app.log.LogDebug("[MatchMaking] 门票创建成功：" + ticketId);
     } else {
         app.log.LogDebug("[MatchMaking] 无法创建 Match 门票：" + ticket.message);
+        if (ticket.message == "FriendAlreadyStart") co_return false;  // their call comes
         end = End{};
         if (ticket.message == "NoValidPlayers") end->words = nullptr;  // the team has ended, too
     }
