@@ -98,6 +98,14 @@ TEST_CASE_FIXTURE(Friends, "who ends a search on a dead line is soon free to beg
     CHECK(!ann.service->IsMatchmaking());
 }
 
+TEST_CASE_FIXTURE(Friends, "whose line dies once a battle is found is soon free") {
+    for (Guest* who : {&ann, &bob}) who->service->SingleAsync();
+    REQUIRE(Happens([&] { return ann.service->look.Get() == MatchLook::UnCancel; }));
+    ann.line.cutUntil = Api::never;
+    CHECK(Happens([&] { return ann.service->IsClickable(); }, 25));
+    CHECK(ann.screen.toasts.back() == "匹配失败了……");
+}
+
 TEST_CASE_FIXTURE(
     Friends, "who leaves, or begins the app anew, leaves the team for both, and can invite again") {
     TeamUp();

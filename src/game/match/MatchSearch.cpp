@@ -176,7 +176,8 @@ Task<> MatchSearch::WaitForMatch() {
 Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     // "A/B": players use the second.
     const std::vector<int> ports = GetNumbers(assignment.gamePorts);
-    while (ports.size() == 2 && triesForRoom-- > 0) {
+    const double latest = app.loop.clock.real + awaitedFor;
+    while (ports.size() == 2 && triesForRoom-- > 0 && app.loop.clock.real < latest) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.Ask<RoomExistedRequest>(assignment.roomId);
         if (exists.ending == Ending::Refused) co_return;
