@@ -314,6 +314,26 @@ TEST_CASE("whoever was cut off is shown what enemies do as far as it has come") 
     }
 }
 
+TEST_CASE("a blow that came down during a short cut hurts nobody after it") {
+    Battle battle({.delay = 0.05}, 1, {.map = 3, .bots = false, .truce = false});
+    battle.server.app.Get<Config>().willEnemyAttack = false;
+    for (const int userId : {1, 2}) battle.Join(userId);
+    battle.Run(2);
+    const Fighters& fighters = battle.server.app.Get<Fighters>();
+    const Player& player = *fighters.P2;
+    const glm::vec3 place = player.transform.position;
+    AddEnemy(battle.server.app.Get<Fighters>(), {108, place + glm::vec3(0, 0, 3), 180});
+    battle.Run(2);
+    const int health = player.hpState.Get().hp;
+    battle.Cut(battle.clients[1], true);
+    battle.Run(0.2);
+    static_cast<Enemy&>(*fighters.listEnemy.back()).casts.Cast("ThunderPre", {Spot(place, 0)});
+    battle.Run(3);
+    battle.Cut(battle.clients[1], false);
+    battle.Run(3);
+    CHECK(player.hpState.Get().hp == health);
+}
+
 TEST_CASE("shots at the companion do not move it") {
     Fight fight(staff, false);
     Player& me = *fight.clients[0].Me();

@@ -26,8 +26,10 @@ RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard
       target(caster.brain.Target()),
       startedAt(app.loop.clock.time - age),
       next(hazard.first) {
-    if (hazard.every > 0 && age > next)
-        next += hazard.every * std::ceil((age - next) / hazard.every);
+    // What has come down already hurts nobody to whom it was not shown.
+    if (age > next)
+        next =
+            hazard.every > 0 ? next + hazard.every * std::ceil((age - next) / hazard.every) : age;
 }
 
 float RunningHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
