@@ -584,6 +584,16 @@ TEST_CASE("an open phone hears what others have done to its account") {
     CHECK(mine().honor == 4);
 }
 
+TEST_CASE("what others change before the chat is signed in is seen") {
+    World world;
+    PhonePlayer ann(world, "ann");
+    world.server.players.Change(ann.data.me->userId)->me.profile.moon = 70;
+    world.server.Keep();
+    ann.app.Provide<ImClient>(ann.app);
+    ann.app.Provide<AccountNotices>(ann.app);
+    while (ann.data.me->moon != 70) ann.Frame();
+}
+
 TEST_CASE("what a run has brought is told with the account that has it, whatever else is fetched") {
     World world;
     BadLine line(world);

@@ -35,13 +35,12 @@ Task<> ImClient::Follow() {
 Task<> ImClient::StaySignedIn() {
     hasLoginChat.Set(IMStatus::LOADING);
     const DeedNumber number = api.NewNumber();
-    bool isLate = false;
-    for (; !co_await LoginOnce(number); isLate = true) {
+    for (bool isLate = false; !co_await LoginOnce(number); isLate = true) {
         if (!isLate) ToastPlayer(app, "私信的网络连接坏了…");
         co_await Seconds(app.loop, rest);
     }
     hasLoginChat.Set(IMStatus::SUCCESS);
-    if (isLate) heard.Emit({.key = NoticeKey::accountChanged});  // it may have, unheard
+    heard.Emit({.key = NoticeKey::accountChanged});  // it may have since it came, unheard
     co_await Listen();
 }
 
