@@ -518,6 +518,38 @@ TEST_CASE("nobody gets another attack by breaking one off") {
     CHECK(PlayAndCompare(fight, 20)[{me.net.Id(), AttackType::NORMAL}] > 5);
 }
 
+TEST_CASE("who throws plain attacks away brings no more critical blows") {
+    Fight fight(1, false);
+    for (const Ref<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
+        enemy->Freeze(ControlLoss::Command, true);
+    Player& me = *fight.clients[0].Me();
+    int critical = 0;
+    Fight::Scene(fight.server).fighters.struck.Listen(fight.server.app, [&](const Blow& blow) {
+        critical += blow.type == AttackType::CRITICAL;
+    });
+    auto& animator = *me.object.Find<Animator>();
+    const auto attack = [&] {
+        me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+        me.attacks.AttackClient(me.targetNetId);
+        return animator.Get("variant") != 1;
+    };
+    for (int i = 0; i < 20; ++i) {
+        while (me.FoundEnemy() == 0) {
+            Fight::Play(me, 50);
+            fight.Run(Clock::step);
+        }
+        const float yaw = me.transform.Yaw();
+        while (!attack()) {
+            me.transform.SetYaw(yaw + 180);
+            animator.called.Emit({0, "Damage", std::to_string(int(AttackType::NORMAL))});
+            me.transform.SetYaw(yaw);
+        }
+        attack();
+        fight.Run(1);
+    }
+    CHECK(critical < 5);
+}
+
 TEST_CASE("who has stood still cannot leap") {
     Battle battle({.delay = 0.1}, 1, {.map = 2, .bots = false, .truce = false});
     for (const int userId : {1, 2}) battle.Join(userId);

@@ -27,7 +27,7 @@ private:
     AttackType Draw(int value, float critical, const Sight& sight) const;
     bool CanHaveDrawn(AttackType type, int value, float critical) const;
     void TakeAttack(NetId target, AttackType type, bool isAnew);
-    bool DrawsInPace();
+    void DrawLuck();
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);
     void NoteCritical();
@@ -56,7 +56,8 @@ private:
 
     // From 1 to 100, until a blow comes down with it: one that was broken off is tried again.
     std::optional<int> luck;
-    double drawsFrom = 0;  // on the server, as often as its weapon can strike
+    // On the server: when this luck may strike, and the next, as often as the weapon can.
+    double luckFrom = 0, drawsFrom = 0;
 
     // The owner may not know yet that its luck has changed.
     float critical = 0, criticalBefore = 0;
