@@ -5,6 +5,7 @@
 #include "game/store/OpenChest.h"
 #include "game/store/Prices.h"
 #include "game/store/SevenDays.h"
+#include "game/store/UnseenPieces.h"
 #include "tests/account/BadLine.h"
 #include "tests/account/Buyer.h"
 
@@ -235,7 +236,10 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
     CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
     CHECK(ann.screen.toasts.back() == "购买失败，网络连接坏了……");
     line.usual = Always(Fate::Arrives);
-    CHECK(ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
+    const std::size_t unseen = UnseenPieces(ann.app).size();
+    const auto drawn = ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3}));
+    REQUIRE(drawn);
+    CHECK(UnseenPieces(ann.app).size() == unseen + drawn->listDelta.size());
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChests(false));
 
     // The second tap is done only when it asks for the same as the first.

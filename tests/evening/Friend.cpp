@@ -114,10 +114,9 @@ Task<> Friend::Fulfil() {
         const std::span all(me.screen.toasts);
         const auto latest = all.last(std::min<std::size_t>(all.size(), 3));
         const bool hasRead = std::ranges::count(latest, "刚才断网了，不过操作已经成功啦！") > 0;
-        const std::size_t unseen = UnseenPieces(me.app).size();  // home shows them
-        if (hasRead || unseen > 0)
+        if (hasRead || !UnseenPieces(me.app).empty())
             co_await Until(me.app.loop, [&me] { return me.account.IsSettled(); });
-        NoteSeen(me.app, unseen);
+        self->LookAtPieces();
         if (self->wish->count(me.Mine()) > self->had[self->wish]) co_return true;
         co_return co_await self->wish->tap(me);
     };

@@ -94,10 +94,11 @@ Task<Ending> Account::Settle() {
     const bool isSettled = end || end.ending == Ending::Done;
     if (isGone() || !isSettled) co_return end.ending;
     lastHeard = app.loop.clock.real;
-    const bool isHeardLate = end.ending == Ending::Done && deeds.front().hearLate;
-    if (isHeardLate) {
-        const Ending heard = co_await deeds.front().hearLate({ask.number});
-        if (isGone() || heard == Ending::NoAnswer) co_return heard;
+    LateNews late;
+    if (end.ending == Ending::Done && deeds.front().hearLate) {
+        late = co_await deeds.front().hearLate({ask.number});
+        if (isGone() || late.ending != Ending::Done) co_return late.ending;
+        lastHeard = app.loop.clock.real;
     }
     const Deed settled = std::move(deeds.front());
     deeds.pop_front();
@@ -113,8 +114,8 @@ Task<Ending> Account::Settle() {
         const bool isSame = isAskedAgain && &deed == &*next;
         if (!isSame && isWish(settled) && isWish(deed)) deed.state = Deed::State::Outdated;
     }
-    const bool isNews = !isAskedAgain && !isHeardLate && !settled.isReport;
-    if (isNews) ToastPlayer(app, "刚才断网了，不过操作已经成功啦！");
+    if (isAskedAgain || settled.isReport) co_return Ending::Answered;
+    late.data ? late.data() : ToastPlayer(app, "刚才断网了，不过操作已经成功啦！");
     co_return Ending::Answered;
 }
 

@@ -36,7 +36,8 @@ public:
     //     const auto drawn = co_await account.Do<GachaMoonChestRequest>(isOneTime);
     //
     // What must not be lost with its answer, such as a duel, names who hears of it `late`: once the
-    // game server can be reached again, and has done it.
+    // game server can be reached again, and has done it. Whoever has asked for the same meanwhile
+    // hears of it instead.
     template <class Request>
     Task<Outcome<typename Request::Data>> Do(const Request& ask, Late<Request> late = {}) {
         return Entrust(app.loop, *this, Carry(*this, ask, {}, std::move(late)));
@@ -90,6 +91,7 @@ public:
 
 private:
     using Booking = std::function<void(const Ledger&)>;
+    using LateNews = Outcome<std::function<void()>>;  // which tells whoever is to hear of it
     struct Deed {
         enum class State {
             Waiting,  // for those before it
@@ -106,7 +108,7 @@ private:
         double asked;                      // when the player wanted it
         bool isReport;                     // the phone's own: no player knows of it
         bool isSecond = false;             // the same as one that may have been done and told of
-        std::function<Task<Ending>(DeedNumber)> hearLate{};
+        std::function<Task<LateNews>(DeedNumber)> hearLate{};
     };
     using Turn = std::list<Deed>::iterator;
 
@@ -140,12 +142,11 @@ private:
         co_return outcome;
     }
     template <class Request>
-    static Task<Ending> HearLate(Account& self, Request ask, DeedNumber number,
-                                 Late<Request> late) {
-        const std::weak_ptr<StructUser> player = self.data.me;
-        const auto outcome = co_await self.api.Insist(ask, number);
-        if (outcome.ending == Ending::Done && self.data.IsSignedIn(player)) late(outcome.data);
-        co_return outcome.ending;
+    static Task<LateNews> HearLate(Account& self, Request ask, DeedNumber number,
+                                   Late<Request> late) {
+        auto outcome = co_await self.api.Insist(ask, number);
+        const auto tell = [late, data = std::move(outcome.data)] { late(data); };
+        co_return {.ending = outcome.ending, .data = tell};
     }
     double GivesUpAt(double since) const;  // who waits for the game server
     Task<bool> TellsAll(double since);

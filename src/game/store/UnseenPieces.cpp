@@ -15,7 +15,6 @@ struct Kept {
     ItemType typeItem{};
     GemType typeGem{};
     RECORD(Kept, id, count, quality, star, moon, typeItem, typeGem)
-    bool operator==(const Kept&) const = default;
 };
 
 }  // namespace
@@ -49,13 +48,10 @@ std::vector<LookItem> UnseenPieces(const App& app) {
 }
 
 void AddUnseen(const App& app, const std::vector<LookItem>& pieces) {
-    std::vector<Kept> unseen = Load(app), added;
+    std::vector<Kept> unseen = Load(app);
     for (const LookItem& piece : pieces)
-        added.push_back({piece.id, piece.count, piece.quality, piece.star, piece.moon,
-                         piece.typeItem, piece.typeGem});
-    // Who taps again just as an answer is heard late hears it twice.
-    if (!std::ranges::search(unseen, added).empty()) return;
-    unseen.insert(unseen.end(), added.begin(), added.end());
+        unseen.push_back({piece.id, piece.count, piece.quality, piece.star, piece.moon,
+                          piece.typeItem, piece.typeGem});
     Store(app, unseen);
 }
 
