@@ -487,6 +487,25 @@ TEST_CASE_FIXTURE(AtHome, "the pages of founding close once the account has a gu
     WaitUntil([&] { return !page; });
 }
 
+TEST_CASE_FIXTURE(AtHome, "who has a guild now waits for its page, not before other guilds") {
+    const std::optional<Guild> mine = app.Get<Data>().me->guild.Get();
+    auto& account = app.Get<Account>();
+    account.Learn([](MyAccount& me) {
+        me.guild.reset();
+        me.myGuild = GuildDetail{};
+    });
+    OpenGuild(app);
+    Seen<Rect>("guildListContent");
+    HearAll();
+    account.Learn([&](MyAccount& me) { me.guild = mine; });
+    WaitUntil([&] {
+        const bool isThere = MyGuild()->guild.id > 0;
+        CHECK((isThere || app.Get<PlayerScreen>().waits > 0));
+        return isThere;
+    });
+    Seen<Rect>("guildDetailContent");
+}
+
 TEST_CASE_FIXTURE(AtHome, "who joins a team sees it once they have looked at what a chest brings") {
     auto& invites = app.Get<InviteService>();
     Open<Gallery>(app, "Gallery", std::vector<Gallery::Photo>{{"a", {}}}, 0);

@@ -1,3 +1,4 @@
+#include "game/account/PlayerScreen.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
@@ -16,6 +17,7 @@ public:
 
 private:
     void AddFounding();
+    Task<> AwaitMine();
     void ShowContent(const std::optional<GuildDetail>& mine);
     Rect& AddContent(const char* name);
 
@@ -44,9 +46,16 @@ void GuildScreen::AddFounding() {
     ui.Button(*founding,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
     OnTap(*founding, [this] { GuildCreateName(app); });
-    // Who has founded one has it before its page is there.
-    app.Get<Data>().me->guild.Watch(
-        *this, [this](const auto&) { founding->Show(app.Get<GuildService>().MyGuildId() == 0); });
+    // Who has founded one, or is let in, has it before its page is there.
+    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) {
+        const bool hasNone = app.Get<GuildService>().MyGuildId() == 0;
+        founding->Show(hasNone);
+        if (!hasNone && guildId == 0) app.loop.Run(*this, AwaitMine());
+    });
+}
+
+Task<> GuildScreen::AwaitMine() {
+    co_await BehindVeil(app, app.Get<GuildService>().RefreshMyGuildAsync());
 }
 
 Rect& GuildScreen::AddContent(const char* name) {
