@@ -15,7 +15,8 @@
 namespace {
 
 struct Guildsman : PhonePlayer {
-    Guildsman(World& world, const std::string& name) : PhonePlayer(world, name) {
+    Guildsman(World& world, const std::string& name, HttpPort* line = nullptr)
+        : PhonePlayer(world, name, line) {
         Grant([&](StructMe& me) { me.profile.name = name; });
     }
 
@@ -216,6 +217,28 @@ TEST_CASE("on a dead line players wait for one answer of their guild, not for tw
     }
     CHECK(ann.screen.toasts ==
           std::vector<std::string>{"网络连接坏了……", "转让会长遇到了一些问题……"});
+}
+
+TEST_CASE("a leader sees what they have done, though no answer to it came") {
+    World world;
+    BadLine line(world);
+    Guildsman ann(world, "ann", &line.port), bob(world, "bob"), cleo(world, "cleo");
+    ann.api.secondsAllowed = 1;
+    const int id = ann.Found("灯塔");
+    for (Guildsman* one : {&bob, &cleo}) one->Await(one->guild.GuildApplyCreateByIdAsync(id));
+    const auto unheard = [&](auto asked) {
+        line.usual = Always(Fate::LosesAnswer);
+        ann.Await(std::move(asked));
+        line.usual = Always(Fate::Arrives);
+        ann.Settle();
+    };
+    for (const GuildApplyDetail& apply : ann.Applications())
+        unheard(ann.guild.GuildApplyApproveAsync(apply));
+    CHECK(ann.Mine().members.size() == 3);
+    unheard(ann.guild.GuildKickMemberAsync(id, bob.Id()));
+    CHECK(ann.Mine().members.size() == 2);
+    unheard(ann.guild.GuildLeaderTransfer(cleo.Id()));
+    CHECK(ann.Mine().guild.user == cleo.Id());
 }
 
 TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {
