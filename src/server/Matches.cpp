@@ -100,7 +100,10 @@ Matches::Waiting* Matches::CompanionOf(Waiting& ticket) {
 bool Matches::IsAwaited(const std::string& id, std::int32_t player) {
     const auto found = Find(id, player);
     const Waiting* companion = found == waiting.end() ? nullptr : CompanionOf(*found);
-    return companion && companion->isOnItsWay;
+    return companion && companion->isOnItsWay &&
+           std::ranges::none_of(companion->players, [&](std::int32_t other) {
+               return other != player && server.notices.HasHungUp(other);
+           });
 }
 
 // Who was to meet somebody that has just left looks on, rather than wait there in vain.

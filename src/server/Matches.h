@@ -47,7 +47,8 @@ public:
     bool HasCalled(std::int32_t here, std::int32_t other) const;
     std::optional<MatchTicket> Ask(const std::string& id, std::int32_t player);
     void Leave(const std::string& id, std::int32_t player);
-    // Whether the other whom this player is to meet is on the way to their battle.
+    // Whether the other whom this player is to meet is on the way to their battle, with the app
+    // open.
     bool IsAwaited(const std::string& id, std::int32_t player);
     void LeaveAlone(std::int32_t player);  // a search for anybody
     // Between two requests: hears the reports, forgets who is gone, and pairs players.

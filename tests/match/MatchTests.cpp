@@ -164,6 +164,24 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
     CHECK(bob.Ask(GetTicketRequest{his}).data.value_or(MatchTicket{}).status == after);
 }
 
+TEST_CASE("who stops a search is sent after a companion only while that one has the app open") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    bool isOpen = true;
+    SUBCASE("open") {}
+    SUBCASE("closed") { isOpen = false; }
+    const std::string hers = ann.Get(CreateTicketRequest{"", {{.userId = ann.id}}}).id,
+                      his = bob.Get(CreateTicketRequest{"", {{.userId = bob.id}}}).id;
+    MatchTicket found;
+    REQUIRE(PlayUntil({}, [&] {
+        found = bob.Get(GetTicketRequest{his});
+        return found.assignment.has_value();
+    }));
+    bob.Get(RoomExistedRequest{found.assignment->roomId});
+    bob.Listen([=] { return isOpen; });
+    CHECK(ann.Get(StopSearchRequest{hers}).assignment.has_value() == isOpen);
+}
+
 TEST_CASE("a search goes on though the game server has forgotten it") {
     World world;
     BadLine line(world);
