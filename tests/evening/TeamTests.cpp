@@ -198,6 +198,7 @@ TEST_CASE_FIXTURE(Friends,
     const auto play = [&](int companion) {
         ann.scenes.Load("BattleScene");
         ann.app.Get<MatchData>().info = {.userIdP1 = companion, .userIdP2 = ann.Id()};
+        CHECK(!ann.invites.HasFriendLeft());
         isOwnWish ? ann.invites.QuitBattle() : ann.invites.OnCompanionQuit();
         CHECK(ann.invites.HasFriendLeft() == (companion == bob.Id() && !isOwnWish));
         Play(3);
