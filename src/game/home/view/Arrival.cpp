@@ -83,6 +83,7 @@ Task<> Arrival::Arrive() {
 // What opens by itself does so when a breath has been taken. It never covers what the last battle
 // has brought, nor an achievement, and takes no tap that was meant for something else.
 void Arrival::Update() {
+    if (data.me) starSeen = data.me->star;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
     const bool isCovered = app.loop.clock.time < rewardBy || touch.IsBlocked() ||
@@ -126,15 +127,16 @@ void Arrival::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().brings) return;
     rewardBy = app.loop.clock.time + app.Get<Api>().secondsAllowed;
+    starSeen.reset();
     app.Get<AccountNotices>().lastRun.Watch(
-        *this, [this, room = app.Get<MatchData>().info.roomId, opened = app.loop.clock.frame,
-                star = data.me->star, shown = RunResult{}](const BookedRun& run) mutable {
+        *this, [this, room = app.Get<MatchData>().info.roomId,
+                shown = RunResult{}](const BookedRun& run) mutable {
             if (run.room != room) return;
             rewardBy = 0;
             if (run.brought == RunResult{}) return;
             if (shown == RunResult{}) shown = run.brought;
-            // The account may have had it as home opened: then no number goes back for it.
-            const bool isSeen = app.loop.clock.frame > opened && data.me->star < star + shown.star;
+            // The account may have had it for a while: then no number goes back for it.
+            const bool isSeen = starSeen && data.me->star < *starSeen + shown.star;
             ShowReward(home, shown, isSeen);  // once more when a season card has doubled it
         });
 }

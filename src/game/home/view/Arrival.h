@@ -1,5 +1,6 @@
 #pragma once
 #include <limits>
+#include <optional>
 
 #include "game/data/Data.h"
 #include "game/home/Offers.h"
@@ -23,5 +24,6 @@ private:
     Data& data;
     bool willOffer = false;
     double openAt = std::numeric_limits<double>::infinity();  // at the earliest
+    std::optional<int> starSeen;  // the star dust that home has shown last
     double rewardBy = 0;  // what the last battle has brought comes until then, or not at all
 };
