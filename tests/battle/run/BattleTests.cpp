@@ -532,6 +532,14 @@ TEST_CASE("who waits at the door before the last enemy has fallen need not say s
     server.fighters.listEnemy.back()->Take(1000000, 0);
     battle.Run(1);
     CHECK(server.data.indexPass.Get() == 1);
+
+    // There the first waits a second for the other.
+    battle.Cut(battle.clients.back(), true);
+    battle.RunUntil([&] { return server.fighters.P1->transferNet.readyPass == 1; }, 2);
+    battle.Run(0.9);
+    CHECK(!server.fighters.readyToBattle);
+    battle.Run(0.2);
+    CHECK(server.fighters.readyToBattle);
 }
 
 TEST_CASE("players are where they can have walked, and a silent line takes nothing from them") {
