@@ -169,18 +169,18 @@ TEST_CASE_FIXTURE(Friends, "whose friend has tried to start in vain can start at
 
 TEST_CASE_FIXTURE(
     Friends, "who thinks better of a search leaves nobody alone who is on the way to the battle") {
-    bool isTeam = false;
-    SUBCASE("strangers") {}
+    const auto mayStop = [&] { return ann.service && ann.service->IsClickable(); };
+    SUBCASE("strangers") {
+        ann.service->SingleAsync();
+        REQUIRE(Happens(mayStop));
+        bob.service->SingleAsync();
+    }
     SUBCASE("friends") {
-        isTeam = true;
         TeamUp();
         Play(1);
+        ann.service->TeamAsync(TeamPlayMode::PVE);
     }
-    ann.line.slowest = 2.3;
-    isTeam ? ann.service->TeamAsync(TeamPlayMode::PVE) : ann.service->SingleAsync();
-    const auto mayStop = [&] { return ann.service && ann.service->IsClickable(); };
-    if (!isTeam) REQUIRE(Happens(mayStop));
-    if (!isTeam) bob.service->SingleAsync();
+    swallowed = "ann" + std::string(GetTicketRequest::path);  // and she knows nothing of it
     REQUIRE(Happens([&] { return !bob.service; }));
     REQUIRE(Happens(mayStop));
     ann.service->CancelMatchmakingAsync();
