@@ -284,20 +284,20 @@ TEST_CASE("who plays alone needs no server, and enters one battle at a time") {
 TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
-    BattleOrder order;
-    world.server.matches.Offer("10.0.0.2", 0, [&](const BattleOrder* given) { order = *given; });
+    world.OfferHost();
     const auto wait = [](TestPlayer& player) {
         return player.Get(CreateTicketRequest{"one", {{.userId = player.id}}}).id;
     };
     const std::string ticket = wait(ann);
     wait(bob);
+    const BattleOrder& order = world.orders.at(0);
     REQUIRE(order.guests.size() == 2);
 
     BattleReportRequest report{"guess", {.matchRoomId = order.matchRoomId, .port = 7}};
     CHECK(ann.Refusal(report) == "NoValidKey");
     report.key = "hosts";
     ann.Get(report);
-    CHECK(ann.Get(GetTicketRequest{ticket}).assignment->ip == "10.0.0.2");
+    CHECK(ann.Get(GetTicketRequest{ticket}).assignment->ip == "127.0.0.9");
     const auto starsOf = [](TestPlayer& player) { return player.Me().profile.star; };
     const int annHad = starsOf(ann), bobHad = starsOf(bob), eveHad = starsOf(eve);
     const int promised = ann.Get(GetRoomRequest{.matchRoomId = order.matchRoomId}).star;
@@ -327,8 +327,7 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
 TEST_CASE("a run is credited though the game server starts anew meanwhile") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    BattleOrder order;
-    world.server.matches.Offer("10.0.0.2", 0, [&](const BattleOrder* given) { order = *given; });
+    world.OfferHost();
     for (TestPlayer* player : {&ann, &bob})
         player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
     const int had = ann.Me().profile.star;
@@ -337,7 +336,7 @@ TEST_CASE("a run is credited though the game server starts anew meanwhile") {
     std::filesystem::copy(world.folder.path / "data", later.path);
     GameServer again({.folder = later.path, .port = 0}, ShippedTables(), world.settings);
     const BattleReportRequest report{
-        "hosts", {.matchRoomId = order.matchRoomId, .ends = {{ann.id, RunEnd::Won}}}};
+        "hosts", {.matchRoomId = world.orders.at(0).matchRoomId, .ends = {{ann.id, RunEnd::Won}}}};
     const std::string form = records::ToForm(report);
     for (int times = 0; times < 2; ++times)
         CHECK(!again.Answer({"POST", BattleReportRequest::path, "", "", form}).isRefusal);

@@ -4,28 +4,15 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/run/BattleServices.h"
 #include "game/battle/run/MatchData.h"
-#include "game/chat/ImClient.h"
 #include "game/match/Launch.h"
-#include "game/match/MatchmakingService.h"
-#include "game/start/Scenes.h"
 #include "tests/account/Game.h"
+#include "tests/match/AtHome.h"
 
-// A phone on its home screen, without the pictures.
-struct Visitor : PhonePlayer {
+// A player at home, who fights in the battles that are found.
+struct Visitor : PhonePlayer, AtHome {
     Visitor(World& world, const std::string& name, HttpPort* line = nullptr)
-        : PhonePlayer(world, name, line) {
-        app.Provide<Settings>(world.settings);
-        static const BattleContent content(AllTables(), ShareFolder());
-        ProvideBattles(app, content);
-        scenes.Register("LoadScene", [this](Object&) {
-            scenes.isLoading = false;
-            scenes.Load("BattleScene");
-        });
-        scenes.Register("MainScene", [this](Object& scene) {
-            service = app.ProvideIn<MatchmakingService>(scene);
-        });
+        : PhonePlayer(world, name, line), AtHome(app, world.settings) {
         scenes.Register("BattleScene",
                         [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
         scenes.Load("MainScene");
@@ -33,11 +20,6 @@ struct Visitor : PhonePlayer {
     }
 
     const BattleScene* Battle() const { return app.Find<BattleScene>(); }
-
-    Scenes& scenes = app.Provide<Scenes>(app);
-    ImClient& im = app.Provide<ImClient>(app);
-    InviteService& invites = app.Provide<InviteService>(app);
-    Ref<MatchmakingService> service{};
 };
 
 inline bool HasMet(const Visitor& visitor) {

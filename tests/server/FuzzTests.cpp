@@ -95,10 +95,9 @@ private:
     void Listen() {
         const auto hear = [this](std::string_view answer) { Learn(answer); };
         if (Happens(4)) world.server.notices.Await(me, {}, hear);
-        if (!world.server.matches.HasHost())
-            world.server.matches.Offer("127.0.0.9", 0, [this](const BattleOrder* order) {
-                if (order) Learn(records::ToJson(*order));
-            });
+        if (!world.server.matches.HasHost()) world.OfferHost();
+        for (const BattleOrder& order : std::exchange(world.orders, {}))
+            Learn(records::ToJson(order));
     }
 
     // All numbers and simple texts in an answer

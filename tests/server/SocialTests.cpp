@@ -98,12 +98,10 @@ TEST_CASE("a bell rings once for what has come, and never for who may not write"
     ann.Get(card);
     CHECK(ringing() == 0);
 
-    std::vector<BattleGuest> guests;
-    world.server.matches.Offer("127.0.0.9", 0, [&](const BattleOrder* order) {
-        if (order) guests = order->guests;
-    });
+    world.OfferHost();
     for (TestPlayer* player : {&ann, &bob})
         player->Get(CreateTicketRequest{.players = {{.userId = player->id}}});
+    const std::vector<BattleGuest>& guests = world.orders.at(0).guests;
     REQUIRE(guests.size() == 2);
     for (const BattleGuest& guest : guests) CHECK(guest.isMuted == (guest.userId == ann.id));
 }

@@ -33,6 +33,17 @@ struct World {
                      "OldestVersion = " +
                          oldestVersion + "\n"),
         {}};
+
+    // A battle server on another machine, as far as the game server sees it.
+    void OfferHost() {
+        const auto take = [this](const BattleOrder* order) {
+            if (order) orders.push_back(*order);
+        };
+        server.matches.Offer("127.0.0.9", 0, take, [this] { return isHostAlive; });
+    }
+    std::vector<BattleOrder> orders;  // that it was given
+    bool isHostAlive = true;
+
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
 };
 
