@@ -140,13 +140,18 @@ const Matches::Room* Matches::FindRoom(const std::string& matchRoomId, std::int3
     const auto found = rooms.find(matchRoomId);
     if (found == rooms.end() || found->second.port == 0) return nullptr;
     if (!Awaits(found->second, player)) return nullptr;
-    for (Waiting& ticket : waiting) {
+    for (const Waiting& ticket : waiting) {
         if (ticket.matchRoomId != matchRoomId || !Holds(ticket.players, player)) continue;
         const bool isTeam = ticket.players.size() == 2;
         if (isTeam && PartnerOf(server, ticket.players[0]) != ticket.players[1]) return nullptr;
-        ticket.isOnItsWay = true;
     }
     return &found->second;
+}
+
+void Matches::SetOut(const std::string& matchRoomId, std::int32_t player) {
+    for (Waiting& ticket : waiting)
+        if (ticket.matchRoomId == matchRoomId && Holds(ticket.players, player))
+            ticket.isOnItsWay = true;
 }
 
 void Matches::Refresh() {

@@ -55,6 +55,7 @@ public:
     void Refresh();
     // One that is open and awaits this player.
     const Room* FindRoom(const std::string& matchRoomId, std::int32_t player);
+    void SetOut(const std::string& matchRoomId, std::int32_t player);  // there
 
     // Makes ready to play battles in this process, as those are for which no other host is free.
     // Throws when their content is missing or broken.

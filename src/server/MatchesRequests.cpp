@@ -61,6 +61,7 @@ static Reply<> RoomExisted(GameServer& server, const PlayerRecord& me,
     const bool isForBoth =
         std::ranges::count(room->order.guests, partner, &BattleGuest::userId) > 0;
     if (isForBoth && server.notices.HasHungUp(partner)) return Refusal{"NoSuchRoom"};
+    server.matches.SetOut(ask.matchRoomId, me.Id());
     return Done{};
 }
 

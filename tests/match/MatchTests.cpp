@@ -162,6 +162,8 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
     leave();
     CHECK(bob.Refusal(RoomExistedRequest{found.assignment->roomId}) == "NoSuchRoom");
     CHECK(bob.Ask(GetTicketRequest{his}).data.value_or(MatchTicket{}).status == after);
+    ann.Listen();  // the app is open again
+    CHECK(!bob.Get(StopSearchRequest{his}).assignment);
 }
 
 TEST_CASE("who stops a search is sent after a companion only while that one has the app open") {
