@@ -39,7 +39,7 @@ static bool Holds(const std::vector<std::int32_t>& players, std::int32_t player)
 }
 
 MatchTicket Matches::Wait(Waiting comer) {
-    // Whose answer was lost asks again, and may have been matched by then.
+    // Whose answer was lost asks again.
     const auto same = std::ranges::find_if(waiting, [&](const Waiting& other) {
         return !other.isKnown && other.players == comer.players && other.mode == comer.mode;
     });
@@ -62,10 +62,6 @@ void Matches::Come(const std::string& id, std::int32_t player) {
         waiting, [&](const Waiting& other) { return other.id != id && Holds(other.here, player); });
     if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
     Find(id, player)->here.push_back(player);
-    server.Afterwards([=, this] {
-        const auto comer = Find(id, player);
-        if (comer != waiting.end()) Pair({&*comer, 1});
-    });
 }
 
 bool Matches::HasCalled(std::int32_t here, std::int32_t other) const {
@@ -76,15 +72,17 @@ bool Matches::HasCalled(std::int32_t here, std::int32_t other) const {
 }
 
 std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t player) {
-    auto found = Find(id, player);
+    const auto found = Find(id, player);
     if (found == waiting.end()) return {};
     found->lastAsked = server.clock.Now();
-    found->isKnown = true;
-    if (!Holds(found->here, player)) {
-        Come(id, player);
-        found = Find(id, player);
-    }
-    return Show(*found);
+    const bool wasKnown = std::exchange(found->isKnown, true), wasHere = Holds(found->here, player);
+    if (!wasHere) Come(id, player);
+    if (!wasKnown || !wasHere)
+        server.Afterwards([=, this] {
+            const auto comer = Find(id, player);
+            if (comer != waiting.end()) Pair({&*comer, 1});
+        });
+    return Show(*Find(id, player));
 }
 
 // Who is to meet this player, once there is a match. A team has one ticket for both.
@@ -226,9 +224,11 @@ const Matches::Room* Matches::OpenLocal(std::int32_t player, std::uint16_t port)
 }
 
 // Battles cost a machine much: a client that asks for one after another gets them no faster than
-// anybody could play. And a team's opens once both have come: a friend may play, or be gone.
+// anybody could play. A team's opens once both have come: a friend may play, or be gone. And who
+// has not heard of the ticket yet may think better of it, and could not say so in time.
 bool Matches::MayOpen(const Waiting& ticket) const {
-    return ticket.matchRoomId.empty() && server.clock.Now() <= ticket.lastAsked + doubt &&
+    return ticket.isKnown && ticket.matchRoomId.empty() &&
+           server.clock.Now() <= ticket.lastAsked + doubt &&
            std::ranges::none_of(ticket.players, [&](std::int32_t player) {
                return openedAt.contains(player) || !Holds(ticket.here, player);
            });

@@ -79,8 +79,7 @@ TEST_CASE("who is matched anew has left the battle before") {
     const RoomExistedRequest before{ann.app.Get<MatchData>().info.matchRoomId};
     world.server.MoveClock(5);
     TestPlayer again(world, "ann", KeepName{}), eve(world, "eve");
-    for (TestPlayer* player : {&again, &eve})
-        player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
+    for (TestPlayer* player : {&again, &eve}) player->Search();
     CHECK(PlayUntil({&ann, &bob}, [&] { return bob.Battle()->fighters.hasQuitFriend.Get(); }));
     CHECK(again.Refusal(before) == "NoSuchRoom");
 }
@@ -92,7 +91,7 @@ struct Searcher : TestPlayer {
         Edit([level](PlayerRecord& record) {
             record.me.profile.medal = AllTables().GetMedalByLevel(level).second->medal;
         });
-        ticket = Get(CreateTicketRequest{"one", {{.userId = id}}}).id;
+        ticket = Search();
     }
     bool IsAlone() { return Get(GetTicketRequest{ticket}).status == "created"; }
     std::string ticket;
@@ -129,21 +128,18 @@ TEST_CASE("of two who are near enough the nearest in level is met") {
 TEST_CASE("nobody goes to a battle whose companion thinks better of it just then") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    const auto search = [&](std::vector<MatchPlayer> players) {
-        return (players[0].userId == ann.id ? ann : bob).Get(CreateTicketRequest{"", players}).id;
-    };
     std::string hers, his, after;
     std::function<void()> leave = [&] { CHECK(!ann.Get(StopSearchRequest{hers}).assignment); };
     SUBCASE("a stranger") {
-        hers = search({{.userId = ann.id}});
-        his = search({{.userId = bob.id}});
+        hers = ann.Search();
+        his = bob.Search();
         after = "created";  // he looks on
     }
     SUBCASE("a friend") {
         const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
         ann.Listen();
         bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
-        hers = his = search({{.userId = ann.id}, {.userId = bob.id}});
+        hers = his = ann.Get(CreateTicketRequest{"", {{.userId = ann.id}, {.userId = bob.id}}}).id;
         SUBCASE("who stops the search") {}
         SUBCASE("who leaves the team") {
             leave = [&] { ann.Get(InviteClearRequest{}); };
@@ -166,14 +162,24 @@ TEST_CASE("nobody goes to a battle whose companion thinks better of it just then
     CHECK(!bob.Get(StopSearchRequest{his}).assignment);
 }
 
+TEST_CASE("nobody meets who drops a search before its ticket has come") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const std::string his = bob.Search();
+    const std::string hers = ann.Get(CreateTicketRequest{.players = {{.userId = ann.id}}}).id;
+    world.server.MoveClock(1);
+    CHECK(bob.Get(GetTicketRequest{his}).status == "created");
+    ann.Get(GetTicketRequest{hers});
+    CHECK(bob.Get(GetTicketRequest{his}).status != "created");
+}
+
 TEST_CASE("who stops a search is sent after a companion only while that one has the app open") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     bool isOpen = true;
     SUBCASE("open") {}
     SUBCASE("closed") { isOpen = false; }
-    const std::string hers = ann.Get(CreateTicketRequest{"", {{.userId = ann.id}}}).id,
-                      his = bob.Get(CreateTicketRequest{"", {{.userId = bob.id}}}).id;
+    const std::string hers = ann.Search(), his = bob.Search();
     MatchTicket found;
     REQUIRE(PlayUntil({}, [&] {
         found = bob.Get(GetTicketRequest{his});
@@ -287,11 +293,8 @@ TEST_CASE("a run is credited to those who won it, once, whoever reports what") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     world.OfferHost();
-    const auto wait = [](TestPlayer& player) {
-        return player.Get(CreateTicketRequest{"one", {{.userId = player.id}}}).id;
-    };
-    const std::string ticket = wait(ann);
-    wait(bob);
+    const std::string ticket = ann.Search();
+    bob.Search();
     const BattleOrder& order = world.orders.at(0);
     REQUIRE(order.guests.size() == 2);
 
@@ -330,8 +333,7 @@ TEST_CASE("a run is credited though the game server starts anew meanwhile") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     world.OfferHost();
-    for (TestPlayer* player : {&ann, &bob})
-        player->Get(CreateTicketRequest{"one", {{.userId = player->id}}});
+    for (TestPlayer* player : {&ann, &bob}) player->Search();
     const int had = ann.Me().profile.star;
 
     const TestFolder later;  // as a crash leaves it

@@ -99,8 +99,7 @@ TEST_CASE("a bell rings once for what has come, and never for who may not write"
     CHECK(ringing() == 0);
 
     world.OfferHost();
-    for (TestPlayer* player : {&ann, &bob})
-        player->Get(CreateTicketRequest{.players = {{.userId = player->id}}});
+    for (TestPlayer* player : {&ann, &bob}) player->Search();
     const std::vector<BattleGuest>& guests = world.orders.at(0).guests;
     REQUIRE(guests.size() == 2);
     for (const BattleGuest& guest : guests) CHECK(guest.isMuted == (guest.userId == ann.id));

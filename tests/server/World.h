@@ -6,6 +6,7 @@
 
 #include "engine/core/Share.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "server/Endpoint.h"
 #include "tests/TestFolder.h"
@@ -88,6 +89,12 @@ struct TestPlayer {
     std::string Refusal(const Request& request) {
         const auto answer = Ask(request);
         return answer.code == 200 ? "" : answer.message;
+    }
+
+    // For anyone to play with. Gives the ticket, of which the player knows by then.
+    std::string Search() {
+        const MatchTicket ticket = Get(CreateTicketRequest{.players = {{.userId = id}}});
+        return Get(GetTicketRequest{ticket.id}).id;
     }
 
     // As an open app does, which has heard all that was told so far.
