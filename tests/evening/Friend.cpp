@@ -144,7 +144,7 @@ Task<> Friend::Fight() {
     });
     if (me.Now() >= latest) night.LookAtLonely(*this);
     co_await Seconds(me.app.loop, 5 + Draw(20));
-    if (isDuel) me.season.KeepReport(Draw(2), {});
+    if (isDuel && me.data.me) me.season.KeepReport(Draw(2), {});
     story = {};
     const auto battle = std::ranges::find(night.battles, room, &BattleReport::matchRoomId);
     if (!isAlone && battle != night.battles.end()) {

@@ -65,6 +65,7 @@ static Task<> Report(StoryGuildWar& attack) {
     OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
+// Who is signed out as they fight has nobody to report for.
 void ReportFight(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();
@@ -72,11 +73,13 @@ void ReportFight(Object& scene) {
     if (duel || attack) app.Get<RunEnding>().holdsResult = true;
     if (duel)
         duel->ended.Listen(*duel, [&app, &duel = *duel] {
+            if (!app.Get<Data>().me) return;
             app.Get<SeasonalRankService>().KeepReport(duel.hasWon, duel.State());
             app.loop.Run(duel, Report(duel, app.Get<Data>().me->medal.Get()));
         });
     if (attack)
         attack->ended.Listen(*attack, [&app, &attack = *attack] {
+            if (!app.Get<Data>().me) return;
             app.Get<GuildWarService>().KeepReport(attack.score, attack.State(), attack.buff);
             app.loop.Run(attack, Report(attack));
         });
