@@ -111,6 +111,7 @@ Task<> Friend::Fulfil() {
     const auto tap = [](Friend* self) -> Task<bool> {
         // Who reads that it has worked after all, or sees what was in a chest, waits for the rest.
         Guest& me = *self->phone;
+        if (!me.data.me) co_return false;  // signed out by the other phone
         const std::span all(me.screen.toasts);
         const auto latest = all.last(std::min<std::size_t>(all.size(), 3));
         const bool hasRead = std::ranges::count(latest, "刚才断网了，不过操作已经成功啦！") > 0;

@@ -1,8 +1,9 @@
 #include "game/data/GPlayerPrefs.h"
 
+// A screen may ask as its player is signed out: then the value is nobody's.
 std::string GPlayerPrefs::KeyOf(std::string_view name) const {
     const bool isOfPlayer = name.starts_with(':');
-    return (isOfPlayer ? std::to_string(data.me->userId) : "") + std::string(name);
+    return (isOfPlayer ? std::to_string(data.me ? data.me->userId : 0) : "") + std::string(name);
 }
 
 template <class T>
