@@ -93,6 +93,7 @@ void Friend::Leave() {
 Task<> Friend::Live() {
     while (true) {
         if (!phone->data.me) {
+            phone->wishes.clear();  // they ended with the sign-in before, whoever ended it
             co_await phone->Enter();
             if (wish) phone->wishes.push_back(Fulfil());
         }
