@@ -98,6 +98,7 @@ Task<bool> GuildService::Leave(Task<Outcome<GuildResponse>> asking, const char* 
     const PlayerWaits waits(app);
     const Outcome<GuildResponse> left = co_await asking;
     if (!data.IsSignedIn(player)) co_return false;
+    if (left) HaveNoGuild();
     ToastPlayer(app, left ? words : noNetwork);
     co_return bool(left);
 }
