@@ -8,4 +8,11 @@ struct Area {
     float size = 0;    // radius of a circle or fan, length of a box that lies ahead
     float across = 0;  // width of a box, degrees of a fan
     float x = 0, z = 0, turn = 0;
+
+    Area Widened(float by) const {  // or narrowed
+        Area wide = *this;
+        wide.size = size + by > 0 ? size + by : 0;
+        if (kind == Box) wide.across = across + 2 * by > 0 ? across + 2 * by : 0;
+        return wide;
+    }
 };

@@ -25,11 +25,8 @@ bool Reaches(const Area& area, const Spot& from, const Character& defender) {
     return false;
 }
 
-bool Hits(Area area, const Spot& from, const Character& defender) {
+bool Hits(const Area& area, const Spot& from, const Character& defender) {
     static constexpr float margin = 0.2f;  // units
-    if (defender.IsPlayer() && !defender.session.IsClient()) {
-        area.size = std::max(area.size - margin, 0.0f);
-        if (area.kind == Area::Box) area.across = std::max(area.across - 2 * margin, 0.0f);
-    }
-    return Reaches(area, from, defender);
+    const bool looksOn = defender.IsPlayer() && !defender.session.IsClient();
+    return Reaches(looksOn ? area.Widened(-margin) : area, from, defender);
 }

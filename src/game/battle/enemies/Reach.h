@@ -7,4 +7,4 @@ bool Reaches(const Area& area, const Spot& from, const Character& defender);
 
 // The same for a blow on a player: its client sees where that is. A server that looks on is sure
 // only of what lies well inside.
-bool Hits(Area area, const Spot& from, const Character& defender);
+bool Hits(const Area& area, const Spot& from, const Character& defender);

@@ -22,13 +22,17 @@ public:
     }
 
     // In the last two seconds, and for so many more as who says so is late.
-    bool WasWithin(glm::vec3 centre, float distance, double late = 0) const {
+    bool WasWhere(const auto& isThere, double late = 0) const {
         const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
-        for (std::size_t i = 1; i <= looksBack; ++i) {
-            const glm::vec2 place = places[(next + places.size() - i) % places.size()];
-            if (glm::length(place - glm::vec2(centre.x, centre.z)) <= distance) return true;
-        }
+        for (std::size_t i = 1; i <= looksBack; ++i)
+            if (isThere(places[(next + places.size() - i) % places.size()])) return true;
         return false;
+    }
+    bool WasWithin(glm::vec3 centre, float distance, double late = 0) const {
+        const auto isNear = [&](glm::vec2 place) {
+            return glm::length(place - glm::vec2(centre.x, centre.z)) <= distance;
+        };
+        return WasWhere(isNear, late);
     }
 
 private:

@@ -23,7 +23,7 @@ struct TrapTraits {
         Shoots,    // balls of fire
     } harm;
     float stops;  // what flies so near to it, in units; 0: all flies over it
-    Area ground;  // that it hurts, seen from it; of who shoots: wherever its shots are
+    Area ground;  // that it hurts, seen from it; of who shoots: where its shots fly
 };
 
 // Whether a table has a row for each kind, in their order.
@@ -64,6 +64,7 @@ public:
 
 private:
     void Watch();
+    void Strike();
     void Shoot();
 
     Fighters& fighters;
