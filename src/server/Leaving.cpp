@@ -9,9 +9,9 @@ static constexpr std::int64_t secondsToReturn = 60 * 24 * 3600;
 void Leave(GameServer& server, PlayerRecord& player) {
     const std::int32_t id = player.Id();
     LeaveGuild(server, player);
+    LeaveTeam(server, id);
     player.isLeaving = true;
     server.file.Do("DELETE FROM token WHERE player = ?", id);
-    server.file.Do("DELETE FROM invite WHERE player1 = ?1 OR player2 = ?1", id);
     server.file.Do("DELETE FROM guildApply WHERE player = ?", id);
     server.file.Do("INSERT OR REPLACE INTO leaving (player, until) VALUES (?, ?)", id,
                    server.clock.Now() + secondsToReturn);
