@@ -1,5 +1,5 @@
-// Orders of real money. Here a simulated payer stands for the payment platforms: it has paid every
-// order that was opened, by the time that it is checked. In production nobody does that.
+// Orders of real money. Here the simulated payment app tells which of them were paid. In production
+// nobody does that.
 #include "engine/codes/Codes.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
@@ -109,6 +109,7 @@ enum OrderState {
     Ordered,
     Granted,
     Owed,  // paid, but could no longer be bought: the money goes back
+    Paid,  // and the phone has not asked for it yet
 };
 
 // Each check confirms orders of its own kind: their answers mean different things.
@@ -119,6 +120,11 @@ static Kind KindOf(const IapProduct& product) {
 }
 
 static constexpr Refusal cannotBuy{"HasBought"}, notPaid{"NoValidOrder"};
+
+static void NotePaid(SaveFile& file, const std::string& number) {
+    file.Do("UPDATE payOrder SET isGranted = ? WHERE number = ? AND isGranted = ?", int{Paid},
+            number, int{Ordered});
+}
 
 static bool IsOnSale(GameServer& server, const PlayerRecord& me, const IapProduct& product) {
     return KindOf(product) != AnyPack || CanBuy(server, me, product.packId);
@@ -164,7 +170,7 @@ static Confirmation Confirm(GameServer& server, PlayerRecord& me, const std::str
     if (server.isProduction || rows.empty()) return {"", notPaid};
     const auto& [id, state] = rows.front();
     const IapProduct* product = GetIapProductById(id);
-    if (!product || !(KindOf(*product) & kinds)) return {"", notPaid};
+    if (state == Ordered || !product || !(KindOf(*product) & kinds)) return {"", notPaid};
     if (state == Granted)
         return {
             server.file.Find<std::string>("SELECT content FROM payAnswer WHERE number = ?", number)
@@ -209,7 +215,7 @@ static Reply<typename Request::Data> Prepay(GameServer& server, const PlayerReco
         return AlipayData{*number, "simulated=1&out_trade_no=" + *number};
     else
         return WechatPayData{.nonceStr = RandomText(),
-                             .prepayId = "simulated" + *number,
+                             .prepayId = "simulated=" + *number,
                              .sign = RandomText(),
                              .timestamp = std::to_string(server.clock.Now()),
                              .outTradeNo = *number};
@@ -229,12 +235,11 @@ static Reply<> PackIsNotExisted(GameServer& server, const PlayerRecord& me,
     return Done{};
 }
 
-// Mini games number their orders themselves, so nobody can take another's number first. Empty when
-// there is none.
+// Empty when there is none.
 static std::string OwnNumber(const PlayerRecord& me, const std::string& number) {
     constexpr std::size_t longest = 64;
     const bool isNumber = !number.empty() && number.size() <= longest;
-    return isNumber ? std::to_string(me.Id()) + ":" + number : "";
+    return isNumber ? MiniOrderNumber(me.Id(), number) : "";
 }
 
 static std::string SessionOf(const GameServer& server, const std::string& number) {
@@ -297,6 +302,12 @@ static Reply<DouyinPrepayRet> DouyinPrepay(GameServer& server, const PlayerRecor
                            .sdkParam = "simulated"};
 }
 
+static bool IsProven(const GameServer& server, std::string_view type, const std::string& what,
+                     const std::string& proof) {
+    return server.settings.Has("SignInKey") &&
+           proof == PlatformToken(type, what, server.settings.Text("SignInKey"));
+}
+
 // Purchases in a phone's own store come with a receipt instead of an order. A simulated one is the
 // product, ":", any text that makes it unique, ":" and the proof of both.
 template <class Request, int kinds>
@@ -304,15 +315,14 @@ static Reply<typename Request::Data> CheckReceipt(GameServer& server, PlayerReco
                                                   const Request& ask) {
     const std::string& receipt = ask.receipt;
     const std::size_t first = receipt.find(':'), last = receipt.rfind(':');
-    if (last == first || !server.settings.Has("SignInKey")) return notPaid;
+    if (last == first) return notPaid;
     const std::string bought = receipt.substr(0, last);
-    if (receipt.substr(last + 1) !=
-        PlatformToken("receipt", bought, server.settings.Text("SignInKey")))
-        return notPaid;
+    if (!IsProven(server, "receipt", bought, receipt.substr(last + 1))) return notPaid;
     const IapProduct* product = GetIapProductByProductId(bought.substr(0, first));
     if (!product) return notPaid;
     const std::string number = SHA256(bought);
     Keep(server, me, *product, number);
+    NotePaid(server.file, number);
     return Tell<typename Request::Data>(Confirm(server, me, number, kinds));
 }
 
@@ -320,6 +330,12 @@ static Reply<typename Request::Data> CheckReceipt(GameServer& server, PlayerReco
 static Reply<JSReceiptClass> GetJSReceipt(GameServer&, const PlayerRecord&,
                                           const GetJSReceiptRequest&) {
     return notPaid;
+}
+
+static Reply<> OrderPaid(GameServer& server, const OrderPaidRequest& ask) {
+    if (!IsProven(server, "paid", ask.outTradeNo, ask.proof)) return notPaid;
+    NotePaid(server.file, ask.outTradeNo);
+    return Done{};
 }
 
 static constexpr Endpoint endpoints[] = {
@@ -346,6 +362,7 @@ static constexpr Endpoint endpoints[] = {
     on<DouyinPrepay>,
     on<Check<DouyinCheckPayRequest, Moon>>,
     on<GetJSReceipt>,
+    onForDevelopers<OrderPaid>,
 };
 
 std::span<const Endpoint> PaymentEndpoints() { return endpoints; }

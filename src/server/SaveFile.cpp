@@ -193,6 +193,8 @@ static constexpr const char* steps[] = {
     ALTER TABLE reader ADD COLUMN moved INTEGER NOT NULL DEFAULT 0;
     UPDATE reader SET moved = latest;
 )",
+    // Every order counted as paid until then.
+    "UPDATE payOrder SET isGranted = 3 WHERE isGranted = 0;",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/data/GSubjects.h"
-#include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
+#include "game/start/SimulatedHostApp.h"
 #include "game/store/PayService.h"
 #include "tests/account/Game.h"
 
@@ -22,6 +22,8 @@ struct Buyer : Player {
             if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
                 return reports.push_back(message.stringParam1);
             if (!canPay) return;
+            if constexpr (requires { this->world; })
+                if (collected == 0) this->world.Paid(OrderIn(message));
             const int answer = message.messageId + 1;
             this->app.loop.Delay(this->app, collectsFor, [=, this, collected = collected] {
                 platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +

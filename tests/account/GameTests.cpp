@@ -165,14 +165,16 @@ private:
         const IapProduct& product = IapList()[Below(int(IapList().size()))];
         if (product.packId == 0) {
             const auto order = player.Await(player.api.Ask<WechatPrepayRequest>(product.id - 1));
-            Await(player.api.Ask<WechatCheckPayRequest>(order.data.outTradeNo));
+            Await(player.api.Ask<WechatCheckPayRequest>(player.world.Paid(order.data.outTradeNo)));
         } else if (product.id == idSeasonCard) {
             const auto order = player.Await(player.api.Ask<AlipayCardPrepayRequest>());
-            Await(player.api.Ask<AlipayCardCheckPayRequest>(order.data.outTradeNo));
+            Await(player.api.Ask<AlipayCardCheckPayRequest>(
+                player.world.Paid(order.data.outTradeNo)));
         } else {
             const auto order =
                 player.Await(player.api.Ask<AlipayPackPrepayRequest>(product.packId));
-            Await(player.api.Ask<AlipayPackCheckPayRequest>(order.data.outTradeNo));
+            Await(player.api.Ask<AlipayPackCheckPayRequest>(
+                player.world.Paid(order.data.outTradeNo)));
         }
         account.RenewSoon();  // as whoever sells does
     }

@@ -550,7 +550,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
     // What a request brings that is no deed of the phone's, it hears like what others do.
     const int moon = mine().profile.moon;
     const auto dust = ann.Await(ann.api.Ask<WechatPrepayRequest>(0));
-    (void)ann.Await(ann.api.Ask<WechatCheckPayRequest>(dust.data.outTradeNo));
+    (void)ann.Await(ann.api.Ask<WechatCheckPayRequest>(world.Paid(dust.data.outTradeNo)));
     ann.WaitFor([&] { return mine().profile.moon > moon; });
 
     // Duels of others change how a player stands, and battles of others fill the guild's chest.
@@ -569,7 +569,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
 
     // The card of a guild is for all its members.
     const auto order = bob.Await(bob.api.Ask<AlipayPackPrepayRequest>(int(PackGuildMonthlyCard)));
-    REQUIRE(bob.Await(bob.api.Ask<AlipayPackCheckPayRequest>(order.data.outTradeNo)));
+    REQUIRE(bob.Await(bob.api.Ask<AlipayPackCheckPayRequest>(world.Paid(order.data.outTradeNo))));
     ann.WaitFor([&] { return mine().guild->monthlyCardExpiredAt > server.clock.Now(); });
 
     // A season ends, and its best get chests.

@@ -26,7 +26,10 @@ struct Guest : Buyer<Phone>, AtHome {
         app.Get<GSubjects>().guildApplyAddSubject.Listen(
             app, [this](const GuildApply& told) { application = told.status; });
         platform.host = [this, collect = platform.host](const PlatformMessage& message) {
-            payments += message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0;
+            if (message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0) {
+                ++payments;
+                this->world.Paid(OrderIn(message));
+            }
             collect(message);
         };
     }

@@ -46,6 +46,7 @@ TEST_CASE("a gift waits on each of seven days for seven wins") {
 static std::string Pay(TestPlayer& player, std::int32_t pack) {
     const auto order = player.Ask(WechatPackPrepayRequest{pack});
     if (!order.data) return order.message;
+    player.world.Paid(order.data->outTradeNo);
     const auto paid = player.Ask(WechatPackCheckPayRequest{order.data->outTradeNo});
     const auto again = player.Ask(WechatPackCheckPayRequest{order.data->outTradeNo});
     CHECK(records::ToJson(again) == records::ToJson(paid));
@@ -56,7 +57,7 @@ TEST_CASE("what was paid for is granted, once") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const auto buyMoon = [&](int index) {
-        const std::string order = ann.Get(AlipayPrepayRequest{index}).outTradeNo;
+        const std::string order = world.Paid(ann.Get(AlipayPrepayRequest{index}).outTradeNo);
         CHECK(bob.Refusal(AlipayCheckPayRequest{order}) == "NoValidOrder");
         return ann.Get(AlipayCheckPayRequest{order}).moon;
     };
@@ -74,7 +75,7 @@ TEST_CASE("what was paid for is granted, once") {
     world.server.MoveClock(day);
     CHECK(ann.Refusal(PackIsNotExistedRequest{4}) == "");
 
-    const std::string card = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
+    const std::string card = world.Paid(ann.Get(WechatCardPrepayRequest{}).outTradeNo);
     const std::string end = ann.Get(WechatCardCheckPayRequest{card}).content;
     CHECK(end == std::to_string(world.server.clock.Now() + 90 * day));
     CHECK(ann.Refusal(GiftPaidRequest{}) == "");

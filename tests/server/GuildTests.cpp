@@ -94,7 +94,7 @@ TEST_CASE("new members wait a day for the guild's gifts, unless its card came af
     Join(bob, guild, ann);
     CHECK(bob.Refusal(GuildGiftFreeRequest{guild}) == "GuildGiftNotAvailableForNewMembers");
     CHECK(bob.Refusal(GuildGiftPaidRequest{guild}) == "GuildMonthlyCardExpired");
-    const std::string order = ann.Get(WechatPackPrepayRequest{13}).outTradeNo;
+    const std::string order = world.Paid(ann.Get(WechatPackPrepayRequest{13}).outTradeNo);
     CHECK(ann.Get(WechatPackCheckPayRequest{order})
               .content.starts_with(R"({"monthlyCardExpiredAt":)"));
     CHECK(bob.Refusal(GuildGiftPaidRequest{guild}) == "");

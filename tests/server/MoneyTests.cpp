@@ -60,6 +60,7 @@ TEST_CASE("whenever the disk is full, a refused purchase never comes about") {
     int moon = 200, granted = 0, refused = 0;
     for (int i = 0; i < 300; ++i, world.server.MoveClock(3)) {
         const AlipayData order = ann.Get(AlipayPrepayRequest{static_cast<std::int32_t>(i % 6)});
+        world.Paid(order.outTradeNo);
         for (const bool isFull : {true, false}) {  // the phone asks again
             std::optional<FullDisk> disk;
             if (isFull) disk.emplace(std::filesystem::file_size(log) * (chance() % 120) / 100);
@@ -89,7 +90,7 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     TestPlayer ann(world, "ann"), bob(world, "bob");
     std::vector<std::string> packs;
     for (int i = 0; i < 3; ++i)
-        packs.push_back(ann.Get(WechatPackPrepayRequest{PackNewPlayer}).outTradeNo);
+        packs.push_back(world.Paid(ann.Get(WechatPackPrepayRequest{PackNewPlayer}).outTradeNo));
     for (int i = 0; i < 2; ++i) {
         CHECK(ann.Get(WechatPackCheckPayRequest{packs[0]}).content == "5");
         CHECK(ann.Refusal(WechatPackCheckPayRequest{packs[1]}) == "HasBought");
@@ -98,7 +99,7 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     CHECK(ann.Me().dream.moonChest0 == newPlayerPackTickets);
 
     // The answers of the other paths would be misread.
-    const std::string card = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
+    const std::string card = world.Paid(ann.Get(WechatCardPrepayRequest{}).outTradeNo);
     CHECK(ann.Refusal(WechatCheckPayRequest{card}) == "NoValidOrder");
     CHECK(ann.Refusal(WechatPackCheckPayRequest{card}) == "NoValidOrder");
     const std::string until = ann.Get(WechatCardCheckPayRequest{card}).content;
@@ -109,6 +110,7 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     // Mini games number their orders themselves.
     MiniPrePayRequest order{.outTradeNo = "1", .type = 1};
     const auto bobs = bob.Get(order), anns = ann.Get(order);
+    for (const TestPlayer* player : {&ann, &bob}) world.Paid(MiniOrderNumber(player->id, "1"));
     CHECK(ann.Refusal(CheckPaymentMiniRequest{bobs.sessionKey, "1"}) == "NoValidOrder");
     const std::string moon = ann.Get(CheckPaymentMiniRequest{anns.sessionKey, "1"}).content;
     CHECK(ann.Get(CheckPaymentMiniRequest{anns.sessionKey, "1"}).content == moon);
@@ -116,8 +118,24 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     CHECK(bob.Me().profile.moon == std::stoi(moon));
 
     ann.Edit([](PlayerRecord& rich) { rich.me.profile.moon = 2'147'483'000; });
-    ann.Get(WechatCheckPayRequest{ann.Get(WechatPrepayRequest{5}).outTradeNo});
+    ann.Get(WechatCheckPayRequest{world.Paid(ann.Get(WechatPrepayRequest{5}).outTradeNo)});
     CHECK(ann.Me().profile.moon == 2'147'483'647);
+}
+
+TEST_CASE("only the payment app's word grants an order, however many others are left unpaid") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const std::string order = ann.Get(AlipayPrepayRequest{0}).outTradeNo;
+    const std::string ofAnother = PlatformToken("paid", "another", "sesame");
+    for (const std::string& proof : {std::string(), ofAnother})
+        CHECK(ann.Refusal(OrderPaidRequest{order, proof}) == "NoValidOrder");
+    CHECK(ann.Refusal(AlipayCheckPayRequest{order}) == "NoValidOrder");
+    for (int i = 0; i < 2; ++i) world.Paid(order);
+    for (int i = 0; i < 200; ++i, world.server.MoveClock(3)) ann.Get(AlipayPrepayRequest{0});
+    CHECK(ann.Get(AlipayCheckPayRequest{order}).moon == 120);
+    world.Paid(order);
+    CHECK(ann.Get(AlipayCheckPayRequest{order}).moon == 120);
+    CHECK(ann.Me().profile.moon == 120);
 }
 
 TEST_CASE("a player whose record is broken is missing, and everybody else is there") {

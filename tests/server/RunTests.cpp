@@ -126,7 +126,7 @@ TEST_CASE("a season card ordered on the way home doubles that run, and no other"
             if (step == "booked") match.End(RunEnd::Won, RunEnd::Won);
             if (step == "home") ann.Get(RewardLimitRequest{});
             if (step == "ordered") number = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
-            if (step == "paid") ann.Get(WechatCardCheckPayRequest{number});
+            if (step == "paid") ann.Get(WechatCardCheckPayRequest{match.Paid(number)});
         }
         CHECK(ann.Me().profile.medal == times);
         CHECK(ann.Me().dream.gemCount == times);

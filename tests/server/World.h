@@ -7,6 +7,7 @@
 #include "engine/core/Share.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/MatchRequests.h"
+#include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "server/Endpoint.h"
 #include "tests/TestFolder.h"
@@ -44,6 +45,14 @@ struct World {
     }
     std::vector<BattleOrder> orders;  // that it was given
     bool isHostAlive = true;
+
+    // What the payment app says once somebody has paid this order; gives its number back.
+    std::string Paid(const std::string& order) {
+        const std::string proof = PlatformToken("paid", order, settings.Text("SignInKey")),
+                          form = records::ToForm(OrderPaidRequest{order, proof});
+        CHECK(!server.Answer({"POST", OrderPaidRequest::path, "", "", form}).isRefusal);
+        return order;
+    }
 
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
 };

@@ -2,6 +2,7 @@
 #include "game/start/SimulatedHostApp.h"
 #include "game/store/OpenChest.h"
 #include "game/store/OpenOrders.h"
+#include "tests/SourceFolder.h"
 #include "tests/account/Buyer.h"
 #include "tests/web/CannedServer.h"
 
@@ -217,6 +218,7 @@ TEST_CASE("containers collect for every product, and the player has what was pai
     World world;
     for (const Kind kind : {Kind::Wechat, Kind::Douyin}) {
         Buyer<PhonePlayer> buyer(world, kind == Kind::Wechat ? "wechat" : "douyin");
+        buyer.app.Provide<Settings>(world.settings);
         buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, kind, Payer::Pays);
         REQUIRE(buyer.Await(buyer.season.LoadMySeasonalRank()));
         for (const IapProduct& product : IapList()) {
@@ -242,6 +244,7 @@ TEST_CASE("a container's payment may reach the game server a little later") {
     for (const auto& [answers, toasts] : cases) {
         CannedServer server(answers);
         Buying buyer(server);
+        buyer.app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
         buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
                                                              Payer::Pays);
         buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);

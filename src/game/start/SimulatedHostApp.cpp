@@ -5,8 +5,11 @@
 
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
+#include "engine/records/Json.h"
 #include "game/account/Api.h"
+#include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/data/UserData.h"
 
 static constexpr double momentInOtherApp = 0.3;
 
@@ -42,9 +45,9 @@ void SimulatedHostApp::Hear(const PlatformMessage& message) {
         case PLATFORM_MESSAGE_WECHATLOGIN:
             return app.loop.Run(*this, SignInByWechat());
         case PLATFORM_MESSAGE_WECHATPAY:
-            return app.loop.Run(*this, Pay(PLATFORM_MESSAGE_WECHATPAY_CALLBACK));
+            return app.loop.Run(*this, Pay(OrderIn(message), PLATFORM_MESSAGE_WECHATPAY_CALLBACK));
         case PLATFORM_MESSAGE_ALIPAY:
-            return app.loop.Run(*this, Pay(PLATFORM_MESSAGE_ALIPAY_CALLBACK));
+            return app.loop.Run(*this, Pay(OrderIn(message), PLATFORM_MESSAGE_ALIPAY_CALLBACK));
         default:
             app.log.LogDebug("to the host app: " + std::to_string(message.messageId));
     }
@@ -73,9 +76,27 @@ Task<> SimulatedHostApp::SignInByWechat() {
     Answer(PLATFORM_MESSAGE_WECHATLOGIN, 0, said.dump());
 }
 
-Task<> SimulatedHostApp::Pay(std::int32_t answerId) {
+std::string OrderIn(const PlatformMessage& question) {
+    const std::string& order = question.stringParam1;
+    return order.substr(order.rfind('=') + 1);
+}
+
+// The game server is told until it has heard it.
+static void TellPaid(App& app, const std::string& order) {
+    const auto& settings = app.Get<Settings>();
+    if (app.Get<Data>().isProduction || !settings.Has("SignInKey")) return;
+    app.Get<Api>().Tell<OrderPaidRequest>(order,
+                                          PlatformToken("paid", order, settings.Text("SignInKey")));
+}
+
+static Task<int> Collect(App& app, Payer payer, std::string order) {
+    if (payer == Payer::Pays) TellPaid(app, order);
     co_await Seconds(app.loop, momentInOtherApp);
-    Answer(answerId, std::int32_t(payer));
+    co_return int(payer);
+}
+
+Task<> SimulatedHostApp::Pay(std::string order, std::int32_t answerId) {
+    Answer(answerId, co_await Collect(app, payer, std::move(order)));
 }
 
 void SimulatedHostApp::Answer(std::int32_t id, std::int32_t result, const std::string& text) {
@@ -91,7 +112,7 @@ void SimulatedHostApp::Answer(std::int32_t id, std::int32_t result, const std::s
 
 Task<std::string> SimulatedContainer::Login() { co_return "simulated"; }
 
-Task<int> SimulatedContainer::Pay(MiniPayment) {
-    co_await Seconds(app.loop, momentInOtherApp);
-    co_return int(payer);
+Task<int> SimulatedContainer::Pay(MiniPayment payment) {
+    const std::string number = records::FromJson<SignData>(payment.signData).outTradeNo;
+    return Collect(app, payer, MiniOrderNumber(app.Get<Data>().me->userId, number));
 }

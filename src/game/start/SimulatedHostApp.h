@@ -6,6 +6,9 @@
 // What the player does when asked for money.
 enum class Payer : std::int32_t { Pays = 0, Fails = -1, Cancels = -2 };
 
+// The number of the order that the game wants to be paid.
+std::string OrderIn(const PlatformMessage& question);
+
 // Stands in for the phone's app around the game on machines that have none: it signs in one player
 // and answers to every order, after a moment, as if another app had come up meanwhile. The device
 // also has an id for notifications, of which it shows no more than that there is one.
@@ -22,7 +25,7 @@ private:
     void Hear(const PlatformMessage& message);
     Task<> SignInByQQ();
     Task<> SignInByWechat();
-    Task<> Pay(std::int32_t answerId);
+    Task<> Pay(std::string order, std::int32_t answerId);
     void Answer(std::int32_t id, std::int32_t result, const std::string& text = "");
     std::string Proof(std::string_view type) const;
 

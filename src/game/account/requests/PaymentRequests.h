@@ -154,3 +154,18 @@ struct DouyinPrepayRequest {
     std::int32_t version = 2;
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)
 };
+
+// Mini games number their orders themselves. The game server puts the player before it, so that
+// nobody can take another's number first.
+inline std::string MiniOrderNumber(std::int32_t player, const std::string& outTradeNo) {
+    return std::to_string(player) + ":" + outTradeNo;
+}
+
+// The simulated payment app says that its player has paid. The proof is the PlatformToken of "paid"
+// and the number. Releases have no such path.
+struct OrderPaidRequest {
+    static constexpr std::string_view path = "/test/paid";
+    using Data = Nothing;
+    std::string outTradeNo, proof;
+    RECORD(OrderPaidRequest, outTradeNo, proof)
+};
