@@ -16,14 +16,13 @@ class ChestPieces;
 struct PlayerDay {
     std::int64_t end = 0;
     std::int32_t gemCases = 0, snowballWins = 0;
-    bool hasPack = false;               // the one that is sold once a day
     std::vector<std::int32_t> enemies;  // whom the player may challenge
     std::int32_t enemiesFor = 0;        // the player's equipment score then
     bool hasDuelReward = false;
     std::int32_t contributions = 0;  // to the guild
     bool hasAttackedGuild = false;
     std::int32_t reports = 0, logLines = 0;
-    RECORD(PlayerDay, end, gemCases, snowballWins, hasPack, enemies, enemiesFor, hasDuelReward,
+    RECORD(PlayerDay, end, gemCases, snowballWins, enemies, enemiesFor, hasDuelReward,
            contributions, hasAttackedGuild, reports, logLines)
 };
 

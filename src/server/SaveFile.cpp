@@ -195,6 +195,8 @@ static constexpr const char* steps[] = {
 )",
     // Every order counted as paid until then.
     "UPDATE payOrder SET isGranted = 3 WHERE isGranted = 0;",
+    // The game day on which an order was placed; none for those before.
+    "ALTER TABLE payOrder ADD COLUMN day INTEGER;",
 };
 
 // Two servers would each keep what they know of a player, and overwrite what the other confirmed.

@@ -58,6 +58,7 @@ TEST_CASE(
     next.LimitTimePurchased();
     CHECK(arrive(next, false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
     next.LimitTimeOldPlayerPurchased(noon + day);
+    next.LimitTimeOldPlayerPurchased(noon);  // confirmed late
     for (int win = 1; win <= 3; ++win) CHECK(!arrive(next, false, ResultUIType::WIN, noon + day));
     CHECK(arrive(next, false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
 }

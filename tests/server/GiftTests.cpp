@@ -3,6 +3,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/Suits.h"
+#include "game/store/Products.h"
 #include "tests/server/World.h"
 
 TEST_CASE("a day's offers and gifts are there again at six") {
@@ -83,6 +84,20 @@ TEST_CASE("what was paid for is granted, once") {
     CHECK(me.profile.moon >= 600 + 360 + 680);
     CHECK(me.dream.moonChest0 == 25);
     CHECK(me.recharge.total == 2 * 3000 + 600 + 1500 + 3000 + 9800 + 6800);
+}
+
+TEST_CASE("a day's pack that is confirmed on the next day leaves that day its own") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const auto order = [&] { return ann.Get(AlipayPackPrepayRequest{PackOldPlayer}).outTradeNo; };
+    const std::string first = world.Paid(order()), second = world.Paid(order()), unpaid = order();
+    world.server.MoveClock(day);
+    CHECK(ann.Get(AlipayPackCheckPayRequest{first}).content == "10");
+    CHECK(ann.Refusal(AlipayPackCheckPayRequest{second}) == "HasBought");
+    CHECK(ann.Refusal(AlipayPackCheckPayRequest{unpaid}) == "NoValidOrder");
+    CHECK(Pay(ann, PackOldPlayer) == "10");
+    CHECK(Pay(ann, PackOldPlayer) == "HasBought");
+    CHECK(ann.Me().dream.moonChest0 == 20);
 }
 
 TEST_CASE("the tracks of rewards pay up to the row that is claimed") {

@@ -5,7 +5,9 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/chat/ConversationId.h"
+#include "game/data/GameDay.h"
 #include "game/guild/war/GuildWarSeason.h"
+#include "game/store/Products.h"
 #include "server/Photos.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
@@ -104,6 +106,29 @@ TEST_CASE("new members wait a day for the guild's gifts, unless its card came af
     world.server.MoveClock(day);
     CHECK(bob.Refusal(GuildGiftFreeRequest{guild}) == "");
     CHECK(bob.Refusal(GuildGiftFreeRequest{guild + 1}) == "GuildNotFound");
+}
+
+TEST_CASE("whoever has paid for the guild's card adds to it, as long as they are in a guild") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
+    const std::int32_t guild = Found(ann, "梦");
+    Join(bob, guild, ann);
+    Join(eve, guild, ann);
+    std::map<const TestPlayer*, std::string> orders;
+    for (TestPlayer* one : {&ann, &bob, &eve})
+        orders[one] = world.Paid(one->Get(WechatPackPrepayRequest{13}).outTradeNo);
+    std::int64_t end = TimeStampToEndOfDay(world.server.clock.Now());
+    for (TestPlayer* one : {&ann, &bob}) {
+        end += 30 * day;
+        CHECK(one->Get(WechatPackCheckPayRequest{orders[one]})
+                  .content.starts_with(R"({"monthlyCardExpiredAt":)" + std::to_string(end)));
+        CHECK(one->Me().profile.moon == guildCardMoon);
+        CHECK(one->Refusal(WechatPackPrepayRequest{13}) == "HasBought");
+    }
+    eve.Get(GuildExitRequest{guild});
+    for (int i = 0; i < 2; ++i)
+        CHECK(eve.Refusal(WechatPackCheckPayRequest{orders[&eve]}) == "HasBought");
+    CHECK(eve.Me().profile.moon == 0);
 }
 
 TEST_CASE("nothing waits for a player whose account is deleted") {

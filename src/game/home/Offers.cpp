@@ -22,8 +22,9 @@ bool Offers::WillShowLimitTimeOldPlayer(std::int64_t now) const {
 
 void Offers::LimitTimePurchased() { storage.SetInt(KeyOf(newPlayerPack), 1); }
 
-void Offers::LimitTimeOldPlayerPurchased(std::int64_t now) {
-    storage.SetString(KeyOf(dailyPack), GetToday(now));
+void Offers::LimitTimeOldPlayerPurchased(std::int64_t at) {
+    const std::string latest = storage.GetString(KeyOf(dailyPack));
+    storage.SetString(KeyOf(dailyPack), std::max(latest, GetToday(at)));
 }
 
 std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) const {

@@ -47,7 +47,7 @@ public:
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();
-    void LimitTimeOldPlayerPurchased(std::int64_t now);
+    void LimitTimeOldPlayerPurchased(std::int64_t at);  // yesterday's may be confirmed today
 
 private:
     bool WillPopUpByTrigger(const std::string& today, PopupTrigger trigger);

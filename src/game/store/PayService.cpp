@@ -144,7 +144,7 @@ Task<PayService::State> PayService::Settle(std::string number) {
     if (content) co_await app.Get<Account>().Renew();
     if (!Forget(storage, number)) co_return state;
     if (content) {
-        TellAtHome({*GetIapProductById(order->product), order->channel, *content});
+        TellAtHome({*GetIapProductById(order->product), order->channel, *content, order->at});
     } else if (state == State::Over) {  // the money goes back
         ToastPlayer(app, problem);
     }
@@ -211,8 +211,8 @@ void PayService::TellFound() {
 }
 
 void PayService::Tell(const Found& found) {
-    const auto& [product, channel, content] = found;
-    bought.Emit(product, content);
+    const auto& [product, channel, content, at] = found;
+    bought.Emit(product, content, at);
     if (IsOfContainer(channel)) return;  // it counts its own purchases
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,
                                            .param1 = product.amount / 100,

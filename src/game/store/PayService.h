@@ -26,8 +26,9 @@ public:
     void TellFound();         // as home opens: what has come since it closed
     bool HasOpenOrder() const;  // which may just have been paid
 
-    // The account has it already; the text is what the game server said of it.
-    Event<const IapProduct&, const std::string&> bought;
+    // The account has it already; the text is what the game server said of it, the time when it was
+    // ordered.
+    Event<const IapProduct&, const std::string&, std::int64_t> bought;
 
     App& app;
 
@@ -45,6 +46,7 @@ private:
         const IapProduct& product;
         PaymentChannel channel;
         std::string content;
+        std::int64_t at;
     };
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);

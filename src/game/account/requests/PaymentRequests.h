@@ -5,7 +5,8 @@
 // the order's number confirms it and grants the goods: moon dust (index 0 to 5), the season card or
 // a pack. A check may be asked again at any time, and answers the same; the goods are granted once,
 // so whoever has not heard the first answer loads the account anew. "HasBought" means that the
-// money goes back, a code of 500 or more that the server could not answer yet.
+// money goes back: it was bought already, or the player of a guild's card has no guild any more. A
+// code of 500 or more means that the server could not answer yet.
 
 struct WechatPayData {
     std::string nonceStr, prepayId, sign, timestamp, outTradeNo;

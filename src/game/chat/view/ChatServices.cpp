@@ -59,7 +59,7 @@ static Task<> TellGuildOfCard(App& app) {
 void ProvideChat(App& app) {
     auto& im = app.Provide<ImClient>(app);
     im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
-    app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, const std::string&) {
+    app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, auto&&...) {
         if (product.packId == PackGuildMonthlyCard)
             app.loop.Run(app.Get<ImClient>(), TellGuildOfCard(app));
     });

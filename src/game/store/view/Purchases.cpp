@@ -1,6 +1,5 @@
 #include "game/store/view/Purchases.h"
 
-#include "engine/core/WorldTime.h"
 #include "game/data/Data.h"
 #include "game/data/Promotion.h"
 #include "game/data/StructMe.h"
@@ -63,11 +62,11 @@ static void Tell(App& app, const IapProduct& product, const std::string& content
 
 void FollowPurchases(PayService& service) {
     App& app = service.app;
-    service.bought.Listen(service, [&app](const IapProduct& product, const std::string& content) {
-        auto& offers = app.Get<Offers>();
-        if (product.packId == PackNewPlayer) offers.LimitTimePurchased();
-        if (product.packId == PackOldPlayer)
-            offers.LimitTimeOldPlayerPurchased(app.Get<WorldTime>().Now());
-        Tell(app, product, content);
-    });
+    service.bought.Listen(
+        service, [&app](const IapProduct& product, const std::string& content, std::int64_t at) {
+            auto& offers = app.Get<Offers>();
+            if (product.packId == PackNewPlayer) offers.LimitTimePurchased();
+            if (product.packId == PackOldPlayer) offers.LimitTimeOldPlayerPurchased(at);
+            Tell(app, product, content);
+        });
 }
