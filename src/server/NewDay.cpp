@@ -23,6 +23,17 @@ static void BeginSeason(PlayerRecord& player, std::int32_t season) {
     player.seasonalRank = {.myScore = firstScore};
 }
 
+void RenewWords(PromotionActivity& running, const PromotionActivity& festival) {
+    if (running.id != festival.id) return;
+    for (PromotionItem& item : running.promotions) {
+        const auto now = std::ranges::find(festival.promotions, item.id, &PromotionItem::id);
+        if (now == festival.promotions.end()) continue;
+        const std::int32_t hasPurchased = item.hasPurchased;
+        item = *now;
+        item.hasPurchased = hasPurchased;
+    }
+}
+
 void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces,
               const PromotionActivity& festival) {
     StructMe& me = player.me;

@@ -83,7 +83,7 @@ static std::string GrantTickets(PlayerRecord& me, int tickets) {
 }
 
 static std::string GrantFestivalPack(PlayerRecord& me) {
-    constexpr int tickets = 10;
+    constexpr int tickets = 25;
     for (PromotionItem& item : me.me.promotionActivity.promotions)
         if (item.type == PromotionType::PromotionPayMoonChest) item.hasPurchased = 1;
     return GrantTickets(me, tickets);

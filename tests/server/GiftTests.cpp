@@ -70,7 +70,7 @@ TEST_CASE("what was paid for is granted, once") {
     CHECK(Pay(ann, 3) == "HasBought");
     CHECK(Pay(ann, 4) == "10");
     CHECK(Pay(ann, 4) == "HasBought");
-    CHECK(Pay(ann, 12) == "10");
+    CHECK(Pay(ann, 12) == "25");
     CHECK(Pay(ann, 10) == "");
     CHECK(ann.Refusal(PackIsNotExistedRequest{13, 1}) == "UserNotInThisGuild");
     world.server.MoveClock(day);
@@ -82,8 +82,22 @@ TEST_CASE("what was paid for is granted, once") {
     CHECK(ann.Refusal(GiftPaidRequest{}) == "");
     const StructMe me = ann.Me();
     CHECK(me.profile.moon >= 600 + 360 + 680);
-    CHECK(me.dream.moonChest0 == 25);
+    CHECK(me.dream.moonChest0 == 40);
     CHECK(me.recharge.total == 2 * 3000 + 600 + 1500 + 3000 + 9800 + 6800);
+}
+
+TEST_CASE("a running festival gets new words, and nobody can take its gifts again") {
+    World world;
+    TestPlayer ann(world, "ann");
+    PromotionActivity festival = ann.Me().promotionActivity;
+    festival.promotions[2].hasPurchased = 1;
+    ann.Edit([&](PlayerRecord& record) {
+        record.me.promotionActivity = festival;
+        record.me.promotionActivity.promotions[2].title = "月尘宝箱 × 10";
+    });
+    world.server.players.Change(ann.id);
+    world.server.Drop();  // it is read anew
+    CHECK(ann.Me().promotionActivity == festival);
 }
 
 TEST_CASE("a day's pack that is confirmed on the next day leaves that day its own") {

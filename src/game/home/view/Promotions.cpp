@@ -77,7 +77,7 @@ void PromotionRow::UpdateContent(const PromotionItem& next) {
     const bool isOpen = !isTaken && !isGrown;
     button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
     if (item.tagText.empty()) return tag.Hide();
-    tag.Show(item.tagText, 33, -1.8f);  // clear of the close button and its own
+    tag.Show(item.tagText, -1.2f, -1.2f);  // far from all buttons
 }
 
 class PromotionsList : public TableView<PromotionItem> {
