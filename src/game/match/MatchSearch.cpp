@@ -180,6 +180,7 @@ Task<> MatchSearch::WaitForRoomReadyToConnect(Assignment assignment) {
     // "A/B": players use the second.
     const std::vector<int> ports = GetNumbers(assignment.gamePorts);
     const double latest = app.loop.clock.real + awaitedFor;
+    if (std::exchange(room, assignment.roomId) != assignment.roomId) triesForRoom = 10;
     while (ports.size() == 2 && triesForRoom-- > 0 && app.loop.clock.real < latest) {
         co_await Pause(app.loop);
         const Outcome<> exists = co_await api.Ask<RoomExistedRequest>(assignment.roomId);

@@ -54,7 +54,8 @@ private:
     Data& data;
     Api& api;
     const InviteService& invites;
-    int triesForRoom = 10;
+    std::string room;  // the latest that was found
+    int triesForRoom = 0;
     double heardAt = 0;                        // the game server, about the ticket
     std::optional<CreateTicketRequest> alone;  // what a search for anyone asks for
     // A team's battle opens once they have come.
