@@ -54,11 +54,16 @@ MatchTicket Matches::Wait(Waiting comer, std::int32_t maker) {
     return Show(waiting.back());
 }
 
+std::vector<Matches::Waiting>::iterator Matches::EarlierOf(const std::string& id,
+                                                           std::int32_t player) {
+    return std::ranges::find_if(
+        waiting, [&](const Waiting& other) { return other.id != id && Holds(other.here, player); });
+}
+
 // Whoever asks for a match has left an earlier wait. A friend in the same team cannot say so for
 // them.
 void Matches::Come(const std::string& id, std::int32_t player) {
-    const auto earlier = std::ranges::find_if(
-        waiting, [&](const Waiting& other) { return other.id != id && Holds(other.here, player); });
+    const auto earlier = EarlierOf(id, player);
     if (earlier != waiting.end()) Leave(std::string(earlier->id), player);
     Find(id, player)->here.push_back(player);
 }
@@ -75,7 +80,13 @@ std::optional<MatchTicket> Matches::Ask(const std::string& id, std::int32_t play
     if (found == waiting.end()) return {};
     found->lastAsked = server.clock.Now();
     const bool wasKnown = std::exchange(found->isKnown, true), wasHere = Holds(found->here, player);
-    if (!wasHere) Come(id, player);
+    if (!wasHere) {
+        // Somebody may be on the way to them from an earlier wait, whom they have not met yet.
+        const auto earlier = EarlierOf(id, player);
+        const bool isDue = earlier != waiting.end() && !earlier->isOnItsWay;
+        if (isDue && IsAwaited(earlier->id, player)) return Show(*earlier);
+        Come(id, player);
+    }
     if (!wasKnown || !wasHere)
         server.Afterwards([=, this] {
             const auto comer = Find(id, player);

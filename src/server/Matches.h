@@ -102,6 +102,7 @@ private:
     StructInfos MakeRoom(const std::vector<std::int32_t>& players, std::int32_t mode);
     MatchTicket Show(const Waiting& ticket) const;
     std::vector<Waiting>::iterator Find(const std::string& id, std::int32_t player);
+    std::vector<Waiting>::iterator EarlierOf(const std::string& id, std::int32_t player);
 
     GameServer& server;
     std::vector<Waiting> waiting;       // as they came

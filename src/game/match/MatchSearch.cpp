@@ -169,6 +169,7 @@ Task<> MatchSearch::WaitForMatch() {
         if (stage == Stage::Forgotten && co_await Create(*alone)) stage = Stage::Looking;
         if (stage == Stage::FriendAway) end = {.words = friendIsOffline};
         if (stage == Stage::Failed) end = End{};
+        if (answer.message == "FriendInBattle") end = EndBy(answer.message);
         if (answer.data.assignment)
             co_await WaitForRoomReadyToConnect(*answer.data.assignment);
         else if (!end)

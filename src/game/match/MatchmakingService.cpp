@@ -50,6 +50,9 @@ void MatchmakingService::OnInviteFriendStartBattle(std::string ticket) {
 
 void MatchmakingService::Update() {
     if (!search || app.Get<MatchData>().isInOrEnteringBattleScene) return;
+    // Whoever was found has gone again, and a friend has joined meanwhile.
+    const bool isLooking = search->stage == MatchSearch::Stage::Looking;
+    if (isLooking && !search->IsWithFriend() && invites.HasPaired()) CancelMatchmakingAsync();
     const bool isFound = search->stage == MatchSearch::Stage::Found;
     look.Set(isFound ? MatchLook::UnCancel : MatchLook::Matching);
     if (search->end) End(*search->end);
@@ -93,7 +96,7 @@ bool MatchmakingService::IsClickable() const {
     if (!search) return clock.time >= freeAt;
     if (search->IsWithFriend())
         return search->stage < MatchSearch::Stage::Stopping && clock.real >= begunAt + friendIsLate;
-    return search->stage == MatchSearch::Stage::Looking && !invites.HasPaired();
+    return search->stage == MatchSearch::Stage::Looking;
 }
 
 // --- what must wait
