@@ -12,10 +12,11 @@
 // These programs are built for players.
 bool IsForPlayers() { return true; }
 
-TEST_CASE("players cannot move the game server's clock") {
+TEST_CASE("players can neither move the game server's clock nor say what was paid") {
     World world;
     TestPlayer player(world, "ann");
     CHECK(player.Ask(MoveClockRequest{3600}).code == 404);
+    CHECK(player.Ask(OrderPaidRequest{}).code == 404);
 }
 
 TEST_CASE("players see no button for developers, and no server moves their clock") {

@@ -1,8 +1,9 @@
 #pragma once
 #include "game/account/requests/Question.h"
 
-// A platform's proof that someone is its player `openId`. Where there is no platform, the simulated
-// host app gives it out, and the game server knows it, by the setting SignInKey.
+// A platform's proof that someone is its player `openId`, or that the order of that number is paid.
+// Where there is no platform, the simulated host app gives it out, and the game server knows it, by
+// the setting SignInKey.
 std::string PlatformToken(std::string_view type, std::string_view openId, std::string_view key);
 
 struct LoginData {
