@@ -77,7 +77,8 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     SnowballFight fight;
     fight.Play({"still p2", "bot p1"});
     const Snowballer& first = *fight.AtServer(0).snowballer;
-    const Snowballer& own = *fight.Client(0).Me()->snowballer;
+    Snowballer& own = *fight.Client(0).Me()->snowballer;
+    own.picked.Watch(own, [&own](std::int32_t count) { CHECK(own.Picked() == count); });
     fight.battle->RunUntil([&] { return own.Picked() > 0; }, 12);
     CHECK(own.NextAbility() != HongbaoType::NONE);
     CHECK(first.picked.Get() == 0);  // it has not heard of that yet

@@ -19,9 +19,9 @@ static constexpr float rocketAside = 30;  // degrees
 
 Snowballer::Snowballer(Object& object, Player& player)
     : NetPart(object),
-      player(player),
       fallen{NetVariable<Envelope>(*this), NetVariable<Envelope>(*this),
-             NetVariable<Envelope>(*this), NetVariable<Envelope>(*this)} {}
+             NetVariable<Envelope>(*this), NetVariable<Envelope>(*this)},
+      player(player) {}
 
 void Snowballer::OnSpawn() {
     pool = GetHongbaoAbilities(player.scene.netRandom.seedNet, player.slot == SlotType::P1);
