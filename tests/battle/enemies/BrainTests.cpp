@@ -60,6 +60,21 @@ TEST_CASE("whom a blow pushes before its dash sets out is in the same place for 
               0.2f);
 }
 
+TEST_CASE("who comes back just as a dash ends sees that enemy where it is") {
+    Arena arena;
+    Enemy& guard = arena.Add(106, 4);
+    const glm::vec3 before = guard.transform.position;
+    arena.battle.Cut(arena.battle.clients[0], true);
+    arena.battle.RunUntil([&] { return !arena.Scene().fighters.P1; }, 10);
+    arena.battle.Cut(arena.battle.clients[0], false);
+    for (int frame = 0; !arena.Scene().fighters.P1 && frame < 60 * 10; ++frame) {  // one in each
+        guard.brain.Go({before.x + static_cast<float>(frame % 5), before.z, 0, Clock::step / 2});
+        arena.battle.Run(Clock::step);
+    }
+    arena.battle.Run(0.3);
+    CHECK(glm::length(arena.At(0, guard).transform.position - guard.transform.position) < 0.2f);
+}
+
 TEST_CASE("the bear's shield stops blows from the front until it sweeps") {
     Arena arena;
     Enemy& bear = arena.Add(127, 2.5f);

@@ -322,7 +322,8 @@ void Brain::Move() {
         return;
     }
     Steer();
-    const auto share = static_cast<float>(std::min(1.0, passed / course->seconds));
+    // Who comes back just as it ends is told that less than no time is left.
+    const auto share = static_cast<float>(passed < course->seconds ? passed / course->seconds : 1);
     const glm::vec3 goal(course->x, courseFrom.y, course->z);
     enemy.transform.SetWorld(glm::mix(courseFrom, goal, share), enemy.transform.WorldRotation());
     if (share < 1) return;
