@@ -574,8 +574,13 @@ TEST_CASE_FIXTURE(AtHome, "the snowballs' page can end a search that was begun a
 }
 
 TEST_CASE_FIXTURE(AtHome, "what a chest held is seen at home, whatever came before that") {
-    const auto see = [this] {
+    const auto chest = [this] {
+        const Object& shown = *Seen<Rect>("Gacha").object.Child("chest");
+        return shown.Child("stage")->Child("chest")->Find<Figure>()->GetShape();
+    };
+    const auto see = [&, this](const std::shared_ptr<const Shape>& opened) {
         const Rect& page = Seen<Rect>("overview");
+        CHECK(chest() == opened);
         CHECK(!UnseenPieces(app).empty());
         Rect& button = RectOf(*page.object.Child("button"));
         button.onClick({button, {}, {}, 0});
@@ -583,22 +588,36 @@ TEST_CASE_FIXTURE(AtHome, "what a chest held is seen at home, whatever came befo
         CHECK(UnseenPieces(app).empty());
     };
     ShowGacha(app, GachaType::DAILYGIFT, 1);
+    const auto star = chest();
     const Task<bool> launching = Launch(app, {ModeType::HOST});
     WaitFor("BattleScene");
     HearAll();
     GoHome();
-    see();
+    see(star);
 
     HearAll();
     app.Get<Api>().secondsAllowed = 1;
     unanswered = GachaMoonChestRequest::path;
     Kept().me.profile.moon = 1000;
     ShowGacha(app, GachaType::MOONCHEST, 0);
+    const auto moon = chest();
+    CHECK(moon != star);
     WaitUntil([this] { return Toast() == "购买失败，网络连接坏了……"; });
     unanswered = {};
     app.Get<Api>().secondsAllowed = 60;
     app.Get<Screens>().UncoverScene();  // an offer
-    see();
+    see(moon);
+}
+
+TEST_CASE_FIXTURE(AtHome,
+                  "who is signed out as they read a result leaves no page to whoever comes") {
+    const Task<bool> launching = Launch(app, {ModeType::HOST});
+    WaitFor("BattleScene");
+    app.Get<BattleData>().info.resultClient = ResultUIType::WINRANK;
+    SignInElsewhere();
+    GoHome();
+    HearAll();
+    CHECK(Pages() == "");
 }
 
 TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at the next start") {

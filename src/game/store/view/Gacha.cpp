@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/screen/sound/Audio.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
@@ -76,6 +77,14 @@ const char* ModelOf(const App& app, const ChestToOpen& chest) {
     }
 }
 
+// What nobody has seen yet springs from the chest that it was in.
+std::string ChestFor(const App& app, const ChestToOpen& chest) {
+    const GPlayerPrefs::Value<std::string> latest{app.Get<GPlayerPrefs>(), ":LatestChest",
+                                                  "DrawChestMoon"};
+    if (UnseenPieces(app).empty()) latest.Set(ModelOf(app, chest));
+    return latest.Get();
+}
+
 Rect& WholeOf(Rect& rect, const char* name) {
     return rect.AddChild(name).setTransform(rect.size.x, rect.size.y, 0, 0);
 }
@@ -86,7 +95,7 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
       chest(chest),
       rect(RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       sky(rect.AddChild("sky")),
-      box(WholeOf(rect, "chest").Add<GachaChest>(ModelOf(app, chest))),
+      box(WholeOf(rect, "chest").Add<GachaChest>(ChestFor(app, chest))),
       rays(rect.AddChild("rays")) {
     rect.alpha = 0;
     rect.onClick = [this] { Tap(); };
