@@ -277,6 +277,10 @@ static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     return message;
 }
 
+static Conversation Deleted(const std::string& id, std::int64_t change) {
+    return {.conversationID = id, .moved = change, .isDeleted = true};
+}
+
 static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
                             const ChatNewsRequest& ask) {
     constexpr std::size_t page = 100;
@@ -297,6 +301,11 @@ static Reply<ChatNews> News(GameServer& server, const PlayerRecord& me,
     }
     news.hasMore = news.messages.size() == page;
     news.conversations = Select(server, "AND change > ? ORDER BY moved", me.Id(), ask.since);
+    for (const auto& [id, change] : file.Rows<std::string, std::int64_t>(
+             "SELECT conversation, change FROM reader WHERE player = ? AND change > ? AND "
+             "latest = 0",
+             me.Id(), ask.since))
+        news.conversations.push_back(Deleted(id, change));
     return news;
 }
 
@@ -304,8 +313,9 @@ static Reply<Conversations> List(GameServer& server, const PlayerRecord& me,
                                  const ConversationsRequest& ask) {
     constexpr std::int32_t most = 50;
     return Conversations{Select(server,
-                                "ORDER BY isGroup DESC, isPinned DESC, moved DESC LIMIT ? OFFSET ?",
-                                me.Id(), std::clamp(ask.count, 0, most), ask.offset)};
+                                "AND (isGroup OR (isPinned, moved) < (?, ?)) "
+                                "ORDER BY isGroup DESC, isPinned DESC, moved DESC LIMIT ?",
+                                me.Id(), ask.isPinned, ask.moved, std::clamp(ask.count, 0, most))};
 }
 
 static Reply<> Read(GameServer& server, const PlayerRecord& me,
@@ -321,15 +331,15 @@ static Reply<> Read(GameServer& server, const PlayerRecord& me,
     return Done{};
 }
 
-static Reply<> Delete(GameServer& server, const PlayerRecord& me,
-                      const DeleteConversationRequest& ask) {
+static Reply<Conversation> Delete(GameServer& server, const PlayerRecord& me,
+                                  const DeleteConversationRequest& ask) {
     server.file.Do(
         "UPDATE reader SET unread = 0, latest = 0, clearedSeq = (SELECT max(seq) FROM message "
         "WHERE message.conversation = reader.conversation) WHERE player = ? AND conversation = ? "
         "AND latest > 0",
         me.Id(), ask.conversationID);
-    Renew(server, me.Id(), ask.conversationID);  // for the number of unread messages
-    return Done{};
+    Renew(server, me.Id(), ask.conversationID);
+    return Deleted(ask.conversationID, LastChange(server.file));
 }
 
 static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,

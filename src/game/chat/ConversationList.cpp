@@ -13,9 +13,9 @@ static auto Find(std::vector<Conversation>& list, std::string_view id) {
 }
 
 // As the game server lists them: friends with a star first, then whoever came to the top last.
-static bool IsAbove(const Conversation& one, const Conversation& other) {
+static constexpr auto IsAbove = [](const auto& one, const auto& other) {
     return std::pair(one.isPinned, one.moved) > std::pair(other.isPinned, other.moved);
-}
+};
 
 ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>()) {
     Restore();
@@ -27,7 +27,6 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
         for (const ChatMessage& message : messages) HearMessage(message);
     });
     im.sent.Listen(*this, [this](const auto& message) { HearMessage(message); });
-    im.conversationDeleted.Listen(*this, [this](const std::string& id) { Delete(id); });
     app.Get<Data>().account.Watch(*this, &StructMe::guild,
                                   [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
     im.hasLoginChat.Watch(*this, [this](ImClient::IMStatus status) {
@@ -36,8 +35,6 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
 }
 
 // --- pages
-
-static constexpr std::int32_t pageSize = 10;
 
 // News begin with the sign-in: what changes before it would be missing in an earlier page.
 void ConversationList::LoadMore() {
@@ -48,17 +45,16 @@ void ConversationList::LoadMore() {
 Task<> ConversationList::LoadPage() {
     constexpr double pause = 3;
     Outcome<Conversations> page;
-    while (!(page = co_await im.GetConversations(loadOffset, pageSize)))
-        co_await Seconds(app.loop, pause);
+    while (!(page = co_await im.GetConversations(nextPage))) co_await Seconds(app.loop, pause);
     isLoading = false;
     Load(page.data.conversations);
 }
 
 // What was heard since it was asked for may be missing there.
 void ConversationList::Load(const std::vector<Conversation>& page) {
-    hasMore = page.size() == pageSize;
+    hasMore = page.size() == std::size_t(nextPage.count);
     if (!std::exchange(hasLoadedOnce, true)) groups.clear(), others.clear();
-    loadOffset += std::int32_t(page.size());
+    if (hasMore) nextPage = {.isPinned = page.back().isPinned, .moved = page.back().moved};
     Take(page);
     Update(std::exchange(heardMeanwhile, {}));
 }
@@ -79,14 +75,27 @@ void ConversationList::Put(const Conversation& one) {
     others.insert(std::ranges::upper_bound(others, one, IsAbove), one);
 }
 
+// What was written there since stays, though the answer to a deletion may come late.
+void ConversationList::TakeOut(const Conversation& deleted) {
+    for (auto* list : {&groups, &ofOtherGuild, &others})
+        std::erase_if(*list, [&](const Conversation& one) {
+            const bool isOlder = deleted.moved == 0 || one.moved < deleted.moved;
+            return isOlder && one.conversationID == deleted.conversationID;
+        });
+}
+
 // --- what happens
 
-// What belongs further down than all that is listed, such as an old talk with a friend who has
-// another name, waits for its page.
+// What belongs further down than the pages go, such as an old talk with a friend who has another
+// name, waits for its own.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
     for (Conversation one : news) {
+        if (one.isDeleted) {
+            TakeOut(one);
+            continue;
+        }
         if (one.conversationType == SessionType::Group) {
             TakeGroup(one);
             continue;
@@ -96,10 +105,8 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         const bool isSame =
             isListed && listed->latestMsg == one.latestMsg && listed->isPinned == one.isPinned;
         if (one.moved == 0) one.moved = isSame ? listed->moved : AboveAll();  // by a host app
-        const bool isFurtherDown = hasMore && !others.empty() && IsAbove(others.back(), one);
         if (isListed) others.erase(listed);
-        if (!isFurtherDown) Put(one);
-        if (isFurtherDown && isListed) --loadOffset;
+        if (!hasMore || !IsAbove(nextPage, one)) Put(one);
     }
     Refresh();
 }
@@ -120,17 +127,6 @@ void ConversationList::MoveToTop(std::string_view conversationId, std::int64_t c
 
 void ConversationList::HearMessage(const ChatMessage& message) {
     MoveToTop(ConversationOf(message), ReadNumber<std::int64_t>(message.serverMsgID).value_or(0));
-}
-
-void ConversationList::Delete(const std::string& conversationId) {
-    std::erase_if(heardMeanwhile,
-                  [&](const auto& one) { return one.conversationID == conversationId; });
-    if (!hasLoadedOnce) return;
-    for (auto* list : {&groups, &others})
-        loadOffset -= std::int32_t(std::erase_if(
-            *list, [&](const auto& one) { return one.conversationID == conversationId; }));
-    loadOffset = std::max(loadOffset, 0);
-    Refresh();
 }
 
 bool ConversationList::IsOwnGuild(const Conversation& conversation) const {

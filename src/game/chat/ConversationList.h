@@ -18,7 +18,6 @@ public:
     Event<> changed;                                // once for all that happens within 20 ms
 
     void LoadMore();  // the reader comes near the end
-    void Delete(const std::string& conversationId);
 
     // What follows is heard from the chat. Before the first page has come, it changes nothing.
     void Load(const std::vector<Conversation>& page);
@@ -30,6 +29,7 @@ private:
     void HearMessage(const ChatMessage& message);
     void TakeGroup(const Conversation& one);
     void Put(const Conversation& one);
+    void TakeOut(const Conversation& deleted);
     std::int64_t AboveAll() const;
     void Restore();
     void Refresh();
@@ -41,8 +41,8 @@ private:
     App& app;
     ImClient& im;
     std::vector<Conversation> groups, others;  // as far down as they are loaded
+    ConversationsRequest nextPage;             // whatever is above it is listed
     std::vector<Conversation> ofOtherGuild;    // which the player may turn out to have joined
     std::vector<Conversation> heardMeanwhile;  // while a page loads, which may lack it
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
-    std::int32_t loadOffset = 0;
 };

@@ -12,7 +12,8 @@ static void Hear(ImClient& im, const PlatformMessage& message) {
         case IM_UNREAD_COUNT_CHANGED:
             return im.unread.Set(message.param1);
         case IM_CONVERSATION_DELETE:
-            return im.conversationDeleted.Emit(message.stringParam1);
+            return im.conversationsChanged.Emit(
+                {{.conversationID = message.stringParam1, .isDeleted = true}});
         case IM_CONVERSATION_LIST:
             if (!isWell) return;
             [[fallthrough]];

@@ -252,8 +252,8 @@ std::vector<ChatMessage> ImClient::UnsentIn(std::string_view conversationId) con
 
 // --- conversations
 
-Task<Outcome<Conversations>> ImClient::GetConversations(std::int32_t offset, std::int32_t count) {
-    return api.Ask<ConversationsRequest>(offset, count);
+Task<Outcome<Conversations>> ImClient::GetConversations(const ConversationsRequest& page) {
+    return api.Ask(page);
 }
 
 Task<Outcome<HistoryPage>> ImClient::GetHistory(std::string conversationId, std::int64_t lastMinSeq,
@@ -274,19 +274,16 @@ void ImClient::SetConversationAsRead(const std::string& conversationId, std::int
     if (HasLogin()) api.Tell<ReadConversationRequest>(conversationId, seq);
 }
 
-Task<Outcome<>> ImClient::DeleteConversation(std::string conversationId) {
+Task<Outcome<Conversation>> ImClient::DeleteConversation(std::string conversationId) {
     return Entrust(app.loop, *this, Delete(std::move(conversationId)));
 }
 
-Task<Outcome<>> ImClient::Delete(std::string conversationId) {
-    const std::int64_t before = lastChange;
-    const Outcome<> deleted = co_await api.Ask<DeleteConversationRequest>(conversationId);
+Task<Outcome<Conversation>> ImClient::Delete(std::string conversationId) {
+    const auto deleted = co_await api.Ask<DeleteConversationRequest>(conversationId);
     if (!deleted) co_return deleted;
     std::erase_if(unsent, [&](const Written& one) {
         return one.state != Written::State::OnItsWay && ConversationOf(one.text) == conversationId;
     });
-    conversationDeleted.Emit(conversationId);
-    // On a bad line the answer is late: what was written there since is heard once more.
-    lastChange = std::min(lastChange, before);
+    conversationsChanged.Emit({deleted.data});
     co_return deleted;
 }

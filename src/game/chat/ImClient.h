@@ -27,7 +27,6 @@ public:
     Event<const std::vector<ChatMessage>&> newMessages;
     Event<const ChatMessage&> sent;    // one of the player's own
     Event<const ChatMessage&> failed;  // one that they have written
-    Event<const std::string&> conversationDeleted;
 
     // One of the two receivers is empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
@@ -46,11 +45,11 @@ public:
     void MarkSent(const ChatMessage& message);
     void MarkFailed(const ChatMessage& message);
 
-    Task<Outcome<Conversations>> GetConversations(std::int32_t offset, std::int32_t count);
+    Task<Outcome<Conversations>> GetConversations(const ConversationsRequest& page);
     Task<Outcome<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                           std::string startClientMsgId, std::int32_t count);
     void SetConversationAsRead(const std::string& conversationId, std::int64_t seq);  // up to it
-    Task<Outcome<>> DeleteConversation(std::string conversationId);
+    Task<Outcome<Conversation>> DeleteConversation(std::string conversationId);
 
 private:
     std::int32_t Player() const { return data.me ? data.me->userId : 0; }
@@ -82,7 +81,7 @@ private:
     void Recognise(const ChatMessage& message);  // as one that was given up
     void Arrive(const ChatMessage& message);
 
-    Task<Outcome<>> Delete(std::string conversationId);
+    Task<Outcome<Conversation>> Delete(std::string conversationId);
 
     App& app;
     const Data& data;

@@ -1,4 +1,6 @@
 #pragma once
+#include <limits>
+
 #include "engine/records/Enum.h"
 #include "game/account/requests/Question.h"
 
@@ -59,8 +61,9 @@ struct Conversation {
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
     std::int64_t moved = 0;  // the change that has brought it to the top; host apps do not say
+    bool isDeleted = false;  // by that change; nothing else is told of it then
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
-           unreadCount, latestMsg, latestMsgSendTime, isPinned, moved)
+           unreadCount, latestMsg, latestMsgSendTime, isPinned, moved, isDeleted)
     bool operator==(const Conversation&) const = default;
 };
 
@@ -110,11 +113,15 @@ struct Conversations {
     RECORD(Conversations, conversations)
 };
 
+// The guild's, and the next ones below a place in that order. Counted from the top, one would be
+// missed whenever another above it goes.
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
-    std::int32_t offset = 0, count = 10;
-    RECORD(ConversationsRequest, offset, count)
+    std::int32_t count = 10;
+    bool isPinned = true;
+    std::int64_t moved = std::numeric_limits<std::int64_t>::max();
+    RECORD(ConversationsRequest, count, isPinned, moved)
 };
 
 struct ReadConversationRequest {
@@ -125,10 +132,10 @@ struct ReadConversationRequest {
     RECORD(ReadConversationRequest, conversationID, hasReadSeq)
 };
 
-// For the player who asks; the others keep theirs.
+// For the player who asks; the others keep theirs. Answers as the news do.
 struct DeleteConversationRequest {
     static constexpr std::string_view path = "/im/conversation/delete";
-    using Data = Nothing;
+    using Data = Conversation;
     std::string conversationID;
     RECORD(DeleteConversationRequest, conversationID)
 };

@@ -91,7 +91,7 @@ void ConversationRow::Open() {
 
 static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    const Outcome<> deleted = co_await app.Get<Api>().OrToast(
+    const auto deleted = co_await app.Get<Api>().OrToast(
         app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetwork);
     if (deleted) ToastPlayer(app, "删除好了！");
 }
