@@ -26,12 +26,16 @@ struct Buyer : Player {
                 if (collected == 0) this->world.Paid(OrderIn(message));
             const int answer = message.messageId + 1;
             this->app.loop.Delay(this->app, collectsFor, [=, this, collected = collected] {
-                platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) +
-                                   R"(","Param1":")" + std::to_string(collected) +
-                                   R"(","Param2":"0","Param3":"0","StringParam1":"",)"
-                                   R"("StringParam2":"","StringParam3":""})");
+                Hear(answer, collected);
             });
         };
+    }
+
+    void Hear(int answer, int collected) {  // from the host app
+        platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) + R"(","Param1":")" +
+                           std::to_string(collected) +
+                           R"(","Param2":"0","Param3":"0","StringParam1":"",)"
+                           R"("StringParam2":"","StringParam3":""})");
     }
 
     void Buy(const IapProduct& product, PaymentChannel channel) {

@@ -26,10 +26,10 @@ Task<PlatformMessage> Platform::Ask(PlatformMessage question, std::int32_t answe
 }
 
 void Platform::SetInFront(bool isShown) {
-    if (!std::exchange(isInFront, isShown) && isShown) ++returns;
+    if (!std::exchange(isInFront, isShown) && isShown) backAt = app.loop.clock.real;
 }
 
-Outing::Outing(const Platform& platform) : platform(platform), returns(platform.returns) {
+Outing::Outing(const Platform& platform) : platform(platform), backAt(platform.backAt) {
     constexpr double patience = 6;
     due = platform.app.loop.clock.real + patience;
 }
@@ -37,7 +37,7 @@ Outing::Outing(const Platform& platform) : platform(platform), returns(platform.
 bool Outing::IsOver() {
     constexpr double moment = 1;
     const double now = platform.app.loop.clock.real;
-    if (std::exchange(returns, platform.returns) != platform.returns) due = now + moment;
+    if (std::exchange(backAt, platform.backAt) != platform.backAt) due = now + moment;
     if (!platform.isInFront || now < due) return false;
     due = std::numeric_limits<double>::infinity();
     return true;

@@ -85,6 +85,7 @@ public:
     Event<const PlatformMessage&> messagesEvent;  // before we act on it ourselves
 
     void SetInFront(bool isShown);
+    double SecondsInFront() const { return app.loop.clock.real - backAt; }  // since the last return
 
 private:
     friend class Outing;
@@ -92,7 +93,7 @@ private:
 
     App& app;
     bool isInFront = true;
-    int returns = 0;  // from other apps
+    double backAt = 0;  // from another app, or when the game was started
 };
 
 // For a player whom we send to another app. It may be missing on this phone, and they may come back
@@ -106,6 +107,5 @@ public:
 
 private:
     const Platform& platform;
-    double due;
-    int returns;
+    double due, backAt;
 };

@@ -7,8 +7,11 @@ static constexpr std::string_view key = "openOrders";
 
 static std::vector<OpenOrder> All(const Storage& storage) try {
     const std::string text = storage.GetString(key);
-    return text.empty() ? std::vector<OpenOrder>()
-                        : records::FromJson<std::vector<OpenOrder>>(text);
+    if (text.empty()) return {};
+    auto orders = records::FromJson<std::vector<OpenOrder>>(text);
+    for (OpenOrder& order : orders)
+        if (std::exchange(order.isPaid, false)) order.state = OrderState::Paid;
+    return orders;
 } catch (const records::RecordError&) {
     return {};  // of another version
 }
@@ -35,16 +38,23 @@ void Keep(Storage& storage, const OpenOrder& order) {
     Save(storage, orders);
 }
 
-void NotePaid(Storage& storage, const std::string& number) {
+void Note(Storage& storage, const std::string& number, OrderState state) {
     std::vector<OpenOrder> orders = All(storage);
-    for (OpenOrder& order : orders) order.isPaid |= order.number == number;
+    for (OpenOrder& order : orders)
+        if (order.number == number) order.state = state;
     Save(storage, orders);
 }
 
 bool Forget(Storage& storage, const std::string& number) {
     std::vector<OpenOrder> orders = All(storage);
-    if (std::erase_if(orders, [&](const OpenOrder& order) { return order.number == number; }) == 0)
-        return false;
+    const auto order = std::ranges::find(orders, number, &OpenOrder::number);
+    if (order == orders.end()) return false;
+    const OrderState state = order->state;
+    orders.erase(order);
+    // This was the one that was paid.
+    if (state == OrderState::PaidOrAnother)
+        for (OpenOrder& other : orders)
+            if (other.state == state) other.state = OrderState::Open;
     Save(storage, orders);
     return true;
 }

@@ -3,6 +3,13 @@
 #include "engine/records/Record.h"
 #include "game/store/PayService.h"
 
+// What the other app has said of an order.
+ENUM(OrderState,
+     Open,           // nothing that is sure to mean this one
+     Paid,           // it is paid
+     PaidOrAnother,  // one of several is paid
+     CalledOff)      // the player has cancelled, or it has failed
+
 // An order for which the player may have paid, and the game server has not confirmed it yet.
 struct OpenOrder {
     std::string player;  // their id
@@ -11,13 +18,14 @@ struct OpenOrder {
     PaymentChannel channel{};
     std::string session;  // by which a container's order is asked for
     std::int64_t at = 0;  // when it was placed, in Unix seconds
-    bool isPaid = false;  // says the other app
-    RECORD(OpenOrder, player, number, product, channel, session, at, isPaid)
+    OrderState state{};
+    bool isPaid = false;  // how earlier versions kept the state
+    RECORD(OpenOrder, player, number, product, channel, session, at, state, isPaid)
 };
 
 // They lie with the stored values, so that they outlast the app.
 std::vector<OpenOrder> OpenOrdersOf(const Storage& storage, const std::string& player);
 std::optional<OpenOrder> FindOpenOrder(const Storage& storage, const std::string& number);
 void Keep(Storage& storage, const OpenOrder& order);
-void NotePaid(Storage& storage, const std::string& number);
+void Note(Storage& storage, const std::string& number, OrderState state);
 bool Forget(Storage& storage, const std::string& number);  // whether it was still there

@@ -16,6 +16,8 @@
 
 static constexpr auto problem = "支付遇到了一些问题……";
 static constexpr auto pending = "支付还在确认中，请稍等一会儿……";
+static constexpr auto hasBought = "已经买过了……";
+static constexpr auto notInGuild = "你不在这个公会里……";
 
 static bool IsOfContainer(PaymentChannel channel) {
     return channel == PaymentChannel::MiniWechat || channel == PaymentChannel::MiniDouyin;
@@ -36,9 +38,9 @@ void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guil
 static Task<Outcome<>> IsOnSale(App& app, int packId, int guildId) {
     std::optional<std::int32_t> guild;
     if (packId == PackGuildMonthlyCard) guild = guildId;
-    return app.Get<Api>().OrToast(
-        app.Get<Api>().Ask<PackIsNotExistedRequest>(packId, guild), noNetwork,
-        {{"UserNotInThisGuild", "你不在这个公会里……"}, {"HasBought", "已经买过了……"}});
+    return app.Get<Api>().OrToast(app.Get<Api>().Ask<PackIsNotExistedRequest>(packId, guild),
+                                  noNetwork,
+                                  {{"UserNotInThisGuild", notInGuild}, {"HasBought", hasBought}});
 }
 
 // The whole way of a purchase. Who signs out leaves it; their next start asks for the order.
@@ -61,37 +63,47 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
                               .session = placed->session,
                               .at = app.Get<WorldTime>().Now()});
     payer.emplace();
-    const Task<> heard = Entrust(app.loop, *payer, Hear(number, placed->collect()));
+    Task<bool> heard = Entrust(app.loop, *payer, Hear(number, channel, placed->collect()));
     Outing outing(app.Get<Platform>());
     co_await Until(app.loop, [&] { return heard.Done() || outing.IsOver(); });
 
-    const State state = co_await Confirm(number);
+    const auto mayBePaid = [&] { return !heard.Done() || heard.Result(); };
+    const State state = mayBePaid() ? co_await Confirm(number) : State::Unpaid;
     if (state == State::Over) co_return;
-    ToastPlayer(app, state == State::Pending ? pending : problem);
+    if (mayBePaid()) ToastPlayer(app, state == State::Pending ? pending : problem);
     app.loop.Run(*buyer, Follow(number));
 }
 
 // Whether an earlier order of the same may have been paid. Then the player hears of that.
 Task<bool> PayService::MayBePaid(const IapProduct& product) {
     for (const OpenOrder& order : OpenOrders()) {
-        if (order.product != product.id) continue;
+        if (order.product != product.id || order.state == OrderState::CalledOff) continue;
         const State state = co_await Settle(order.number);
-        // What the other app calls paid holds up the next one for a while, silence as long as it
-        // lasts.
-        const bool isPending = state == State::Pending && (!order.isPaid || IsRecent(order));
-        if (isPending) ToastPlayer(app, pending);
-        if (isPending || state == State::Over) co_return true;
+        if (state == State::Pending) ToastPlayer(app, pending);
+        if (state != State::Unpaid) co_return true;
     }
     co_return false;
 }
 
-// What the other app says, however late. It does not name the order, and means the latest.
-Task<> PayService::Hear(std::string number, Task<int> paying) {
+// What the other app says, however late, and whether the order may be paid after that. It does not
+// name the order: it may mean each of which it has said nothing yet.
+Task<bool> PayService::Hear(std::string number, PaymentChannel channel, Task<int> paying) {
     constexpr int paid = 0, cancelled = -2;  // what host app and containers say
+    unheard[channel].push_back(std::move(number));
     const int said = co_await paying;
+    const std::vector<std::string> meant = std::exchange(unheard[channel], {});
+    const bool isClear = meant.size() == 1;
     auto& storage = app.Get<Storage>();
-    if (said == paid) co_return NotePaid(storage, number);
-    if (Forget(storage, number) && said != cancelled) ToastPlayer(app, problem);
+    if (said != paid) {
+        if (isClear) Note(storage, meant[0], OrderState::CalledOff);
+        if (said != cancelled) ToastPlayer(app, problem);
+        co_return false;
+    }
+    for (const std::string& one : meant)
+        if (!FindOpenOrder(storage, one)) co_return false;  // the game server has confirmed that
+    for (const std::string& one : meant)
+        Note(storage, one, isClear ? OrderState::Paid : OrderState::PaidOrAnother);
+    co_return true;
 }
 
 std::optional<PaymentChannel> PayService::ContainerChannel() const {
@@ -139,14 +151,17 @@ Task<PayService::State> PayService::Settle(std::string number) {
     const std::optional<OpenOrder> order = FindOpenOrder(storage, number);
     if (!order) co_return State::Over;
     const auto [state, content] = co_await Ask(*order);
-    const bool isOpen = state == State::Pending || (state == State::Unpaid && IsRecent(*order));
-    if (isOpen) co_return state;
+    const bool isCalledPaid =
+        order->state == OrderState::Paid || order->state == OrderState::PaidOrAnother;
+    const bool isKept = isCalledPaid || IsRecent(*order);
+    if (state == State::Pending || (state == State::Unpaid && isKept)) co_return state;
     if (content) co_await app.Get<Account>().Renew();
     if (!Forget(storage, number)) co_return state;
     if (content) {
         TellAtHome({*GetIapProductById(order->product), order->channel, *content, order->at});
     } else if (state == State::Over) {  // the money goes back
-        ToastPlayer(app, problem);
+        const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
+        ToastPlayer(app, isForGuild ? notInGuild : hasBought);
     }
     co_return state;
 }
@@ -158,7 +173,7 @@ Task<PayService::Answer> PayService::Ask(OpenOrder order) {
         if (said) return {State::Over, std::move(content)};
         if (!IsAnswered(said)) return {State::Pending};
         if (said.message != "NoValidOrder") return {State::Over};
-        return {order.isPaid ? State::Pending : State::Unpaid};
+        return {IsInDoubt(order) ? State::Pending : State::Unpaid};
     };
     auto& api = app.Get<Api>();
     const bool isWechat = order.channel == PaymentChannel::Wechat;
@@ -190,9 +205,19 @@ bool PayService::IsRecent(const OpenOrder& order) const {
     return app.Get<WorldTime>().Now() < order.at + hour;
 }
 
+// Whether the player may have paid for it, though the game server has not heard of that. Who comes
+// back from another app, or starts the game again, may have been there to pay.
+bool PayService::IsInDoubt(const OpenOrder& order) const {
+    constexpr double latest = 30;  // the game server hears of a payment, in seconds
+    if (order.state == OrderState::CalledOff) return false;
+    if (order.state != OrderState::Open) return IsRecent(order);
+    const double sinceReturn = app.Get<Platform>().SecondsInFront();
+    return sinceReturn < latest && order.at < app.Get<WorldTime>().Now() - sinceReturn;
+}
+
 bool PayService::HasOpenOrder() const {
     return std::ranges::any_of(OpenOrders(),
-                               [this](const OpenOrder& order) { return IsRecent(order); });
+                               [this](const OpenOrder& order) { return IsInDoubt(order); });
 }
 
 // --- telling the player

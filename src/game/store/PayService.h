@@ -10,8 +10,9 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
 // Sells for real money: the game server opens an order, the host app or a mini game's container
 // collects, and the game server confirms. What that has brought comes with the account, which is
-// loaded anew. An order that may have been paid is kept on the phone, and asked for again until the
-// game server has confirmed it; meanwhile nobody pays for the same once more. A service of the app.
+// loaded anew. Each order is kept on the phone, and asked for again until the game server has
+// confirmed it, or nobody has paid it for an hour. What the other app says of it only decides how
+// soon the same is sold again. A service of the app.
 class PayService : public Tracked {
 public:
     explicit PayService(App& app);
@@ -34,7 +35,7 @@ public:
 
 private:
     enum class State {
-        Pending,  // the game server keeps silent, or has not heard of what the other app calls paid
+        Pending,  // the game server keeps silent, or may not have heard yet that it is paid
         Unpaid,   // so far
         Over,
     };
@@ -51,18 +52,21 @@ private:
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
     Task<bool> MayBePaid(const IapProduct& product);
-    Task<> Hear(std::string number, Task<int> paying);
+    Task<bool> Hear(std::string number, PaymentChannel channel, Task<int> paying);
     Task<State> Confirm(std::string number);
     Task<> Follow(std::string number);
     Task<State> Settle(std::string number);
     Task<Answer> Ask(OpenOrder order);
     std::vector<OpenOrder> OpenOrders() const;
     bool IsRecent(const OpenOrder& order) const;
+    bool IsInDoubt(const OpenOrder& order) const;
     void Tell(const Found& found);
     void TellAtHome(const Found& bought);
 
     struct Buyer : Tracked {};
     std::optional<Buyer> buyer{std::in_place};  // ends as they sign out, and with it what they buy
     std::optional<Buyer> payer;                 // ends as the next order is handed to another app
+    // The orders of which each app has said nothing yet.
+    std::map<PaymentChannel, std::vector<std::string>> unheard;
     std::vector<Found> found;
 };
