@@ -26,10 +26,8 @@ struct Guest : Buyer<Phone>, AtHome {
         app.Get<GSubjects>().guildApplyAddSubject.Listen(
             app, [this](const GuildApply& told) { application = told.status; });
         platform.host = [this, collect = platform.host](const PlatformMessage& message) {
-            if (message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0) {
-                ++payments;
+            if (message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0)
                 this->world.Paid(OrderIn(message));
-            }
             collect(message);
         };
     }
@@ -136,7 +134,6 @@ struct Guest : Buyer<Phone>, AtHome {
     AccountNotices& notices = app.Provide<AccountNotices>(app);
 
     GuildApplyStatus application{};    // the latest
-    int payments = 0;                  // that the player has made
     std::vector<Task<>> wishes;        // what they have tapped, until they have it
     std::map<std::string, int> asked;  // how often, by path
 };
