@@ -129,6 +129,13 @@ TEST_CASE("newcomers play with a weapon, against enemies that attack unless a de
     CHECK(health("SetEnemyAttack") < left);
 }
 
+TEST_CASE("who plays by itself finds the way to an enemy in a corner") {
+    Script script;
+    script.Play({"battle 1 2", "start 3", "clear", "SetEnemyAttack off", "still p2",
+                 "put p1 5.5 5.25", "enemy 113 -2.7 2.7", "hp e1 1", "bot p1", "wait 10"});
+    CHECK(!script.battle->server.app.Get<Fighters>().HasLiveEnemy());
+}
+
 TEST_CASE("any enemy can call up hens, and they strike for it, before its first attack, too") {
     Script script;
     script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",

@@ -103,6 +103,7 @@ bool Hand::Dawdles() const {
 // From where its blows reach that enemy, and nothing hurts.
 static glm::vec3 Beside(const Player& me, const Character& enemy, const Dangers& dangers) {
     static constexpr int ways = 8;
+    static constexpr float lastStep = 0.1f;  // units, which it leaves out
     const glm::vec3 place = me.transform.WorldPosition(), at = enemy.transform.WorldPosition();
     const float most = me.attribute.final.attackRange + enemy.BodyRadius();
     const float reach = most - 0.2f * me.attribute.final.attackRange;
@@ -113,11 +114,12 @@ static glm::vec3 Beside(const Player& me, const Character& enemy, const Dangers&
         const glm::vec3 spot = at + reach * glm::vec3(std::sin(yaw), 0, std::cos(yaw));
         const float distance = glm::length(Flat(spot - place));
         if (distance >= nearest || dangers.IsAt(spot - place, 100)) continue;
-        const auto ground = me.fighters.level->ground.Nearest(spot, 0.3f);
-        if (!ground || ground->y < -0.5f) continue;  // or only what hovers has some there
-        if (glm::length(Flat(*ground - at)) > most + 0.05f) continue;  // this side of a tree
+        const std::vector<glm::vec3> way = me.fighters.level->ground.Path(place, spot);
+        const glm::vec3 end = way.empty() ? place : way.back();  // or this side of a tree
+        if (end.y < -0.5f) continue;                             // only what hovers has some there
+        if (glm::length(Flat(end - at)) > most - lastStep) continue;
         nearest = distance;
-        best = spot;
+        best = end;
     }
     return best;
 }
