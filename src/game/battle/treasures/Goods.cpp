@@ -61,7 +61,7 @@ void Goods::Take(std::int32_t id) {
 void Goods::SellOne(std::int32_t id) {
     const auto good = std::ranges::find(state.left, id);
     if (good == state.left.end() || !CanPay(id)) {
-        WrongPicks::Note(app);
+        if (!state.left.empty()) WrongPicks::Note(app);  // else its room was left meanwhile
         return GoodsClientRpc(state);
     }
     state.left.erase(good);
