@@ -73,7 +73,7 @@ struct TalkNight : House {
     void Play() {
         constexpr int late = 70 * 60, end = 130 * 60;  // frames
         for (; frames < late; Frame()) {
-            if (!isFine && frames % 300 == 0) writers[Draw(3)].line.Change();
+            if (!isFine && frames % 150 == 0) writers[Draw(3)].line.Change();
             if (Draw(45) == 0) HearFromFriend();
             for (Writer& me : writers) {
                 const bool isHome = me.phone && me.phone->talks && me.phone->im.HasLogin();
