@@ -260,6 +260,55 @@ TEST_CASE_FIXTURE(Friends, "a friend joins just as a stranger is found") {
     }
 }
 
+TEST_CASE_FIXTURE(Friends, "who is called again and again can leave after ten seconds") {
+    TeamUp();
+    Play(1);
+    TestPlayer caller(world, "bob", KeepName{});
+    bool isTakenBack = false, setsOut = false;
+    SUBCASE("to one battle after another") {}
+    SUBCASE("on a slow line") { ann.line.slowest = 1.25; }
+    SUBCASE("to battles that are gone at once") { isTakenBack = true; }
+    SUBCASE("by somebody who seems to be on the way") { setsOut = true; }
+    const auto mayStop = [&] { return ann.service->IsMatchmaking() && ann.service->IsClickable(); };
+    const auto lets = [&] {  // go, whom they call
+        const MatchPlayer both[] = {{.userId = caller.id}, {.userId = ann.Id()}};
+        const std::string ticket = caller.Get(CreateTicketRequest{"", {both[0], both[1]}}).id;
+        caller.Get(TeamStartRequest{.ticketId = ticket});
+        if (Happens(mayStop, 1)) return true;
+        const MatchTicket found = caller.Get(GetTicketRequest{ticket});
+        if (setsOut && found.assignment)
+            (void)caller.Ask(RoomExistedRequest{found.assignment->roomId});
+        if (isTakenBack) caller.Get(DeleteTicketRequest{ticket});
+        return Happens(mayStop, 1);
+    };
+    const double since = ann.Now();
+    while (!lets() && ann.Now() < since + 30) continue;
+    CHECK(ann.Now() > since + 9);
+    CHECK(ann.Now() < since + 14);
+    CHECK(Happens([&] { return ann.service->look.Get() == MatchLook::Matching; }, 0.1));
+    ann.service->CancelMatchmakingAsync();
+    for (int times = 0; times < 3 && ann.invites.HasPaired(); ++times) (void)lets();
+    CHECK(!ann.service->IsMatchmaking());
+    CHECK(!ann.invites.HasPaired());
+}
+
+TEST_CASE_FIXTURE(Friends, "who would leave a friend that is on the way comes after them") {
+    TeamUp();
+    Play(1);
+    bob.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(Happens([&] { return ann.service->IsMatchmaking(); }));
+    Play(1);
+    ann.line.isSilent = false;
+    ann.line.cutUntil = Api::never;
+    REQUIRE(Happens([&] { return ann.service->IsClickable(); }));
+    REQUIRE(!bob.service);
+    ann.line.Mend();
+    ann.service->CancelMatchmakingAsync();
+    CHECK(Happens([&] { return !ann.service; }));
+    CHECK(ann.Room() == bob.Room());
+    CHECK(ann.invites.HasPaired());
+}
+
 TEST_CASE_FIXTURE(Friends,
                   "only a friend who leaves the battle ends the team, and that is told at home") {
     TeamUp();

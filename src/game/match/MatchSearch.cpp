@@ -100,6 +100,7 @@ Task<> MatchSearch::CallFriend(TeamStartRequest start) {
 
 Task<> MatchSearch::Follow(std::string ticket) {
     stage = Stage::Found;
+    isCalled = true;
     ticketId = std::move(ticket);
     return WaitForMatch();
 }
@@ -113,7 +114,7 @@ Task<> MatchSearch::Stop(std::string ticket) {
         stage = Stage::Found;
         co_await WaitForRoomReadyToConnect(*told.data.assignment);
     }
-    if (!end) end = {.words = nullptr};
+    if (!end) end = {.words = nullptr, .endsTeam = isLeaving};
 }
 
 // --- the ticket
@@ -153,7 +154,6 @@ MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool is
     if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;
-    const bool isCalled = !alone && !friendDueAt;  // by the friend, who has begun it for both
     if (status != "created" || isCalled) return Stage::Found;
     return isOverdue ? Stage::FriendAway : Stage::Looking;
 }

@@ -21,7 +21,9 @@ public:
     Task<> Follow(std::string ticket);  // that the friend has for both
     Task<> Stop(std::string ticket);    // of the search before, unless somebody comes by now
 
-    std::string ticketId;  // empty until there is one
+    std::string ticketId;    // empty until there is one
+    bool isCalled = false;   // by the friend
+    bool isLeaving = false;  // the friend who has called, unless they come
     bool IsWithFriend() const { return !alone; }
 
     enum class Stage {

@@ -32,7 +32,9 @@ private:
     Api& api;
     InviteService& invites;
     Ref<MatchSearch> search;
-    double begunAt = 0, freeAt = 0;  // the latest search, and the buttons after one was cancelled
+    double begunAt = 0;  // the latest search, or the first of a friend's calls in a row
+    double calledUntil = -Api::never;
+    double freeAt = 0;  // the buttons after a search was cancelled
 };
 
 bool IsMatchmaking(const App& app);  // at home
