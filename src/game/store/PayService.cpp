@@ -63,11 +63,12 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
                               .session = placed->session,
                               .at = app.Get<WorldTime>().Now()});
     payer.emplace();
-    Task<bool> heard = Entrust(app.loop, *payer, Hear(number, channel, placed->collect()));
+    Task<Word> heard = Entrust(app.loop, *payer, Hear(number, channel, placed->collect()));
     Outing outing(app.Get<Platform>());
-    co_await Until(app.loop, [&] { return heard.Done() || outing.IsOver(); });
+    co_await Until(app.loop,
+                   [&] { return (heard.Done() && heard.Result().isClear) || outing.IsOver(); });
 
-    const auto mayBePaid = [&] { return !heard.Done() || heard.Result(); };
+    const auto mayBePaid = [&] { return !heard.Done() || heard.Result().isPaid; };
     const State state = mayBePaid() ? co_await Confirm(number) : State::Unpaid;
     if (state == State::Over) co_return;
     if (mayBePaid()) ToastPlayer(app, state == State::Pending ? pending : problem);
@@ -85,25 +86,28 @@ Task<bool> PayService::MayBePaid(const IapProduct& product) {
     co_return false;
 }
 
-// What the other app says, however late, and whether the order may be paid after that. It does not
-// name the order: it may mean each of which it has said nothing yet.
-Task<bool> PayService::Hear(std::string number, PaymentChannel channel, Task<int> paying) {
+// What the other app says, however late. It does not name the order, and may mean each of which it
+// has said nothing yet.
+Task<PayService::Word> PayService::Hear(std::string number, PaymentChannel channel,
+                                        Task<int> paying) {
     constexpr int paid = 0, cancelled = -2;  // what host app and containers say
-    unheard[channel].push_back(std::move(number));
+    auto& orders = unheard[channel];
+    orders.push_back(std::move(number));
     const int said = co_await paying;
-    const std::vector<std::string> meant = std::exchange(unheard[channel], {});
+    const std::vector<std::string> meant = orders;
     const bool isClear = meant.size() == 1;
+    orders.erase(orders.begin());  // as many words are still to come as orders are left
     auto& storage = app.Get<Storage>();
-    if (said != paid) {
-        if (isClear) Note(storage, meant[0], OrderState::CalledOff);
-        if (said != cancelled) ToastPlayer(app, problem);
-        co_return false;
-    }
-    for (const std::string& one : meant)
-        if (!FindOpenOrder(storage, one)) co_return false;  // the game server has confirmed that
-    for (const std::string& one : meant)
-        Note(storage, one, isClear ? OrderState::Paid : OrderState::PaidOrAnother);
-    co_return true;
+    // If the game server has confirmed one of them, it is that.
+    const auto isOpen = [&](const std::string& one) {
+        return FindOpenOrder(storage, one).has_value();
+    };
+    if (said == paid && std::ranges::all_of(meant, isOpen))
+        for (const std::string& one : meant)
+            Note(storage, one, isClear ? OrderState::Paid : OrderState::PaidOrAnother);
+    if (said != paid && isClear) Note(storage, meant[0], OrderState::CalledOff);
+    if (said != paid && said != cancelled) ToastPlayer(app, problem);
+    co_return {said == paid, isClear};
 }
 
 std::optional<PaymentChannel> PayService::ContainerChannel() const {

@@ -39,6 +39,10 @@ private:
         Unpaid,   // so far
         Over,
     };
+    struct Word {  // of the other app
+        bool isPaid = false;
+        bool isClear = false;  // which order it means
+    };
     struct Answer {
         State state{};
         std::optional<std::string> content{};  // what the order has brought, if it was paid
@@ -52,7 +56,7 @@ private:
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
     Task<bool> MayBePaid(const IapProduct& product);
-    Task<bool> Hear(std::string number, PaymentChannel channel, Task<int> paying);
+    Task<Word> Hear(std::string number, PaymentChannel channel, Task<int> paying);
     Task<State> Confirm(std::string number);
     Task<> Follow(std::string number);
     Task<State> Settle(std::string number);
