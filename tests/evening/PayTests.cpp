@@ -115,14 +115,24 @@ TEST_CASE("who has paid twice for what is sold once reads so") {
     CHECK(till.ann.screen.toasts.back() == "已经买过了……");
 }
 
-TEST_CASE("what an earlier version has kept as paid is not sold again") {
-    Till till;
-    REQUIRE(till.IsSold(till.few));
-    till.Play(10);
-    std::string kept = till.ann.storage.GetString("openOrders");
-    const std::string state = R"("state":0,"isPaid":false)";
-    REQUIRE(kept.find(state) != kept.npos);
-    till.ann.storage.SetString("openOrders",
-                               kept.replace(kept.find(state), state.size(), R"("isPaid":true)"));
-    CHECK(!till.IsSold(till.few));
+TEST_CASE("who comes back finds what earlier versions have kept of an order") {
+    const struct {
+        int age;  // seconds
+        const char* isPaid;
+        bool isSold;  // again
+    } cases[] = {{300, "true", false}, {300, "false", false}, {86'400, "false", true}};
+    for (const auto& [age, isPaid, isSold] : cases) {
+        CAPTURE(age);
+        Till till;
+        const std::string player = std::to_string(till.ann.Id()),
+                          at = std::to_string(till.ann.time.Now() - age);
+        till.ann.storage.SetString("openOrders",
+                                   R"([{"player":")" + player +
+                                       R"(","number":"N1","product":1,"channel":1,"at":)" + at +
+                                       R"(,"isPaid":)" + isPaid + "}]");
+        till.Visit();
+        CHECK(till.IsSold(till.few) == isSold);
+        till.Play(30);
+        CHECK(till.IsSold(till.few) == (isPaid == std::string("false")));
+    }
 }

@@ -213,8 +213,8 @@ bool PayService::IsRecent(const OpenOrder& order) const {
 // back from another app, or starts the game again, may have been there to pay.
 bool PayService::IsInDoubt(const OpenOrder& order) const {
     constexpr double latest = 30;  // the game server hears of a payment, in seconds
-    if (order.state == OrderState::CalledOff) return false;
-    if (order.state != OrderState::Open) return IsRecent(order);
+    if (order.state == OrderState::CalledOff || !IsRecent(order)) return false;
+    if (order.state != OrderState::Open) return true;
     const double sinceReturn = app.Get<Platform>().SecondsInFront();
     return sinceReturn < latest && order.at < app.Get<WorldTime>().Now() - sinceReturn;
 }
