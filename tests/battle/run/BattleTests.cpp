@@ -15,6 +15,7 @@
 #include "game/battle/run/BattleHost.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
+#include "game/battle/snowballs/SnowBallMap.h"
 #include "game/battle/snowballs/Snowballer.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
@@ -211,6 +212,24 @@ TEST_CASE("who is on the way while the other gives up a snowball fight has won i
     battle.Run(4);
     CHECK(ends == std::map<std::int32_t, RunEnd>{{1, RunEnd::Lost}, {2, RunEnd::Won}});
     CHECK(comes.app.Get<BattleData>().info.resultClient == ResultUIType::WINFRIENDPK);
+}
+
+TEST_CASE("nobody wins or loses a snowball fight to which only one has come") {
+    Battle battle({.delay = 0.05}, 1, {.play = TeamPlayMode::SNOWBALL, .bots = false});
+    std::map<std::int32_t, RunEnd> ends;
+    battle.server.app.Get<BattleNetManager>().decided.Listen(battle.server.app,
+                                                             [&](const auto& all) { ends = all; });
+    Peer& waits = battle.Join(1);
+    bool hasEnded = false;  // which would ask for a reward
+    battle.Run(1);
+    waits.app.Get<Fighters>().level->object.Find<SnowBallMap>()->ended.Listen(
+        waits.app, [&](bool) { hasEnded = true; });
+    battle.Run(28);
+    CHECK(AlertOf(waits) == "");
+    battle.Run(4);
+    CHECK(ends == std::map<std::int32_t, RunEnd>{{1, RunEnd::Lost}, {2, RunEnd::Lost}});
+    CHECK(!hasEnded);
+    CHECK(AlertOf(waits) == "好友没有来，这次不算……/醒来");
 }
 
 TEST_CASE("who has seen the last enemy fall has won, though the line dies then") {

@@ -143,13 +143,23 @@ void BattleNetManager::Dismiss(std::int32_t userId) {
 
 void BattleNetManager::Update() {
     if (endedAt) return;
+    if (HasNoOpponent()) return End("好友没有来，这次不算……");
     GiveUpAbsent();
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
     if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide();
 
-    if (std::ranges::all_of(users, &BattleUser::IsGone) || SecondsLeft() <= 0) End();
+    if (std::ranges::all_of(users, &BattleUser::IsGone) || SecondsLeft() <= 0)
+        End("梦境的时间到了");
+}
+
+// Whoever has come to a snowball fight alone has waited long enough, and beaten nobody.
+bool BattleNetManager::HasNoOpponent() const {
+    return scene.data.Kind().isSnowballs && !isDecided &&
+           std::ranges::any_of(users, [this](const BattleUser& user) {
+               return user.status == Status::None && Elapsed() >= user.keptUntil;
+           });
 }
 
 void BattleNetManager::GiveUpAbsent() {
@@ -273,11 +283,11 @@ RunEnd BattleNetManager::EndOf(const BattleUser& user) const {
     return IsSnowballFightOver() && (isAwaited || Stands(user)) ? RunEnd::Won : RunEnd::Lost;
 }
 
-void BattleNetManager::End() {
+void BattleNetManager::End(const char* words) {
     Decide();
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     endedAt = Elapsed();
-    session.Stop(Net::Pending::Flush, "梦境的时间到了");  // who is still there has not left
+    session.Stop(Net::Pending::Flush, words);  // who is still there has not left
 }
 
 bool BattleNetManager::IsOver() const { return endedAt && Elapsed() >= *endedAt + lastWords; }

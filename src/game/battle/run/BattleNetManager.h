@@ -54,9 +54,10 @@ private:
     void KeepForNew(double seconds);
     void GiveUpAbsent();
     void StartPass();
-    void TellOfGone();  // how the run has ended for who has left it
-    void Decide();      // and for all, for good
-    void End();
+    void TellOfGone();            // how the run has ended for who has left it
+    void Decide();                // and for all, for good
+    void End(const char* words);  // for who is still there
+    bool HasNoOpponent() const;
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool Stands(const BattleUser& user) const;
