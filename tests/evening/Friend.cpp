@@ -73,6 +73,7 @@ void Friend::Open() {
     phone->pay.bought.Listen(phone->pay, [this](const IapProduct& product, auto&&...) {
         night.Say(name + " has " + product.productId);
         ++told[&product];
+        touchedAt = night.Now();
     });
     phone->app.loop.Run(hands.emplace(), Live());
 }
