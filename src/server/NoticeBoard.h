@@ -40,6 +40,8 @@ public:
         std::function<bool()> isAwaited = [] { return true; });
     void Expire();  // each second
     bool Hears(std::int32_t player) const { return listeners.contains(player); }
+    // Hears, or may do so in a moment: after a restart, phones need some seconds to come back.
+    bool MayHear(std::int32_t player) const;
     // Their phone has ended its wait for notices, and begun no other: perhaps the app has ended.
     bool HasHungUp(std::int32_t player) const;
 
@@ -68,6 +70,7 @@ private:
     std::map<std::int32_t, std::string> tokens;
     std::vector<Untold> untold;
     std::int64_t lastNumber = 0;
+    int secondsOpen = 0;
 };
 
 void HoldForNotices(GameServer& server, const HttpRequest& request,

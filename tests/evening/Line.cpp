@@ -16,6 +16,14 @@ static void Hear(const Line::Asker& asker, WebAnswer answer) {
     if (const auto waiting = asker.lock(); waiting && !*waiting) *waiting = std::move(answer);
 }
 
+// A server that ends without an answer breaks it.
+struct Connection {
+    std::function<void()> tellAsker;
+    ~Connection() {
+        if (tellAsker) tellAsker();
+    }
+};
+
 void Line::Carry(const WebRequest& asked, const Asker& asker) {
     constexpr std::string_view bearer = "authorization: Bearer ";
     const std::string path = asked.url.substr(asked.url.find('/', asked.url.find("//") + 2)),
@@ -24,7 +32,11 @@ void Line::Carry(const WebRequest& asked, const Asker& asker) {
     Send(asker, [=, this, body = asked.body] {
         const Fate fate = fateOf(path);
         if (fate == Fate::IsLost) return Lose(asker);
+        const std::shared_ptr<Connection> connection(new Connection{[=, this] {
+            if (!asker.expired()) Lose(asker);
+        }});
         const auto answer = [=, this](int status, std::string_view, std::string_view text) {
+            connection->tellAsker = {};
             if (fate == Fate::LosesAnswer) return Lose(asker);
             Send(asker,
                  [=, this, said = WebAnswer{status, std::string(text), "", server.clock.Now()}] {

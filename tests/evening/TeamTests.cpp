@@ -69,6 +69,22 @@ TEST_CASE_FIXTURE(Friends,
     CHECK(ann.screen.toasts == said);
 }
 
+TEST_CASE_FIXTURE(Friends, "friends start together though the game server has just begun anew") {
+    for (Guest* who : {&ann, &bob}) who->line.isSilent = false;
+    TeamUp();
+    Play(20);
+    const auto said = ann.screen.toasts;
+    RestartServer();
+    SUBCASE("at once") {}
+    SUBCASE("once the phone has asked how the friend is") {
+        REQUIRE(ann.Await(ann.api.Ask<InviteReadyRequest>()).data.friendStatus ==
+                FriendStatus::Online);
+    }
+    ann.service->TeamAsync(TeamPlayMode::PVE);
+    CHECK(Happens([&] { return !ann.service && !bob.service; }, 40));
+    CHECK(ann.screen.toasts == said);
+}
+
 TEST_CASE_FIXTURE(Friends, "who is cut off on the way to the battle comes after the friend") {
     TeamUp();
     Play(1);
