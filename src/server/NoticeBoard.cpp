@@ -148,6 +148,8 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
     if (ask.data != NoticeKey::invite || ask.description.size() > longest ||
         ask.extension.size() > longest || ask.clientMsgID.size() > longest)
         return Refusal{"NoValidCard"};
+    // They have found each other while it was on its way.
+    if (PartnerOf(server, me.Id()) == ask.toUserId) return Done{};
     if (!server.notices.Hears(ask.toUserId)) return Refusal{"FriendOffline"};
     KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
                    ask.clientMsgID);
