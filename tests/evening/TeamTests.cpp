@@ -1,5 +1,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/AppVersion.h"
+#include "game/match/Launch.h"
+#include "game/profile/Likes.h"
 #include "tests/evening/Pair.h"
 
 namespace {
@@ -356,7 +358,8 @@ TEST_CASE_FIXTURE(Friends,
 
 TEST_CASE_FIXTURE(Friends, "who deletes a friend leaves the team with them") {
     TeamUp();
-    REQUIRE(ann.Await(ann.api.Dislike(bob.Id())));
+    ann.app.Get<GSubjects>().relation.Set(bob.Id(), RelationshipType::FRIEND);
+    REQUIRE(ann.Await(EndFriendship(ann.app, bob.Id())));
     CHECK(Happens([&] { return !ann.invites.HasPaired() && !bob.invites.HasPaired(); }, 3));
 }
 

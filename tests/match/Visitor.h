@@ -13,6 +13,7 @@
 struct Visitor : PhonePlayer, AtHome {
     Visitor(World& world, const std::string& name, HttpPort* line = nullptr)
         : PhonePlayer(world, name, line), AtHome(app, world.settings) {
+        app.Provide<GSubjects>();
         scenes.Register("BattleScene",
                         [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
         scenes.Load("MainScene");

@@ -4,6 +4,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ImClient.h"
 #include "game/data/AppVersion.h"
+#include "game/data/GSubjects.h"
 #include "game/data/UserData.h"
 #include "game/match/MatchmakingService.h"
 #include "game/start/Scenes.h"
@@ -164,15 +165,19 @@ void InviteService::Take(const TeamModel& told) {
     if (isNew && told.isP1) ToastPlayer(app, "好友加入了小队！");
 }
 
-// The friend has left, as the game server says.
+// The friend has left, as the game server says, or the player has just deleted them.
 void InviteService::End() {
     if (!HasPaired()) return;
     auto* matchmaking = app.Find<MatchmakingService>();
     const bool isEntering = app.Get<MatchData>().isInOrEnteringBattleScene;
     if (matchmaking && matchmaking->IsWithFriend() && !isEntering)
         matchmaking->CancelMatchmakingAsync();
+    const std::int32_t partner = team.Get().partner.profile.user;
     team.Set({});
-    ToastPlayer(app, "好友离开了小队……");
+    const Relation::Known relation = app.Get<GSubjects>().relation.Get(partner).Get();
+    const bool isDeleted =
+        relation == RelationshipType::LIKEME || relation == RelationshipType::NONE;
+    if (!isDeleted) ToastPlayer(app, "好友离开了小队……");
 }
 
 void InviteService::InviteQuit() {
