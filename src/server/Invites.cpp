@@ -6,7 +6,6 @@
 #include "game/battle/run/MatchData.h"
 #include "server/Areas.h"
 #include "server/Chat.h"
-#include "server/Likes.h"
 #include "server/Users.h"
 
 // Seconds
@@ -175,10 +174,9 @@ static Reply<> InviteAway(GameServer& server, const PlayerRecord& me, const Invi
 
 static Reply<> InviteBusy(GameServer& server, const PlayerRecord& me,
                           const InviteBusyRequest& ask) {
-    if (RelationshipOf(server.file, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
-        return Refusal{"NoFriend"};
     if (!server.file.Find<int>("SELECT 1 FROM invite WHERE player1 = ? AND player2 = 0",
-                               ask.toUserId))
+                               ask.toUserId) ||
+        server.teammates[me.Id()].invitedBy.erase(ask.toUserId) == 0)
         return Refusal{"InviteExpired"};
     server.notices.Tell(ask.toUserId, {.key = NoticeKey::inviteBusy, .fromUserId = me.Id()});
     return Done{};

@@ -153,6 +153,7 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
     if (!server.notices.Hears(ask.toUserId)) return Refusal{"FriendOffline"};
     KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
                    ask.clientMsgID);
+    server.teammates[ask.toUserId].invitedBy.insert(me.Id());
     server.notices.Tell(ask.toUserId, {.key = ask.data,
                                        .data = ask.description,
                                        .fromUserId = me.Id(),

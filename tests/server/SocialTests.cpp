@@ -155,14 +155,56 @@ TEST_CASE("who swaps their photo keeps a face in all that they have written") {
     CHECK(listed() == "");
 }
 
-TEST_CASE("only who has invited somebody hears that a friend is busy") {
+TEST_CASE("who has invited somebody hears once for each card that they are busy") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
+    for (TestPlayer* other : {&bob, &eve}) {
+        ann.Get(LikeRequest{other->id});
+        other->Get(LikeRequest{ann.id});
+        other->Listen();
+    }
+    const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
+    for (int time = 0; time < 2; ++time) {
+        ann.Get(SendCustomMessageRequest{NoticeKey::invite, invite, "1", bob.id});
+        CHECK(bob.Refusal(InviteBusyRequest{ann.id}) == "");
+        for (TestPlayer* other : {&bob, &eve})
+            CHECK(other->Refusal(InviteBusyRequest{ann.id}) == "InviteExpired");
+    }
+}
+
+TEST_CASE("a card that comes once its friends are a team is no news") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.Get(LikeRequest{bob.id});
     bob.Get(LikeRequest{ann.id});
-    CHECK(bob.Refusal(InviteBusyRequest{ann.id}) == "InviteExpired");
-    ann.Get(InviteCreateRequest{});
-    CHECK(bob.Refusal(InviteBusyRequest{ann.id}) == "");
+    const std::string his = std::to_string(bob.Get(InviteCreateRequest{}).id),
+                      hers = std::to_string(ann.Get(InviteCreateRequest{}).id);
+    ann.Listen();
+    bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, hers});
+    CHECK(bob.Refusal(SendCustomMessageRequest{NoticeKey::invite, his, "1", ann.id}) == "");
+    CHECK(ann.Get(ChatNewsRequest{}).unread == 0);
+}
+
+TEST_CASE("a crowd of new players who like somebody hides nothing else that they are told") {
+    World world;
+    TestPlayer ann(world, "ann");
+    std::vector<std::string> heard;
+    const auto listen = [&] {
+        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
+            const auto told = records::FromJson<ResponseClass<Notices>>(text);
+            for (const Notice& notice : told.data->notices)
+                heard.push_back(notice.key + notice.data);
+        });
+    };
+    listen();
+    world.server.notices.Tell(ann.id, {.key = NoticeKey::inviteStartBattle, .data = "1"});
+    for (int i = 0; i < 130; ++i) TestPlayer(world, std::to_string(i)).Get(LikeRequest{ann.id});
+    TestPlayer nobody(world, "nobody", KeepName{});
+    CHECK(nobody.Refusal(LikeRequest{ann.id}) == "NoUserExisted");
+    CHECK(nobody.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "NoUserExisted");
+    heard.clear();
+    listen();
+    CHECK(heard == std::vector<std::string>{"inviteStartBattle1", "likeMe129"});
 }
 
 TEST_CASE("who likes again and again is told of once a day") {
