@@ -44,6 +44,9 @@ static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to)
                        me.Id(), to, server.clock.Now()) > 0;
     if (isNew && IsNews(server, me.Id(), to))
         server.notices.Tell(to, {.key = NoticeKey::likeMe, .data = me.me.profile.name});
+    if (isNew && Likes(server.file, to, me.Id()))
+        for (const std::int32_t player : {me.Id(), to})
+            server.notices.Tell(player, {.key = NoticeKey::friendAdded});
     return isNew;
 }
 

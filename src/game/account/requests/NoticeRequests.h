@@ -14,6 +14,7 @@ inline constexpr const char* inviteStartSnowBallBattle = "inviteStartSnowBallBat
 inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
 inline constexpr const char* imageBan = "imageBan";
 inline constexpr const char* likeMe = "likeMe";
+inline constexpr const char* friendAdded = "friendAdded";  // to both
 inline constexpr const char* push = "push";  // a message, for who looks at another app
 inline constexpr const char* accountChanged = "accountChanged";
 inline constexpr const char* runBooked = "runBooked";

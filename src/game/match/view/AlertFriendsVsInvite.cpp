@@ -4,6 +4,7 @@
 #include "engine/core/WorldTime.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
+#include "game/chat/ImClient.h"
 #include "game/data/GSubjects.h"
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/RunInScene.h"
@@ -21,29 +22,37 @@ void AlertFriendsVsInvite::Start() {
         });
     const bool isList = type != FriendsVsType::Invite;
     const bool hasHeader = type != FriendsVsType::LikeMe && type != FriendsVsType::MeLike;
-    const float header = hasHeader ? FriendsVsInviteHeader::height + 2 : 0;
-    const float rows = users.empty() ? 14 : FriendsAndInviteList::rowHeight * float(users.size());
-    const float height = std::min(2 + header + (isList ? 7 + rows + 2 : 0), most);
-    SetHeight(height);
-    if (isList) AddList(height, header);
+    header = hasHeader ? FriendsVsInviteHeader::height + 2 : 0;
+    if (isList) list = &holder.AddChild("userListView").Add<FriendsAndInviteList>();
+    Fit();
+    if (isList) FillList();
     if (hasHeader) {
         Rect& content = isList ? list->rectScroll.content : holder;
         content.AddChild("inviteHeaderHolder")
             .Place(39, FriendsVsInviteHeader::height, isList ? 0 : 2, 2)
             .Add<FriendsVsInviteHeader>();
     }
+    if (isList && hasHeader)
+        app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) {
+            if (notice.key == NoticeKey::friendAdded) app.loop.Run(*this, AddNewFriends());
+        });
     Appear();
     if (type != FriendsVsType::LikeMe) return;
     app.Get<Storage>().SetString("TimeVisitLikeMe", std::to_string(app.Get<WorldTime>().Now()));
 }
 
-void AlertFriendsVsInvite::AddList(float height, float header) {
-    list = &holder.AddChild("userListView").Place(39, height, 2, 0).Add<FriendsAndInviteList>();
+void AlertFriendsVsInvite::Fit() {
+    const float rows = users.empty() ? 14 : FriendsAndInviteList::rowHeight * float(users.size());
+    const float height = std::min(2 + header + (list ? 7 + rows + 2 : 0), most);
+    SetHeight(height);
+    if (list) list->rect.Place(39, height, 2, 0);
+}
+
+void AlertFriendsVsInvite::FillList() {
     list->type = type;
     list->playMode = playMode;
-    const float top = 2 + header;
-    list->padding = {ui.Dp(top + 7), ui.Dp(2)};
-    AddHead(top);
+    list->padding = {ui.Dp(2 + header + 7), ui.Dp(2)};
+    AddHead(2 + header);
     const std::optional<Guild>& guild = app.Get<Data>().me->guild.Get();
     if (type == FriendsVsType::FriendsAndInvite && guild && guild->id > 0)
         list->tableData.push_back(
@@ -92,6 +101,26 @@ void AlertFriendsVsInvite::Append(const std::vector<FriendData>& rows) {
                                                                   : RelationshipType::MELIKE);
         list->tableData.push_back(row);
     }
+    list->UpdateContents();
+}
+
+// Above the others, while the list is open.
+Task<> AlertFriendsVsInvite::AddNewFriends() {
+    const Outcome<FriendsListData> latest =
+        co_await app.Get<Api>().GetUserListAsync(UserList::Friends, 0);
+    std::vector<FriendData> rows = latest.data.users;
+    auto& listed = list->tableData;
+    std::erase_if(rows, [&](const FriendData& row) {
+        return std::ranges::count(listed, UserOf(row), UserOf) > 0;
+    });
+    if (rows.empty()) co_return;
+    for (const char* instead : {"empty", "text"})
+        if (Object* shown = list->rectScroll.content.object.Child(instead)) shown->Destroy();
+    users.insert(users.end(), rows.begin(), rows.end());
+    Fit();
+    Append(rows);
+    const auto first = std::ranges::find(listed, 0, &FriendData::guildId);
+    std::rotate(first, listed.end() - std::ssize(rows), listed.end());
     list->UpdateContents();
 }
 

@@ -19,12 +19,15 @@ public:
     TeamPlayMode playMode = TeamPlayMode::PVE;
 
 private:
-    void AddList(float height, float headerHeight);
+    void Fit();  // as high as its rows ask for, and the screen allows
+    void FillList();
     void AddHead(float top);
     void Append(const std::vector<FriendData>& page);
+    Task<> AddNewFriends();
     Task<Pager::Page> LoadMore();
 
     FriendsAndInviteList* list = nullptr;
+    float header = 0;  // units
 };
 
 // Fetches the first page, and opens it. The mode is what friends are asked to play.
