@@ -38,6 +38,11 @@ static bool IsNews(GameServer& server, std::int32_t from, std::int32_t to) {
     return server.file.Do("INSERT OR IGNORE INTO toldLike VALUES (?, ?, ?)", today, from, to) > 0;
 }
 
+// Who has no name yet likes nobody: anyone can make such accounts by the hundred.
+static bool MayLike(GameServer& server, const PlayerRecord& me, std::int32_t to) {
+    return !me.me.profile.name.empty() && to != me.Id() && server.players.Find(to);
+}
+
 static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to) {
     const bool isNew =
         server.file.Do("INSERT OR IGNORE INTO likes (fromPlayer, toPlayer, time) VALUES (?, ?, ?)",
@@ -51,8 +56,7 @@ static bool AddLike(GameServer& server, const PlayerRecord& me, std::int32_t to)
 }
 
 static Reply<> Like(GameServer& server, const PlayerRecord& me, const LikeRequest& ask) {
-    if (ask.toUserId == me.Id() || !server.players.Find(ask.toUserId))
-        return Refusal{"NoUserExisted"};
+    if (!MayLike(server, me, ask.toUserId)) return Refusal{"NoUserExisted"};
     if (!AddLike(server, me, ask.toUserId)) return Refusal{"Existed"};
     return Done{};
 }
@@ -60,9 +64,8 @@ static Reply<> Like(GameServer& server, const PlayerRecord& me, const LikeReques
 // By a link that carries the other's code. Anybody can work that out, so it speaks for the caller
 // alone: they are friends once both have liked.
 static Reply<> BeFriend(GameServer& server, const PlayerRecord& me, const BeFriendRequest& ask) {
-    const bool isKnown = ask.toUserId != me.Id() && server.players.Find(ask.toUserId) &&
-                         IdDecode(ask.encodedUid) == ask.toUserId;
-    if (!isKnown) return Refusal{"NoUserExisted"};
+    if (!MayLike(server, me, ask.toUserId) || IdDecode(ask.encodedUid) != ask.toUserId)
+        return Refusal{"NoUserExisted"};
     if (RelationshipOf(server.file, me.Id(), ask.toUserId) == RelationshipType::FRIEND)
         return Refusal{"Existed"};
     AddLike(server, me, ask.toUserId);

@@ -41,11 +41,12 @@ void NoticeBoard::Send() {
         if (!hearer->HasHungUp()) hearer->Speak();
 }
 
-// Of one sender's cards the last counts, and nothing is told twice.
+// Of one sender's cards the last counts, and so it does of all likes. Nothing is told twice.
 void NoticeBoard::Keep(Listener& listener, Notice notice) {
     std::erase_if(listener.unheard, [&](const Notice& earlier) {
         return earlier.fromUserId == notice.fromUserId && earlier.key == notice.key &&
-               (earlier.fromUserId > 0 || earlier.data == notice.data);
+               (earlier.fromUserId > 0 || earlier.key == NoticeKey::likeMe ||
+                earlier.data == notice.data);
     });
     // They grow over restarts, too.
     lastNumber = std::max(lastNumber + 1, server.clock.Now() * 1000);

@@ -19,7 +19,10 @@ struct PhonePlayer : Phone {
         REQUIRE(login);
         storage.SetString("token", login.data.token);
         storage.SetString("userId", login.data.userId);
-        world.server.players.Change(std::stoi(login.data.userId))->me.profile.welcome = 4;
+        StructProfile& profile =
+            world.server.players.Change(std::stoi(login.data.userId))->me.profile;
+        profile.name = name;
+        profile.welcome = 4;
         world.server.Keep();
         REQUIRE(Await(account.InfoMe()));
     }

@@ -6,6 +6,7 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/battle/run/MatchData.h"
 #include "game/chat/AccountNotices.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ConversationList.h"
@@ -35,6 +36,7 @@ struct NamedPlayer : PhonePlayer {
 struct Writer : NamedPlayer {
     Writer(World& world, const std::string& name, HttpPort* line = nullptr)
         : NamedPlayer(world, name, line) {
+        app.Provide<MatchData>();
         im.newMessages.Listen(im, [this](const auto& messages) {
             heard.insert(heard.end(), messages.begin(), messages.end());
         });
@@ -374,7 +376,7 @@ TEST_CASE("a host app that runs the chat itself is heard like the game server") 
     std::string liker;
     ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { liker = name; });
     tell(IM_CUSTOM_BUSINESS, R"({"key":"likeMe","data":"bob"})");
-    CHECK(liker == "bob");
+    ann.WaitFor([&] { return liker == "bob"; });
 
     // A friend's sign of life says nothing of the account.
     ann.Settle();

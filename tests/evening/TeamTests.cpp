@@ -361,6 +361,25 @@ TEST_CASE_FIXTURE(Friends, "who deletes a friend leaves the team with them") {
     ann.app.Get<GSubjects>().relation.Set(bob.Id(), RelationshipType::FRIEND);
     REQUIRE(ann.Await(EndFriendship(ann.app, bob.Id())));
     CHECK(Happens([&] { return !ann.invites.HasPaired() && !bob.invites.HasPaired(); }, 3));
+    for (const Guest* who : {&ann, &bob})  // she knows
+        CHECK(std::ranges::count(who->screen.toasts, "好友离开了小队……") == (who == &bob));
+}
+
+TEST_CASE_FIXTURE(Friends,
+                  "of those who like a player during a battle the last is told of after it") {
+    std::vector<std::string> likers;
+    ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { likers.push_back(name); });
+    CHECK(ann.Await(Launch(ann.app, {ModeType::HOST})));
+    for (const char* name : {"1", "2", "3"}) {
+        TestPlayer(world, name).Get(LikeRequest{ann.Id()});
+        Play(1);
+    }
+    CHECK(likers.empty());
+    ann.scenes.GoScene(LoadType::MAIN);
+    Play(1);
+    TestPlayer(world, "4").Get(LikeRequest{ann.Id()});
+    Play(1);
+    CHECK(likers == std::vector<std::string>{"3", "4"});
 }
 
 TEST_CASE_FIXTURE(Friends, "a request without an answer leaves no phone deaf") {

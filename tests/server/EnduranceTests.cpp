@@ -76,13 +76,13 @@ TEST_CASE("who is told more than is kept for them hears the latest, and looks at
     };
     listen();
     for (int i = 0; i < 1'000; ++i) {
-        world.server.notices.Tell(ann.id, {.key = "likeMe", .data = std::to_string(i)});
+        world.server.notices.Tell(ann.id, {.key = "inviteQuit", .data = std::to_string(i)});
         world.server.notices.Send();
     }
     heard.clear();
     listen();
     CHECK(heard.size() < 110);
-    for (const char* latest : {"likeMe999", "accountChanged", "inviteReady"})
+    for (const char* latest : {"inviteQuit999", "accountChanged", "inviteReady"})
         CHECK(std::ranges::count(heard, latest) == 1);
 }
 

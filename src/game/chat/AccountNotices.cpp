@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "game/account/Account.h"
+#include "game/battle/run/MatchData.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/guild/GuildService.h"
@@ -29,12 +30,23 @@ AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
 
 void AccountNotices::Hear(const Notice& notice) {
     if (notice.key == NoticeKey::imageBan) return BanPhoto(notice.data);
-    if (notice.key == NoticeKey::likeMe) return liked.Emit(notice.data);
+    if (notice.key == NoticeKey::likeMe) return app.loop.Run(*this, TellOfLike(notice.data));
     if (notice.key == NoticeKey::runBooked) return app.loop.Run(*this, TakeRun(notice.data));
     if (notice.key == NoticeKey::groupApplicationAdded)
         return app.Get<GuildService>().RefreshUnread();
     if (ChangesAccount(notice.key)) app.Get<Account>().RenewSoon();
     if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
+}
+
+// Those that come during a battle wait until it is over, when the last one is told.
+Task<> AccountNotices::TellOfLike(std::string by) {
+    const bool isWaiting = std::exchange(liker, std::move(by)).has_value();
+    if (isWaiting) co_return;
+    const std::weak_ptr<StructUser> player = data.me;
+    const bool& isInBattle = app.Get<MatchData>().isInOrEnteringBattleScene;
+    if (isInBattle) co_await Until(app.loop, [&] { return !isInBattle; });
+    const std::string name = *std::exchange(liker, {});
+    if (data.IsSignedIn(player)) liked.Emit(name);
 }
 
 void AccountNotices::BanPhoto(std::string_view name) {
