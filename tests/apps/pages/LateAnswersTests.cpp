@@ -626,9 +626,10 @@ TEST_CASE_FIXTURE(AtHome, "a pack that may have been paid for is not offered at 
                    .number = "N1",
                    .product = GetIapProductByPackId(PackOldPlayer)->id,
                    .channel = PaymentChannel::Alipay,
-                   .at = app.Get<WorldTime>().Now()});
+                   .at = app.Get<WorldTime>().Now() - 60});
     unanswered = AlipayPackCheckPayRequest::path;
     const auto startAnew = [&] {
+        for (const bool isShown : {false, true}) app.Get<Platform>().SetInFront(isShown);
         storage.SetString("PopupLaunch", "20200101");
         SignInElsewhere();
         GoHome();
