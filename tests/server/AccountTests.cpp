@@ -59,6 +59,11 @@ TEST_CASE("nobody gets in with a wrong proof, a wrong token or a broken form") {
     CHECK(ann.Refusal(LoginRequest{"ann", "guessed", "qq"}) == "NoValidToken");
     CHECK(ann.Refusal(LoginRequest{"ann", PlatformToken("qq", "bob", "sesame"), "qq"}) ==
           "NoValidToken");
+    // What the game server signs for an order says nothing about who somebody is.
+    TestPlayer bob(world, "bob");
+    const MiniPrePayRequest order{.outTradeNo = "ann", .type = 1, .index = 1};
+    CHECK(bob.Refusal(LoginRequest{"ann", bob.Get(order).sessionKey,
+                                   "session:" + std::to_string(bob.id)}) == "NoValidToken");
 
     const std::string_view info = InfoMeRequest::path, item = EquipRequest::path;
     CHECK(Answer(world, info, "", "") == "NotSignedIn");
