@@ -36,28 +36,20 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
     for (int i = 0; i < 2; ++i) CHECK(ann.Refusal(ReportRequest{bob.id, "once"}) == "");
     CHECK(world.server.file.Find<int>("SELECT count(*) FROM report WHERE content = 'once'") == 1);
 
-    Notices heard;
-    const auto listen = [&] {
-        world.server.notices.Await(bob.id, {}, [&](std::string_view text) {
-            heard = *records::FromJson<ResponseClass<Notices>>(text).data;
-        });
-    };
-    listen();
+    bob.Hear();
     const std::string much(5'000, 'a');
     CHECK(ann.Refusal(SendCustomMessageRequest{"invite", much, "1", bob.id}) == "NoValidCard");
     for (int i = 0; i < 100; ++i, world.server.MoveClock(1))
         ann.Get(SendCustomMessageRequest{"invite", std::to_string(i), "1", bob.id});
-    listen();
-    REQUIRE(heard.notices.size() == 1);
-    CHECK(heard.notices[0].data == "99");
+    CHECK(bob.Hear() == std::vector<std::string>{"invite99"});
 
     const std::string invite = std::to_string(bob.Get(InviteCreateRequest{}).id);
     ann.Get(InviteAcceptRequest{std::to_string(bob.id), 0, invite + much});
     for (int i = 0; i < 100; ++i)
         ann.Get(TeamStartPreRequest{.idInvite = std::to_string(i) + much});
-    listen();
-    CHECK(heard.notices.size() < 10);
-    for (const Notice& notice : heard.notices) CHECK(notice.data.size() < 20);
+    const std::vector<std::string> heard = bob.Hear();
+    CHECK(heard.size() < 10);
+    for (const std::string& notice : heard) CHECK(notice.size() < 40);
     std::string answer;
     world.server.notices.Await(ann.id, {much}, [&](std::string_view text) { answer = text; });
     CHECK(answer.find("SignedInElsewhere") != answer.npos);
@@ -66,21 +58,12 @@ TEST_CASE("who repeats a request without end fills neither the disk nor the memo
 TEST_CASE("who is told more than is kept for them hears the latest, and looks at all anew") {
     World world;
     TestPlayer ann(world, "ann");
-    std::vector<std::string> heard;
-    const auto listen = [&] {
-        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
-            const auto told = records::FromJson<ResponseClass<Notices>>(text);
-            for (const Notice& notice : told.data->notices)
-                heard.push_back(notice.key + notice.data);
-        });
-    };
-    listen();
+    ann.Hear();
     for (int i = 0; i < 1'000; ++i) {
         world.server.notices.Tell(ann.id, {.key = "inviteQuit", .data = std::to_string(i)});
         world.server.notices.Send();
     }
-    heard.clear();
-    listen();
+    const std::vector<std::string> heard = ann.Hear();
     CHECK(heard.size() < 110);
     for (const char* latest : {"inviteQuit999", "accountChanged", "inviteReady"})
         CHECK(std::ranges::count(heard, latest) == 1);
@@ -93,17 +76,10 @@ TEST_CASE("phones are not told of what they have booked themselves") {
         record.me.profile.score = 77;
         record.me.sevenDays.battleCount = winsForGift;
     });
-    Notices heard;
-    const auto listen = [&] {
-        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
-            heard = *records::FromJson<ResponseClass<Notices>>(text).data;
-        });
-    };
-    listen();
+    ann.Hear();
     ann.Get(UpdateBattleScoreRequest{});
     ann.Get(ClaimStarGiftOfSevenRequest{});
-    listen();
-    CHECK(heard.notices.empty());
+    CHECK(ann.Hear().empty());
 }
 
 TEST_CASE("only deeds are remembered, for an hour, and forgotten a few at a time") {

@@ -188,23 +188,13 @@ TEST_CASE("a card that comes once its friends are a team is no news") {
 TEST_CASE("a crowd of new players who like somebody hides nothing else that they are told") {
     World world;
     TestPlayer ann(world, "ann");
-    std::vector<std::string> heard;
-    const auto listen = [&] {
-        world.server.notices.Await(ann.id, {}, [&](std::string_view text) {
-            const auto told = records::FromJson<ResponseClass<Notices>>(text);
-            for (const Notice& notice : told.data->notices)
-                heard.push_back(notice.key + notice.data);
-        });
-    };
-    listen();
+    ann.Hear();
     world.server.notices.Tell(ann.id, {.key = NoticeKey::inviteStartBattle, .data = "1"});
     for (int i = 0; i < 130; ++i) TestPlayer(world, std::to_string(i)).Get(LikeRequest{ann.id});
     TestPlayer nobody(world, "nobody", KeepName{});
     CHECK(nobody.Refusal(LikeRequest{ann.id}) == "NoUserExisted");
     CHECK(nobody.Refusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "NoUserExisted");
-    heard.clear();
-    listen();
-    CHECK(heard == std::vector<std::string>{"inviteStartBattle1", "likeMe129"});
+    CHECK(ann.Hear() == std::vector<std::string>{"inviteStartBattle1", "likeMe129"});
 }
 
 TEST_CASE("who likes again and again is told of once a day") {

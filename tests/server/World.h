@@ -114,6 +114,17 @@ struct TestPlayer {
             id, ask, [](std::string_view) {}, std::move(isThere));
     }
 
+    // All that they were told since the first time, each notice as its key and data.
+    std::vector<std::string> Hear() {
+        const auto heard = std::make_shared<std::vector<std::string>>();
+        world.server.notices.Await(id, {}, [heard](std::string_view text) {
+            const auto told = records::FromJson<ResponseClass<Notices>>(text);
+            for (const Notice& notice : told.data->notices)
+                heard->push_back(notice.key + notice.data);
+        });
+        return *heard;
+    }
+
     StructMe Me() { return Get(InfoMeRequest{}); }
 
     template <class Change>

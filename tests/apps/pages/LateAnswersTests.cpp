@@ -32,6 +32,8 @@
 #include "game/kit/view/Screen.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
+#include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/match/view/FriendsAndInviteList.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/profile/view/PlayerSearch.h"
 #include "game/ranks/Duels.h"
@@ -289,6 +291,24 @@ TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it 
     WaitUntil([this] { return Toast() == "内容提交失败，请重试。"; });
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     CHECK(Seen<ChatList>().tableData.back().message.status == MessageStatus::Failed);
+}
+
+TEST_CASE_FIXTURE(AtHome, "who likes back comes into the open list of friends, above the others") {
+    TestPlayer ann(world, "ann"), bob(world, "bob"), me(world, name, KeepName{});
+    world.server.file.Do("DELETE FROM likes");
+    AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
+    const auto& list = Seen<FriendsAndInviteList>();
+    REQUIRE(list.tableData.size() == 1);  // the guild
+    for (TestPlayer* other : {&ann, &bob}) {
+        me.Get(LikeRequest{other->id});
+        other->Get(LikeRequest{me.id});
+        world.server.MoveClock(1);
+        WaitUntil([&] { return UserOf(list.tableData.back()) > 0; });
+        HearAll();
+        CHECK(UserOf(list.tableData[1]) == other->id);
+    }
+    CHECK(list.tableData.size() == 3);
+    CHECK(!list.rectScroll.content.object.Child("text"));  // that there is nobody
 }
 
 TEST_CASE_FIXTURE(AtHome, "a text that comes just after its chat was left stays unread") {
