@@ -28,6 +28,7 @@ static constexpr const char* oldestGame = R"(
     CREATE TABLE reader (player, conversation, source, isGroup, clearedSeq, latest, change, unread);
     CREATE TABLE setting (name, value);
     INSERT INTO setting VALUES ('clock', 7);
+    INSERT INTO payOrder VALUES ('paid for, and not asked for yet', 1, 1, 0);
 )";
 
 // All that a file has: its tables, indices and views, and each column.
@@ -51,6 +52,7 @@ TEST_CASE("a stored game gets all that a new one has, and keeps what is in it") 
     {
         SaveFile file(path), fresh(folder.path / "new.db");
         CHECK(file.Find<int>("SELECT value FROM setting WHERE name = 'clock'") == 7);
+        CHECK(file.Find<int>("SELECT isGranted FROM payOrder") == 3);  // Paid
         const std::set<std::string> has = NamesIn(file);
         std::string lacks;
         for (const std::string& name : NamesIn(fresh))
