@@ -78,6 +78,7 @@ struct Guest : Buyer<Phone>, AtHome {
         api.Tell<InviteClearRequest>();
         pay.FollowOpenOrders();
         co_await Until(app.loop, [this] { return scenes.IsHome(); });
+        pay.TellFound();
     }
 
     // Whether it is so after that.

@@ -136,7 +136,9 @@ TEST_CASE(
     CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
 }
 
-TEST_CASE("what is confirmed in a battle is told after it, but doubles its rewards at once") {
+TEST_CASE(
+    "what is confirmed in a battle doubles its rewards at once, and is told when its player is "
+    "next at home") {
     CannedServer server({order, paid, account});
     Buying buyer(server);
     buyer.app.Get<Scenes>().isLoading = true;
@@ -144,8 +146,15 @@ TEST_CASE("what is confirmed in a battle is told after it, but doubles its rewar
     buyer.app.Get<GSubjects>().seasonCardSubject.Listen(buyer.pay, [&] { ++cards; });
     buyer.Buy(*GetIapProductById(idSeasonCard), PaymentChannel::Wechat);
     CHECK(cards == 1);
+    const auto arrives = [&](int player) {
+        buyer.data.me = std::make_shared<StructUser>();
+        buyer.data.me->userId = player;
+        buyer.pay.TellFound();
+    };
+    buyer.api.Logout();
+    arrives(8);
     CHECK(buyer.reports.empty());
-    buyer.pay.TellFound();
+    for (int time = 0; time < 2; ++time) arrives(7);
     CHECK(buyer.reports.size() == 1);
 }
 

@@ -3,17 +3,21 @@
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
 
-static constexpr std::string_view key = "openOrders";
+static constexpr std::string_view openOrders = "openOrders", purchases = "purchases";
 
-static std::vector<OpenOrder> All(const Storage& storage) try {
+template <class T>
+static std::vector<T> Read(const Storage& storage, std::string_view key) try {
     const std::string text = storage.GetString(key);
-    if (text.empty()) return {};
-    auto orders = records::FromJson<std::vector<OpenOrder>>(text);
+    return text.empty() ? std::vector<T>() : records::FromJson<std::vector<T>>(text);
+} catch (const records::RecordError&) {
+    return {};  // of another version
+}
+
+static std::vector<OpenOrder> All(const Storage& storage) {
+    auto orders = Read<OpenOrder>(storage, openOrders);
     for (OpenOrder& order : orders)
         if (std::exchange(order.isPaid, false)) order.state = OrderState::Paid;
     return orders;
-} catch (const records::RecordError&) {
-    return {};  // of another version
 }
 
 std::vector<OpenOrder> OpenOrdersOf(const Storage& storage, const std::string& player) {
@@ -29,7 +33,7 @@ std::optional<OpenOrder> FindOpenOrder(const Storage& storage, const std::string
 }
 
 static void Save(Storage& storage, const std::vector<OpenOrder>& orders) {
-    storage.SetString(key, records::ToJson(orders));
+    storage.SetString(openOrders, records::ToJson(orders));
 }
 
 void Keep(Storage& storage, const OpenOrder& order) {
@@ -57,4 +61,20 @@ bool Forget(Storage& storage, const std::string& number) {
             if (other.state == state) other.state = OrderState::Open;
     Save(storage, orders);
     return true;
+}
+
+void Keep(Storage& storage, const Purchase& purchase) {
+    auto untold = Read<Purchase>(storage, purchases);
+    untold.push_back(purchase);
+    storage.SetString(purchases, records::ToJson(untold));
+}
+
+std::vector<Purchase> TakePurchases(Storage& storage, const std::string& player) {
+    auto others = Read<Purchase>(storage, purchases);
+    const auto own = std::ranges::stable_partition(
+        others, [&](const Purchase& purchase) { return purchase.player != player; });
+    std::vector<Purchase> taken(own.begin(), own.end());
+    others.erase(own.begin(), own.end());
+    if (!taken.empty()) storage.SetString(purchases, records::ToJson(others));
+    return taken;
 }

@@ -23,9 +23,22 @@ struct OpenOrder {
     RECORD(OpenOrder, player, number, product, channel, session, at, state, isPaid)
 };
 
-// They lie with the stored values, so that they outlast the app.
+// An order that the game server has granted, while its player is still to be told.
+struct Purchase {
+    std::string player;  // their id
+    std::int32_t product = 0;
+    PaymentChannel channel{};
+    std::string content;  // what the game server said of it
+    std::int64_t at = 0;  // when it was ordered, in Unix seconds
+    RECORD(Purchase, player, product, channel, content, at)
+};
+
+// Both lie with the stored values, so that they outlast the app.
 std::vector<OpenOrder> OpenOrdersOf(const Storage& storage, const std::string& player);
 std::optional<OpenOrder> FindOpenOrder(const Storage& storage, const std::string& number);
 void Keep(Storage& storage, const OpenOrder& order);
 void Note(Storage& storage, const std::string& number, OrderState state);
 bool Forget(Storage& storage, const std::string& number);  // whether it was still there
+
+void Keep(Storage& storage, const Purchase& purchase);
+std::vector<Purchase> TakePurchases(Storage& storage, const std::string& player);

@@ -24,10 +24,7 @@ static bool IsOfContainer(PaymentChannel channel) {
 }
 
 PayService::PayService(App& app) : app(app) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] {
-        found.clear();
-        buyer.emplace();
-    });
+    app.Get<Api>().loggedOut.Listen(*this, [this] { buyer.emplace(); });
 }
 
 void PayService::Buy(const IapProduct& product, PaymentChannel channel, int guildId) {
@@ -162,7 +159,8 @@ Task<PayService::State> PayService::Settle(std::string number) {
     if (content) co_await app.Get<Account>().Renew();
     if (!Forget(storage, number)) co_return state;
     if (content) {
-        TellAtHome({*GetIapProductById(order->product), order->channel, *content, order->at});
+        Keep(storage, Purchase{order->player, order->product, order->channel, *content, order->at});
+        TellAtHome(order->product);
     } else if (state == State::Over) {  // the money goes back
         const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
         ToastPlayer(app, isForGuild ? notInGuild : hasBought);
@@ -228,19 +226,20 @@ bool PayService::HasOpenOrder() const {
 
 // Nothing covers a fight, and only home leads on to what was bought. A season card counts at once:
 // a battle's result doubles its rewards.
-void PayService::TellAtHome(const Found& bought) {
-    if (bought.product.id == idSeasonCard) app.Get<GSubjects>().seasonCardSubject.Emit();
-    found.push_back(bought);
+void PayService::TellAtHome(int product) {
+    if (product == idSeasonCard) app.Get<GSubjects>().seasonCardSubject.Emit();
     const auto& scenes = app.Get<Scenes>();
     if (scenes.IsHome() && !scenes.isLoading) TellFound();
 }
 
 void PayService::TellFound() {
-    for (const Found& one : std::exchange(found, {})) Tell(one);
+    const std::string player = std::to_string(app.Get<Data>().me->userId);
+    for (const Purchase& one : TakePurchases(app.Get<Storage>(), player)) Tell(one);
 }
 
-void PayService::Tell(const Found& found) {
-    const auto& [product, channel, content, at] = found;
+void PayService::Tell(const Purchase& purchase) {
+    const auto& [player, id, channel, content, at] = purchase;
+    const IapProduct& product = *GetIapProductById(id);
     bought.Emit(product, content, at);
     if (IsOfContainer(channel)) return;  // it counts its own purchases
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,

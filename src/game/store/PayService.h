@@ -5,6 +5,7 @@
 
 class PlayerWaits;
 struct OpenOrder;
+struct Purchase;
 
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
@@ -24,7 +25,7 @@ public:
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
     void FollowOpenOrders();  // once after a start, as soon as the player can see what comes of it
-    void TellFound();         // as home opens: what has come since it closed
+    void TellFound();         // as home opens: what has come, and the player has not heard of
     bool HasOpenOrder() const;  // which may just have been paid
 
     // The account has it already; the text is what the game server said of it, the time when it was
@@ -47,12 +48,6 @@ private:
         State state{};
         std::optional<std::string> content{};  // what the order has brought, if it was paid
     };
-    struct Found {
-        const IapProduct& product;
-        PaymentChannel channel;
-        std::string content;
-        std::int64_t at;
-    };
 
     Task<> Sell(const IapProduct& product, PaymentChannel channel, int guildId);
     Task<bool> MayBePaid(const IapProduct& product);
@@ -64,13 +59,12 @@ private:
     std::vector<OpenOrder> OpenOrders() const;
     bool IsRecent(const OpenOrder& order) const;
     bool IsInDoubt(const OpenOrder& order) const;
-    void Tell(const Found& found);
-    void TellAtHome(const Found& bought);
+    void TellAtHome(int product);
+    void Tell(const Purchase& purchase);
 
     struct Buyer : Tracked {};
     std::optional<Buyer> buyer{std::in_place};  // ends as they sign out, and with it what they buy
     std::optional<Buyer> payer;                 // ends as the next order is handed to another app
     // The orders of which each app has said nothing yet.
     std::map<PaymentChannel, std::vector<std::string>> unheard;
-    std::vector<Found> found;
 };

@@ -118,7 +118,8 @@ void Arrival::FirstMain() {
     Reward();
     willOffer = app.Get<Offers>().WillPopUp(isFirst, last, app.Get<WorldTime>().Now());
     openAt = app.loop.clock.time + 0.3;
-    if (!isFirst) return app.Get<PayService>().TellFound();
+    app.Get<PayService>().TellFound();
+    if (!isFirst) return;
     app.Get<Api>().Tell<InviteClearRequest>();
     app.Get<PushClient>().HandOver();
     app.Get<PayService>().FollowOpenOrders();
