@@ -119,7 +119,7 @@ Task<> Friend::Live() {
         co_await Until(phone->app.loop, [&] { return phone->Now() >= next || IsInBattle(); });
         if (IsInBattle()) co_await Fight();
         if (!phone->service || !phone->data.me || phone->screen.isVeiled || page > 0) continue;
-        LookAtPieces();
+        if (!wish) LookAtPieces();  // else with their next tap
         Friend& other = *std::next(night.friends.begin(), Draw(int(night.friends.size())));
         if (const char* did = &other == this ? nullptr : Act(other)) night.Say(name + " " + did);
     }
