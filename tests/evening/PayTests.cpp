@@ -86,6 +86,20 @@ TEST_CASE("a late word about an earlier order does not lose the next, which is p
     }
 }
 
+TEST_CASE(
+    "silence about one order makes the words about later ones unclear for some minutes only") {
+    for (const int minutes : {1, 6}) {
+        Till till;
+        REQUIRE(till.IsSold(till.few));
+        till.Visit();
+        till.Play(60 * minutes);
+        REQUIRE(till.IsSold(till.many));
+        till.Visit();
+        till.Say(cancelled);
+        CHECK(till.IsSold(till.many) == (minutes == 6));
+    }
+}
+
 TEST_CASE("one of two orders is called paid: the other is sold again once it is known which") {
     Till till;
     REQUIRE(till.IsSold(till.few));

@@ -88,7 +88,10 @@ Task<bool> PayService::MayBePaid(const IapProduct& product) {
 Task<PayService::Word> PayService::Hear(std::string number, PaymentChannel channel,
                                         Task<int> paying) {
     constexpr int paid = 0, cancelled = -2;  // what host app and containers say
+    constexpr double latest = 300;           // that they say it, in seconds
     auto& orders = unheard[channel];
+    const double now = app.loop.clock.real;
+    if (now > std::exchange(lastHandedOver, now) + latest) orders.clear();
     orders.push_back(std::move(number));
     const int said = co_await paying;
     const std::vector<std::string> meant = orders;

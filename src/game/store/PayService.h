@@ -67,4 +67,5 @@ private:
     std::optional<Buyer> payer;                 // ends as the next order is handed to another app
     // The orders of which each app has said nothing yet.
     std::map<PaymentChannel, std::vector<std::string>> unheard;
+    double lastHandedOver = 0;  // an order to any of them
 };
