@@ -116,11 +116,16 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
     const auto isAbout = [](int seconds, int due) { return std::abs(seconds - due) <= 1; };
     for (const int due : {2, 10, 60, 60}) CHECK(isAbout(rest(), due));
 
-    Play(61);
-    battles.back().ends = {{eve.id, RunEnd::Lost}};
-    Report(battles.back(), 7);
-    ann.Search();
-    SecondsUntil(eve, ann);
+    const auto fight = [&](double seconds) {
+        Play(seconds);
+        battles.back().ends = {{eve.id, RunEnd::Lost}};
+        Report(battles.back(), 7);
+        ann.Search();
+        SecondsUntil(eve, ann);
+    };
+    fight(3);
+    CHECK(isAbout(rest(), 60));  // or a short battle would be the way around it
+    fight(61);
     CHECK(isAbout(rest(), 2));
     CHECK(isAbout(rest(), 10));
 
