@@ -242,14 +242,15 @@ void PayService::TellFound() {
 
 void PayService::Tell(const Purchase& purchase) {
     const auto& [player, id, channel, content, at] = purchase;
-    const IapProduct& product = *GetIapProductById(id);
-    bought.Emit(product, content, at);
+    const IapProduct* product = GetIapProductById(id);
+    if (!product) return;  // no longer sold since the game was updated
+    bought.Emit(*product, content, at);
     if (IsOfContainer(channel)) return;  // it counts its own purchases
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,
-                                           .param1 = product.amount / 100,
-                                           .stringParam1 = product.productId});
+                                           .param1 = product->amount / 100,
+                                           .stringParam1 = product->productId});
     const std::string order = std::to_string(app.Get<Data>().me->userId) + "_" +
                               std::to_string(app.Get<WorldTime>().Now());
-    app.Get<AnalyticsSdk>().Charge(order, product.productId, product.amount,
+    app.Get<AnalyticsSdk>().Charge(order, product->productId, product->amount,
                                    channel == PaymentChannel::Wechat ? "wechat" : "alipay");
 }
