@@ -185,6 +185,17 @@ TEST_CASE("a card that comes once its friends are a team is no news") {
     CHECK(ann.Get(ChatNewsRequest{}).unread == 0);
 }
 
+TEST_CASE("a friend whose phone has not come back soon after a restart is offline") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    world.server.file.Do(
+        "INSERT INTO invite (id, player1, player2, version, time) VALUES (1, ?, ?, 0, 0)", ann.id,
+        bob.id);  // a team from before
+    CHECK(ann.Refusal(TeamStartPreRequest{}) == "");
+    for (int second = 0; second < 20; ++second) world.server.notices.Expire();
+    CHECK(ann.Refusal(TeamStartPreRequest{}) == "FriendOffline");
+}
+
 TEST_CASE("a crowd of new players who like somebody hides nothing else that they are told") {
     World world;
     TestPlayer ann(world, "ann");
