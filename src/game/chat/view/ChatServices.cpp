@@ -45,12 +45,14 @@ static void TellOfMoon(App& app, int moon) {
         .stringButton = "好";
 }
 
-// Its members get the gifts of the card from now on.
+// Its members get the gifts of the card from now on. The buyer may have just started the game.
 static Task<> TellGuildOfCard(App& app) {
-    const std::shared_ptr<StructUser> me = app.Get<Data>().me;
-    const std::optional<Guild> guild = me ? me->guild.Get() : std::nullopt;
     auto& im = app.Get<ImClient>();
-    if (!guild || !im.HasLogin()) co_return;
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> me = data.me;
+    co_await Until(app.loop, [&] { return im.HasLogin() || !data.IsSignedIn(me); });
+    const std::optional<Guild> guild = data.IsSignedIn(me) ? data.me->guild.Get() : std::nullopt;
+    if (!guild) co_return;
     ChatMessage message = im.CreateMessage("", std::to_string(guild->id));
     message.textElem = TextElem{"我开通了公会月卡！快去领取奖励吧～"};
     (void)co_await im.SendMessage(message);
