@@ -101,7 +101,16 @@ struct Street : House {
 }  // namespace
 
 TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer each time") {
+    const auto rest = [&] {
+        eve.Leave();
+        return int(std::lround(SecondsUntil(eve, ann)));
+    };
+    const auto isAbout = [](int seconds, int due) { return std::abs(seconds - due) <= 1; };
     ann.Search();
+    SecondsUntil(eve, ann);
+    Play(5);  // and in vain
+    CHECK(isAbout(rest(), 0));
+    Play(5);
     for (int times = 0; times < 3; ++times) {  // who has not heard of a match takes back none
         eve.Search();
         eve.Leave();
@@ -109,11 +118,6 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
         CHECK(!ann.IsMatched());
     }
     SecondsUntil(eve, ann);
-    const auto rest = [&] {
-        eve.Leave();
-        return int(std::lround(SecondsUntil(eve, ann)));
-    };
-    const auto isAbout = [](int seconds, int due) { return std::abs(seconds - due) <= 1; };
     for (const int due : {2, 10, 60, 60}) CHECK(isAbout(rest(), due));
 
     const auto fight = [&](double seconds) {
@@ -138,6 +142,10 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
         eve.Get(CreateTicketRequest{"", {{.userId = eve.id}, {.userId = bob.id}}}).id;
     (void)bob.IsMatched();
     CHECK(eve.IsMatched());  // friends do not wait for that
+    Play(1);
+    const RoomExistedRequest battle{eve.Get(GetTicketRequest{eve.ticket}).assignment->roomId};
+    bob.Get(InviteClearRequest{});
+    CHECK(eve.Refusal(battle) == "NoSuchRoom");  // where she would be alone
 }
 
 TEST_CASE_FIXTURE(Street, "whose match is taken back meets who else waits in the same moment") {
