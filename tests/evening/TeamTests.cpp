@@ -244,11 +244,16 @@ TEST_CASE_FIXTURE(Friends,
 }
 
 TEST_CASE_FIXTURE(Friends, "strangers who leave again, however many, end nobody's search") {
+    bool knowsRoom = false;
+    ann.line.tell = [&](const std::string& words) {
+        knowsRoom |= words.find("\"matched\"") != words.npos;
+    };
     ann.service->SingleAsync();
     for (int stranger = 0; stranger < 11; ++stranger) {
         TestPlayer eve(world, "eve" + std::to_string(stranger));
         const std::string ticket = Search(eve);
         REQUIRE(Happens([&] { return ann.service->look.Get() == MatchLook::UnCancel; }));
+        REQUIRE(Happens([&] { return std::exchange(knowsRoom, false); }));
         eve.Get(DeleteTicketRequest{ticket});
         REQUIRE(Happens([&] { return ann.service->look.Get() == MatchLook::Matching; }));
     }
