@@ -64,6 +64,7 @@ TEST_CASE("how soon the same is sold again while the game server knows of no pay
         if (leaves) till.Visit();
         if (said != silent) till.Say(said);
         till.ann.screen.toasts.clear();
+        CHECK(till.ann.pay.HasOpenOrder() == !atOnce);
         CHECK(till.IsSold(till.few) == atOnce);
         CHECK(std::ranges::count(till.ann.screen.toasts, pending) == !atOnce);
         till.Play(30);
