@@ -35,6 +35,7 @@
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/match/view/FriendsAndInviteList.h"
 #include "game/match/view/FriendsVsScreen.h"
+#include "game/match/view/MatchButton.h"
 #include "game/profile/view/PlayerSearch.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
@@ -337,6 +338,16 @@ TEST_CASE_FIXTURE(AtHome, "a text that comes just after its chat was left stays 
     write("3");
     HearAll();
     CHECK(me.Get(ChatNewsRequest{}).unread == before + 1);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a search can be stopped as soon as its × shows") {
+    Rect& button = RectOf(Seen<MatchButton>().object);
+    auto& service = app.Get<MatchmakingService>();
+    service.SingleAsync();
+    WaitUntil([&] { return service.IsClickable(); });
+    for (const MatchLook look : {MatchLook::UnCancel, MatchLook::Matching}) service.look.Set(look);
+    button.onClick({button, {}, {}, 0});
+    CHECK(!service.IsClickable());
 }
 
 TEST_CASE_FIXTURE(AtHome, "a talk on a dead line shows that it tries, and gives up after a while") {

@@ -29,6 +29,6 @@ private:
     Rect& close;
     const float middle;
     MatchLook shown{};
-    double lookSince = 0;
+    double lookSince = 0, begunAt = 0;  // the latter by a tap
     Loop::TweenId tween = 0;
 };
