@@ -145,7 +145,13 @@ void Matches::Leave(const std::string& id, std::int32_t player) {
         companion->leftAt = server.clock.Now();
         PairSoon(companion->id, companion->players.front());
     }
+    TakeBackCall(*found);
     waiting.erase(found);
+}
+
+// Whoever has not heard of it yet need not.
+void Matches::TakeBackCall(const Waiting& ticket) {
+    for (const std::int32_t player : ticket.players) server.notices.TakeBack(player, ticket.id);
 }
 
 // From strangers, who have lost time by it.
@@ -213,7 +219,10 @@ void Matches::Refresh() {
         return now > room.since + (room.port == 0 ? patience : longestBattle);
     });
     std::erase_if(waiting, [&](const Waiting& ticket) {
-        return now > ticket.lastAsked + (ticket.matchRoomId.empty() ? forgottenAfter : awaitedFor);
+        const int silence = ticket.matchRoomId.empty() ? forgottenAfter : awaitedFor;
+        const bool isGone = now > ticket.lastAsked + silence;
+        if (isGone) TakeBackCall(ticket);
+        return isGone;
     });
     std::erase_if(openedAt, [&](const auto& last) { return now > last.second + betweenBattles; });
     std::erase_if(failedAt, [&](const auto& last) { return now > last.second + mistrust; });

@@ -90,6 +90,7 @@ private:
     void DismissHosts(const std::function<bool(const Host&)>& isGone);
     void Come(const std::string& id, std::int32_t player);
     void PairSoon(const std::string& id, std::int32_t player);
+    void TakeBackCall(const Waiting& ticket);
     void LetRest(std::int32_t player);
     void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
     bool MayOpen(const Waiting& ticket) const;

@@ -43,8 +43,6 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
 
 static Reply<> DeleteTicket(GameServer& server, const PlayerRecord& me,
                             const DeleteTicketRequest& ask) {
-    if (server.matches.IsFor(ask.id, me.Id()))  // the friend need not hear of it any more
-        server.notices.TakeBack(PartnerOf(server, me.Id()), ask.id);
     server.matches.Leave(ask.id, me.Id());
     return Done{};
 }

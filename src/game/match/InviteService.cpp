@@ -232,13 +232,29 @@ void InviteService::Hear(const Notice& notice) {
         invited.Set({});
 }
 
+// A call may come late, after the friend has taken it back: the player's own search goes on then.
+Task<bool> InviteService::IsOver() {
+    const TeamStartPreRequest ask{team.Get().isP1, GetInviteId(), GetVersion()};
+    const auto hasOwnSearch = [this] {
+        const auto* matchmaking = app.Find<MatchmakingService>();
+        return matchmaking && matchmaking->HasOwnSearch();
+    };
+    while (hasOwnSearch()) {
+        const Outcome<JoinData> told = co_await api.Ask(ask);
+        if (told.ending != Ending::NoAnswer) co_return told.message != "FriendAlreadyStart";
+    }
+    co_return false;
+}
+
 // The friend has found the battle, perhaps before this phone has heard of the team. Who looks at
 // something else is told which one it is.
 Task<> InviteService::HearStart(std::string ticket, bool isSnowballs) {
     constexpr double patience = 5;
     const double latest = app.loop.clock.time + patience;
     const auto isDue = [&] { return HasPaired() || app.loop.clock.time >= latest; };
+    latestCall = ticket;
     if (!isDue()) co_await Until(app.loop, isDue);
+    if (co_await IsOver() || latestCall != ticket) co_return;
     auto* matchmaking = app.Find<MatchmakingService>();
     if (!matchmaking || !HasPaired()) co_return;
     if (isSnowballs != bool(matchmaking->snowballsButton))

@@ -59,6 +59,7 @@ private:
     void End();
     bool IsBattleWithFriend() const;
     void Hear(const Notice& notice);
+    Task<bool> IsOver();  // what the friend has called to
     Task<> HearStart(std::string ticket, bool isSnowballs);
     void HearInvitation(const Notice& notice);
 
@@ -72,5 +73,6 @@ private:
     // Ids of cards that may have arrived, though the player reads that they have not, by what they
     // ask. Who taps again sends the same card.
     std::map<std::string, std::string> unheard;
-    double askAt = 0;  // how the team stands
+    std::string latestCall;  // to a battle: its ticket
+    double askAt = 0;        // how the team stands
 };

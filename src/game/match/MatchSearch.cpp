@@ -63,7 +63,7 @@ Task<bool> MatchSearch::Agree(TeamStartPreRequest ask) {
     while (!end) {
         const Outcome<JoinData> agreed = co_await api.Ask(ask, app.loop.clock.real + awaitedFor);
         if (agreed.data.ready > 0) co_return true;
-        const bool isSecond = agreed.message == "FriendAlreadyStart";
+        isSecond = agreed.message == "FriendAlreadyStart";
         latest = isSecond ? Api::never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
         if (!agreed && !isSecond)
             end = EndBy(agreed.message);

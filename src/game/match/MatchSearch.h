@@ -23,6 +23,7 @@ public:
 
     std::string ticketId;    // empty until there is one
     bool isCalled = false;   // by the friend
+    bool isSecond = false;   // to start: the friend's call comes
     bool isLeaving = false;  // the friend who has called, unless they come
     bool IsWithFriend() const { return !alone; }
 

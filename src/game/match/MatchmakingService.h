@@ -19,6 +19,8 @@ public:
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
     bool IsWithFriend() const { return search && search->IsWithFriend(); }
+    // Which goes on without a friend's call.
+    bool HasOwnSearch() const { return search && !search->isCalled && !search->isSecond; }
     Ref<const Tracked> snowballsButton;  // once the player has come to where snowballs fly
     bool IsClickable() const;            // whether a match button takes a tap
 
