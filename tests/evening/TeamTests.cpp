@@ -365,10 +365,18 @@ TEST_CASE_FIXTURE(Friends, "who would leave a friend that is on the way comes af
     ann.line.cutUntil = Api::never;
     REQUIRE(Happens([&] { return ann.service->IsClickable(); }));
     REQUIRE(!bob.service);
-    ann.line.Mend();
-    ann.service->CancelMatchmakingAsync();
-    CHECK(Happens([&] { return !ann.service; }));
-    CHECK(ann.Room() == bob.Room());
+    SUBCASE("as the line is back") {
+        ann.line.Mend();
+        ann.service->CancelMatchmakingAsync();
+        CHECK(Happens([&] { return !ann.service; }));
+        CHECK(ann.Room() == bob.Room());
+    }
+    SUBCASE("or, on a dead line, stays in the team") {
+        ann.service->CancelMatchmakingAsync();
+        CHECK(Happens([&] { return !ann.service->IsMatchmaking(); }, 11));
+        ann.line.Mend();
+        Play(3);
+    }
     CHECK(ann.invites.HasPaired());
 }
 

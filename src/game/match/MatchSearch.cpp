@@ -114,7 +114,7 @@ Task<> MatchSearch::Stop(std::string ticket) {
         stage = Stage::Found;
         co_await WaitForRoomReadyToConnect(*told.data.assignment);
     }
-    if (!end) end = {.words = nullptr, .endsTeam = isLeaving};
+    if (!end) end = {.words = nullptr, .endsTeam = isLeaving && IsAnswered(told)};
 }
 
 // --- the ticket
