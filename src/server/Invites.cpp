@@ -124,7 +124,7 @@ static std::optional<Refusal> WhyNot(GameServer& server, const PlayerRecord& me,
     if (invite->player1 == me.Id() || invite->player2 > 0) return Refusal{"NoValidP2"};
     if (ask.version < invite->version) return Refusal{"VersionMeNeedUpdate"};
     if (ask.version > invite->version) return Refusal{"VersionFriendNeedUpdate"};
-    if (!server.notices.Hears(invite->player1)) return Refusal{"InviterOffline"};
+    if (!server.notices.KeepsFor(invite->player1)) return Refusal{"InviterOffline"};
     return {};
 }
 

@@ -106,6 +106,11 @@ bool NoticeBoard::MayHear(std::int32_t player) const {
     return Hears(player) || (!tokens.contains(player) && secondsOpen < absenceOnceHungUp);
 }
 
+bool NoticeBoard::KeepsFor(std::int32_t player) {
+    if (MayHear(player)) listeners.try_emplace(player, Listener{.since = server.clock.Now()});
+    return Hears(player);
+}
+
 void NoticeBoard::Expire() {
     ++secondsOpen;
     const std::int64_t now = server.clock.Now();
@@ -151,7 +156,7 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
         return Refusal{"NoValidCard"};
     // They have found each other while it was on its way.
     if (PartnerOf(server, me.Id()) == ask.toUserId) return Done{};
-    if (!server.notices.Hears(ask.toUserId)) return Refusal{"FriendOffline"};
+    if (!server.notices.KeepsFor(ask.toUserId)) return Refusal{"FriendOffline"};
     KeepInvitation(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
                    ask.clientMsgID);
     server.teammates[ask.toUserId].invitedBy.insert(me.Id());

@@ -42,6 +42,7 @@ public:
     bool Hears(std::int32_t player) const { return listeners.contains(player); }
     // Hears, or may do so in a moment: after a restart, phones need some seconds to come back.
     bool MayHear(std::int32_t player) const;
+    bool KeepsFor(std::int32_t player);  // the same; what they are told until then waits for them
     // Their phone has ended its wait for notices, and begun no other: perhaps the app has ended.
     bool HasHungUp(std::int32_t player) const;
 

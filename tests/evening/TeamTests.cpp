@@ -30,9 +30,12 @@ struct Friends : Pair {
         who.wishes.push_back(who.Enter());
         REQUIRE(Happens([&] { return who.scenes.IsHome() && who.im.HasLogin(); }));
     }
-    void TeamUp() {
+    void Invite() {
         (void)ann.invites.InviteCreate(bob.Id(), TeamPlayMode::PVE);
         REQUIRE(Happens([&] { return bob.invites.invited.Get().has_value(); }));
+    }
+    void TeamUp() {
+        if (!bob.invites.invited.Get()) Invite();
         bob.invites.InviteAccept(*bob.invites.invited.Get());
         REQUIRE(Happens([&] { return ann.invites.HasPaired(); }));
     }
@@ -85,6 +88,15 @@ TEST_CASE_FIXTURE(Friends, "friends start together though the game server has ju
     ann.service->TeamAsync(TeamPlayMode::PVE);
     CHECK(Happens([&] { return !ann.service && !bob.service; }, 40));
     CHECK(ann.screen.toasts == said);
+}
+
+TEST_CASE_FIXTURE(Friends, "friends team up though the game server has just begun anew") {
+    for (Guest* who : {&ann, &bob}) who->line.isSilent = false;
+    SUBCASE("before one invites") {}
+    SUBCASE("before the other accepts") { Invite(); }
+    Play(20);
+    RestartServer();
+    TeamUp();
 }
 
 TEST_CASE_FIXTURE(Friends, "who is cut off on the way to the battle comes after the friend") {
