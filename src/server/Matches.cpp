@@ -26,6 +26,7 @@ static constexpr int longestBattle = static_cast<int>(BattleData::timeServerLife
 static constexpr int rests[] = {2, 10, 60};
 static constexpr int forgivenAfter = 600;
 static constexpr int setsOutWithin = 4;  // a companion whose phone is there
+static constexpr int comesWithin = 10;   // one on a slow line, too
 
 // Numbers grow over restarts, too.
 Matches::Matches(GameServer& server)
@@ -132,9 +133,12 @@ void Matches::Leave(const std::string& id, std::int32_t player) {
     if (companion && !companion->isOnItsWay) {
         // Nobody need wait longer for who is late, nor for a battle that has failed.
         const auto room = rooms.find(companion->matchRoomId);
-        const bool isNew =
-            room != rooms.end() && server.clock.Now() <= room->second.since + setsOutWithin;
-        if (isNew && found->isTold && !found->IsTeam()) LetRest(player);
+        if (room != rooms.end() && !found->IsTeam()) {
+            const std::int64_t passed = server.clock.Now() - room->second.since;
+            if (passed <= setsOutWithin && found->isTold) LetRest(player);
+            // The player has waited in the battle, and is back.
+            if (passed > comesWithin && found->isOnItsWay) LetRest(companion->players.front());
+        }
         rooms.erase(companion->matchRoomId);
         server.file.Do("DELETE FROM run WHERE id = ?", companion->matchRoomId);
         companion->matchRoomId.clear();
@@ -235,10 +239,15 @@ void Matches::Hear(const BattleReport& report) {
     const bool wasOpen = room->second.port > 0 || !report.ends.empty();  // reports may overtake
     if (report.port == 0 && !wasOpen && room->second.mayMove) return HostAnew(report.matchRoomId);
     room->second.port = report.port;
+    // Who has let a stranger come in vain has taken back a match, too.
+    std::int32_t& missing = room->second.missing;
+    const bool isNews = report.missing > 0 && std::exchange(missing, report.missing) == 0;
+    if (isNews && room->second.isForStrangers) LetRest(missing);
     // Who has played begins with the shortest rest again, and saves none by a battle for this
     // alone.
     if (server.clock.Now() >= room->second.since + rests[2])
-        for (const PlayerEnd& end : report.ends) resting.erase(end.userId);
+        for (const PlayerEnd& end : report.ends)
+            if (end.userId != missing) resting.erase(end.userId);
     if (report.port == 0) rooms.erase(room);
 }
 
@@ -322,6 +331,7 @@ void Matches::Pair(std::span<Waiting> comers) try {
         const BattleOrder order =
             Invite({first->players.front(), second->players.back()}, ticket.mode);
         Open(order);
+        rooms[order.matchRoomId].isForStrangers = !ticket.IsTeam();
         ticket.matchRoomId = other->matchRoomId = order.matchRoomId;
     }
 } catch (const SaveFile::Fault& fault) {

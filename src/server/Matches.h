@@ -40,6 +40,8 @@ public:
         std::int64_t since = 0;
         std::uint16_t port = 0;  // 0 until its players may come
         bool mayMove = false;    // here, should its host keep silent or fail
+        bool isForStrangers = false;
+        std::int32_t missing = 0;  // see BattleReport
         // A battle server will soon ask for it; from then on this process hosts it.
         std::optional<std::chrono::steady_clock::time_point> hostedFrom{};
     };

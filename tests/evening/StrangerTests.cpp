@@ -148,6 +148,26 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
     CHECK(eve.Refusal(battle) == "NoSuchRoom");  // where she would be alone
 }
 
+TEST_CASE_FIXTURE(Street, "who lets strangers wait in a battle rests longer each time, too") {
+    bool setsOut = false;
+    SUBCASE("and looks on") {}
+    SUBCASE("and seems to be on the way") { setsOut = true; }
+    Play(0.1);
+    eve.Search();
+    SecondsUntil(ann, eve);
+    for (const int due : {2, 10, 60}) {
+        Play(0.1);
+        BattleReport& battle = battles.back();
+        ann.Get(RoomExistedRequest{battle.matchRoomId});
+        if (setsOut) eve.Get(RoomExistedRequest{battle.matchRoomId});
+        for (int second = 0; second < 12; ++second, (void)eve.IsMatched()) Play(1);
+        if (setsOut) battle.missing = eve.id;
+        for (int times = 0; times < 2; ++times) Report(battle, 7);
+        if (setsOut) eve.Search();
+        CHECK(std::abs(SecondsUntil(ann, eve) - due) <= 1);
+    }
+}
+
 TEST_CASE_FIXTURE(Street, "whose match is taken back meets who else waits in the same moment") {
     ann.Search();
     eve.Search();

@@ -30,7 +30,8 @@ struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;       // where its players are awaited; 0 once it is over, or has failed
     std::vector<PlayerEnd> ends;  // of who has left, and of all once the run is decided
-    RECORD(BattleReport, matchRoomId, port, ends)
+    std::int32_t missing = 0;     // who has not come in time, though the other has
+    RECORD(BattleReport, matchRoomId, port, ends, missing)
 };
 
 // Asked by battle servers on machines of their own, which prove themselves by a key. The answer

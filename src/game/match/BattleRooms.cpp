@@ -92,6 +92,9 @@ std::unique_ptr<App> BattleRooms::Make(const BattleOrder& order, std::vector<Pla
         for (const auto& [userId, end] : all) ends.push_back({userId, end});
         Report({id, port, ends});
     });
+    manager.missed.Listen(manager, [this, id = order.matchRoomId, port, &ends](std::int32_t who) {
+        Report({id, port, ends, who});
+    });
     return battle;
 }
 

@@ -232,6 +232,27 @@ TEST_CASE("nobody wins or loses a snowball fight to which only one has come") {
     CHECK(AlertOf(waits) == "好友没有来，这次不算……/醒来");
 }
 
+TEST_CASE("who lets another come in vain is missed, and nobody else") {
+    Battle battle({.delay = 0.05}, 1, {.bots = false});
+    auto& manager = battle.server.app.Get<BattleNetManager>();
+    std::vector<std::int32_t> missed, due;
+    manager.missed.Listen(battle.server.app, [&](std::int32_t who) { missed.push_back(who); });
+    const auto come = [&](std::initializer_list<std::int32_t> players) {
+        for (const std::int32_t player : players) battle.Join(player);
+        battle.Run(2);
+    };
+    SUBCASE("neither comes") {}
+    SUBCASE("both come") { come({1, 2}); }
+    SUBCASE("one comes") { come({1}), due = {2}; }
+    SUBCASE("one comes, and the other plays elsewhere by then") {
+        come({1}), due = {2};
+        manager.Dismiss(2);
+        CHECK(missed == due);
+    }
+    battle.Run(32);
+    CHECK(missed == due);
+}
+
 TEST_CASE("who has seen the last enemy fall has won, though the line dies then") {
     Battle battle({.delay = 0.05}, 1, {.bots = false, .truce = false});
     battle.Join(1);

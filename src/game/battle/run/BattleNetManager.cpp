@@ -132,7 +132,9 @@ void BattleNetManager::ForceQuit(ClientId client) {
 
 void BattleNetManager::Dismiss(std::int32_t userId) {
     BattleUser& user = *std::ranges::find(users, userId, &BattleUser::userId);
-    if (std::exchange(user.status, Status::Kicked) == Status::Kicked) return;
+    if (user.status == Status::Kicked) return;
+    if (user.status == Status::None) Miss(user);
+    user.status = Status::Kicked;
     if (Player* player = PlayerOf(user)) {
         const ClientId client = player->net.Owner();
         session.Despawn(player->object);
@@ -165,13 +167,21 @@ bool BattleNetManager::HasNoOpponent() const {
 void BattleNetManager::GiveUpAbsent() {
     for (BattleUser& user : users) {
         if (Elapsed() < user.keptUntil) continue;
-        if (user.status == Status::None) user.status = Status::Missed;
+        if (user.status == Status::None) Miss(user);
         if (user.status == Status::Disconnected) Dismiss(user.userId);
     }
     if (!std::ranges::any_of(users, &BattleUser::IsGone) || bridge->hasQuitFriend.Get()) return;
     bridge->hasQuitFriend.Set(true);
     TransferStart();  // who stays may have waited for the other
     PlayerReady();
+}
+
+void BattleNetManager::Miss(BattleUser& user) {
+    user.status = Status::Missed;
+    const auto hasCome = [](const BattleUser& other) {
+        return other.status == Status::Connected || other.userState;
+    };
+    if (std::ranges::any_of(users, hasCome)) missed.Emit(user.userId);
 }
 
 NoticeNetworkData BattleNetManager::Notice() const {

@@ -41,6 +41,7 @@ public:
     Event<> passStarted;  // all are there
     // How the run has ended, by user id: at first for who is gone, then for all.
     Event<const std::map<std::int32_t, RunEnd>&> decided;
+    Event<std::int32_t> missed;  // a player who has not come in time, though another has
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
     bool AwaitsPlayer() const;  // who has dropped out, or not come yet
@@ -53,6 +54,7 @@ private:
     void Admit(ClientId client, std::int32_t userId);
     void KeepForNew(double seconds);
     void GiveUpAbsent();
+    void Miss(BattleUser& user);
     void StartPass();
     void TellOfGone();            // how the run has ended for who has left it
     void Decide();                // and for all, for good
