@@ -89,6 +89,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));  // as it is when they come back
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
+    CHECK(ann.Mine() == GuildDetail{});
     CHECK(bob.Await(bob.guild.GuildDisbandAsync(id)));
     bob.Settle();
     CHECK(!bob.data.me->guild.Get());

@@ -30,14 +30,17 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
         Player& me = ring.Me();
         Enemy& enemy = ring.Bring(101, ground + aside * 8.0f);
         const int hpMax = me.attribute.final.hpMax, enemyMax = enemy.attribute.final.hpMax;
+        bool warns = false;
         const auto play = [&](Character& fighter, glm::vec3 place) {
             for (double left = row.takes; left > 0; left -= Clock::step) {
                 fighter.transform.position = place;
                 ring.host.app.Frame();
+                warns |= trap.Warning() >= 0;
             }
         };
         play(me, ground + aside * row.aside);
         CHECK(me.hpState.Get().hp == hpMax);
+        CHECK(warns == (row.kind == TrapKind::FireDragonStatue));  // who comes near
         play(me, ground);
         CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));
         CHECK(me.hpState.Get().hp > hpMax * 0.8f);
@@ -75,7 +78,11 @@ struct Trapped : Battle {
 }  // namespace
 
 TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
-    Trapped battle(2);
+    int map = 2;
+    glm::vec3 near(1.5f, 0, 0);  // of it, from where it looks
+    SUBCASE("a fire") {}
+    SUBCASE("a lion, whose balls fly far") { map = 4, near = {0, 0, 8}; }
+    Trapped battle(map);
     const Trap& trap = *battle.fighters.level->listTrap[0];
     Player &me = *battle.clients[0].Me(), &there = *battle.fighters.P1;
     const auto tell = [&] {
@@ -87,7 +94,7 @@ TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
     };
     CHECK(glm::distance(me.transform.position, trap.transform.position) > 4);
     CHECK(tell() == 0);
-    me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
+    me.transform.position = trap.transform.position + trap.transform.rotation * near;
     battle.Run(3);
     CHECK(tell() > 0);
 }
