@@ -66,7 +66,8 @@ void Friend::Open() {
     phone = std::make_unique<Guest>(night.world, name, line, kept);
     phone->app.log.enable = true;
     phone->app.log.write = [this](auto words) { night.Blame(name + ": " + std::string(words)); };
-    phone->platform.host = [this](const PlatformMessage& asked) {
+    phone->platform.host = [this, self = phone.get()](const PlatformMessage& asked) {
+        if (self != phone.get()) return;  // nobody looks at it any more
         if (asked.messageId != PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
             phone->app.loop.Run(*hands, Pay(OrderIn(asked), asked.messageId + 1));
     };
