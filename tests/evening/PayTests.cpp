@@ -118,6 +118,18 @@ TEST_CASE("one of two orders is called paid: the other is sold again once it is 
     CHECK(till.IsSold(till.many));
 }
 
+TEST_CASE("a late word about an order that has come holds up no other") {
+    Till till;
+    REQUIRE(till.IsSold(till.few));
+    till.Visit();
+    REQUIRE(till.IsSold(till.many));
+    till.Visit();
+    till.world.Paid(till.orders[0]);
+    till.Play(70);
+    till.Say(paid);
+    CHECK(till.IsSold(till.many));
+}
+
 TEST_CASE("what is called paid is granted, though the game server hears of it hours later") {
     Till till;
     REQUIRE(till.IsSold(till.few));
