@@ -157,6 +157,18 @@ TEST_CASE("who has left the guild before its card came reads why the money goes 
     CHECK(till.ann.screen.toasts.back() == "你不在这个公会里……");
 }
 
+TEST_CASE("who taps again as the other app comes up at last is not sold the same behind it") {
+    Till till;
+    REQUIRE(till.IsSold(till.few));
+    till.Play(10);
+    till.line.slowest = 1;
+    till.ann.pay.Buy(*till.few, PaymentChannel::Alipay);
+    till.Play(2);  // the new order is on its way
+    till.ann.platform.SetInFront(false);
+    till.Play(10);
+    CHECK(till.orders.size() == 1);
+}
+
 TEST_CASE("who has paid twice for what is sold once reads so") {
     Till till;
     const IapProduct* pack = GetIapProductByPackId(PackLevelReward);

@@ -178,8 +178,10 @@ TEST_CASE("an order stays open until its player can be told") {
     const std::string lost = CannedServer::hangUp;  // and with it the account
     CannedServer server({order, paid, lost, lost, lost});
     Buying buyer(server);
+    buyer.api.secondsAllowed = 1;
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    while (server.Asked().size() < 3) buyer.Frame();
+    while (buyer.screen.toasts.empty()) buyer.Frame();
+    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
     CHECK(buyer.reports.empty());
     CHECK(OpenOrdersOf(buyer.storage, "7").size() == 1);
 }

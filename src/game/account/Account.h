@@ -85,6 +85,7 @@ public:
     // phone cannot have worked out. It goes on until the server has spoken.
     void RenewSoon() { renewal.Want(); }
     Task<> Renew();  // ends with the first answer, or without it
+    bool IsRenewed() const { return renewal.IsOver(); }
     // What is fetched by requests of its own, after it, and holds up nobody. `fetch` tells whether
     // the server has spoken; until then it is asked again.
     void AddPart(std::function<Task<bool>()> fetch);

@@ -85,7 +85,9 @@ public:
     Event<const PlatformMessage&> messagesEvent;  // before we act on it ourselves
 
     void SetInFront(bool isShown);
-    double SecondsInFront() const { return app.loop.clock.real - backAt; }  // since the last return
+    double SecondsInFront() const {  // since the last return
+        return isInFront ? app.loop.clock.real - backAt : 0;
+    }
 
 private:
     friend class Outing;

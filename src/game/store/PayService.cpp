@@ -50,6 +50,7 @@ Task<> PayService::Sell(const IapProduct& product, PaymentChannel channel, int g
     }
     const std::optional<PlacedOrder> placed = co_await PlaceOrder(app, product, channel);
     if (!placed) co_return ToastPlayer(app, problem);
+    if (co_await MayBePaid(product)) co_return;  // the other app may have come up late
 
     const std::string& number = placed->number;
     // The game may be ended while the player pays.
@@ -159,7 +160,9 @@ Task<PayService::State> PayService::Settle(std::string number) {
         order->state == OrderState::Paid || order->state == OrderState::PaidOrAnother;
     const bool isKept = isCalledPaid || IsRecent(*order);
     if (state == State::Pending || (state == State::Unpaid && isKept)) co_return state;
-    if (content) co_await app.Get<Account>().Renew();
+    auto& account = app.Get<Account>();
+    if (content) co_await account.Renew();
+    if (content && !account.IsRenewed()) co_return State::Pending;  // it would not show yet
     if (!Forget(storage, number)) co_return state;
     if (content) {
         Keep(storage, Purchase{order->player, order->product, order->channel, *content, order->at});
