@@ -367,7 +367,7 @@ constexpr Habit habits[] = {
     {"signs out", 2, Always,
      [](const Turn& t) {
          t.me.awayUntil = t.me.night.Now();
-         t.me.hasMissed |= t.me.wish != nullptr;
+         t.me.hasMissed |= t.me.wish || !t.phone.account.IsSettled();
          t.phone.wishes.clear();
          Logout(t.phone.app);
      }},
