@@ -160,7 +160,7 @@ MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool is
 
 Task<> MatchSearch::WaitForMatch() {
     heardAt = app.loop.clock.real;
-    while (!end) {
+    for (bool isFirst = true; !end; isFirst = false) {
         // By when it is asked: a late answer tells of what was.
         const bool isOverdue = friendDueAt && app.loop.clock.real > *friendDueAt;
         const Outcome<MatchTicket> answer = co_await api.Ask<GetTicketRequest>(ticketId);
@@ -169,6 +169,8 @@ Task<> MatchSearch::WaitForMatch() {
         if (stage == Stage::Forgotten && co_await Create(*alone)) stage = Stage::Looking;
         if (stage == Stage::FriendAway) end = {.words = friendIsOffline};
         if (stage == Stage::Failed) end = End{};
+        // The friend had taken the call back before it came: nothing has begun.
+        if (isCalled && isFirst && answer.message == "NoSuchTicket") end = {.words = nullptr};
         if (answer.message == "FriendInBattle") end = EndBy(answer.message);
         if (answer.data.assignment)
             co_await WaitForRoomReadyToConnect(*answer.data.assignment);
