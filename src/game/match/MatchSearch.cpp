@@ -62,8 +62,8 @@ Task<bool> MatchSearch::Agree(TeamStartPreRequest ask) {
     double latest = Api::never;
     while (!end) {
         const Outcome<JoinData> agreed = co_await api.Ask(ask, app.loop.clock.real + awaitedFor);
-        if (agreed.data.ready > 0) co_return true;
         isSecond = agreed.message == "FriendAlreadyStart";
+        if (agreed.data.ready > 0) co_return true;
         latest = isSecond ? Api::never : std::min(latest, app.loop.clock.real + api.secondsAllowed);
         if (!agreed && !isSecond)
             end = EndBy(agreed.message);
