@@ -239,7 +239,8 @@ Task<> Friend::Fight() {
     night.Say(name + " goes home");
     me.scenes.GoScene(LoadType::MAIN);
     co_await Until(me.app.loop, [&me] { return me.scenes.IsHome(); });
-    me.account.RenewSoon();  // which sends the report of a duel
+    if (!me.data.me) co_return;  // they were signed out just then
+    me.account.RenewSoon();      // which sends the report of a duel
     me.pay.TellFound();
 }
 
