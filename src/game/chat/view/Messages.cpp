@@ -54,12 +54,13 @@ ConversationRow::ConversationRow(Object& object)
       unreadHolder(
           rect.AddChild("unreadHolder").Place(3, 2.2f, 38, 5.2f).Add<Image>("", UiKit::red)),
       unread(unreadHolder.rect.AddChild("unread")
-                 .Place(3, 2.2f, 0, 0)
+                 .Place(2.4f, 2.2f, 0.3f, 0)
                  .Add<Label>("", ui.Font(10, UiKit::white, Align::Centre, true))) {
     rect.size = {ui.Dp(43), ui.Dp(rowHeight)};
     head.radius = ui.Dp(3);
     unreadHolder.radius = ui.Dp(1.1f);
     AddRim(unread, UiKit::red);
+    unread.shrinks = true;  // a guild writes thousands
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     rect.onDown = [this] { Hold(); };
     rect.onUp = rect.onExit = [this] { app.loop.Stop(holding); };
