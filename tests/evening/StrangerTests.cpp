@@ -168,6 +168,16 @@ TEST_CASE_FIXTURE(Street, "who lets strangers wait in a battle rests longer each
     }
 }
 
+TEST_CASE_FIXTURE(Street, "what is said late of a dropped search ends no newer one") {
+    const std::string dropped =
+        ann.Get(CreateTicketRequest{.players = {{.userId = ann.id, .version = GetVersion()}}}).id;
+    ann.Search();
+    ann.Get(DeleteTicketRequest{dropped});
+    bob.Search();
+    Play(1);
+    CHECK(ann.IsMatched());
+}
+
 TEST_CASE_FIXTURE(Street, "whose match is taken back meets who else waits in the same moment") {
     ann.Search();
     eve.Search();
