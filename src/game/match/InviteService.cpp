@@ -235,13 +235,16 @@ void InviteService::Hear(const Notice& notice) {
 // A call may come late, after the friend has taken it back: the player's own search goes on then.
 Task<bool> InviteService::IsOver() {
     const TeamStartPreRequest ask{team.Get().isP1, GetInviteId(), GetVersion()};
-    const auto hasOwnSearch = [this] {
+    const auto ownTicket = [this] {
         const auto* matchmaking = app.Find<MatchmakingService>();
-        return matchmaking && matchmaking->HasOwnSearch();
+        return matchmaking ? matchmaking->OwnTicket() : std::nullopt;
     };
-    while (hasOwnSearch()) {
+    while (const auto before = ownTicket()) {
         const Outcome<JoinData> told = co_await api.Ask(ask);
-        if (told.ending != Ending::NoAnswer) co_return told.message != "FriendAlreadyStart";
+        if (told.ending == Ending::NoAnswer) continue;
+        // Who has a ticket since then was told of what was.
+        const bool isOver = told.message != "FriendAlreadyStart";
+        if (isOver || ownTicket() == before) co_return isOver;
     }
     co_return false;
 }

@@ -108,6 +108,11 @@ bool MatchmakingService::IsClickable() const {
     return search->stage == MatchSearch::Stage::Looking;
 }
 
+std::optional<std::string> MatchmakingService::OwnTicket() const {
+    if (!search || search->isCalled || search->isSecond) return {};
+    return search->ticketId;
+}
+
 // --- what must wait
 
 bool IsMatchmaking(const App& app) {

@@ -19,8 +19,8 @@ public:
     // While it is true, players can start nothing else.
     bool IsMatchmaking() const { return look.Get() != MatchLook::Normal; }
     bool IsWithFriend() const { return search && search->IsWithFriend(); }
-    // Which goes on without a friend's call.
-    bool HasOwnSearch() const { return search && !search->isCalled && !search->isSecond; }
+    // Of a search that goes on without a friend's call; empty until it has one.
+    std::optional<std::string> OwnTicket() const;
     Ref<const Tracked> snowballsButton;  // once the player has come to where snowballs fly
     bool IsClickable() const;            // whether a match button takes a tap
 
