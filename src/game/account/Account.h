@@ -110,6 +110,7 @@ private:
         bool isReport;                     // the phone's own: no player knows of it
         bool isSecond = false;             // the same as one that may have been done and told of
         std::function<Task<LateNews>(DeedNumber)> hearLate{};
+        std::function<void()> news{};  // of that one, if this is not sent any more
     };
     using Turn = std::list<Deed>::iterator;
 
