@@ -391,7 +391,10 @@ void Matches::HostAnew(const std::string& id) {
     for (Waiting& ticket : waiting)
         if (ticket.matchRoomId == id) ticket.matchRoomId = next;
     HostBattles().Open(room.order);
-    rooms[next] = {std::move(room.order), server.Address(), server.clock.Now()};
+    rooms[next] = {.order = std::move(room.order),
+                   .address = server.Address(),
+                   .since = server.clock.Now(),
+                   .isForStrangers = room.isForStrangers};
 }
 
 // A player has one open battle: whoever is matched anew has left the one before.

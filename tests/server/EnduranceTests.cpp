@@ -194,6 +194,23 @@ TEST_CASE("a battle server that opens no battle costs one match some seconds, an
     CHECK(Lobby::Status(lobby.ann, last) == "error");
 }
 
+TEST_CASE("who lets a stranger wait rests, though their battle had to move") {
+    Lobby lobby;
+    lobby.OfferHost();
+    const std::string ticket = lobby.ann.Search();
+    lobby.bob.Search();
+    lobby.server.matches.Hear({lobby.orders.at(0).matchRoomId, 0, {}});
+    REQUIRE(Lobby::IsMatched(lobby.ann, ticket));
+    const std::string room = lobby.ann.Get(GetTicketRequest{ticket}).assignment->roomId;
+    lobby.server.MoveClock(5);
+    lobby.server.matches.Hear({room, 7, {}, lobby.bob.id});
+    const std::string next = lobby.ann.Search();
+    lobby.bob.Search();
+    CHECK(Lobby::Status(lobby.ann, next) == "created");
+    lobby.server.MoveClock(3);
+    CHECK(Lobby::Status(lobby.ann, next) != "created");
+}
+
 // Seconds of this thread
 static double WorkOf(const std::function<void()>& work) {
     const auto now = [] {
