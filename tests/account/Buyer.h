@@ -25,9 +25,8 @@ struct Buyer : Player {
             if constexpr (requires { this->world; })
                 if (collected == 0) this->world.Paid(OrderIn(message));
             const int answer = message.messageId + 1;
-            this->app.loop.Delay(this->app, collectsFor, [=, this, collected = collected] {
-                Hear(answer, collected);
-            });
+            this->app.loop.Delay(this->app, collectsFor,
+                                 [=, this, collected = collected] { Hear(answer, collected); });
         };
     }
 
