@@ -44,8 +44,7 @@ static std::optional<SignedIn> SignIn(GameServer& server, const std::string& typ
 
 // The server signs other things by the same key, such as orders of a name that players choose.
 static Reply<LoginData> Login(GameServer& server, const LoginRequest& ask) {
-    constexpr std::string_view platforms[] = {"wechat", "qq", "apple", "douyin"};
-    if (std::ranges::count(platforms, ask.type) == 0) return Refusal{"NoValidToken", 403};
+    if (std::ranges::count(loginTypes, ask.type) == 0) return Refusal{"NoValidToken", 403};
     const auto player = SignIn(server, ask.type, ask.openId, ask.token);
     if (!player) return Refusal{"NoValidToken", 403};
     return {{player->token, std::to_string(player->user)},

@@ -161,24 +161,11 @@ Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeTyp
     co_return UserDataNormalize(app.Get<Tables>(), user.data, 1);
 }
 
-static std::string TypeText(LoginType type) {
-    switch (type) {
-        case LoginType::WECHAT:
-            return "wechat";
-        case LoginType::QQ:
-            return "qq";
-        case LoginType::APPLE:
-            return "apple";
-        case LoginType::DOUYIN:
-            return "douyin";
-    }
-    return "";
-}
-
 Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::string token) {
     Outcome<LoginData> login =
-        co_await Insist(LoginRequest{std::move(openId), std::move(token), TypeText(type)}, {},
-                        never, Sender::Nobody);
+        co_await Insist(LoginRequest{std::move(openId), std::move(token),
+                                     std::string(loginTypes[static_cast<int>(type)])},
+                        {}, never, Sender::Nobody);
     if (login && (login.data.token.empty() || login.data.userId.empty())) co_return {};
     co_return login;
 }

@@ -49,7 +49,7 @@ struct [[nodiscard]] Outcome {
 using Refusals = std::map<std::string, std::string>;  // what players read of each message
 inline constexpr const char* tooQuick = "操作太快了，歇一会儿……";
 
-enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };
+enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ListOf(FriendsVsType type);
