@@ -14,6 +14,9 @@ struct Pair : House {
         }
         return true;
     }
+    void Play(double seconds) {
+        (void)Happens([] { return false; }, seconds);
+    }
     void Restart(Guest& who) {
         const std::string name = who.name;
         const auto kept = who.kept;

@@ -62,7 +62,7 @@ TEST_CASE("twelve who take back every match keep two others apart for seconds at
         });
 
         ann.service->SingleAsync();
-        (void)pair.Happens([] { return false; }, seed * 0.3);
+        pair.Play(seed * 0.3);
         bob.service->SingleAsync();
         const auto haveMet = [&] {
             if (pair.frames % 6 == 0) {

@@ -39,9 +39,6 @@ struct Friends : Pair {
         bob.invites.InviteAccept(*bob.invites.invited.Get());
         REQUIRE(Happens([&] { return ann.invites.HasPaired(); }));
     }
-    void Play(double seconds) {
-        (void)Happens([] { return false; }, seconds);
-    }
 
     std::string swallowed;  // whose next request to which path gets no answer
 };
