@@ -66,13 +66,13 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
-    Connection phone(server.port);
-    const std::string token = DataOf<LoginData>(phone.Post(Ann())).token;
+    const std::string token = DataOf<LoginData>(Connection(server.port).Post(Ann())).token;
     const std::string listening = Connection::TextOf(AwaitNoticesRequest{}, token);
     const auto lose = [&](int lines) {
-        for (int i = 0; i < lines; ++i) {
+        for (int i = 1; i <= lines; ++i) {
             Connection(server.port).Say(listening);
-            if (i % 100 == 0) phone.Post(InfoMeRequest{}, token);
+            // Served only once the server has accepted all those before it.
+            if (i % 100 == 0) Connection(server.port).Post(InfoMeRequest{}, token);
         }
         for (int tries = 0; tries < 50 && server.OpenFiles() > 50; ++tries) usleep(100'000);
     };
