@@ -7,6 +7,7 @@
 #include "server/Areas.h"
 #include "server/Guilds.h"
 #include "server/Likes.h"
+#include "server/Payments.h"
 #include "server/Photos.h"
 #include "server/Tokens.h"
 
@@ -375,6 +376,7 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
 // `me` counts as changed, so that it is done once: a late second try would sign out the phone.
 static Reply<ChatToken> Login(GameServer& server, PlayerRecord& me, const LoginChatRequest&) {
     server.matches.LeaveAlone(me.Id());  // the app has begun anew
+    GrantPaid(server, me);
     return ChatToken{server.notices.SignIn(me.Id())};
 }
 

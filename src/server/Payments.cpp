@@ -1,5 +1,7 @@
 // Orders of real money. Here the simulated payment app tells which of them were paid. In production
 // nobody does that.
+#include "server/Payments.h"
+
 #include "engine/codes/Codes.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
@@ -17,7 +19,7 @@ enum OrderState {
     Ordered,
     Granted,
     Owed,  // paid, but could no longer be bought: the money goes back
-    Paid,  // and the phone has not asked for it yet
+    Paid,  // and not granted yet
 };
 
 static std::int64_t Today(const GameServer& server) {
@@ -214,6 +216,14 @@ static Confirmation Confirm(GameServer& server, PlayerRecord& me, const std::str
     server.file.Do("UPDATE payOrder SET isGranted = ? WHERE number = ?", int{Granted}, number);
     server.file.Do("INSERT INTO payAnswer VALUES (?, ?)", number, content);
     return {content};
+}
+
+// Orders without a day are older than the word of the payment app: nobody knows which were paid.
+void GrantPaid(GameServer& server, PlayerRecord& me) {
+    for (const auto& [number] : server.file.Rows<std::string>(
+             "SELECT number FROM payOrder WHERE player = ? AND isGranted = ? AND day IS NOT NULL",
+             me.Id(), int{Paid}))
+        Confirm(server, me, number, AnyKind);
 }
 
 template <class Data>

@@ -191,7 +191,7 @@ Task<> Friend::Pay(std::string order, int answer) {
             if (before.product == product && before.kept == kept && !before.isHeardLate &&
                 !night.IsSettled(before))
                 night.Blame(name + " pays twice for " + product->productId);
-        payments.push_back({product, order, late > 29, kept});
+        payments.push_back({product, order, night.Now() + late, late > 29, kept});
         night.payments.emplace(night.Now() + late, order);
     }
     if (Draw(8) == 0) {

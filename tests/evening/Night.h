@@ -50,7 +50,8 @@ struct Friend {
     struct Payment {
         const IapProduct* product;
         std::string order;
-        bool isHeardLate;                        // by the game server, and so may be made twice
+        double heardAt;                          // by the game server
+        bool isHeardLate;                        // and so may be made twice
         std::shared_ptr<const TestFolder> kept;  // where it was made
     };
     std::vector<Payment> payments{};

@@ -3,6 +3,7 @@
 
 #include <csignal>
 
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -136,6 +137,29 @@ TEST_CASE("only the payment app's word grants an order, however many others are 
     world.Paid(order);
     CHECK(ann.Get(AlipayCheckPayRequest{order}).moon == 120);
     CHECK(ann.Me().profile.moon == 120);
+}
+
+TEST_CASE("what was paid for comes as the app starts on any phone, once") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const std::string unpaid = ann.Get(WechatPrepayRequest{5}).outTradeNo,
+                      unknown = world.Paid(ann.Get(WechatPrepayRequest{4}).outTradeNo),
+                      moon = world.Paid(ann.Get(WechatPrepayRequest{0}).outTradeNo),
+                      pack = ann.Get(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo,
+                      second = ann.Get(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo;
+    for (const std::string& order : {pack, second}) world.Paid(order);
+    // As orders are kept that were open before the payment app told of them.
+    world.server.file.Do("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
+    for (int start = 0; start < 2; ++start) {
+        TestPlayer(world, "ann", KeepName{}).Get(LoginChatRequest{});
+        CHECK(ann.Me().profile.moon == 120);
+        CHECK(ann.Me().dream.moonChest0 == newPlayerPackTickets);
+        // The phone that placed them turns up again.
+        CHECK(ann.Get(WechatCheckPayRequest{moon}).moon == 120);
+        CHECK(ann.Get(AlipayPackCheckPayRequest{pack}).content == "5");
+        CHECK(ann.Refusal(AlipayPackCheckPayRequest{second}) == "HasBought");
+        CHECK(ann.Refusal(WechatCheckPayRequest{unpaid}) == "NoValidOrder");
+    }
 }
 
 TEST_CASE("a player whose record is broken is missing, and everybody else is there") {
