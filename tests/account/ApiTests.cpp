@@ -45,7 +45,7 @@ TEST_CASE("how a request can end") {
         CAPTURE(is.what);
         CannedServer server({is.sent});
         Phone phone(server.Address());
-        phone.api.secondsAllowed = 0.3;
+        if (is.ending == Ending::NoAnswer) phone.api.secondsAllowed = 0.3;
         const Outcome<BasicClass> outcome = phone.Await(phone.api.Ask<DownloadRequest>());
         CHECK(outcome.ending == is.ending);
         CHECK(outcome.message == is.message);
@@ -243,7 +243,7 @@ TEST_CASE("only a token that the game server refuses logs out") {
         CAPTURE(is.what);
         CannedServer server({is.sent});
         Phone phone(server.Address());
-        phone.api.secondsAllowed = 0.3;
+        if (is.sent == CannedServer::silence) phone.api.secondsAllowed = 0.3;
         phone.storage.SetString("token", "abc");
         CHECK(bool(phone.Await(phone.account.InfoMe())) == is.isLoaded);
         CHECK(phone.storage.HasKey("token") == is.staysSignedIn);

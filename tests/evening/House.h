@@ -5,7 +5,7 @@
 // A game server and whoever plays there, in one thread and on a time of their own. It hosts their
 // battles, in which nobody fights.
 struct House {
-    explicit House(int seed = 1) : outside(seed) {}
+    explicit House(int seed = 1) : outside(seed) { world.standstill.reset(); }
 
     void Frame() {
         Outside::now += Clock::step;

@@ -118,7 +118,6 @@ TEST_CASE("players meet others of about their level, and after some seconds anyb
 
 TEST_CASE("of two who are near enough the nearest in level is met") {
     World world;
-    const ServerClock::Standstill oneSecond(world.server.clock);
     Searcher ten(world, "ten", 10), fourteen(world, "fourteen", 14),
         thirteen(world, "thirteen", 13);
     CHECK(ten.IsAlone());

@@ -1,5 +1,3 @@
-#include <poll.h>
-
 #include <deque>
 
 #include "engine/net/UdpPort.h"
@@ -74,7 +72,7 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
             // Served only once the server has accepted all those before it.
             if (i % 100 == 0) Connection(server.port).Post(InfoMeRequest{}, token);
         }
-        for (int tries = 0; tries < 50 && server.OpenFiles() > 50; ++tries) usleep(100'000);
+        for (int tries = 0; tries < 600 && server.OpenFiles() > 50; ++tries) usleep(100'000);
     };
     lose(1'000);
     const int before = server.Megabytes();
@@ -85,7 +83,7 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
     // Whoever asks again has given up the line before, though it may seem to be there.
     Connection silent(server.port), next(server.port);
     silent.Say(listening);
-    usleep(100'000);
+    Connection(server.port).Post(InfoMeRequest{}, token);  // served once that has been heard
     next.Say(listening);
     CHECK(!silent.Hear().empty());
     CHECK(server.End() == 0);
@@ -117,13 +115,13 @@ TEST_CASE("a line on which nothing arrives any more is given up") {
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
     const std::string token = DataOf<LoginData>(Connection(server.port).Post(Ann())).token;
-    Connection phone(server.port);
+    Connection phone(server.port), other(server.port);
     phone.Say(Connection::TextOf(AwaitNoticesRequest{}, token));
-    usleep(100'000);
+    other.Post(InfoMeRequest{}, token);  // served once that has been heard
     phone.GoDeaf();
     const auto before = server.OpenFiles();
-    Connection(server.port).Post(MoveClockRequest{30});  // so that it gets its answer
-    for (int tries = 0; tries < 250 && server.OpenFiles() >= before; ++tries) usleep(100'000);
+    other.Post(MoveClockRequest{30});  // so that it gets its answer
+    for (int tries = 0; tries < 350 && server.OpenFiles() >= before; ++tries) usleep(100'000);
     CHECK(server.OpenFiles() < before);
     CHECK(server.End() == 0);
 }
@@ -165,12 +163,11 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     Connection lost(server.port), sending(server.port);
     const std::string request = put(way);
     lost.Say(request.substr(0, 100'000));
-    usleep(100'000);
+    phone.Post(InfoMeRequest{}, ann.token);  // served once that has been heard
     sending.Say(request);  // over another network, as the phone has lost the first
     CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
-    pollfd answer{sending.socket, POLLIN, 0};
-    CHECK(poll(&answer, 1, 0) == 0);  // the photo is still being read
     CHECK(sending.Hear().starts_with(taken));
+    CHECK(server.SecondsAside() > 0.01);  // in which the photo was read
     CHECK(lost.Hear().empty());
     CHECK(sending.Send(put("/profile/" + name)).starts_with(refused));
     CHECK(server.End() == 0);

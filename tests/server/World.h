@@ -55,6 +55,8 @@ struct World {
     }
 
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
+    // Its time only moves by MoveClock, until a phone brings the first request over the network.
+    std::optional<ServerClock::Standstill> standstill{server.clock};
 };
 
 constexpr int hour = 3600, day = 24 * hour;

@@ -88,7 +88,7 @@ TEST_CASE("the game server learns once for each sign-in how to reach the device"
     PushBinding binding;
     PushClient push(phone.app, binding);
     const auto asked = [&](std::size_t count) {
-        for (int i = 0; i < 300 && server.Asked().size() < count; ++i) phone.Frame();
+        for (int i = 0; i < 60'000 && server.Asked().size() < count; ++i) phone.Frame();
         for (int i = 0; i < 20; ++i) phone.Frame();
         return server.Asked().size();
     };

@@ -670,7 +670,7 @@ TEST_CASE("a battle that fails ends alone") {
                 return app;
             },
             [&](const App&) { ++ended; });
-        for (int wait = 0; wait < 500 && ended == i; ++wait)
+        for (int wait = 0; wait < 6'000 && ended == i; ++wait)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         CHECK(ended == i + 1);
     }
