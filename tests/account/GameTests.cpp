@@ -245,7 +245,6 @@ TEST_CASE(
         BadLine line(world);
         OpenPhone player(world, name, &line.port);
         PhonePlayer second(world, name);
-        player.api.secondsAllowed = 0.3;
         player.Grant([=](StructMe& me) {
             me.profile.star = me.profile.moon = 500;
             me.profile.medal = 100000;
@@ -265,6 +264,7 @@ TEST_CASE(
         REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
         player.Await(player.account.Renew());
         player.Await(player.guild.RefreshMyGuildAsync());
+        player.api.secondsAllowed = 0.3;
         line.usual = Misfortune{std::mt19937(seed)};
         Monkey monkey(player, seed), other(second, seed + 100);
         const auto sleep = [&](int seconds) {
