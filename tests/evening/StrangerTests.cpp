@@ -144,8 +144,11 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
     CHECK(eve.IsMatched());  // friends do not wait for that
     Play(1);
     const RoomExistedRequest battle{eve.Get(GetTicketRequest{eve.ticket}).assignment->roomId};
+    eve.Get(battle);
     bob.Get(InviteClearRequest{});
     CHECK(eve.Refusal(battle) == "NoSuchRoom");  // where she would be alone
+    bob.Leave();
+    CHECK(eve.Refusal(battle) == "NoSuchRoom");
 }
 
 TEST_CASE_FIXTURE(Street, "who lets strangers wait in a battle rests longer each time, too") {
