@@ -66,6 +66,7 @@ public:
     const std::string oldestVersion;  // of the app, that may play; empty: any
     bool IsTooOld(std::int32_t appVersion) const;
     std::string reachedAt;  // the address by which the client who asks now has found this machine
+    DeedNumber asked;       // the number of what is being answered
     Logger log;
     ServerClock clock;
     SaveFile file;

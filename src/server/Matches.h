@@ -25,6 +25,7 @@ public:
         std::int32_t version = 0, mode = 0;
         std::int32_t level = 0;  // of one who comes alone
         std::int64_t since = 0, lastAsked = 0;
+        DeedNumber begun{};       // what its maker has asked
         bool isKnown = false;     // to its players: one has asked about it
         std::string matchRoomId;  // empty until there is a match
         bool isTold = false;      // of it
@@ -57,7 +58,10 @@ public:
     // Whether the other whom this player is to meet is on the way to their battle, with the app
     // open.
     bool IsAwaited(const std::string& id, std::int32_t player);
-    void LeaveAlone(std::int32_t player);  // a search for anybody
+    // The player has begun the app anew, or goes on with another phone: a search for anybody ends.
+    void LeaveAlone(std::int32_t player);
+    // Whether it was ended so by another phone than the one that had begun it.
+    bool HasEnded(const std::string& id, std::int32_t player) const;
     // Between two requests: hears the reports, forgets who is gone, and pairs players.
     void Refresh();
     // One that is open and awaits this player.
@@ -122,6 +126,7 @@ private:
     std::int64_t pairedAt = 0;                      // all with all
     std::map<std::string, std::int64_t> failedAt;   // battle servers' addresses
     std::map<std::int32_t, std::int64_t> openedAt;  // each player's latest battle
+    std::map<std::int32_t, std::string> ended;      // see HasEnded
     std::int32_t lastNumber;                        // phones know runs by these
     std::unique_ptr<BattleRooms> battles;           // once there are any
 

@@ -13,14 +13,11 @@
 #include "game/account/requests/SignInRequests.h"
 #include "game/data/UserData.h"
 
-// Of two phones of one player, the last digits of each number differ.
-static constexpr int phones = 1000;
-
 Api::Api(App& app, std::string host)
     : host(std::move(host)),
       app(app),
       data(app.Get<Data>()),
-      lastNumber(std::random_device{}() % phones) {}
+      lastNumber(std::random_device{}() % DeedNumber::apps) {}
 
 namespace {
 
@@ -45,7 +42,8 @@ Ending EndingOf(int code) {
 // They grow over restarts, too.
 DeedNumber Api::NewNumber() {
     const std::int64_t now = app.Get<WorldTime>().NowInMilliseconds();
-    lastNumber = std::max(lastNumber / phones + 1, now) * phones + lastNumber % phones;
+    constexpr int apps = DeedNumber::apps;
+    lastNumber = std::max(lastNumber / apps + 1, now) * apps + lastNumber % apps;
     return {lastNumber};
 }
 

@@ -33,6 +33,12 @@ using Nothing = bool;
 struct DeedNumber {
     std::int64_t deed = 0;  // 0 for none
     RECORD(DeedNumber, deed)
+
+    // Each app that is begun has last digits of its own.
+    static constexpr int apps = 1000;
+    bool Follows(DeedNumber earlier) const {  // in the same app
+        return deed > earlier.deed && (deed - earlier.deed) % apps == 0;
+    }
 };
 inline constexpr std::int32_t doneBefore = 409;  // the code of the answer to all but the first
 
