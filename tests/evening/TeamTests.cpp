@@ -61,6 +61,11 @@ TEST_CASE_FIXTURE(Friends,
     SUBCASE("both at once") { bob.service->TeamAsync(TeamPlayMode::PVE); }
     SUBCASE("one, whose friend's word is lost") { swallowed = "bob/api/invite/ready"; }
     SUBCASE("one, whose question is lost") { swallowed = "ann/api/team/start/pre"; }
+    SUBCASE("one, whose call is lost twice") {
+        ann.line.fateOf = [left = 2](const std::string& path) mutable {
+            return path == TeamStartRequest::path && left-- > 0 ? Fate::IsLost : Fate::Arrives;
+        };
+    }
     SUBCASE("one, whose friend hears nothing just then") {
         swallowed = "bob" + std::string(AwaitNoticesRequest::path);
         REQUIRE(Happens([&] { return swallowed.empty(); }));

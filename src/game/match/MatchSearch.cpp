@@ -93,7 +93,8 @@ Task<> MatchSearch::Team(TeamPlayMode mode) {
 
 // Whether or not an answer comes back: the friend may be there already, and wait.
 Task<> MatchSearch::CallFriend(TeamStartRequest start) {
-    const Outcome<JoinData> called = co_await api.Ask(start);
+    const double latest = app.loop.clock.real + friendComesWithin;
+    const Outcome<JoinData> called = co_await api.Ask(start, latest);
     const bool isRefused = !called && called.ending != Ending::NoAnswer;
     if (isRefused && !end && stage != Stage::Found) end = EndBy(called.message);
 }
