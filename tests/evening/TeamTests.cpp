@@ -478,7 +478,14 @@ TEST_CASE_FIXTURE(Friends,
 TEST_CASE_FIXTURE(Friends, "who deletes a friend leaves the team with them") {
     TeamUp();
     ann.app.Get<GSubjects>().relation.Set(bob.Id(), RelationshipType::FRIEND);
-    REQUIRE(ann.Await(EndFriendship(ann.app, bob.Id())));
+    SUBCASE("at home") { REQUIRE(ann.Await(EndFriendship(ann.app, bob.Id()))); }
+    SUBCASE("as a battle with them begins, and need not wait there") {
+        (void)EndFriendship(ann.app, bob.Id());
+        ann.scenes.Load("BattleScene");
+        ann.app.Get<MatchData>().info = {.userIdP1 = bob.Id(), .userIdP2 = ann.Id()};
+        CHECK(Happens([&] { return ann.invites.HasFriendLeft(); }, 3));
+        ann.scenes.Load("MainScene");
+    }
     CHECK(Happens([&] { return !ann.invites.HasPaired() && !bob.invites.HasPaired(); }, 3));
     for (const Guest* who : {&ann, &bob})  // she knows
         CHECK(std::ranges::count(who->screen.toasts, "好友离开了小队……") == (who == &bob));
