@@ -116,7 +116,7 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
     MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
             " files open, ", before, " MB grew to ", server.Megabytes());
     CHECK(unserved == 0);
-    CHECK(crowd.late < 4);  // a busy machine may stand still now and then, but not at each flood
+    CHECK(crowd.late < 2);  // a busy machine may stand still once
     CHECK(server.Megabytes() < 150);
     CHECK(server.End() == 0);
 }
