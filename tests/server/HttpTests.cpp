@@ -167,7 +167,7 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     sending.Say(request);  // over another network, as the phone has lost the first
     CHECK(DataOf<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(sending.Hear().starts_with(taken));
-    CHECK(server.SecondsAside() > 0.01);  // in which the photo was read
+    CHECK(server.Threads() == 2);  // one reads photos, while the other serves the players
     CHECK(lost.Hear().empty());
     CHECK(sending.Send(put("/profile/" + name)).starts_with(refused));
     CHECK(server.End() == 0);

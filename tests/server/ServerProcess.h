@@ -64,16 +64,9 @@ public:
         facts >> pages >> resident;
         return resident / 256;
     }
-    // What threads that serve nobody have used of a processor.
-    double SecondsAside() const {
-        double all = 0;
-        for (const auto& thread :
-             std::filesystem::directory_iterator("/proc/" + std::to_string(id) + "/task")) {
-            double nanoseconds = 0;
-            std::ifstream(thread.path() / "schedstat") >> nanoseconds;
-            if (thread.path().filename() != std::to_string(id)) all += nanoseconds * 1e-9;
-        }
-        return all;
+    std::ptrdiff_t Threads() const {
+        return std::distance(
+            std::filesystem::directory_iterator("/proc/" + std::to_string(id) + "/task"), {});
     }
 
     std::uint16_t port = 0;
