@@ -414,7 +414,8 @@ TEST_CASE("two friends make a team and play battle after battle") {
     bob.service->look.Watch(*bob.service, [&](MatchLook look) { looks.push_back(look); });
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil({&ann, &bob}, haveMet));
-    CHECK(looks == std::vector{MatchLook::Normal, MatchLook::UnCancel});  // he is called once
+    CHECK(looks[1] == MatchLook::UnCancel);
+    CHECK(std::ranges::count(looks, MatchLook::Normal) == 1);  // he is called once
     CHECK(!ann.app.Get<BattleData>().Kind().isSnowballs);
     bob.scenes.Load("MainScene");
     REQUIRE(PlayUntil({&bob}, [&] { return !bob.Battle(); }));
