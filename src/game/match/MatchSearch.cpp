@@ -3,6 +3,7 @@
 #include "engine/core/Settings.h"
 #include "game/account/Account.h"
 #include "game/account/Answered.h"
+#include "game/chat/ImClient.h"
 #include "game/data/AppVersion.h"
 #include "game/data/PlayerLevel.h"
 #include "game/kit/GetNumbers.h"
@@ -152,7 +153,10 @@ MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool is
     // Even if nobody was there: somebody may have been found since, and wait.
     if (!IsAnswered(answer))
         return app.loop.clock.real < heardAt + awaitedFor ? stage : Stage::Failed;
-    if (alone && answer.message == "NoSuchTicket") return Stage::Forgotten;
+    // By an app that has ended since, if this one's own sign-in is still on its way.
+    const bool isDoubtful =
+        answer.message == "SignedInElsewhere" && !app.Get<ImClient>().HasLogin();
+    if (alone && (isDoubtful || answer.message == "NoSuchTicket")) return Stage::Forgotten;
     const std::string& status = answer.data.status;
     if (!answer || status == "error") return Stage::Failed;
     if (status != "created" || isCalled) return Stage::Found;
