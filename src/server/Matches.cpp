@@ -168,13 +168,13 @@ void Matches::LeaveAlone(std::int32_t player) {
     const auto found = std::ranges::find(waiting, std::vector{player}, &Waiting::players);
     if (found == waiting.end()) return;
     if (found->begun.Follows(server.asked)) return;  // by this app, whose sign-in comes late
-    if (!server.asked.Follows(found->begun)) ended[player] = found->id;
+    if (!server.asked.Follows(found->begun)) endedElsewhere[player] = found->id;
     Leave(std::string(found->id), player);
 }
 
-bool Matches::HasEnded(const std::string& id, std::int32_t player) const {
-    const auto found = ended.find(player);
-    return found != ended.end() && found->second == id;
+bool Matches::WasEndedElsewhere(const std::string& id, std::int32_t player) const {
+    const auto found = endedElsewhere.find(player);
+    return found != endedElsewhere.end() && found->second == id;
 }
 
 std::vector<Matches::Waiting>::iterator Matches::Find(const std::string& id, std::int32_t player) {

@@ -60,8 +60,8 @@ public:
     bool IsAwaited(const std::string& id, std::int32_t player);
     // The player has begun the app anew, or goes on with another phone: a search for anybody ends.
     void LeaveAlone(std::int32_t player);
-    // Whether it was ended so by another phone than the one that had begun it.
-    bool HasEnded(const std::string& id, std::int32_t player) const;
+    // Whether it ended so, but by another phone than the one that had begun it.
+    bool WasEndedElsewhere(const std::string& id, std::int32_t player) const;
     // Between two requests: hears the reports, forgets who is gone, and pairs players.
     void Refresh();
     // One that is open and awaits this player.
@@ -122,13 +122,13 @@ private:
     std::vector<Waiting> waiting;       // as they came
     std::map<std::string, Room> rooms;  // by the matchmaker's name for them
     std::vector<Host> hosts;
-    std::int64_t hostSeenAt = 0;                    // on another machine, waiting
-    std::int64_t pairedAt = 0;                      // all with all
-    std::map<std::string, std::int64_t> failedAt;   // battle servers' addresses
-    std::map<std::int32_t, std::int64_t> openedAt;  // each player's latest battle
-    std::map<std::int32_t, std::string> ended;      // see HasEnded
-    std::int32_t lastNumber;                        // phones know runs by these
-    std::unique_ptr<BattleRooms> battles;           // once there are any
+    std::int64_t hostSeenAt = 0;                         // on another machine, waiting
+    std::int64_t pairedAt = 0;                           // all with all
+    std::map<std::string, std::int64_t> failedAt;        // battle servers' addresses
+    std::map<std::int32_t, std::int64_t> openedAt;       // each player's latest battle
+    std::map<std::int32_t, std::string> endedElsewhere;  // each player's latest search
+    std::int32_t lastNumber;                             // phones know runs by these
+    std::unique_ptr<BattleRooms> battles;                // once there are any
 
     struct Rest {
         int times = 0;  // that the player has taken back a match since their latest battle

@@ -54,24 +54,23 @@ public:
     }
 
     // Sockets, and what it needs itself.
-    std::ptrdiff_t OpenFiles() const {
-        return std::distance(
-            std::filesystem::directory_iterator("/proc/" + std::to_string(id) + "/fd"), {});
-    }
+    std::ptrdiff_t OpenFiles() const { return Count("fd"); }
+    std::ptrdiff_t Threads() const { return Count("task"); }
     int Megabytes() const {
         std::ifstream facts("/proc/" + std::to_string(id) + "/statm");
         int pages = 0, resident = 0;
         facts >> pages >> resident;
         return resident / 256;
     }
-    std::ptrdiff_t Threads() const {
-        return std::distance(
-            std::filesystem::directory_iterator("/proc/" + std::to_string(id) + "/task"), {});
-    }
 
     std::uint16_t port = 0;
 
 private:
+    std::ptrdiff_t Count(const char* what) const {
+        return std::distance(
+            std::filesystem::directory_iterator("/proc/" + std::to_string(id) + "/" + what), {});
+    }
+
     pid_t id = 0;
 };
 

@@ -153,7 +153,7 @@ MatchSearch::Stage MatchSearch::Read(const Outcome<MatchTicket>& answer, bool is
     // Even if nobody was there: somebody may have been found since, and wait.
     if (!IsAnswered(answer))
         return app.loop.clock.real < heardAt + awaitedFor ? stage : Stage::Failed;
-    // By an app that has ended since, if this one's own sign-in is still on its way.
+    // While this app's own sign-in is on its way, an earlier app's may have come late.
     const bool isDoubtful =
         answer.message == "SignedInElsewhere" && !app.Get<ImClient>().HasLogin();
     if (alone && (isDoubtful || answer.message == "NoSuchTicket")) return Stage::Forgotten;
