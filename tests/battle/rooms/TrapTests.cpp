@@ -3,6 +3,7 @@
 #include "game/battle/commands/Hand.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/SilentHits.h"
 #include "game/battle/rooms/Trap.h"
 #include "game/battle/rooms/TrapWounds.h"
 #include "tests/battle/enemies/Ring.h"
@@ -150,4 +151,20 @@ TEST_CASE("who tells of no trap is hurt by it all the same") {
         battle.Run(25);
         CHECK(there.hpState.Get().hp < there.attribute.final.hpMax);
     }
+}
+
+TEST_CASE("who tells of a fire as the last enemy falls neither loses trust nor earns any") {
+    Trapped battle(2);
+    const Trap& trap = *battle.fighters.level->listTrap[0];
+    Player &me = *battle.clients[0].Me(), &there = *battle.fighters.P1;
+    me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
+    battle.Run(3);
+    double& silences = there.object.Find<SilentHits>()->trust.silences;
+    silences = 2;
+    there.object.Find<TrapWounds>()->See(trap.index, {trap.ground.Widened(2), trap.transform});
+    for (const Ref<Character>& enemy : battle.fighters.listEnemy)
+        enemy->Take(enemy->hpState.Get().hp, 0);
+    me.object.Find<TrapWounds>()->TrapServerRpc(trap.index);
+    battle.Run(3);
+    CHECK(silences == doctest::Approx(2).epsilon(0.01));
 }
