@@ -21,6 +21,7 @@ public:
 
     Event<int, RelationshipType> told;  // for lists of many players
     std::list<int> changing;            // whom the player likes or not, until that is heard
+    int deleted = 0;                    // the latest friend whom the player gave up
 
 private:
     std::map<int, Property<Known>> relationships;

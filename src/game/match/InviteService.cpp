@@ -160,6 +160,7 @@ void InviteService::Take(const TeamModel& told) {
     // A search for anyone ends, while it can; a battle that is already found is played first.
     if (isNew && matchmaking && matchmaking->look.Get() == MatchLook::Matching)
         matchmaking->CancelMatchmakingAsync();
+    if (isNew) app.Get<GSubjects>().relation.deleted = 0;
     team.Set(told);
     if (isNew) invited.Set({});
     if (isNew && told.isP1) ToastPlayer(app, "好友加入了小队！");
@@ -174,10 +175,7 @@ void InviteService::End() {
         matchmaking->CancelMatchmakingAsync();
     const std::int32_t partner = team.Get().partner.profile.user;
     team.Set({});
-    const Relation::Known relation = app.Get<GSubjects>().relation.Get(partner).Get();
-    const bool isDeleted =
-        relation == RelationshipType::LIKEME || relation == RelationshipType::NONE;
-    if (!isDeleted) ToastPlayer(app, "好友离开了小队……");
+    if (app.Get<GSubjects>().relation.deleted != partner) ToastPlayer(app, "好友离开了小队……");
 }
 
 void InviteService::InviteQuit() {

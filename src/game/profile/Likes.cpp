@@ -60,8 +60,16 @@ Task<Outcome<>> Like(App& app, int userId) {
     return Entrust(app.loop, app.Get<Api>(), Change(app, userId, true));
 }
 
+static Task<Outcome<>> Delete(App& app, int userId) {
+    Relation& relation = app.Get<GSubjects>().relation;
+    relation.deleted = userId;
+    const Outcome<> outcome = co_await Change(app, userId, false);
+    if (!outcome && relation.Get(userId).Get() == FRIEND) relation.deleted = 0;
+    co_return outcome;
+}
+
 Task<Outcome<>> EndFriendship(App& app, int userId) {
-    return Entrust(app.loop, app.Get<Api>(), Change(app, userId, false));
+    return Entrust(app.loop, app.Get<Api>(), Delete(app, userId));
 }
 
 static Task<Outcome<>> UnlessFriends(App& app, int userId) {
