@@ -98,10 +98,8 @@ private:
     void Come(const std::string& id, std::int32_t player);
     void PairSoon(const std::string& id, std::int32_t player);
     void TakeBackCall(const Waiting& ticket);
-    void LetRest(std::int32_t player);
     void Pair(std::span<Waiting> comers);  // between two requests, as it keeps each match at once
     bool MayOpen(const Waiting& ticket) const;
-    bool IsResting(std::int32_t player) const;
     bool IsOnGuard(const Waiting& ticket) const;
     Waiting* FindCompanion(const Waiting& ticket);
     Waiting* CompanionOf(Waiting& ticket);
@@ -130,12 +128,6 @@ private:
     std::map<std::int32_t, std::string> endedElsewhere;  // each player's latest search
     std::int32_t lastNumber;                             // phones know runs by these
     std::unique_ptr<BattleRooms> battles;                // once there are any
-
-    struct Rest {
-        int times = 0;  // that the player has taken back a match since their latest battle
-        std::int64_t until = 0;
-    };
-    std::map<std::int32_t, Rest> resting;
 };
 
 // A battle server asks for its next battle, and waits until there is one.
