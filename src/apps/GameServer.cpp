@@ -32,7 +32,7 @@ int main(int count, char** words) {
         const Settings settings;
         UseTimeZone(settings);
         GameServer server(options, tables, settings);
-        server.matches.HostBattles();
+        server.battles.HostHere();
         server.EndBySignal();
         server.log.logLevel = LogLevel::Warning;  // clients send theirs
         if (clock) server.MoveClock(*clock - server.clock.Now());

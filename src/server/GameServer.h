@@ -7,6 +7,7 @@
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "server/Allowance.h"
+#include "server/Battles.h"
 #include "server/Boards.h"
 #include "server/Draws.h"
 #include "server/HttpPort.h"
@@ -82,6 +83,7 @@ public:
     std::set<std::int32_t> photographers;           // one photo of each is read at a time
     std::map<std::int32_t, Teammate> teammates;
     Rests rests{clock};
+    Battles battles{*this};
     Matches matches{*this};
     NoticeBoard notices{*this};
 
