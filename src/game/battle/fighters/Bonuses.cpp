@@ -1,7 +1,7 @@
 #include "game/battle/fighters/Bonuses.h"
 
 Bonus& Bonus::operator+=(const Bonus& other) {
-    hpMax += other.hpMax;
+    HPMax += other.HPMax;
     attack += other.attack;
     weapon += other.weapon;
     defense += other.defense;

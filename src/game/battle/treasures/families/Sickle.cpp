@@ -21,7 +21,7 @@ static Task<> SickleSlash(Summon& slash) {
 static constexpr NamedScript summons[] = {{"SickleSlash", SickleSlash}};
 
 static constexpr Treasure rows[] = {{SmallSickle, On::Harmed, Reap},
-                                    {GoodMeal, {.hpMax = 0.25f}},
+                                    {GoodMeal, {.HPMax = 0.25f}},
                                     {RightCut, On::OtherHit, HurtHindered},
                                     {Harvest, {.petAttackMultiplier = 0.5f}}};
 extern constinit const Family SickleFamily = {rows, summons};
