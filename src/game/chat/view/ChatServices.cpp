@@ -7,6 +7,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/kit/view/Alert.h"
+#include "game/start/Platform.h"
 #include "game/start/Scenes.h"
 #include "game/start/Sdks.h"
 #include "game/store/PayService.h"
