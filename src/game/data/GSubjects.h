@@ -53,8 +53,6 @@ class GSubjects {
 public:
     Event<const GuildApply&> guildApplyAddSubject;  // the player has applied, or was refused
 
-    Event<> seasonCardSubject;  // bought
-
     Relation relation;
     KeyboardHeight keyboardHeight;
 

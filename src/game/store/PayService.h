@@ -59,7 +59,7 @@ private:
     std::vector<OpenOrder> OpenOrders() const;
     bool IsRecent(const OpenOrder& order) const;
     bool IsInDoubt(const OpenOrder& order) const;
-    void TellAtHome(int product);
+    void TellAtHome();
     void Tell(const Purchase& purchase);
 
     struct Buyer : Tracked {};
