@@ -14,9 +14,9 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/kit/Scenes.h"
 #include "game/kit/view/Screen.h"
-#include "game/start/Scenes.h"
-#include "game/start/Sdks.h"
+#include "game/phone/Sdks.h"
 #include "game/start/SignIn.h"
 #include "game/start/view/ClientServices.h"
 

@@ -3,7 +3,7 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/GameDay.h"
-#include "game/start/Sdks.h"
+#include "game/phone/Sdks.h"
 #include "game/store/OpenOrders.h"
 #include "game/store/Products.h"
 

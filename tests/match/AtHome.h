@@ -3,8 +3,8 @@
 #include "game/chat/ConversationList.h"
 #include "game/chat/ImClient.h"
 #include "game/home/NewDay.h"
+#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
-#include "game/start/Scenes.h"
 #include "tests/account/Phone.h"
 
 // What a phone has at home and on the way to battles, without the pictures.

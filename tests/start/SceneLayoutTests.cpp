@@ -1,5 +1,5 @@
 #include "engine/core/Storage.h"
-#include "game/start/Scenes.h"
+#include "game/kit/Scenes.h"
 #include "game/start/view/ClientServices.h"
 #include "tests/TestFolder.h"
 #include "tests/kit/Places.h"

@@ -6,8 +6,8 @@
 #include "game/data/AppVersion.h"
 #include "game/data/GSubjects.h"
 #include "game/data/UserData.h"
+#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
-#include "game/start/Scenes.h"
 
 static std::string TextOf(TeamPlayMode mode) { return std::to_string(int(mode)); }
 

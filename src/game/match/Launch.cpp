@@ -9,8 +9,8 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/Edition.h"
 #include "game/data/StructUser.h"
+#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
-#include "game/start/Scenes.h"
 
 static constexpr const char* thisMachine = "127.0.0.1";
 

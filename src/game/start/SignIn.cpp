@@ -3,8 +3,8 @@
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
-#include "game/start/Scenes.h"
-#include "game/start/Sdks.h"
+#include "game/kit/Scenes.h"
+#include "game/phone/Sdks.h"
 
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
     auto& storage = app.Get<Storage>();

@@ -4,7 +4,7 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WorldTime.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "game/start/Scenes.h"
+#include "game/kit/Scenes.h"
 #include "game/start/view/ClientServices.h"
 #include "tests/server/World.h"
 #include "tests/web/CannedServer.h"

@@ -2,12 +2,12 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/home/view/Pages.h"
 #include "game/home/view/SettingsCell.h"
+#include "game/kit/Scenes.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/PlaySFX.h"
 #include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
-#include "game/start/Scenes.h"
-#include "game/start/Sdks.h"
+#include "game/phone/Sdks.h"
 
 static void Confirm(App& app, const char* title, const char* content, int arg,
                     std::function<void()> then) {

@@ -4,8 +4,8 @@
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/PlayersGroup.h"
+#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
-#include "game/start/Scenes.h"
 
 void ProvideHome(App& app) {
     auto& storage = app.Get<Storage>();

@@ -11,7 +11,7 @@
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/match/view/TeamParts.h"
-#include "game/start/Mini.h"
+#include "game/phone/Mini.h"
 
 HomeTeam::HomeTeam(Object& object)
     : Component(object),

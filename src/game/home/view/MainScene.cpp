@@ -20,8 +20,8 @@
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/view/FriendsVsScreen.h"
+#include "game/phone/Sdks.h"
 #include "game/profile/view/ProfileEarth.h"
-#include "game/start/Sdks.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Store.h"
 

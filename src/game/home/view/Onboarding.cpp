@@ -6,8 +6,8 @@
 #include "game/kit/view/OneClick.h"
 #include "game/kit/view/PanelDialog.h"
 #include "game/kit/view/WhileThere.h"
+#include "game/phone/Mini.h"
 #include "game/profile/Changes.h"
-#include "game/start/Mini.h"
 
 namespace {
 

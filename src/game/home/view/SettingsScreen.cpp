@@ -14,8 +14,8 @@
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/SoundSwitches.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/phone/Sdks.h"
 #include "game/profile/Entries.h"
-#include "game/start/Sdks.h"
 #include "game/welcome/view/ChangeLook.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "game/kit/view/PlayerMessages.h"
 
 #include "engine/core/Easing.h"
+#include "game/kit/Scenes.h"
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/PlaySFX.h"
-#include "game/start/Scenes.h"
 
 // There nothing more than a toast covers the screen, and fingers never rest.
 static bool IsFighting(const App& app) {

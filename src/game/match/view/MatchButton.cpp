@@ -12,7 +12,7 @@
 #include "game/kit/view/RunInScene.h"
 #include "game/match/Launch.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
-#include "game/start/Mini.h"
+#include "game/phone/Mini.h"
 
 static constexpr float wide = 22, narrow = 16, narrowText = 13.5f;
 

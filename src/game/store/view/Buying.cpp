@@ -4,7 +4,7 @@
 #include "game/data/Data.h"
 #include "game/kit/view/AlertConfirm.h"
 #include "game/kit/view/DarkRim.h"
-#include "game/start/Mini.h"
+#include "game/phone/Mini.h"
 #include "game/store/PayService.h"
 #include "game/store/view/MoonDust.h"
 

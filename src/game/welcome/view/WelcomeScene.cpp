@@ -6,9 +6,9 @@
 #include "game/account/Api.h"
 #include "game/battle/run/MatchData.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/kit/Scenes.h"
 #include "game/match/Launch.h"
-#include "game/start/Scenes.h"
-#include "game/start/Sdks.h"
+#include "game/phone/Sdks.h"
 #include "game/start/view/LoadScene.h"
 #include "game/welcome/view/WelcomeSteps.h"
 

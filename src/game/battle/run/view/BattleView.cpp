@@ -33,13 +33,13 @@
 #include "game/battle/snowballs/view/SnowballsView.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/data/Data.h"
+#include "game/kit/Scenes.h"
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/Screen.h"
 #include "game/match/InviteService.h"
 #include "game/match/Launch.h"
+#include "game/phone/Mini.h"
 #include "game/ranks/view/FightReport.h"
-#include "game/start/Mini.h"
-#include "game/start/Scenes.h"
 #include "game/start/view/LoadScene.h"
 
 static CameraManager& AddStage(Object& scene) {

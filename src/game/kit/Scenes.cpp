@@ -1,4 +1,4 @@
-#include "game/start/Scenes.h"
+#include "game/kit/Scenes.h"
 
 Scenes::Scenes(App& app) : app(app), place(app.root.AddChild("scenes")) {
     app.transmitting.Listen(*this, [this] { Build(); });

@@ -1,7 +1,7 @@
 #pragma once
 #include <filesystem>
 
-#include "game/start/Sdks.h"
+#include "game/phone/Sdks.h"
 
 // Keeps on this machine what a phone would send to the analytics service: a line for each event, in
 // Analytics.txt. Crashes go to Crashes.txt.

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/account/ShareCodes.h"
-#include "game/start/Mini.h"
+#include "game/phone/Mini.h"
 
 TEST_CASE("which version is newer") {
     CHECK(VersionCompare("1.2", "1.2.0") == 0);

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/start/Scenes.h"
+#include "game/kit/Scenes.h"
 
 TEST_CASE("a scene takes the old one's place within a frame, and changes wait for each other") {
     App app;
