@@ -52,6 +52,7 @@ public:
     Task<Answer> SendKeptReport();  // or the answer to the last one
 
 private:
+    Task<Answer> SendKept();
     Task<Answer> Send(const std::string& text);
     Task<Outcome<SeasonalRankBossRsp>> Start(Duel wanted);
 
