@@ -146,12 +146,12 @@ void BattleNetManager::Dismiss(std::int32_t userId) {
 
 void BattleNetManager::Update() {
     if (endedAt) return;
+    if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide();
     if (HasNoOpponent()) return End("好友没有来，这次不算……");
     GiveUpAbsent();
     if (app.loop.clock.EveryFifthFrame()) TransferStart();  // an enemy may have fallen since
     if (passStartsAt && Elapsed() >= *passStartsAt) StartPass();
     bridge->notice.Set(Notice());
-    if (scene.ending.EndOfRun() == RunEnd::Won || IsSnowballFightOver()) Decide();
 
     if (std::ranges::all_of(users, &BattleUser::IsGone) || SecondsLeft() <= 0)
         End("梦境的时间到了");
