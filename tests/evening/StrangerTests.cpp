@@ -225,3 +225,15 @@ TEST_CASE_FIXTURE(Street, "who hears late of their ticket has waited for company
     (void)bob.IsMatched();
     CHECK(bob.IsMatched());
 }
+
+TEST_CASE_FIXTURE(Street, "who is left time after time plays in the end") {
+    ann.Search();
+    for (int times = 0; times < 15 && !ann.IsMatched(); ++times) {
+        Play(3);
+        (void)ann.IsMatched();
+        eve.Search();
+        eve.Leave();
+    }
+    Play(1);
+    CHECK(ann.Get(GetTicketRequest{ann.ticket}).status == "matched");
+}
