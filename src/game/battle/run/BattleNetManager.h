@@ -55,6 +55,7 @@ private:
     void KeepForNew(double seconds);
     void GiveUpAbsent();
     void Miss(BattleUser& user);
+    void TellOfMissed();
     void StartPass();
     void TellOfGone();            // how the run has ended for who has left it
     void Decide();                // and for all, for good
