@@ -18,7 +18,9 @@ TEST_CASE("who like each other are friends") {
     CHECK(ann.Refusal(LikeRequest{bob.id}) == "");
     CHECK(ann.Refusal(LikeRequest{bob.id}) == "Existed");
     CHECK(ann.Refusal(CheckMessageRequest{.toUserId = bob.id}) == "NoFriend");
-    CHECK(bob.Get(InfoRequest{ann.id}).relationship == RelationshipType::LIKEME);
+    const StructUserRaw shown = bob.Get(InfoRequest{ann.id});
+    CHECK(shown.relationship == RelationshipType::LIKEME);
+    CHECK(shown.profile.star == 0);  // how much dust she has, others do not read
     CHECK(bob.Get(LikeMeTimeRequest{}).content == std::to_string(world.server.clock.Now()));
     CHECK(bob.Get(LikeMeRequest{}).users.at(0).fromUser == ann.id);
     CHECK(bob.Get(FriendsRequest{}).users.empty());
