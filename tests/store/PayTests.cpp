@@ -241,6 +241,18 @@ TEST_CASE("containers collect for every product, and the player has what was pai
     }
 }
 
+TEST_CASE("who buys where nobody confirms payments reads of a problem each time") {
+    World world;
+    Buyer<PhonePlayer> buyer(world, "ann");
+    buyer.data.isProduction = true;
+    buyer.app.Provide<Settings>(world.settings);
+    buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
+                                                         Payer::Pays);
+    for (int times = 0; times < 2; ++times)
+        buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
+    CHECK(buyer.screen.toasts == std::vector<std::string>(2, "支付遇到了一些问题……"));
+}
+
 TEST_CASE("a container's payment may reach the game server a little later") {
     const std::string opened = CannedServer::Answer(R"({"code":200,"data":{"sessionKey":"s"}})");
     const std::string content = CannedServer::Answer(R"({"code":200,"data":{"content":"120"}})");
