@@ -43,7 +43,7 @@ TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.OnClick = [&] { heard += "a"; };
     alert.OnClickVice = [&] { heard += "b"; };
-    Play(20);
+    Play(30);
     Tap(*Find(alert.object, "holder/buttonVice"));
     CHECK(heard == "b");
     CHECK(Count() == 0);
@@ -52,7 +52,7 @@ TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
 
 TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
     auto& sheet = Open<NameSheet>(app, "NameSheet");
-    Play(20);
+    Play(30);
     REQUIRE(sheet.field->hasFocus.Get());
     window.composing.Emit({"xiao'hu'li", 10});
     CHECK(sheet.field->Text() == "");
@@ -80,7 +80,7 @@ TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialo
     int chosen = 0, ended = 0;
     selector.OnItemClick = [&](const GemFacade&) { ++chosen; };
     selector.OnAlertDismiss = [&] { ++ended; };
-    Play(20);
+    Play(30);
     Tap(*Find(selector.object, "holder/content/content/GemCell"));
     Tap(*Find(selector.object, "holder/content/content/GemCell"));
     CHECK(chosen == 2);

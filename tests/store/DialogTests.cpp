@@ -136,7 +136,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     };
     begin(3);
     Open<Alert4SevenDays>(app, "Alert4SevenDays");
-    Play(20);
+    Play(30);
     tap(4);
     CHECK(Says("还没有解锁……"));
     tap(3);
@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(Shop, "a tap takes the day's gift, and a refusal leaves it the
     begin(7);
     tap(7);
     WaitFor([&] { return root.object.Child("Alert"); });
-    Play(20);
+    Play(30);
     CHECK(data.account.Get().dream.moonChest0 == 20);
     CHECK(ann.Me().dream.moonChest0 == 20);
     Tap(Part("Alert", "holder/button"));  // to the store
@@ -220,7 +220,7 @@ TEST_CASE_FIXTURE(Shop, "the store sells what the player can pay, each offer onc
         return cell.object.Child("top")->Find<Image>()->picture;
     };
     const auto confirm = [&](const char* dialog) {
-        Play(20);
+        Play(30);
         Tap(Part(dialog, "holder/button"));
     };
     const auto drawn = [&](const std::function<bool()>& isDone) {
@@ -297,7 +297,7 @@ TEST_CASE_FIXTURE(Shop, "rewards for money are taken in their order") {
         [](PlayerRecord& record) { record.me.recharge = {.total = 100000, .received = 20000}; });
     Enter();
     ShowCumulativeRecharge(app);
-    Play(20);
+    Play(30);
     const auto& list = *Part("CumulativeRecharge", "holder/list").object.Find<TableViewBase>();
     const auto button = [&](int row) -> const Rect& {
         for (const TableViewCellBase* cell : list.cells)
@@ -413,7 +413,7 @@ TEST_CASE_FIXTURE(Shop, "seven treasures go to the game server, for each boss a 
     using EditMode = AlertPvpTreasuresEditor::EditMode;
     const auto open = [&](EditMode mode) {
         Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").Setup(mode);
-        Play(20);
+        Play(30);
     };
     const auto confirm = [&] { Tap(Part("AlertPvpTreasuresEditor", "holder/button")); };
     open(EditMode::Pvp);
@@ -504,7 +504,7 @@ TEST_CASE_FIXTURE(Shop, "a phone whose clock is ahead asks for the new day once 
 
 TEST_CASE_FIXTURE(Shop, "a wish reaches the game server") {
     Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector");
-    Play(20);
+    Play(30);
     const auto& list =
         *Part("AlertLegendWishSelector", "holder/legendSuitTVC").object.Find<TableViewBase>();
     Tap(*(*std::next(list.cells.begin(), 1))
