@@ -13,8 +13,11 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/run/RunEnding.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatWindow.h"
@@ -130,7 +133,10 @@ struct SlowPhone {
                 {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
             return;
         }
-        const glm::vec2 at = places[Random(0, int(places.size()) - 1)];
+        Tap(places[Random(0, int(places.size()) - 1)]);
+    }
+    void Tap(glm::vec2 at) {
+        auto& window = app.Get<Window>();
         window.touched.Emit({0, Finger::Down, at});
         Frame();
         Frame();
@@ -267,6 +273,23 @@ TEST_CASE("whatever is on its way may come late, into another scene, or for nobo
     CHECK(shown.profile.star == kept.profile.star);
     CHECK(shown.profile.moon == kept.profile.moon);
     CHECK(shown.item == kept.item);
+}
+
+TEST_CASE_FIXTURE(AtHome, "a thumb that still steers leaves no result unseen") {
+    const Task<bool> launching = Launch(app, {ModeType::HOST});
+    WaitFor("BattleScene");
+    auto& battle = app.Get<BattleScene>();
+    WaitUntil([&] { return battle.fighters.Me(); });
+    Frame();
+    battle.ending.GetResult();
+    Frame();
+    const Object& result = *app.Get<UiKit>().GetCanvas()->object.Child("Result");
+    const Rect& button = *result.Child("holder")->Child("btnHolder")->Find<Rect>();
+    const glm::vec2 at = button.OnScreen().Middle();
+    Tap(at);
+    (void)Seen<Rect>("btnHolder");
+    Tap(at);
+    WaitFor("MainScene");
 }
 
 TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it has arrived") {
