@@ -292,6 +292,24 @@ TEST_CASE_FIXTURE(AtHome, "a thumb that still steers leaves no result unseen") {
     WaitFor("MainScene");
 }
 
+TEST_CASE_FIXTURE(AtHome, "two quick taps on a screen's way back do not lead to the store") {
+    const Object& store =
+        *app.Get<UiKit>().GetCanvas()->object.Child("main")->Child("Display")->Child("Store");
+    const auto tapBack = [&](int framesBetween) {
+        OpenMore(app);
+        for (int i = 0; i < 30; ++i) Frame();
+        const glm::vec2 at = Seen<Rect>("back").OnScreen().Middle();
+        Tap(at);
+        for (int i = 0; i < framesBetween; ++i) Frame();
+        Tap(at);
+        Frame();
+    };
+    tapBack(17);
+    CHECK(!store.IsActive());
+    tapBack(30);
+    CHECK(store.IsActive());
+}
+
 TEST_CASE_FIXTURE(AtHome, "a text without an answer is told of, and found if it has arrived") {
     OpenGuildChat(app, Guilds().MyGuildId(), "");
     const auto& rows = Seen<ChatList>().tableData;

@@ -160,6 +160,10 @@ void MainScene::SetTabbar() {
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         badges[i] = &button.AddChild("badge").Add<Badge>();
     }
+    // Of two quick taps on a screen's way back, the second falls there while it slides away.
+    faces[StoreTab]->rect.onDragReady = [this](const TouchEvent& touch) {
+        if (!app.Get<Screens>().ActiveVcRefs.empty()) app.Get<Canvas>().fingers.Spare(touch.finger);
+    };
 }
 
 void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
