@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "game/battle/run/RunResult.h"
 #include "game/data/Progress.h"
 #include "game/data/Quality.h"
 #include "game/store/Prices.h"
@@ -67,8 +68,9 @@ std::string GemCaseRules() {
     return rules;
 }
 
-std::string WinChestRules(int playerLevel) {
-    return Join({"集齐胜场可获得奖励\n每天最多 ", Number(BattleCountEachDay / winsForChest),
+std::string WinChestRules(int playerLevel, bool hasSeasonCard) {
+    const int wins = BattleCountEachDay * ForWinning(hasSeasonCard).wins;
+    return Join({"集齐胜场可获得奖励\n每天最多 ", Number(wins / winsForChest),
                  " 次\n\n装备宝箱\n可开出 ", Number(piecesInGifts), " 个装备，", RareOdds(), "\n",
                  EpicOdds(playerLevel), "\n\n宝石宝箱\n", Percent(100 - luckyGemsPercent), " 概率 ",
                  Fragments(1, usualGems), "\n", Percent(luckyGemsPercent), " 概率 ",

@@ -11,7 +11,7 @@ std::string EpicOdds(int playerLevel);  // two lines: it grows with the level
 std::string StarChestRules(int playerLevel);
 std::string MoonChestRules();
 std::string GemCaseRules();
-std::string WinChestRules(int playerLevel);
+std::string WinChestRules(int playerLevel, bool hasSeasonCard);
 std::string SevenDaysRules(int playerLevel);
 
 // How far it is to the pieces that are certain. Its link leads to the wish.

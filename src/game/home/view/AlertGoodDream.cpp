@@ -1,5 +1,6 @@
 #include "game/home/view/AlertGoodDream.h"
 
+#include "engine/core/WorldTime.h"
 #include "game/data/Progress.h"
 #include "game/home/view/MainScene.h"
 #include "game/kit/view/Alert.h"
@@ -88,4 +89,7 @@ void AlertGoodDream::AddMore(const Chest& chest, float left) {
     });
 }
 
-void AlertGoodDream::ShowRules() { ShowAlert(app, WinChestRules(GetMyLevel(app)), "胜场奖励"); }
+void AlertGoodDream::ShowRules() {
+    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WorldTime>().Now());
+    ShowAlert(app, WinChestRules(GetMyLevel(app), hasCard), "胜场奖励");
+}
