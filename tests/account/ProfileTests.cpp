@@ -12,7 +12,9 @@ TEST_CASE("others see what a player changes, and what is refused goes back to wh
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
     for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
-    const auto seen = [&] { return bob.Await(bob.api.Info(ann.data.me->userId, {}))->profile; };
+    const auto seen = [&] {
+        return bob.Await(bob.api.Info(ann.data.me->userId, {})).data->profile;
+    };
     const StructProfileAfter& own = ann.data.me->profile;
 
     const auto write = [&](const char* key, std::string value) {
@@ -83,7 +85,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     (void)EndFriendship(bob.app, annId);
     CHECK(standing(bob, annId) == RelationshipType::LIKEME);
     Wait(bob);
-    CHECK(bob.Await(bob.api.Info(annId, {}))->relationship == RelationshipType::LIKEME);
+    CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::LIKEME);
 }
 
 TEST_CASE("a like whose answers are lost shows as the game server has it") {
@@ -118,7 +120,7 @@ TEST_CASE("a like that is taken back before it was heard is gone") {
     CHECK(ann.Await(EndFriendship(ann.app, bob.id)));
     CHECK(ann.Await(std::move(liking)));
     CHECK(relation.Get(bob.id).Get() == RelationshipType::NONE);
-    CHECK(ann.Await(ann.api.Info(bob.id, {}))->relationship == RelationshipType::NONE);
+    CHECK(ann.Await(ann.api.Info(bob.id, {})).data->relationship == RelationshipType::NONE);
 }
 
 TEST_CASE("who is meant by an id or an invite code") {

@@ -148,12 +148,13 @@ void Api::Logout() {
     loggedOut.Emit();
 }
 
-Task<std::shared_ptr<StructUser>> Api::Info(int userId, ItemSchemeType schemeType) {
-    auto asked = OrToast(Ask<InfoRequest>(userId, std::int32_t(schemeType)), noNetwork);
+Task<Outcome<std::shared_ptr<StructUser>>> Api::Info(int userId, ItemSchemeType look) {
+    auto asked = OrToast(Ask<InfoRequest>(userId, std::int32_t(look)), noNetwork,
+                         {{"NoUserExisted", "没有这个玩家……"}});
     const Outcome<StructUserRaw> user = co_await asked;
-    if (!user) co_return nullptr;
+    if (!user) co_return {user.ending, user.code, user.message};
     // Whichever was asked for, it comes as the first loadout.
-    co_return UserDataNormalize(app.Get<Tables>(), user.data, 1);
+    co_return {user.ending, user.code, "", UserDataNormalize(app.Get<Tables>(), user.data, 1)};
 }
 
 Task<Outcome<LoginData>> Api::Login(LoginType type, std::string openId, std::string token) {

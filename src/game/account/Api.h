@@ -109,10 +109,10 @@ public:
     Event<> loggedOut;
 
     // Other players.
-    Task<std::shared_ptr<StructUser>> Info(int userId, ItemSchemeType schemeType);  // toasts
-    Task<Outcome<>> Like(int userId);                                               // toasts
-    Task<Outcome<>> BeFriend(int userId, std::string encodedUid);                   // toasts
-    Task<Outcome<>> Dislike(int userId);                                            // toasts
+    Task<Outcome<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType look);  // toasts
+    Task<Outcome<>> Like(int userId);                                                  // toasts
+    Task<Outcome<>> BeFriend(int userId, std::string encodedUid);                      // toasts
+    Task<Outcome<>> Dislike(int userId);                                               // toasts
     Task<Outcome<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
     Task<Outcome<pantheonsData>> Rank(int page, bool isCity);       // toasts

@@ -1,6 +1,7 @@
 #include "game/profile/view/HomeScreen.h"
 
 #include "game/account/Account.h"
+#include "game/account/Answered.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/ConversationId.h"
@@ -72,9 +73,11 @@ void HomeScreen::ShowPage(std::shared_ptr<StructUser> shown) {
 }
 
 Task<> HomeScreen::Load() {
-    user = co_await app.Get<Api>().Info(userId, look);
+    const auto found = co_await app.Get<Api>().Info(userId, look);
+    user = found.data;
     if (!user) {
         loading.Show(false);
+        if (!fought && IsAnswered(found)) co_return HideAnim();  // there is no such player any more
         if (!fought)
             OfferAgain(holder, [this] {
                 loading.Show(true);
