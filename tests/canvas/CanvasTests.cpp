@@ -216,7 +216,7 @@ struct Numbers : TableView<int> {
     Cell& MakeCell(Object& object) override { return object.Add<Cell>(); }
     float CellHeightAtIndex(int index) const override {
         const int row = tableData[index];
-        return row % 50 == 7 ? 900 : float(20 + row * 37 % 90);
+        return row % 50 == 7 ? 900 : 20.25f + float(row * 37 % 90);  // seldom whole pixels
     }
     using TableView::AddCellTop;
 };
