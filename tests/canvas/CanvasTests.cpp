@@ -152,6 +152,19 @@ TEST_CASE_FIXTURE(
     CHECK(heard == "down exit up ");
 }
 
+TEST_CASE_FIXTURE(Phone, "a flick that begins and ends between two slow pictures turns a page") {
+    auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
+    list.content.size = {540, 5000};
+    list.page = 500;
+    for (const int page : {500, 1000}) {
+        Send(Finger::Down, {250, 300});
+        for (int y = 320; y <= 400; y += 20) Send(Finger::Move, {250, y});
+        Send(Finger::Up, {250, 400});
+        Play(120);
+        CHECK(list.Offset() == page);
+    }
+}
+
 TEST_CASE_FIXTURE(Phone, "a drag scrolls what lies its way, glides on and clicks nothing") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 3000};

@@ -29,7 +29,10 @@ ScrollView::ScrollView(Object& object, Way way)
         if (enabled) SetOffset(glm::clamp(Offset() - touch.moved.y, 0.0f, Range()));
     };
     rect.onDragEnd = [this] {
-        if (std::exchange(isDragged, false) && page > 0) target = Target();
+        if (!std::exchange(isDragged, false)) return;
+        // Since its last picture a slow phone may have missed the whole flick.
+        if (dragged != 0) Follow(std::exchange(dragged, 0.0f));
+        if (page > 0) target = Target();
     };
 }
 
