@@ -196,6 +196,7 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         {{545, 10}, 60, true},   // slow and far
         {{-500, 0}, 10, false},  // to the left
         {{200, 300}, 6, false},  // mostly upward
+        {{40, 0}, 1, false},     // a tap that drifts, as a slow phone hears it
     };
     for (const auto& swipe : swipes) {
         CAPTURE(swipe.way.x);

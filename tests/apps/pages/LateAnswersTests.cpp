@@ -642,6 +642,23 @@ TEST_CASE_FIXTURE(AtHome, "no number goes back for a battle's reward, whichever 
     }
 }
 
+TEST_CASE_FIXTURE(AtHome, "a tap that drifts turns no photo on a phone that draws slowly") {
+    const std::vector<Gallery::Photo> photos{{"a", {}}, {"b", {}}};
+    const Object& gallery = Open<Gallery>(app, "Gallery", photos, 0).object;
+    const auto wait = [this](int frames) {
+        while (frames-- > 0) Frame();
+    };
+    wait(30);
+    const Rect& first = *gallery.Child("GalleryImageHolder")->Find<Rect>();
+    const float place = first.position.x;
+    auto& window = app.Get<Window>();
+    window.touched.Emit({0, Finger::Down, {270, 480}});
+    window.touched.Emit({0, Finger::Move, {255, 480}});
+    window.touched.Emit({0, Finger::Up, {255, 480}});
+    wait(15);
+    CHECK(first.position.x == place);
+}
+
 TEST_CASE_FIXTURE(AtHome, "who joins a team sees it once they have looked at what a chest brings") {
     auto& invites = app.Get<InviteService>();
     Open<Gallery>(app, "Gallery", std::vector<Gallery::Photo>{{"a", {}}}, 0);

@@ -12,6 +12,9 @@ struct Resting {
 };
 using RestingFingers = std::array<std::optional<Resting>, 10>;
 
+// Seconds that a flick takes at least: phones that draw slowly hear of a whole tap at once.
+constexpr double shortestFlick = 0.07;
+
 // A movement of one or more fingers anywhere on the screen, whatever lies under them. It hears them
 // once it is added to Touch.
 class Gesture : public Tracked {

@@ -219,7 +219,7 @@ void Screen::Swipe() {
 
 void Screen::EndSwipe() {
     if (!swipeStart) return;
-    const double seconds = std::max(app.loop.clock.real - *swipeStart, Clock::step);
+    const double seconds = std::max(app.loop.clock.real - *swipeStart, shortestFlick);
     const glm::vec2 moved = std::exchange(distance, {});
     swipeStart.reset();
     if (std::exchange(gestureMode, GestureMode::None) != GestureMode::Quit) return;

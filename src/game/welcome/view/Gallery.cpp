@@ -191,7 +191,7 @@ void Gallery::EndPan() {
         return ScrollAndSelect(current);
     }
     if (ended == PanMode::Paging) {
-        const double seconds = std::max(app.loop.clock.real - panStart, Clock::step);
+        const double seconds = std::max(app.loop.clock.real - panStart, shortestFlick);
         const bool isFlick = std::abs(distance.x) / seconds > width / 2;
         const bool isHalf = std::abs(offset) > pitch / 2;
         return ScrollAndSelect(isFlick || isHalf ? current + (distance.x < 0 ? 1 : -1) : current);
