@@ -131,6 +131,19 @@ TEST_CASE("the window runs logic sixty times a second, each frame with its pictu
     CHECK(SDL_GetTicks64() - start >= 480);
 }
 
+TEST_CASE("a phone that draws eight pictures a second plays no slower than others") {
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");  // it has a screen that nobody sees
+    App app;
+    Window window(app, {"", {540, 960}});
+    int frames = 0, pictures = 0;
+    app.transmitting.Listen(window, [&] { ++frames; });
+    window.Run([&] {
+        SDL_Delay(125);
+        if (++pictures == 8) window.Close();
+    });
+    CHECK(frames >= 50);
+}
+
 TEST_CASE("a lock that the graphics driver ends outlives the hold of its worker") {
     const Listener drawnBySoftware;
     pthread_mutex_t lock = PTHREAD_MUTEX_INITIALIZER;

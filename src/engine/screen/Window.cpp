@@ -125,7 +125,7 @@ static void DrawUnseen(GLsync& before) {
 }
 
 void Window::Run(const std::function<void()>& draw) {
-    static constexpr int mostAtOnce = 5;
+    static constexpr int mostAtOnce = 10;  // in battle, who plays slower than the server loses
     const auto step = std::chrono::duration_cast<Time::duration>(Span(Clock::step));
     const bool followsScreen = !offscreen && ShowsSixtyASecond();
     Time::time_point due = Time::now(), last = due;
