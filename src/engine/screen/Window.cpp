@@ -134,9 +134,9 @@ void Window::Run(const std::function<void()>& draw) {
     while (open) {
         std::this_thread::sleep_until(due);
         // A screen of 59.9 pictures a second would now and then show one of them twice: there,
-        // logic keeps the screen's time instead of its own.
+        // logic follows the screen's time, by so little that who draws 50 a second is no slower.
         Time::time_point now = Time::now();
-        if (followsScreen && now - due < step / 4) due = now;
+        if (followsScreen && now - due < step / 4) due += std::min(now - due, step / 50);
 
         for (int frames = 0; open && due <= now && frames < (offscreen ? 1 : mostAtOnce);
              ++frames) {
