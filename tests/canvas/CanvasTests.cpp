@@ -152,6 +152,21 @@ TEST_CASE_FIXTURE(
     CHECK(heard == "down exit up ");
 }
 
+TEST_CASE_FIXTURE(Phone, "taps that a stalled phone hears at once are one click") {
+    int clicks = 0;
+    root.AddChild("button").setTransform(100, 100, 0, 0).onClick = [&] { ++clicks; };
+    const auto tap = [this] {
+        Send(Finger::Down, {50, 910});
+        Send(Finger::Up, {50, 910});
+    };
+    tap();
+    tap();
+    CHECK(clicks == 1);
+    Play(1);
+    tap();
+    CHECK(clicks == 2);
+}
+
 TEST_CASE_FIXTURE(Phone, "a flick that begins and ends between two slow pictures turns a page") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 5000};

@@ -96,7 +96,10 @@ void Fingers::StartDrag(Press& press, int finger, glm::vec2 at) {
 void Fingers::Up(const Press& press, int finger, glm::vec2 at) {
     Send(&Rect::onDragEnd, press.dragged, press, finger, at);
     Send(&Rect::onUp, press.down, press, finger, at);
-    if (press.click && WhoHas(&Rect::onClick, canvas.Hit(at)).Get() == press.click.Get())
+    if (!press.click || WhoHas(&Rect::onClick, canvas.Hit(at)).Get() != press.click.Get()) return;
+    // What a phone that has stalled hears at once was tapped again because nothing had happened.
+    const decltype(latestClick) click{press.click.Get(), press.click->app.loop.clock.frame};
+    if (std::exchange(latestClick, click) != click)
         Send(&Rect::onClick, press.click, press, finger, at);
 }
 

@@ -38,4 +38,5 @@ private:
     const Logger& log;
     const float dragDistance;  // pixels from which on a press is a drag
     std::array<std::optional<Press>, 10> presses;
+    std::pair<const Rect*, std::int64_t> latestClick;  // of whom, in which frame
 };
