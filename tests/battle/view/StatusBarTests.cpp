@@ -4,6 +4,7 @@
 
 #include "battles/EmptyBattle.h"
 #include "engine/core/Archive.h"
+#include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
 #include "game/battle/enemies/view/EnemyLooks.h"
 #include "game/battle/fighters/Fighters.h"
@@ -12,6 +13,7 @@
 #include "game/battle/fighters/view/StatusBar.h"
 #include "game/battle/rooms/view/StageServices.h"
 #include "game/battle/run/view/BehindHud.h"
+#include "game/battle/run/view/SettingsBattle.h"
 #include "tests/TestFolder.h"
 #include "tests/kit/GamePhone.h"
 
@@ -110,6 +112,24 @@ TEST_CASE("bosses that come together have a place each for their bars, and one n
         watched.phone.Play(2);
     }
     CHECK(!hasName());
+}
+
+TEST_CASE("the settings tell how many pictures a second a slow phone draws") {
+    Mixer mixer;
+    Watched watched;
+    App& app = watched.phone.app;
+    app.Provide<Audio>(mixer, app.Get<AssetGroups>());
+    app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
+    Rect& settings = watched.phone.root.AddChild("SettingsBattle");
+    settings.Add<SettingsBattle>();
+    for (int picture = 0; picture < 12; ++picture) {
+        watched.Wait(0.1);
+        watched.phone.window.drawn.Emit();
+    }
+    const Object& tile = *settings.object.Child("holder")->Child("FPS");
+    const int told = std::stoi(tile.Child("text")->Find<Label>()->text);
+    CHECK(told >= 8);
+    CHECK(told <= 11);
 }
 
 TEST_CASE("of many blows the latest numbers can all be read, also those of neighbours") {

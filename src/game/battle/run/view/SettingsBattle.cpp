@@ -58,6 +58,7 @@ SettingsBattle::SettingsBattle(Object& object)
     Rect& button = holder.AddChild("button").Place(20, 5, 11.5f, 22);
     ui.Button(button, "退出游戏");
     button.onClick = [this] { ActionSheetQuit(); };
+    app.Get<Window>().drawn.Listen(*this, [this] { ++frameUpdate; });
     ShowRtt();
     ShowSwitches();
 }
@@ -82,7 +83,6 @@ void SettingsBattle::ShowSwitches() {
 }
 
 void SettingsBattle::Update() {
-    ++frameUpdate;
     const double now = app.loop.clock.real, passed = now - timeLastUpdateShow;
     if (passed < timeUpdateShowDelta) return;
     textFPS.text = std::to_string(int(frameUpdate / passed)) + "fps";

@@ -28,6 +28,6 @@ private:
     Label &textRTT, &textFPS, &textMusic, &textSFX;
     TouchLayer layer{app};
     bool isButtonClicked = false;  // the player is leaving
-    int frameUpdate = 0;
+    int frameUpdate = 0;           // pictures since the last display
     double timeLastUpdateShow;
 };
