@@ -118,9 +118,12 @@ struct SlowPhone {
         WaitUntil([this] { return Pages().find("ChatWindow") != std::string::npos; });
     }
 
+    void PressBack() {
+        app.Get<Window>().pressed.Emit(
+            {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
+    }
     // Taps whatever can be tapped now, or goes back. A search would soon end the visit.
     void Press() {
-        auto& window = app.Get<Window>();
         const auto& canvas = app.Get<Canvas>();
         std::vector<glm::vec2> places;
         for (const Canvas::Element& element : canvas.Elements()) {
@@ -129,11 +132,7 @@ struct SlowPhone {
                 element.rect->object.name != "MatchButton")
                 places.push_back(middle);
         }
-        if (places.empty() || Random(1, 8) == 1) {
-            window.pressed.Emit(
-                {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
-            return;
-        }
+        if (places.empty() || Random(1, 8) == 1) return PressBack();
         Tap(places[Random(0, int(places.size()) - 1)]);
     }
     void Tap(glm::vec2 at) {
@@ -674,6 +673,21 @@ TEST_CASE_FIXTURE(AtHome, "who joins a team sees it once they have looked at wha
     });
     Seen<Screen>("VCFriendsVs");
     WaitUntil([this] { return !app.Get<UiKit>().GetCanvas()->object.Child("Gallery"); });
+}
+
+TEST_CASE_FIXTURE(AtHome, "the back key opens nothing behind the picture on the way to a battle") {
+    const Task<bool> launching = Launch(app, {ModeType::HOST});
+    WaitUntil([this] { return scenes.IsIn("BattleScene"); });
+    const auto& cover = app.Get<Canvas>().cover;
+    const auto settings = [this] {
+        return app.Get<UiKit>().GetCanvas()->object.Child("SettingsBattle");
+    };
+    REQUIRE(cover);
+    PressBack();
+    CHECK(!settings());
+    WaitUntil([&] { return !cover; });
+    PressBack();
+    CHECK(settings());
 }
 
 TEST_CASE_FIXTURE(AtHome, "the snowballs' page can end a search that was begun at home") {

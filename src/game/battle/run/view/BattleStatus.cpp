@@ -1,5 +1,6 @@
 #include "game/battle/run/view/BattleStatus.h"
 
+#include "engine/screen/canvas/Canvas.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleData.h"
@@ -180,6 +181,7 @@ void BattleStatus::OnTreasure() {
 
 // The way out is there; once the battle has ended, its result shows another.
 void BattleStatus::OnBack() {
+    if (app.Get<Canvas>().cover) return;  // the player still sees the way here
     if (scene.data.info.resultClient == ResultUIType::NONE) OnSettings();
 }
 
