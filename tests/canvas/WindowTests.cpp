@@ -60,9 +60,10 @@ struct Listener {
         event.wheel.preciseY = notches;
         SDL_PushEvent(&event);
     }
-    void Key(SDL_Keycode key, Uint16 held = 0) const {
+    void Key(SDL_Keycode key, Uint16 held = 0, bool isAgain = false) const {
         SDL_Event event{};
         event.type = SDL_KEYDOWN;
+        event.key.repeat = isAgain;
         event.key.windowID = id;
         event.key.keysym = {SDL_SCANCODE_UNKNOWN, key, held, 0};
         SDL_PushEvent(&event);
@@ -104,6 +105,14 @@ TEST_CASE("each window of a process hears its own fingers and keys, once a frame
     CHECK(other.heard == "l1:0,0 ");
     CHECK(other.window.paused.Get());
     CHECK(!one.window.paused.Get());
+}
+
+TEST_CASE("a key that is held erases on and on, but goes back once") {
+    Listener one;
+    for (const SDL_Keycode key : {SDLK_BACKSPACE, SDLK_ESCAPE, SDLK_AC_BACK})
+        for (const bool isAgain : {false, true}) one.Key(key, 0, isAgain);
+    one.app.Frame();
+    CHECK(one.heard == "key8 key8 key27 key27 ");
 }
 
 TEST_CASE("a window that changes its size shows the same picture, as large as fits") {

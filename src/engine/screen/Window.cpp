@@ -341,8 +341,9 @@ static int KeyOf(SDL_Keycode code) {
 }
 
 void Window::HandleKey(const SDL_Event& event) {
-    const int held = event.key.keysym.mod;
-    pressed.Emit({.key = KeyOf(event.key.keysym.sym),
+    const int key = KeyOf(event.key.keysym.sym), held = event.key.keysym.mod;
+    if (key == KeyPress::Back && event.key.repeat) return;
+    pressed.Emit({.key = key,
                   .down = event.type == SDL_KEYDOWN,
                   .command = (held & (KMOD_CTRL | KMOD_GUI)) != 0,
                   .shift = (held & KMOD_SHIFT) != 0});

@@ -25,7 +25,7 @@ struct KeyPress {
     static constexpr int Left = 256, Right = 257, Up = 258, Down = 259, Home = 260, End = 261;
 
     int key;       // one of these, or a letter as it stands on the key: 'a'
-    bool down;     // comes again and again while the key is held
+    bool down;     // comes again and again while the key is held, but once for back
     bool command;  // with the key for commands, as in "copy"
     bool shift;
 };
