@@ -99,8 +99,10 @@ void Fingers::Up(const Press& press, int finger, glm::vec2 at) {
     if (!press.click || WhoHas(&Rect::onClick, canvas.Hit(at)).Get() != press.click.Get()) return;
     // What a phone that has stalled hears at once was tapped again because nothing had happened.
     const decltype(latestClick) click{press.click.Get(), press.click->app.loop.clock.frame};
-    if (std::exchange(latestClick, click) != click)
-        Send(&Rect::onClick, press.click, press, finger, at);
+    if (std::exchange(latestClick, click) == click) return;
+    Press whole = press;
+    whole.last = press.start;
+    Send(&Rect::onClick, press.click, whole, finger, at);
 }
 
 void Fingers::Spare(int finger) {

@@ -12,7 +12,7 @@ class Rect;
 struct TouchEvent {
     Rect& hit;        // the topmost element under the finger when it went down
     glm::vec2 at;     // on the screen
-    glm::vec2 moved;  // since the last event
+    glm::vec2 moved;  // since the last event; with a click, since the finger came down
     int finger;
 };
 

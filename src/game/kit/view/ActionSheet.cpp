@@ -28,7 +28,9 @@ void ActionSheet::Start() {
         const bool isFirst = i == 0, isLast = i + 1 == int(actions.size());
         row.Add<Image>(isLast ? "corner" : isFirst ? "topCorner" : "");
         row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre)).shrinks = true;
-        row.onClick = [this, i] { Close(actions[i].call); };
+        row.onClick = [this, i](const TouchEvent& touch) {
+            Close(IsSwipe(touch) ? ActionCancel : actions[i].call);
+        };
         if (i > 0)
             row.AddChild("line")
                 .setTransform(rowWidth * u, ui.lineHeight, 0, 0)

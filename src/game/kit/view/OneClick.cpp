@@ -35,3 +35,8 @@ void OneClickBehind(Rect& rect, TouchHandler action) {
         *from = std::clamp(now + rest, *from, opened + most);
     };
 }
+
+bool IsSwipe(const TouchEvent& click) {
+    constexpr float unsteady = 0.5f;  // centimetres
+    return glm::length(click.moved) > unsteady * click.hit.app.Get<Window>().PixelsPerCentimetre();
+}

@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/kit/view/DarkRim.h"
+#include "game/kit/view/OneClick.h"
 #include "game/kit/view/PlaySFX.h"
 
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
@@ -58,7 +59,12 @@ Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, Choose choose) 
                 place.alpha = std::min(now * 2, 1.0f);
                 place.scale = glm::vec2(0.8f + 0.2f * now);
             },
-            [&place, choose] { place.onClick = [&place, choose] { choose(place); }; }, EaseBack);
+            [&place, choose] {
+                place.onClick = [&place, choose](const TouchEvent& touch) {
+                    if (!IsSwipe(touch)) choose(place);
+                };
+            },
+            EaseBack);
     });
     return place;
 }
