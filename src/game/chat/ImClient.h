@@ -34,6 +34,7 @@ public:
     // The game server looks at the text first. Messages go in the order in which they are given;
     // one that failed may be sent again as it is, and arrives once.
     Task<Outcome<ChatMessage>> SendMessage(ChatMessage message);
+    bool IsSending() const { return !turns.empty(); }
 
     // The same for what the player has written. They are told why it failed, wherever they are
     // then, and it stands among the unsent until it has arrived: with `seq` of the message above

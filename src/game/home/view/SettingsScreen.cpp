@@ -2,8 +2,10 @@
 #include "engine/screen/Vibration.h"
 #include "engine/screen/sound/Audio.h"
 #include "engine/screen/sound/Music.h"
-#include "game/account/Api.h"
+#include "game/account/Account.h"
+#include "game/chat/ImClient.h"
 #include "game/data/AppVersion.h"
+#include "game/data/GSubjects.h"
 #include "game/home/view/Pages.h"
 #include "game/home/view/PlayersGroup.h"
 #include "game/home/view/SettingsCell.h"
@@ -11,6 +13,7 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/OpenLink.h"
 #include "game/kit/view/PlaySFX.h"
+#include "game/kit/view/RunInScene.h"
 #include "game/kit/view/Screen.h"
 #include "game/kit/view/SoundSwitches.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
@@ -105,9 +108,26 @@ void SettingsScreen::Review() {
     app.loop.Delay(*this, 0.3, [this] { OpenLink(app, app.Get<Settings>().Text("ReviewLink")); });
 }
 
+// The last texts, likes and clothes may still wait for those before them, or for the line to come
+// back. A dead one keeps nobody long; time spent in another app does not count.
+static Task<> FinishAll(App& app) {
+    const double latest = app.loop.clock.time + 2 * app.Get<Api>().secondsAllowed;
+    const auto isOver = [&app, latest] {
+        const bool isDone = app.Get<Account>().HasToldAll() && !app.Get<ImClient>().IsSending() &&
+                            app.Get<GSubjects>().relation.changing.empty();
+        return isDone || app.loop.clock.time >= latest;
+    };
+    if (!isOver()) co_await Until(app.loop, isOver);
+}
+
+static Task<> SignOut(App& app) {
+    co_await BehindVeil(app, FinishAll(app));
+    Logout(app);
+}
+
 void SettingsScreen::AskLogout() {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-    sheet.actions = {{"再见啦，澄屿", [&app = app] { Logout(app); }}};
+    sheet.actions = {{"再见啦，澄屿", [&app = app] { RunInScene(app, SignOut(app)); }}};
 }
 
 void SettingsScreen::AddVersion(SettingsRows& rows) {
