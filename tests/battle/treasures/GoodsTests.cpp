@@ -169,3 +169,22 @@ TEST_CASE("the way out waits until the player has chosen, and has closed the che
     me.goods.isBrowsing = false;
     CHECK(isGolden());
 }
+
+TEST_CASE("who is left alone is offered nothing that only helps a companion") {
+    constexpr std::int32_t fishman = 94;
+    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.seed = 2, .map = 1, .bots = false});
+    Peer &stays = battle.Join(1), &leaves = battle.Join(2);
+    battle.Run(6);
+    battle.server.app.Get<BattleNetManager>().MoveOn(1);
+    battle.Run(9);  // the enemies give up
+    Treasures& mine = stays.Me()->treasures;
+    REQUIRE(mine.Offer() == Ids{fishman, 66, 70});
+    leaves.Client().ForceQuit();
+    battle.Run(1);
+    const Ids offer = mine.Offer();
+    REQUIRE(offer.size() == 3);
+    CHECK(std::ranges::count(offer, fishman) == 0);
+    mine.Pick(offer[2]);
+    battle.Run(1);
+    CHECK(mine.state.treasureList == Ids{offer[2]});
+}

@@ -42,7 +42,10 @@ void BattleNetBridge::OnSpawn() {
         levelNetworkData.Watch(
             *this, [&](const LevelNetworkData& now) { indexWorld.Set(now.indexRandomWorld); });
 
-    hasQuitFriend.Watch(*this, [&](bool now) { scene.fighters.hasQuitFriend.Set(now); });
+    hasQuitFriend.Watch(*this, [&](bool now) {
+        scene.netRandom.hasFriendLeft = now;
+        scene.fighters.hasQuitFriend.Set(now);
+    });
     const auto showToast = [this, &scene] {
         // Beside the result nobody waits any more.
         const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;

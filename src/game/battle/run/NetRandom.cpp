@@ -66,6 +66,10 @@ int NetRandom::GetValuePlayer(SlotType slot) {
 
 std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
     std::vector<std::int32_t> treasures = Of(slot).pool.treasures;
+    if (hasFriendLeft)
+        std::erase_if(treasures, [this](std::int32_t id) {
+            return tables.GetTreasure(id).offer == TreasureOffer::WITHFRIEND;
+        });
     treasures.resize(std::min(treasures.size(), static_cast<std::size_t>(count)));
     return treasures;
 }
