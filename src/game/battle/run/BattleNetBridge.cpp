@@ -43,7 +43,7 @@ void BattleNetBridge::OnSpawn() {
             *this, [&](const LevelNetworkData& now) { indexWorld.Set(now.indexRandomWorld); });
 
     hasQuitFriend.Watch(*this, [&](bool now) {
-        scene.netRandom.hasFriendLeft = now;
+        scene.netRandom.hasQuitFriend = now;
         scene.fighters.hasQuitFriend.Set(now);
     });
     const auto showToast = [this, &scene] {

@@ -66,7 +66,7 @@ int NetRandom::GetValuePlayer(SlotType slot) {
 
 std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
     std::vector<std::int32_t> treasures = Of(slot).pool.treasures;
-    if (hasFriendLeft)
+    if (hasQuitFriend)
         std::erase_if(treasures, [this](std::int32_t id) {
             return tables.GetTreasure(id).offer == TreasureOffer::WITHFRIEND;
         });

@@ -26,7 +26,7 @@ public:
     // How far the world's draws have come. The server moves on; the network tells the clients.
     Property<int> indexWorld;
 
-    bool hasFriendLeft = false;  // for good: who is alone now has no use for what helps a friend
+    bool hasQuitFriend = false;  // who is alone now has no use for what strengthens a friend
 
     // What a player is offered next: up to `count` treasures, or the merchant's goods.
     std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;
