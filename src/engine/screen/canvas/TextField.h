@@ -37,6 +37,7 @@ private:
     void Hear(const KeyPress& press);
     void HearCommand(int key);
     void Compose(const Composing& composing);
+    void Settle();
     void Tap(const TouchEvent& touch);
     bool IsNothingAt(glm::vec2 screen) const;
     void ShowMenu();
