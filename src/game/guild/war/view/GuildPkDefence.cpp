@@ -7,7 +7,7 @@
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
 #include "game/guild/view/Pages.h"
-#include "game/guild/war/GuildWarService.h"
+#include "game/guild/war/GuildWarSeason.h"
 #include "game/kit/view/Dialog.h"
 #include "game/kit/view/NetImage.h"
 #include "game/kit/view/OneClick.h"
@@ -163,15 +163,15 @@ std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
 
 Task<> AlertGuildPkDefenceEditor::Confirm() {
     std::optional<PlayerWaits> veil(app);
-    const Outcome<> outcome = co_await app.Get<Api>().Ask<GuildPkDefenceSetRequest>(Chosen());
-    auto& war = app.Get<GuildWarService>();
-    if (outcome) (void)co_await war.GetGuildPkSeasonInfoAsync();
+    auto& api = app.Get<Api>();
+    const Outcome<> outcome = co_await api.Ask<GuildPkDefenceSetRequest>(Chosen());
+    Outcome<GuildPkDefenceResponse> kept;
+    if (outcome) kept = co_await api.Ask<GuildPkDefenceGetRequest>();
     veil.reset();
     const char* refusal = WordsFor(outcome.message);
     if (!outcome && !refusal) co_return ToastPlayer(app, noNetwork);
     if (refusal) ToastPlayer(app, refusal);
-    // Once somebody has attacked it, today's line-up stays.
-    if (outcome && war.Today().other.attackCount > 0) ToastPlayer(app, "明天生效");
+    if (!kept.data.tomorrow.empty()) ToastPlayer(app, "明天生效");
     if (refusal) ShowDefence(app);
     Dismiss();
 }
