@@ -33,7 +33,7 @@ MatchSearch::MatchSearch(Object& object, Kind kind)
 Task<> MatchSearch::AwaitEquipment() {
     const double latest = app.loop.clock.real + api.secondsAllowed;
     const auto isDue = [=, this] {
-        return app.Get<Account>().HasToldAll() || app.loop.clock.real > latest;
+        return app.Get<Account>().HasSentAll() || app.loop.clock.real > latest;
     };
     if (!isDue()) co_await Until(app.loop, isDue);
 }
