@@ -206,11 +206,11 @@ ReplyText GameServer::Run(const HttpRequest& request) {
     if (const auto answer = FirstAnswer(*this, deed)) return *answer;
     Allowance& spent = endpoint->isReport ? reports[endpoint->path] : allowance;
     constexpr Refusal tooMany{"TooManyRequests", 429};
-    if (endpoint->isDeed && !spent.Covers(*caller, clock.Now())) return tooMany;
+    if (endpoint->isDeed && !spent.Covers(*caller, clock.Passed())) return tooMany;
     ReplyText reply = endpoint->run(*this, *caller, request.body);
     const bool hasChanged = players.HasChanges() || file.HasChanges() || notices.HasUntold();
     if (reply.isRefusal || !hasChanged) return reply;
-    if (!spent.Spend(*caller, clock.Now())) return tooMany;
+    if (!spent.Spend(*caller, clock.Passed())) return tooMany;
     if (!endpoint->isHarmless) Remember(*this, deed, reply.text);
     return reply;
 }

@@ -141,7 +141,7 @@ static void Take(GameServer& server, const std::string& file, const HttpRequest&
     if (!IsSigned(server, file, request.query)) return respond(403, "text/plain", "not signed");
     const std::int32_t player = OwnerOf(file);
     const bool isAllowed = !server.photographers.contains(player) &&
-                           server.allowance.Spend(player, server.clock.Now(), cost);
+                           server.allowance.Spend(player, server.clock.Passed(), cost);
     if (!isAllowed) return respond(429, "text/plain", "too many photos");
     server.photographers.insert(player);
     const auto keep = [&server, file, player, respond](const std::optional<PhotoSizes>& photo) {
