@@ -143,6 +143,20 @@ TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in 
     window.composing.Emit({"哈", 1});
     window.typed.Emit("哈");
     CHECK(field.Text() == "哈哈哈");
+
+    // A long text they write in pieces. What a key writes after it counts.
+    field.SetText("");
+    Play(30);
+    window.composing.Emit({"梦里花落知多少夜来风雨声", 12});
+    Tap({199, 930});
+    for (const char* piece : {"梦里花落知多少夜来风", "雨声"}) window.typed.Emit(piece);
+    CHECK(field.Text() == "梦里花落知多少夜来风雨声");
+    Play(30);
+    window.composing.Emit({"a", 1});
+    Tap({199, 930});
+    Press('a');
+    window.typed.Emit("a");
+    CHECK(field.Text() == "梦里花落知多少夜来风雨声aa");
 }
 
 TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {
