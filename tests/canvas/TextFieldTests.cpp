@@ -157,6 +157,14 @@ TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in 
     Press('a');
     window.typed.Emit("a");
     CHECK(field.Text() == "梦里花落知多少夜来风雨声aa");
+
+    // Where the keyboard is put away, they write into the next field.
+    window.composing.Emit({"你", 1});
+    Tap({300, 300});
+    TextField& other = AddField(100);
+    other.Focus();
+    window.typed.Emit("你");
+    CHECK(other.Text().empty());
 }
 
 TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {

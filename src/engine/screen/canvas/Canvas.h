@@ -34,6 +34,7 @@ public:
     Fonts fonts;
     Fingers fingers;
     Ref<TextField> focus;    // the field that the player writes in
+    std::string settled;     // by a finger, in any field: some input methods write it into the next
     Event<> lettersRefused;  // it has left out what no font of ours can show
     float unit = 10;         // pixels of one layout unit, in which screens are laid out
 

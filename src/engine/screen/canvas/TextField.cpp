@@ -9,7 +9,10 @@ static constexpr Color selectionColor{0.42f, 0.77f, 0.93f, 0.35f};
 static constexpr Color caretColor{0.42f, 0.77f, 0.93f, 1};
 
 TextField::TextField(Object& object, TextStyle style, bool isMultiline)
-    : Graphic(object), style(std::move(style)), isMultiline(isMultiline) {
+    : Graphic(object),
+      style(std::move(style)),
+      isMultiline(isMultiline),
+      settled(app.Get<Canvas>().settled) {
     rect.clips = true;
     rect.drags = DragWay::Horizontal;
     rect.onClick = [this](const TouchEvent& touch) { Tap(touch); };

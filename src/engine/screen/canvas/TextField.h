@@ -56,8 +56,8 @@ private:
 
     const bool isMultiline;
     EditedText edited;
-    Composing composing;  // stands at the caret, but not yet in the text
-    std::string settled;  // of that, by a finger: some input methods write it a moment later, too
+    Composing composing;   // stands at the caret, but not yet in the text
+    std::string& settled;  // of that, by a finger: some input methods write it a moment later, too
     double lastTap = -1, lastChange = 0;
     Ref<Rect> menu;
 
