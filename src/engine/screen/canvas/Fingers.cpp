@@ -100,7 +100,8 @@ void Fingers::StartDrag(Press& press, int finger, glm::vec2 at) {
 void Fingers::Up(const Press& press, int finger, glm::vec2 at) {
     Send(&Rect::onDragEnd, press.dragged, press, finger, at);
     Send(&Rect::onUp, press.down, press, finger, at);
-    if (!press.click || WhoHas(&Rect::onClick, canvas.Hit(at)).Get() != press.click.Get()) return;
+    const Ref<Rect> meant = WhoHas(&Rect::onClick, canvas.Hit(press.Meant(at)));
+    if (!press.click || meant.Get() != press.click.Get()) return;
     // What a phone that has stalled hears at once was tapped again because nothing had happened.
     const decltype(latestClick) click{press.click.Get(), press.click->app.loop.clock.frame};
     if (std::exchange(latestClick, click) == click) return;
@@ -115,7 +116,7 @@ void Fingers::Spare(int finger) {
 
 const Rect* Fingers::Pressed() const {
     for (const auto& press : presses)
-        if (press && press->click && press->click->OnScreen().Contains(press->last))
+        if (press && press->click && press->click->OnScreen().Contains(press->Meant(press->last)))
             return press->click.Get();
     return nullptr;
 }

@@ -25,6 +25,9 @@ private:
         Ref<Rect> hit, click{}, down{}, dragged{};  // any of them may end meanwhile
         glm::vec2 start, last;
         bool isMoved = false, isInside = true;
+
+        // A thumb that drifts as it taps means where it came down; buttons show what it is on.
+        glm::vec2 Meant(glm::vec2 at) const { return isMoved || down ? at : start; }
     };
 
     void Down(Press& press, int finger, glm::vec2 at);
