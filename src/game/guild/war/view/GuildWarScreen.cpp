@@ -200,10 +200,11 @@ void GuildPkSeasonScreen::Attack() {
 static Task<> Load(App& app) {
     auto& war = app.Get<GuildWarService>();
     const auto answer = co_await BehindVeil(app, war.GetGuildPkSeasonInfoAsync());
-    if (answer) {
-        app.Get<GuildService>().pkUnreadCount.Set(0);
+    const bool isTooSmall = answer.message == "NoEnoughMembers";  // then nobody reads its reports
+    if (answer || isTooSmall) app.Get<GuildService>().pkUnreadCount.Set(0);
+    if (answer)
         Open<GuildPkSeasonScreen>(app, "VCGuildPkSeason").Show();
-    } else if (answer.message == "NoEnoughMembers")
+    else if (isTooSmall)
         ShowAlert(app, WordsFor(answer.message));
     else
         ToastPlayer(app, noNetwork);
