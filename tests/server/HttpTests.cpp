@@ -77,7 +77,7 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
             // Served only once the server has accepted all those before it.
             if (i % 100 == 0) Connection(server.port).Post(InfoMeRequest{}, token);
         }
-        for (int tries = 0; tries < 600 && server.OpenFiles() > 50; ++tries) usleep(100'000);
+        for (int tries = 0; tries < 600 && server.OpenFiles() >= 50; ++tries) usleep(100'000);
     };
     lose(1'000);
     const int before = server.Megabytes();
