@@ -94,6 +94,24 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("who hangs up in the moment in which they are told something is offline soon") {
+    World world;
+    const TestPlayer ann(world, "ann");
+    NoticeBoard& notices = world.server.notices;
+    {
+        Connection phone(world.server.Port());
+        phone.Say(Connection::TextOf(AwaitNoticesRequest{}, ann.token));
+        while (!notices.Hears(ann.id)) world.server.Poll();
+        const linger untilHeard{1, 5};
+        setsockopt(phone.socket, SOL_SOCKET, SO_LINGER, &untilHeard, sizeof untilHeard);
+    }
+    notices.Tell(ann.id, {.key = NoticeKey::accountChanged});
+    notices.Send();  // before the system has told of the end
+    world.server.MoveClock(20);
+    notices.Expire();
+    CHECK(!notices.Hears(ann.id));
+}
+
 TEST_CASE("who asks without waiting for answers fills no memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
