@@ -60,6 +60,25 @@ TEST_CASE("a crowd of silent connections keeps no player out") {
     CHECK(server.End() == 0);
 }
 
+TEST_CASE("a crowd that talks cuts off no player who is about to ask again") {
+    const TestFolder folder;
+    const Settings settings = TestSettings(folder);
+    auto few = std::make_unique<FewFiles>(128);
+    ServerProcess server(folder.path, settings);
+    few.reset();
+    Connection phone(server.port), next(server.port);
+    const std::string token = DataOf<LoginData>(phone.Post(Ann())).token;
+    phone.Say(Connection::TextOf(AwaitNoticesRequest{}, token));
+    next.Post(InfoMeRequest{}, token);  // served once that has been heard
+    next.Say(Connection::TextOf(AwaitNoticesRequest{}, token));
+    REQUIRE(!phone.Hear().empty());
+    std::deque<Connection> strangers;
+    while (strangers.size() < 200) strangers.emplace_back(server.port).Say("POST /api/login");
+    CHECK(strangers.front().Hear().empty());  // cut off
+    CHECK(!phone.Post(InfoMeRequest{}, token).empty());
+    CHECK(server.End() == 0);
+}
+
 TEST_CASE("20,000 lost lines leave nothing behind") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
