@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "apps/CommandLine.h"
+#include "apps/Sockets.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Share.h"
 #include "engine/core/WorldTime.h"
@@ -100,6 +101,7 @@ int main(int count, char** words) {
     line.Add("--battles", battles, "hosts so many to which nobody comes, to try the machine");
     return line.Run(count, words, [&] {
         CheckReachable(place.address);
+        AllowManySockets();
         const EndSignals ending;
         const Settings settings;
         UseTimeZone(settings);
