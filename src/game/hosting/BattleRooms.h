@@ -22,6 +22,7 @@ public:
 
     void Open(BattleOrder order);
     std::vector<BattleReport> TakeReports();  // the new ones
+    bool HasReports();
     std::size_t Count() const { return host.Count(); }
     bool IsFull() const;              // with as many battles as it has ports
     std::string PortFailure() const;  // why another would find none; empty when it would
