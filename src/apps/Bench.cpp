@@ -6,13 +6,13 @@
 
 // Prints how fast and how small we are, beside what we want to be: a line for each bar. Run it by
 // hand, on a machine with nothing else to do.
-struct Area {
+struct HitArea {
     const char* name;
-    void (*measure)(Bars&);
+    void (*measure)(BenchmarkReport&);
     bool isSlow = false;  // takes minutes, and runs only when it is named
 };
 
-static constexpr Area areas[] = {
+static constexpr HitArea areas[] = {
     {"core", BenchCore},       {"records", BenchRecords}, {"nav", BenchNav},
     {"net", BenchNet},         {"canvas", BenchCanvas},   {"stage", BenchStage},
     {"fight", BenchFight},     {"rooms", BenchRooms},     {"scenes", BenchScenes},
@@ -24,16 +24,16 @@ int main(int count, char** words) {
     CommandLine line("bench", "Says how fast and how small we are, beside what we want to be.");
     std::vector<std::string> asked;
     const auto ask = [&](const std::string& name) {
-        if (std::ranges::find(areas, name, &Area::name) == std::end(areas))
+        if (std::ranges::find(areas, name, &HitArea::name) == std::end(areas))
             throw std::invalid_argument("there is no area " + name);
         asked.push_back(name);
     };
     std::string help = "all that take no minutes, if none is named. There are";
-    for (const Area& area : areas) help += std::string(" ") + area.name;
-    line.AddRest("AREA", ask, help.c_str());
-    Bars bars;
+    for (const HitArea& area : areas) help += std::string(" ") + area.name;
+    line.AddPositionals("AREA", ask, help.c_str());
+    BenchmarkReport bars;
     const int status = line.Run(count, words, [&] {
-        for (const Area& area : areas)
+        for (const HitArea& area : areas)
             if (asked.empty() ? !area.isSlow : std::ranges::count(asked, area.name) > 0)
                 area.measure(bars);
     });

@@ -17,7 +17,7 @@ CommandLine::CommandLine(const std::string& name, const std::string& purpose)
 CommandLine::~CommandLine() = default;
 
 // Its refusals become those of the command line.
-static auto Heard(const char* option, const CommandLine::Take& take) {
+static auto Heard(const char* option, const CommandLine::ParseArgument& take) {
     return [take, name = std::string(option)](const std::string& word) {
         try {
             take(word);
@@ -27,18 +27,18 @@ static auto Heard(const char* option, const CommandLine::Take& take) {
     };
 }
 
-void CommandLine::Add(const char* option, const Take& take, const char* help,
-                      const std::string& usual) {
+void CommandLine::Add(const char* option, const ParseArgument& take, const char* help,
+                      const std::string& defaultText) {
     CLI::Option* added =
         program->add_option_function<std::string>(option, Heard(option, take), help);
     if (*option != '-') added->required();
-    if (!usual.empty()) added->default_str(usual);
+    if (!defaultText.empty()) added->default_str(defaultText);
 }
 
-void CommandLine::AddRest(const char* name, const Take& take, const char* help) {
-    program->add_option_function<Words>(
+void CommandLine::AddPositionals(const char* name, const ParseArgument& take, const char* help) {
+    program->add_option_function<Arguments>(
         name,
-        [hear = Heard(name, take)](const Words& words) { std::ranges::for_each(words, hear); },
+        [hear = Heard(name, take)](const Arguments& words) { std::ranges::for_each(words, hear); },
         help);
 }
 
@@ -48,14 +48,14 @@ void CommandLine::AddFlag(const char* option, bool& value, const char* help, boo
 }
 
 void CommandLine::AddCommand(const char* name, const char* help,
-                             std::function<void(const Words&)> run) {
+                             std::function<void(const Arguments&)> run) {
     CLI::App& command = *program->add_subcommand(name, help)->prefix_command();
     command.final_callback([&command, run = std::move(run)] { run(command.remaining()); });
     program->require_subcommand(1);
 }
 
-int CommandLine::Run(int count, char** words, const std::function<void()>& body) try {
-    program->parse(count, words);
+int CommandLine::Run(int count, char** argv, const std::function<void()>& body) try {
+    program->parse(count, argv);
     body();
     return 0;
 } catch (const CLI::ParseError& end) {  // --help is one

@@ -24,7 +24,7 @@ class App;
 //     return line.Run(count, words, [&] { Bake(loaves); });
 class CommandLine {
 public:
-    using Words = std::vector<std::string>;
+    using Arguments = std::vector<std::string>;
 
     CommandLine(const std::string& name, const std::string& purpose);
     ~CommandLine();
@@ -32,8 +32,9 @@ public:
     // An option with dashes takes the next word; one without must come, in its place. What `take`
     // does not understand it throws as std::invalid_argument, with the reason. --help tells what is
     // usual.
-    using Take = std::function<void(const std::string& word)>;
-    void Add(const char* option, const Take& take, const char* help, const std::string& usual = "");
+    using ParseArgument = std::function<void(const std::string& word)>;
+    void Add(const char* option, const ParseArgument& take, const char* help,
+             const std::string& defaultText = "");
 
     template <class Value>
     void Add(const char* option, Value& value, const char* help) {
@@ -46,7 +47,7 @@ public:
                    const std::map<std::string, Choice>& choices) {
         std::string all;
         for (const auto& [name, choice] : choices) all += (all.empty() ? "" : ", ") + name;
-        const Take take = [&value, choices, all](const std::string& word) {
+        const ParseArgument take = [&value, choices, all](const std::string& word) {
             const auto chosen = choices.find(word);
             if (chosen == choices.end()) throw std::invalid_argument(word + " is none of " + all);
             value = chosen->second;
@@ -55,12 +56,13 @@ public:
     }
 
     void AddFlag(const char* option, bool& value, const char* help, bool becomes = true);
-    void AddRest(const char* name, const Take& take, const char* help);  // any number of words
+    void AddPositionals(const char* name, const ParseArgument& take,
+                        const char* help);  // any number of words
 
     // One of several things that it does, whose own words are not looked at here.
-    void AddCommand(const char* name, const char* help, std::function<void(const Words&)> run);
+    void AddCommand(const char* name, const char* help, std::function<void(const Arguments&)> run);
 
-    int Run(int count, char** words, const std::function<void()>& body);
+    int Run(int count, char** argv, const std::function<void()>& body);
 
 private:
     static void Read(const std::string& word, std::string& value) { value = word; }

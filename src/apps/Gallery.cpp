@@ -34,10 +34,10 @@ class Gallery {
 public:
     explicit Gallery(glm::ivec2 size)
         : window(app.Provide<Window>(app, Window::Settings{.size = size, .offscreen = true})) {
-        auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
+        auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
-        app.Provide<Tables>(ShareFolder());
+        app.Provide<Tables>(ResourceFolder());
         ProvideStage(app);
     }
 
@@ -48,7 +48,7 @@ public:
             const auto shape = Find(name.substr(0, sign));
             const float size = std::max(shape->half.x, shape->half.y);
             object.Find<Transform>()->scale = glm::vec3(std::min(1.0f, 1.1f / size));
-            object.Add<Figure>(shape);
+            object.Add<ModelRenderer>(shape);
             if (sign != name.npos) object.Add<Animator>(MachineFor(name.substr(sign + 1)));
         }
         LookAtRows(names.size(), 0.25);
@@ -78,8 +78,8 @@ public:
         stage.camera.turn = {down, 0, 0};
         stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(rows * high / 2 / away));
-        stage.mood = app.Get<RoomLooks>().Get("home").mood;
-        stage.mood.fogDepth = 1000;
+        stage.atmosphere = app.Get<RoomThemes>().Get("home").atmosphere;
+        stage.atmosphere.fogDepth = 1000;
         Play(0.45);
     }
 
@@ -96,10 +96,10 @@ public:
 
     void ShowRoom(const Names& words) {
         const std::vector<int> room = Numbers(words.at(0));
-        const PassGrids grids(ShareFolder() / "PassGrids.txt");
+        const PassGrids grids(ResourceFolder() / "PassGrids.txt");
         const auto grid = grids.SetArea(room.at(0), room.at(1));
         if (!grid) throw std::runtime_error("no such map");
-        const RoomSite site(app.Get<Tables>(), room[0], room[1], *grid);
+        const RoomDefinition site(app.Get<Tables>(), room[0], room[1], *grid);
         stage.object.AddChild("room").Add<RoomView>(site);
         const glm::vec3 start = AddPeople(site);
         const float height = words.size() > 2 ? std::stof(words[2]) : 40;
@@ -115,7 +115,7 @@ public:
     void Save(const std::string& file) {
         window.MakeCurrent();
         stage.Draw(window.size.Get());
-        window.Save(file);
+        window.SaveScreenshot(file);
     }
 
 private:
@@ -143,8 +143,8 @@ private:
     }
 
     // Whoever is in a room, with its door open. Comes back with the place of the first player.
-    glm::vec3 AddPeople(const RoomSite& site) {
-        const RoomStarts starts = FindStarts(site.grid, StartsFor::Two);
+    glm::vec3 AddPeople(const RoomDefinition& site) {
+        const SpawnPoints starts = FindSpawnPoints(site.grid, SpawnLayout::Two);
         for (const glm::vec3& start : {starts.positionP1, starts.positionP2}) {
             Object& player = AddActor("player", "player", start, 20);
             const bool isFirst = start == starts.positionP1;
@@ -156,14 +156,14 @@ private:
         }
         for (const RoomActor& enemy : FindEnemies(site.grid)) {
             const std::string id = std::to_string(enemy.id);
-            Object& actor = AddActor(id, id, enemy.place, enemy.yaw);
-            if (!DressByName(actor))
-                actor.Add<Figure>(app.Get<Models>().Get(Models::Character, id));
+            Object& actor = AddActor(id, id, enemy.position, enemy.yaw);
+            if (!TryAddDressedFigure(actor))
+                actor.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, id));
         }
         for (const RoomActor& person : FindNPCs(site)) {
             Object& object = stage.object.AddChild(std::to_string(person.id));
-            object.Add<Transform>(person.place).SetYaw(person.yaw);
-            ShowPerson(object);
+            object.Add<Transform>(person.position).SetYaw(person.yaw);
+            ShowNPC(object);
         }
         if (auto door = FindDoor(PlanRoom(site), app.Get<RoomPieces>()))
             PlayEffect(stage.object, "DoorLight", *door, 180);
@@ -179,15 +179,15 @@ private:
         return object;
     }
 
-    std::shared_ptr<const Shape> Find(const std::string& name) {
+    std::shared_ptr<const GpuModel> Find(const std::string& name) {
         app.log.write = [](std::string_view) {};  // of the groups where it is not
         for (auto group : {Models::Character, Models::Look, Models::Environment, Models::Effect})
             if (auto shape = app.Get<Models>().Get(group, name)) return shape;
         throw std::runtime_error("no model " + name);
     }
 
-    const Machine& MachineFor(const std::string& clip) {
-        Machine& machine = *machines.emplace_back(std::make_unique<Machine>());
+    const StateMachine& MachineFor(const std::string& clip) {
+        StateMachine& machine = *machines.emplace_back(std::make_unique<StateMachine>());
         machine.states.push_back({.name = clip, .clip = clip, .length = 1});
         return machine;
     }
@@ -198,8 +198,8 @@ private:
         const glm::vec3 middle((columns - 1) * apart / 2, 0.6f, (1 - rows) * apart * 0.7f);
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(half / 56.6f));
-        stage.mood.skyLow = stage.mood.skyHigh = {0.72f, 0.86f, 0.76f};
-        stage.mood.fogDepth = 1000;
+        stage.atmosphere.skyLow = stage.atmosphere.skyHigh = {0.72f, 0.86f, 0.76f};
+        stage.atmosphere.fogDepth = 1000;
         Play(seconds);
     }
 
@@ -210,8 +210,8 @@ private:
     App app;
     Window& window;
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();
-    std::vector<std::unique_ptr<Machine>> machines;
-    Machines& known = app.Provide<Machines>(ShareFolder() / "Machines.txt");
+    std::vector<std::unique_ptr<StateMachine>> machines;
+    StateMachines& known = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
     float apart = 2.4f;
     int count = 0;
 };

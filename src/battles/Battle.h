@@ -20,26 +20,28 @@ class Player;
 // Whole battles in one process, for tests, figures and the commands of `inspect battle`.
 
 // Who plays, and where.
-struct Setup {
-    struct Guest {
+struct SimOptions {
+    struct SimPlayer {
         StructUserRaw user;
         int loadout = 1;
     };
-    static Guest Plain(std::int32_t userId) { return {{.profile = {.user = userId}}}; }
+    static SimPlayer MakeDefaultPlayer(std::int32_t userId) {
+        return {{.profile = {.user = userId}}};
+    }
 
-    std::vector<Guest> guests = {Plain(1), Plain(2)};
-    std::optional<Guest> boss;  // whose equipment drives the player boss
-    TeamPlayMode play = TeamPlayMode::PVE;
+    std::vector<SimPlayer> guests = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
+    std::optional<SimPlayer> boss;  // whose equipment drives the player boss
+    TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    int map = 0, level = 0;  // of the enemies; 0: as seed and players have it
-    int story = 0;           // for a peer that plays it alone
-    bool bots = true;        // the players play by themselves; else nobody is at their sticks
-    bool truce = true;       // enemies soon give up by themselves
+    int map = 0, level = 0;    // of the enemies; 0: as seed and players have it
+    int story = 0;             // for a peer that plays it alone
+    bool bots = true;          // the players play by themselves; else nobody is at their sticks
+    bool killsEnemies = true;  // enemies soon give up by themselves
 };
 
-struct Peer {
-    Peer(ModeType mode, std::int32_t userId, const Setup& setup = {});
-    void Enter(BattleAccess access);
+struct SimPeer {
+    SimPeer(ModeType mode, std::int32_t userId, const SimOptions& setup = {});
+    void JoinBattle(ConnectionSettings access);
 
     Player* Me() const;
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
@@ -47,46 +49,49 @@ struct Peer {
 
     App app;
     std::uint16_t port = 0;  // its latest
-    bool isCut = false;
+    bool isUnplugged = false;
     std::string failures;
-    std::string told;  // all toasts, in their order
+    std::string messages;  // all toasts, in their order
 
 private:
-    const bool plays, endsFights;
+    const bool isAutoPlaying, killsEnemies;
 };
 
 // A server, and the clients that join it.
-struct Battle {
-    explicit Battle(const Conditions& conditions = {.delay = 0.05, .loss = 0.1},
-                    std::uint64_t seed = 1, Setup setup = {});
+struct SimBattle {
+    explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05, .loss = 0.1},
+                       std::uint64_t seed = 1, SimOptions setup = {});
     struct Sockets {};
-    explicit Battle(Sockets, Setup setup = {});  // of this machine, in place of a simulated network
+    explicit SimBattle(Sockets,
+                       SimOptions setup = {});  // of this machine, in place of a simulated network
 
-    Peer& Join(std::int32_t userId);
-    Peer& Join(std::int32_t userId, std::string secret, const Net::Edition& edition = {});
+    SimPeer& Join(std::int32_t userId);
+    SimPeer& Join(std::int32_t userId, std::string secret,
+                  const Net::ProtocolVersion& edition = {});
 
     void Run(double seconds);
-    void RunUntil(const std::function<bool()>& due, double atMost);
-    void RunClients();          // a frame of them alone
-    void SetPace(double pace);  // at 0 nobody moves on, but what was said arrives
-    void Cut(Peer& peer, bool isCut);
+    void RunUntil(const std::function<bool()>& due, double timeout);
+    void RunClients();               // a frame of them alone
+    void SetTimeScale(double pace);  // at 0 nobody moves on, but what was said arrives
+    void SetUnplugged(SimPeer& peer, bool isCut);
 
     // Lets all that was said arrive, and compares everything that the network keeps equal. Names
     // what a client with a player has otherwise than the server; empty when nothing.
-    std::string Difference();
+    std::string FindDesync();
 
     BattlePeers Peers();  // the latest client of each player
 
-    const Setup setup;
+    const SimOptions setup;
     std::optional<SimNetwork> network;
     Net::Address address = SimNetwork::At(1);  // the server's
-    Peer server;
-    std::deque<Peer> clients;
+    SimPeer server;
+    std::deque<SimPeer> clients;
 
 private:
     std::map<std::int32_t, std::string> Secrets() const;
-    BattleAccess AccessOf(Peer& peer, std::map<std::int32_t, std::string> secrets,
-                          const Net::Edition& edition = {});
+    ConnectionSettings MakeConnectionSettings(SimPeer& peer,
+                                              std::map<std::int32_t, std::string> secrets,
+                                              const Net::ProtocolVersion& edition = {});
     std::uint16_t lastPort = 1;
 };
 

@@ -13,21 +13,21 @@ public:
     // In rooms of one's choice, or as drawn
     EmptyBattle(App& app, int map = 1, std::vector<std::int32_t> rooms = {5})
         : scene(app.root.AddChild("scene")) {
-        static const Tables tables(ShareFolder());
-        static const BattleContent content(tables, ShareFolder());
+        static const Tables tables(ResourceFolder());
+        static const BattleContent content(tables, ResourceFolder());
         app.Provide<Data>();
-        BattleData& battle = ProvideBattles(app, content);
+        BattleData& battle = RegisterBattleServices(app, content);
         auto& config = app.Get<Config>();
         config.willMock = true;
         config.levelMock = map;
         config.listMock = std::move(rooms);
         battle.Init({std::make_shared<StructUser>()}, {ModeType::REMOTECLIENT});
         app.ProvideIn<NetSession>(scene).StartAs(NetRole::Host);
-        app.ProvideIn<BattleScene>(scene, BattleAccess{});
+        app.ProvideIn<BattleScene>(scene, ConnectionSettings{});
     }
 
     static constexpr int player = 0, enemy = 101;
-    Character& Add(int kind, glm::vec3 place = {}, const Machine* machine = nullptr) {
+    Character& Add(int kind, glm::vec3 place = {}, const StateMachine* machine = nullptr) {
         Object& object = scene.AddChild(std::to_string(kind));
         object.Add<NetObject>(*scene.Find<NetSession>());
         object.Add<Transform>(place);

@@ -1,20 +1,20 @@
 #pragma once
 
-class Bars;
+class BenchmarkReport;
 
 // What bench measures, a function an area.
-void BenchCore(Bars& bars);
-void BenchRecords(Bars& bars);
-void BenchNav(Bars& bars);
-void BenchNet(Bars& bars);
-void BenchStage(Bars& bars);
-void BenchFight(Bars& bars);
-void BenchRooms(Bars& bars);
-void BenchCanvas(Bars& bars);
-void BenchScenes(Bars& bars);
-void BenchClient(Bars& bars);
-void BenchSound(Bars& bars);
-void BenchBattles(Bars& bars);
-void BenchMatches(Bars& bars);
-void BenchCrowd(Bars& bars);
-void BenchBuild(Bars& bars);
+void BenchCore(BenchmarkReport& bars);
+void BenchRecords(BenchmarkReport& bars);
+void BenchNav(BenchmarkReport& bars);
+void BenchNet(BenchmarkReport& bars);
+void BenchStage(BenchmarkReport& bars);
+void BenchFight(BenchmarkReport& bars);
+void BenchRooms(BenchmarkReport& bars);
+void BenchCanvas(BenchmarkReport& bars);
+void BenchScenes(BenchmarkReport& bars);
+void BenchClient(BenchmarkReport& bars);
+void BenchSound(BenchmarkReport& bars);
+void BenchBattles(BenchmarkReport& bars);
+void BenchMatches(BenchmarkReport& bars);
+void BenchCrowd(BenchmarkReport& bars);
+void BenchBuild(BenchmarkReport& bars);

@@ -4,7 +4,8 @@
 #include <chrono>
 #include <cstdio>
 
-void Bars::AtMost(const std::string& name, double measured, double bar, const std::string& unit) {
+void BenchmarkReport::ExpectAtMost(const std::string& name, double measured, double bar,
+                                   const std::string& unit) {
     const bool isMissed = measured > bar;
     missed += isMissed;
     std::printf("%-60s %8.3g %-5s %8.3g %-5s %s\n", name.c_str(), measured, unit.c_str(), bar,

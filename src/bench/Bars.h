@@ -3,10 +3,11 @@
 #include <string>
 
 // Prints our figures beside the bars that they should reach.
-class Bars {
+class BenchmarkReport {
 public:
     // A figure that should be no more than its bar. The unit stands behind both.
-    void AtMost(const std::string& name, double measured, double bar, const std::string& unit);
+    void ExpectAtMost(const std::string& name, double measured, double bar,
+                      const std::string& unit);
 
     int Missed() const { return missed; }
 

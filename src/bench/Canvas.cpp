@@ -21,7 +21,7 @@ public:
     Pieces() {
         const ClientOptions options{
             .window = {.offscreen = true},
-            .data = std::filesystem::temp_directory_path() / "bench-pieces"};
+            .dataFolder = std::filesystem::temp_directory_path() / "bench-pieces"};
         ProvideClient(app, options);
         StartGallery(app, options);
         while (!app.Get<UiKit>().GetCanvas()) app.Frame();
@@ -63,7 +63,7 @@ private:
     std::size_t own = 0;
 };
 
-void BenchOpening(Pieces& pieces, Bars& bars) {
+void BenchOpening(Pieces& pieces, BenchmarkReport& bars) {
     std::map<const char*, double> best;  // of several openings
     for (int round = 0; round < 3; ++round)
         for (const GalleryItem& piece : pieces.all) {
@@ -73,11 +73,11 @@ void BenchOpening(Pieces& pieces, Bars& bars) {
             pieces.Close();
         }
     const auto byTime = [](const auto& a, const auto& b) { return a.second < b.second; };
-    bars.AtMost("from a tap until the slowest piece comes",
-                std::ranges::max_element(best, byTime)->second, 100, "ms");
+    bars.ExpectAtMost("from a tap until the slowest piece comes",
+                      std::ranges::max_element(best, byTime)->second, 100, "ms");
 }
 
-void BenchScrolling(Pieces& pieces, Bars& bars) {
+void BenchScrolling(Pieces& pieces, BenchmarkReport& bars) {
     constexpr std::pair<const char*, std::string_view> lists[] = {
         {"10,000 rows", "一万行"},
         {"170 rewards for money", "累充"},
@@ -94,13 +94,13 @@ void BenchScrolling(Pieces& pieces, Bars& bars) {
                 pieces.Picture();
             }
         });
-        bars.AtMost(std::string("a picture of a list of ") + rows + ", 540 x 960", time / 60,
-                    1000 / 60.0, "ms");
+        bars.ExpectAtMost(std::string("a picture of a list of ") + rows + ", 540 x 960", time / 60,
+                          1000 / 60.0, "ms");
         pieces.Close();
     }
 }
 
-void BenchMemory(Pieces& pieces, Bars& bars) {
+void BenchMemory(Pieces& pieces, BenchmarkReport& bars) {
     const auto openAll = [&] {
         for (const GalleryItem& piece : pieces.all) {
             pieces.Open(piece);
@@ -110,31 +110,31 @@ void BenchMemory(Pieces& pieces, Bars& bars) {
     // The first fill what is meant to last. After that some 100 KB come and go by chance, but only
     // what a piece leaves behind grows with each opening.
     for (int round = 0; round < 3; ++round) openAll();
-    const double memory = Phone::Megabytes();
-    const int objects = Phone::GlObjects();
+    const double memory = HeadlessClient::Megabytes();
+    const int objects = HeadlessClient::GlObjects();
     for (int round = 3; round < 30; ++round) openAll();
-    bars.AtMost("thirty openings of each piece hold more than three",
-                (Phone::Megabytes() - memory) * 1000, 200, "KB");
-    bars.AtMost("and more GL objects", Phone::GlObjects() - objects, 0, "");
+    bars.ExpectAtMost("thirty openings of each piece hold more than three",
+                      (HeadlessClient::Megabytes() - memory) * 1000, 200, "KB");
+    bars.ExpectAtMost("and more GL objects", HeadlessClient::GlObjects() - objects, 0, "");
 }
 
 // Heard with the next picture, and seen on the one after that.
-void BenchDressing(Pieces& pieces, Bars& bars) {
+void BenchDressing(Pieces& pieces, BenchmarkReport& bars) {
     pieces.Open("500 件装备");
     int id = 0;
     const double dressing = BestTime([&] {
         id = id % 3 + 1;
-        (void)pieces.app.Get<Account>().DoAtOnce(EquipRequest{id, int(ItemType::TOP)});
+        (void)pieces.app.Get<Account>().ExecuteOptimistic(EquipRequest{id, int(ItemType::TOP)});
         pieces.Picture();
     });
-    bars.AtMost("from a tap on a piece until the figure wears it", 2000 * Clock::step + dressing,
-                100, "ms");
+    bars.ExpectAtMost("from a tap on a piece until the figure wears it",
+                      2000 * Clock::step + dressing, 100, "ms");
     pieces.Close();
 }
 
 }  // namespace
 
-void BenchCanvas(Bars& bars) {
+void BenchCanvas(BenchmarkReport& bars) {
     {
         Pieces pieces;
         BenchOpening(pieces, bars);

@@ -27,7 +27,7 @@ namespace {
 constexpr const char* account = "level15";
 
 std::string Program(const char* name) {
-    return "'" + (ShareFolder().parent_path() / "bin" / name).string() + "'";
+    return "'" + (ResourceFolder().parent_path() / "bin" / name).string() + "'";
 }
 
 struct Folder {
@@ -94,7 +94,7 @@ public:
     Player(const fs::path& folder, const std::string& server) {
         app.log.enable = false;
         ProvideClient(app, {.window = {"", {540, 960}, true},
-                            .data = folder / "player",
+                            .dataFolder = folder / "player",
                             .server = server,
                             .account = account});
         WaitFor("LoginScene");
@@ -129,9 +129,9 @@ public:
         for (const char* name : answering) {
             const glm::vec2 at = PlaceOf(name);
             const std::size_t shown = app.Get<Canvas>().Elements().size();
-            Touch(Finger::Down, at);
+            Touch(FingerEvent::Down, at);
             SlowestFrame(3);
-            Touch(Finger::Up, at);
+            Touch(FingerEvent::Up, at);
             slowest = std::max(slowest, TimeOf([this] {
                                    Frame();
                                    Frame();  // what has opened starts in the second
@@ -157,19 +157,21 @@ private:
                 return element.seen.Middle();
         throw std::runtime_error("home has no " + name);
     }
-    void Touch(Finger::Phase phase, glm::vec2 at) {  // in the next frame
+    void Touch(FingerEvent::Phase phase, glm::vec2 at) {  // in the next frame
         app.loop.Delay(app, 0, [this, phase, at] {
             app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .at = at});
         });
     }
     void WaitFor(const char* scene) {
-        Until([&] { return app.Get<Scenes>().IsIn(scene); });
+        Until([&] { return app.Get<Scenes>().IsCurrent(scene); });
         Frame();  // in which it starts
     }
     void Until(const std::function<bool()>& state) {
-        const double latest = app.loop.clock.real + 60;  // on a busy machine an answer can be late
+        const double latest =
+            app.loop.clock.realTime + 60;  // on a busy machine an answer can be late
         while (!state()) {
-            if (app.loop.clock.real > latest) throw std::runtime_error("the client waits in vain");
+            if (app.loop.clock.realTime > latest)
+                throw std::runtime_error("the client waits in vain");
             Frame();
         }
     }
@@ -186,7 +188,7 @@ private:
 
 // How long players wait for the game to open, and what it costs to come and go. Who is signed in
 // has the notice before them for 0.6 seconds of that.
-void BenchClient(Bars& bars) {
+void BenchClient(BenchmarkReport& bars) {
     const Folder folder;
     const auto first = [&folder](const char* script) {
         return BestStart([&] {
@@ -194,8 +196,9 @@ void BenchClient(Bars& bars) {
             return Play(folder.path, script);
         });
     };
-    bars.AtMost("first start of the client to its first picture", first("wait 0.02\n"), 0.4, "s");
-    bars.AtMost("first start of the client to the login", first("wait btnQQ 20\n"), 0.6, "s");
+    bars.ExpectAtMost("first start of the client to its first picture", first("wait 0.02\n"), 0.4,
+                      "s");
+    bars.ExpectAtMost("first start of the client to the login", first("wait btnQQ 20\n"), 0.6, "s");
 
     folder.Empty();
     const Server server(folder.path);
@@ -203,7 +206,7 @@ void BenchClient(Bars& bars) {
     Play(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
     const double home =
         BestStart([&] { return Play(folder.path, "wait MatchButton 60\n", options); });
-    bars.AtMost("start of the client with a stored sign-in to home", home, 1, "s");
+    bars.ExpectAtMost("start of the client with a stored sign-in to home", home, 1, "s");
 
     Player player(folder.path, server.address);
     double best = 1e9, slowest = 1e9, answer = 1e9;
@@ -216,17 +219,18 @@ void BenchClient(Bars& bars) {
     static constexpr int melting = 60;  // frames, until the last scene's picture has gone
     player.SignIn();                    // fills what is meant to last
     player.SlowestFrame(melting);
-    const double memory = Phone::Megabytes();
-    const int objects = Phone::GlObjects();
+    const double memory = HeadlessClient::Megabytes();
+    const int objects = HeadlessClient::GlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
         player.SignIn();
     }
     player.SlowestFrame(melting);
-    bars.AtMost("the account's answer to the first picture of home", best, 1, "s");
-    bars.AtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
-    bars.AtMost("slowest answer to a tap at home", answer, 100, "ms");
-    bars.AtMost("20 log-outs and log-ins: growth of memory", Phone::Megabytes() - memory, 1, "MB");
-    bars.AtMost("20 log-outs and log-ins: growth of GL objects", Phone::GlObjects() - objects, 0,
-                "");
+    bars.ExpectAtMost("the account's answer to the first picture of home", best, 1, "s");
+    bars.ExpectAtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
+    bars.ExpectAtMost("slowest answer to a tap at home", answer, 100, "ms");
+    bars.ExpectAtMost("20 log-outs and log-ins: growth of memory",
+                      HeadlessClient::Megabytes() - memory, 1, "MB");
+    bars.ExpectAtMost("20 log-outs and log-ins: growth of GL objects",
+                      HeadlessClient::GlObjects() - objects, 0, "");
 }

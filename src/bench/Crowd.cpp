@@ -23,7 +23,7 @@ constexpr int players = 50'000, talks = 30, messages = 10'000;
 
 struct Folder {
     ~Folder() { fs::remove_all(path); }
-    const fs::path path = fs::temp_directory_path() / ("bench-crowd-" + RandomText());
+    const fs::path path = fs::temp_directory_path() / ("bench-crowd-" + RandomToken());
 };
 
 // All have played this season, in guilds of ten. One has long talks with others.
@@ -32,9 +32,9 @@ public:
     FullHouse() {
         server.log.enable = false;
         SeedAccounts(server);
-        const int seeded = *server.file.Find<int>("SELECT max(id) FROM player");
+        const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
         constexpr int first = 10, kinds = 60;  // who have played, and are not banned
-        server.file.Do(
+        server.database.Execute(
             "INSERT INTO player (id, openId, isListed, name, medal, equipScore, province, season, "
             "seasonScore, guild, record) "
             "WITH RECURSIVE number(n) AS (SELECT ?1 UNION ALL SELECT n + 1 FROM number WHERE n < "
@@ -43,38 +43,38 @@ public:
             "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
             seeded + 1, players, SeasonAt(server.clock.Now()).id, first, kinds);
-        server.file.Do(  // whose members were ten of them
+        server.database.Execute(  // whose members were ten of them
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
         for (int talk = 1; talk <= talks; ++talk) Talk(seeded + talk);
-        server.file.Do("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
-                       (messages + 1) * talks);
-        server.Keep();
+        server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
+                                (messages + 1) * talks);
+        server.Commit();
     }
 
     // Milliseconds
     template <class Request>
     double Ask(std::int32_t player, const Request& request) {
         std::string& token = tokens[player];
-        if (token.empty()) token = NewToken(server.file, player), server.Keep();
+        if (token.empty()) token = NewToken(server.database, player), server.Commit();
         const std::string form = records::ToForm(request);
         const HttpRequest asked{"POST", Request::path, "", token, form};
         bool isRefused = false;
-        const double took = TimeOf([&] { isRefused = server.Answer(asked).isRefusal; });
+        const double took = TimeOf([&] { isRefused = server.HandleRequest(asked).isRefusal; });
         if (isRefused) throw std::runtime_error("refused: " + std::string(Request::path));
         return took;
     }
 
-    std::int32_t Anybody() { return 100 + Below(players - 100, chance); }
-    void MoveTo(std::int64_t time) { server.clock.ahead += time - server.clock.Now(); }
+    std::int32_t Anybody() { return 100 + RandomBelow(players - 100, chance); }
+    void MoveTo(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
     // While the server has something to do for all of them: milliseconds of the slowest answer.
     double AskUntilDone() {
         double slowest = 0;
         do slowest = std::max(slowest, Ask(Anybody(), RankRequest{}));
-        while (server.file.Find<int>("SELECT 1 FROM prize") ||
-               server.file.Find<int>("SELECT 1 FROM meeting WHERE NOT isOver AND day < ?",
-                                     server.clock.Now() - 12 * 3600));
+        while (server.database.QueryValue<int>("SELECT 1 FROM prize") ||
+               server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE NOT isOver AND day < ?",
+                                               server.clock.Now() - 12 * 3600));
         return slowest;
     }
 
@@ -84,21 +84,21 @@ private:
         ChatMessage message{.clientMsgID = "1", .sendID = std::to_string(other)};
         message.recvID = std::to_string(talker);
         message.textElem = TextElem{"今晚一起去梦里走走吗？我带上新的宠物。"};
-        server.file.Do(
+        server.database.Execute(
             "INSERT INTO message (id, conversation, seq, sender, clientId, record) "
             "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < ?) "
             "SELECT n * ? + ?, ?, n, ?, n, ? FROM number",
             messages, talks, other % talks, id, other, records::ToJson(message));
-        server.file.Do(
+        server.database.Execute(
             "INSERT INTO reader (player, conversation, source, isGroup, clearedSeq, latest, "
             "change) VALUES (?, ?, ?, 0, 0, ?, ?)",
             talker, id, other, messages * talks + other % talks, messages * talks + other % talks);
     }
 
     const Folder folder;
-    const Tables tables{ShareFolder()};
+    const Tables tables{ResourceFolder()};
     const Settings settings;
-    Chance chance{1};
+    RandomSource chance{1};
     std::map<std::int32_t, std::string> tokens;
 
 public:
@@ -109,10 +109,10 @@ public:
 }  // namespace
 
 // What it costs whoever plays that there are so many others.
-void BenchCrowd(Bars& bars) {
+void BenchCrowd(BenchmarkReport& bars) {
     FullHouse house;
     house.Ask(FullHouse::talker, RankRequest{});  // makes the first
-    const double before = Phone::Megabytes();
+    const double before = HeadlessClient::Megabytes();
     double board = 0, news = 0, longest = 0;
     constexpr int pages = 25;
     for (int page = 0; page < pages; ++page) {
@@ -120,15 +120,16 @@ void BenchCrowd(Bars& bars) {
         board += house.Ask(house.Anybody(), RankEquipRequest{page, page});
         news += house.Ask(FullHouse::talker, ChatNewsRequest{page * messages});
     }
-    bars.AtMost("a page of a board with 50,000 players", board / pages / 2, 10, "ms");
-    bars.AtMost("a hundred news of thirty talks of 10,000", news / pages, 10, "ms");
+    bars.ExpectAtMost("a page of a board with 50,000 players", board / pages / 2, 10, "ms");
+    bars.ExpectAtMost("a hundred news of thirty talks of 10,000", news / pages, 10, "ms");
 
     for (int i = 0; i < 5'000; ++i) {
-        house.server.clock.ahead += 1;
+        house.server.clock.offset += 1;
         longest = std::max(longest, house.Ask(house.Anybody(), InfoMeRequest{}));
     }
-    bars.AtMost("the slowest answer to 5,000 of them", longest, 100, "ms");
-    bars.AtMost("what the server has in mind of them then", Phone::Megabytes() - before, 100, "MB");
+    bars.ExpectAtMost("the slowest answer to 5,000 of them", longest, 100, "ms");
+    bars.ExpectAtMost("what the server has in mind of them then",
+                      HeadlessClient::Megabytes() - before, 100, "MB");
 
     // The guilds' last day of the season ends at midnight, all else at six.
     const GuildPkSeasonInfoGetRequest war;
@@ -139,5 +140,5 @@ void BenchCrowd(Bars& bars) {
     house.MoveTo(morning);
     longest = std::max(
         {longest, house.AskUntilDone(), house.Ask(house.Anybody(), war), house.AskUntilDone()});
-    bars.AtMost("the slowest answer in the night after a season", longest, 100, "ms");
+    bars.ExpectAtMost("the slowest answer in the night after a season", longest, 100, "ms");
 }

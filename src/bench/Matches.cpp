@@ -41,11 +41,11 @@ tap action1
 
 // Two clients who look for company, on a game server of their own: how long both wait from the
 // match until they can play in the first room. The host of the battle is given a second of that.
-void BenchMatches(Bars& bars) {
+void BenchMatches(BenchmarkReport& bars) {
     const fs::path folder = fs::temp_directory_path() / "bench-matches";
     fs::create_directories(folder);
     std::ofstream(folder / "road") << Road();
-    const std::string programs = (ShareFolder().parent_path() / "bin").string();
+    const std::string programs = (ResourceFolder().parent_path() / "bin").string();
     const std::string script = "'" + (folder / "road").string() + "'";
     const std::string command = "cd '" + folder.string() +
                                 "' && " SOURCES "/tests/roads/together '" + programs + "' level5 " +
@@ -66,6 +66,6 @@ void BenchMatches(Bars& bars) {
     fs::remove_all(folder);
     for (const auto& [account, count] : arrivals)
         if (count < meetings) throw std::runtime_error(account + " did not always arrive");
-    bars.AtMost("from the match to a room that can be played", std::ranges::min(longest), 1 + 2,
-                "s");
+    bars.ExpectAtMost("from the match to a room that can be played", std::ranges::min(longest),
+                      1 + 2, "s");
 }

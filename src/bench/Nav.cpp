@@ -12,28 +12,28 @@
 
 namespace {
 
-void BenchBakes(Bars& bars) {
-    const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
-    const Tables tables(ShareFolder());
+void BenchBakes(BenchmarkReport& bars) {
+    const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
+    const Tables tables(ResourceFolder());
     std::vector<double> bakes;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomSite site(tables, map, id, grid);
-            const std::vector<StandingPiece> plan = PlanRoom(site);
+            const RoomDefinition site(tables, map, id, grid);
+            const std::vector<PlacedPiece> plan = PlanRoom(site);
             bakes.push_back(BestTime([&] {
-                NavMesh mesh(BoxOf(site));
+                NavMesh mesh(GetRoomBounds(site));
                 AddGround(mesh, site, plan, pieces);
                 mesh.Nearest({});
             }));
         }
     std::ranges::sort(bakes);
-    bars.AtMost("ground of a room, median of all", bakes[bakes.size() / 2], 10, "ms");
-    bars.AtMost("ground of a room, the worst", bakes.back(), 50, "ms");
+    bars.ExpectAtMost("ground of a room, median of all", bakes[bakes.size() / 2], 10, "ms");
+    bars.ExpectAtMost("ground of a room, the worst", bakes.back(), 50, "ms");
 }
 
 // All enemies press towards the players, who stand in the middle.
-void BenchStep(Bars& bars) {
+void BenchStep(BenchmarkReport& bars) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};
     const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
@@ -49,22 +49,22 @@ void BenchStep(Bars& bars) {
     const double steps = BestTime([&] {
         for (int step = 0; step < 600; ++step) StepAgents(mesh, agents, 1 / 60.0f);
     });
-    bars.AtMost("a step of 20 enemies and 2 players", steps / 600, 0.1, "ms");
+    bars.ExpectAtMost("a step of 20 enemies and 2 players", steps / 600, 0.1, "ms");
 }
 
-void BenchRuns(Bars& bars) {
-    const Tables tables(ShareFolder());
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+void BenchRuns(BenchmarkReport& bars) {
+    const Tables tables(ResourceFolder());
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     int seed = 0;
     const double runs = BestTime([&] {
         for (int run = 0; run < 20; ++run) TerrainMain(grids, tables, 5, ++seed).GetTerrain(false);
     });
-    bars.AtMost("the rooms of a run, drawn from its seed", runs / 20, 5, "ms");
+    bars.ExpectAtMost("the rooms of a run, drawn from its seed", runs / 20, 5, "ms");
 }
 
 }  // namespace
 
-void BenchNav(Bars& bars) {
+void BenchNav(BenchmarkReport& bars) {
     BenchBakes(bars);
     BenchStep(bars);
     BenchRuns(bars);

@@ -22,24 +22,25 @@ struct Place {
 };
 
 // Runs in circles, and now and then strikes.
-class Fighter : public NetPart {
+class Fighter : public NetComponent {
 public:
-    using NetPart::NetPart;
+    using NetComponent::NetComponent;
 
     void Update() override {
         if (!session.IsServer() || !session.IsTick()) return;
         const double turn = app.loop.clock.time + double(net.Id());
         place.Set({std::int16_t(900 * std::cos(turn)), std::int16_t(900 * std::sin(turn)),
                    std::int16_t(turn * 57)});
-        if (app.loop.clock.frame % 60 == std::int64_t(net.Id()) % 60) Strike(app.loop.clock.real);
+        if (app.loop.clock.frame % 60 == std::int64_t(net.Id()) % 60)
+            Strike(app.loop.clock.realTime);
     }
 
     void OnStrike(double struckAt) {
-        if (!session.IsServer()) delays.push_back(1000 * (app.loop.clock.real - struckAt));
+        if (!session.IsServer()) delays.push_back(1000 * (app.loop.clock.realTime - struckAt));
     }
 
     NetVariable<Place> place{*this};
-    ClientCall<double> Strike{*this, &Fighter::OnStrike};
+    ClientRpc<double> Strike{*this, &Fighter::OnStrike};
     std::vector<double> delays;  // milliseconds that strikes took to get here
 };
 
@@ -55,10 +56,10 @@ struct Peer {
 
 // Two clients of a battle with 30 enemies, on a link with 100 ms there and back that loses every
 // tenth datagram.
-void BenchNet(Bars& bars) {
+void BenchNet(BenchmarkReport& bars) {
     SimNetwork network({.delay = 0.05, .loss = 0.1});
     Peer server, clients[2];
-    const Net::Guests door{[](std::uint64_t) { return Net::Key{}; }};
+    const Net::Authentication door{[](std::uint64_t) { return Net::Key{}; }};
     server.net.StartAs(NetRole::Server,
                        std::make_shared<Net::ReliableTransport>(network.Open(serverPort), door, 0));
     for (int i = 0; i < 32; ++i) server.net.Spawn(server.net.Create("Fighter"));
@@ -77,8 +78,8 @@ void BenchNet(Bars& bars) {
         if (const auto* fighter = object->Find<Fighter>())
             delays.insert(delays.end(), fighter->delays.begin(), fighter->delays.end());
     std::ranges::sort(delays);
-    bars.AtMost("network to each client of a crowded battle, 10 % lost",
-                double(network.cables[serverPort + 1].received) / 1000 / seconds, 30, "KB/s");
-    bars.AtMost("a call's way to a client, 99 of 100", delays.at(delays.size() * 99 / 100), 250,
-                "ms");
+    bars.ExpectAtMost("network to each client of a crowded battle, 10 % lost",
+                      double(network.cables[serverPort + 1].received) / 1000 / seconds, 30, "KB/s");
+    bars.ExpectAtMost("a call's way to a client, 99 of 100", delays.at(delays.size() * 99 / 100),
+                      250, "ms");
 }

@@ -6,20 +6,20 @@
 #include "bench/Bars.h"
 #include "engine/core/Share.h"
 
-Phone::Phone()
+HeadlessClient::HeadlessClient()
     : window(app.Provide<Window>(app, Window::Settings{.offscreen = true})),
-      assets(app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log)) {
+      assets(app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)) {
     assets.InitDependenceTextureAndFont();
     assets.InitDependence();
 }
 
-void Phone::Show(const std::function<void()>& draw) {
+void HeadlessClient::Show(const std::function<void()>& draw) {
     app.Frame();
     draw();
     glFinish();
 }
 
-double Phone::PictureTime(const std::function<void()>& draw) {
+double HeadlessClient::PictureTime(const std::function<void()>& draw) {
     constexpr int frames = 60;
     const double time = BestTime([&] {
         for (int frame = 0; frame < frames; ++frame) Show(draw);
@@ -27,7 +27,7 @@ double Phone::PictureTime(const std::function<void()>& draw) {
     return time / frames;
 }
 
-double Phone::Megabytes() {
+double HeadlessClient::Megabytes() {
     std::uint64_t now = 1;  // else it tells what was when it was last asked
     std::size_t bytes = 0, size = sizeof bytes;
     mallctl("epoch", nullptr, nullptr, &now, sizeof now);
@@ -35,7 +35,7 @@ double Phone::Megabytes() {
     return double(bytes) / 1e6;
 }
 
-int Phone::GlObjects() {
+int HeadlessClient::GlObjects() {
     int count = 0;
     for (unsigned name = 1; name < 10000; ++name)
         count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +

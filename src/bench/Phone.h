@@ -6,8 +6,8 @@
 #include "engine/screen/Window.h"
 
 // A client that nobody sees.
-struct Phone {
-    Phone();
+struct HeadlessClient {
+    HeadlessClient();
 
     // A logic frame and its picture, drawn to the last pixel.
     void Show(const std::function<void()>& draw);

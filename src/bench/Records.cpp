@@ -15,30 +15,32 @@ static std::string LargeAccount() {
     return records::ToJson(me);
 }
 
-static void BenchAccount(Bars& bars) {
+static void BenchAccount(BenchmarkReport& bars) {
     const std::string account = LargeAccount();
     StructMe me;
     const double read = BestTime([&] { me = records::FromJson<StructMe>(account); });
     const std::string size = std::to_string(account.size() / 1000) + " KB";
-    bars.AtMost("reading an account of " + size + " of JSON", read, 2, "ms");
-    bars.AtMost("writing it", BestTime([&] { records::ToJson(me); }), 2, "ms");
+    bars.ExpectAtMost("reading an account of " + size + " of JSON", read, 2, "ms");
+    bars.ExpectAtMost("writing it", BestTime([&] { records::ToJson(me); }), 2, "ms");
 }
 
-static void BenchEquipment(Bars& bars) {
+static void BenchEquipment(BenchmarkReport& bars) {
     std::vector<std::string> texts, warnings;
     for (const char* name : {"Head", "Top", "Bottom", "Weapon", "Jewelry", "Ring", "Pet", "Mount"})
-        texts.push_back(GetFileContent(ShareFolder() / "CSV" / (std::string(name) + "-Main.csv")));
+        texts.push_back(
+            GetFileContent(ResourceFolder() / "CSV" / (std::string(name) + "-Main.csv")));
     std::size_t rows = 0;
     const double time = BestTime([&] {
         rows = 0;
         for (const std::string& text : texts)
             rows += records::ReadCsv<LookMeta>(text, "equipment", warnings).size();
     });
-    bars.AtMost("reading " + std::to_string(rows) + " rows of equipment", time, 5, "ms");
+    bars.ExpectAtMost("reading " + std::to_string(rows) + " rows of equipment", time, 5, "ms");
 }
 
-void BenchRecords(Bars& bars) {
+void BenchRecords(BenchmarkReport& bars) {
     BenchAccount(bars);
     BenchEquipment(bars);
-    bars.AtMost("loading all tables", BestTime([] { Tables tables(ShareFolder()); }), 500, "ms");
+    bars.ExpectAtMost("loading all tables", BestTime([] { Tables tables(ResourceFolder()); }), 500,
+                      "ms");
 }

@@ -31,7 +31,7 @@ public:
         Stage& stage = scene.Add<Stage>();
         Object& room = scene.AddChild("room");
         room.Add<Transform>();
-        room.Add<RoomView>(RoomSite(tables, map, 5, grids.Maps().at(map).at(5)));
+        room.Add<RoomView>(RoomDefinition(tables, map, 5, grids.Maps().at(map).at(5)));
         Watch(scene, [&] { stage.Draw(phone.window.size.Get()); });
     }
 
@@ -46,14 +46,14 @@ private:
         phone.app.Frame();
     }
 
-    Phone phone;
-    const PassGrids grids{ShareFolder() / "PassGrids.txt"};
-    const Tables tables{ShareFolder()};
+    HeadlessClient phone;
+    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
+    const Tables tables{ResourceFolder()};
 };
 
 }  // namespace
 
-void BenchScenes(Bars& bars) {
+void BenchScenes(BenchmarkReport& bars) {
     Traveller traveller;
     const auto travel = [&] {
         for (int map = 1; map <= 5; ++map) {
@@ -62,10 +62,12 @@ void BenchScenes(Bars& bars) {
         }
     };
     travel();  // fills what is meant to last
-    const double memory = Phone::Megabytes();
-    const int objects = Phone::GlObjects();
+    const double memory = HeadlessClient::Megabytes();
+    const int objects = HeadlessClient::GlObjects();
     travel();
     travel();
-    bars.AtMost("20 changes of scene: growth of memory", Phone::Megabytes() - memory, 1, "MB");
-    bars.AtMost("20 changes of scene: growth of GL objects", Phone::GlObjects() - objects, 0, "");
+    bars.ExpectAtMost("20 changes of scene: growth of memory", HeadlessClient::Megabytes() - memory,
+                      1, "MB");
+    bars.ExpectAtMost("20 changes of scene: growth of GL objects",
+                      HeadlessClient::GlObjects() - objects, 0, "");
 }

@@ -25,9 +25,9 @@ const Habit habits[] = {
 
 }  // namespace
 
-void BenchSound(Bars& bars) {
+void BenchSound(BenchmarkReport& bars) {
     App app;
-    AssetGroups assets(ShareFolder() / "AssetBundles", false, app.log);
+    AssetGroups assets(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependence();
     assets.LoadABFromBattleScene(1);
     Mixer mixer;
@@ -50,5 +50,5 @@ void BenchSound(Bars& bars) {
                                        mixer.Mix(stereo);
                                    }
                                });
-    bars.AtMost("sound of a crowded fight, of one core", took / 10 / seconds, 1, "%");
+    bars.ExpectAtMost("sound of a crowded fight, of one core", took / 10 / seconds, 1, "%");
 }

@@ -18,8 +18,8 @@
 namespace {
 
 glm::vec3 AddRoom(Stage& stage) {
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
-    const RoomSite site(Tables(ShareFolder()), 1, 5, grids.Maps().at(1).at(5));
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
+    const RoomDefinition site(Tables(ResourceFolder()), 1, 5, grids.Maps().at(1).at(5));
     Object& room = stage.object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(site);
@@ -27,7 +27,7 @@ glm::vec3 AddRoom(Stage& stage) {
 }
 
 // Two players and twenty enemies of six kinds.
-void AddFighters(Stage& stage, glm::vec3 middle, const Machines& machines) {
+void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) {
     constexpr const char* kinds[] = {"101", "110", "113", "126", "132", "102"};
     Models& models = stage.app.Get<Models>();
     for (int i = 0; i < 22; ++i) {
@@ -38,21 +38,22 @@ void AddFighters(Stage& stage, glm::vec3 middle, const Machines& machines) {
         if (i < 2)
             fighter.Add<DressedFigure>().Dress({}, nullptr);
         else
-            fighter.Add<Figure>(models.Get(Models::Character, kind));
+            fighter.Add<ModelRenderer>(models.Get(Models::Character, kind));
     }
 }
 
 // The frame in which the next room stands there: its plan and ground, its picture, and all of that
 // on the graphics card.
-double NewRoomTime(Phone& phone, Stage& stage, const RoomSite& site) {
+double NewRoomTime(HeadlessClient& phone, Stage& stage, const RoomDefinition& site) {
     Object& room = stage.object.AddChild("room");
     const double took = TimeOf([&] {
-        NavMesh ground(BoxOf(site));
+        NavMesh ground(GetRoomBounds(site));
         AddGround(ground, site, PlanRoom(site), phone.app.Get<RoomPieces>());
         ground.Nearest({});
         room.Add<Transform>();
         room.Add<RoomView>(site);
-        stage.camera.eye = FindStarts(site.grid, StartsFor::Two).positionP1 + glm::vec3(0, 40, -40);
+        stage.camera.eye =
+            FindSpawnPoints(site.grid, SpawnLayout::Two).positionP1 + glm::vec3(0, 40, -40);
         phone.app.Frame();
         stage.Draw(phone.window.size.Get());
         glFinish();
@@ -65,35 +66,35 @@ double NewRoomTime(Phone& phone, Stage& stage, const RoomSite& site) {
 }  // namespace
 
 // A crowded room as a phone shows it.
-void BenchStage(Bars& bars) {
-    Phone phone;
+void BenchStage(BenchmarkReport& bars) {
+    HeadlessClient phone;
     phone.assets.LoadABFromBattleScene(1);
     ProvideStage(phone.app);
     Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
     const glm::vec3 middle = AddRoom(stage);
-    const Machines machines(ShareFolder() / "Machines.txt");
+    const StateMachines machines(ResourceFolder() / "Machines.txt");
     AddFighters(stage, middle, machines);
     stage.camera.eye = middle + glm::vec3(0, 40, -40);
 
     const double time = phone.PictureTime([&] { stage.Draw(phone.window.size.Get()); });
-    bars.AtMost("a picture of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
+    bars.ExpectAtMost("a picture of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
 }
 
-void BenchRooms(Bars& bars) {
-    Phone phone;
+void BenchRooms(BenchmarkReport& bars) {
+    HeadlessClient phone;
     phone.assets.LoadABFromBattleScene(0);
     ProvideStage(phone.app);
     Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
-    const Tables tables(ShareFolder());
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const Tables tables(ResourceFolder());
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     double worst = 0;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomSite site(tables, map, id, grid);
+            const RoomDefinition site(tables, map, id, grid);
             double best = NewRoomTime(phone, stage, site);
             for (int run = 0; run < 4 && best > worst; ++run)
                 best = std::min(best, NewRoomTime(phone, stage, site));
             worst = std::max(worst, best);
         }
-    bars.AtMost("the frame that builds a room, the worst of all", worst, 50, "ms");
+    bars.ExpectAtMost("the frame that builds a room, the worst of all", worst, 50, "ms");
 }

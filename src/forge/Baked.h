@@ -11,7 +11,7 @@
 // What steps of baking share.
 
 // Calls `make` for 0 to count - 1, on all cores at once. The first failure is passed on.
-inline void ForAll(std::size_t count, const std::function<void(std::size_t)>& make) {
+inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)>& make) {
     std::atomic<std::size_t> next = 0;
     std::exception_ptr failure;
     std::mutex failing;
@@ -33,8 +33,8 @@ inline void ForAll(std::size_t count, const std::function<void(std::size_t)>& ma
 }
 
 // Removes the files of a baked folder that nobody asks for any more.
-inline void KeepOnly(const std::set<std::filesystem::path>& made,
-                     const std::filesystem::path& folder) {
+inline void RemoveStaleFiles(const std::set<std::filesystem::path>& made,
+                             const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> old;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
         if (file.is_regular_file() && !made.contains(file.path())) old.push_back(file.path());

@@ -128,7 +128,7 @@ std::vector<LookItem> FindPieces(const Tables& tables, const std::string& name, 
         if (!tables.GetLook(id, level, ItemType(type))) continue;
 
         LookItem piece = WithQuality(tables, {.id = id, .typeItem = ItemType(type)});
-        for (int copies : CountOfQuality(piece.quality)) {
+        for (int copies : CopiesPerLevel(piece.quality)) {
             piece.count = copies;
             if (GetLookLevel(piece) >= level) break;
         }
@@ -195,7 +195,7 @@ std::string InspectPiece(const std::vector<std::string>& asked) {
     const bool asJson = TakeFlag(arguments, "--json");
     if (arguments.size() < 2 || arguments.size() > 3 || arguments[0].empty())
         throw ContentError("which piece, such as weapon17, and at which level?");
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     const int playerLevel = arguments.size() > 2 ? Number(arguments[2]) : 30;
     std::vector<PrintedPiece> printed;
     std::string text;
@@ -211,7 +211,7 @@ std::string InspectAccount(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;
     const bool asJson = TakeFlag(arguments, "--json");
     if (arguments.size() != 1) throw ContentError("whose account? A file with its JSON text");
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     const StructMe account = ReadAccount(arguments[0]);
     const PlayerLevel level = GetLevel(tables, account.profile.medal);
     PrintedAccount printed{.userId = account.profile.user,

@@ -19,7 +19,7 @@ constexpr double choice = 10, event = 25, chest = 15, merchant = 35;
 constexpr double longest = 900;
 
 // How beginners play.
-constexpr float overlooks = 0.3f, dawdles = 0.45f;
+constexpr float ignoredFraction = 0.3f, wanderFraction = 0.45f;
 
 // The level at which each map opens.
 constexpr std::pair<int, int> openings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
@@ -34,15 +34,15 @@ struct BossFigures {
     std::string boss;
     std::int32_t runs = 0;
     double won = 0;
-    Spread seconds;
+    Percentiles seconds;
     RECORD(BossFigures, boss, runs, won, seconds)
 };
 
 struct MapFigures {
     std::int32_t map = 0, level = 0, runs = 0;
     double won = 0;
-    Spread minutes, lastSeconds;     // of those won, and of the fight against their boss
-    std::vector<std::int32_t> fell;  // how many, by room
+    Percentiles minutes, lastSeconds;  // of those won, and of the fight against their boss
+    std::vector<std::int32_t> fell;    // how many, by room
     std::vector<BossFigures> bosses;
     std::vector<FoeFigures> foes;
     RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
@@ -70,21 +70,22 @@ double PeopleNeed(TerrainType type) {
 }
 
 Run Play(int map, int level, std::uint32_t seed) {
-    Setup setup{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .map = map, .truce = false};
+    SimOptions setup{
+        .seed = static_cast<std::int32_t>(seed * 7919 + 17), .map = map, .killsEnemies = false};
     for (std::int32_t user : {1, 2})
         setup.guests[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
             BattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
-    Battle battle({.delay = 0.03}, seed, std::move(setup));
+    SimBattle battle({.delay = 0.03}, seed, std::move(setup));
     for (int user : {1, 2}) {
-        Hand& hand = Hand::Of(battle.Join(user).app);
-        hand.overlooks = overlooks;
-        hand.dawdles = dawdles;
+        Bot& hand = Bot::Of(battle.Join(user).app);
+        hand.ignoredFraction = ignoredFraction;
+        hand.wanderFraction = wanderFraction;
     }
 
     Run run;
     App& server = battle.server.app;
     auto& scene = server.Get<BattleScene>();
-    scene.fighters.struck.Listen(server, [&run](const Blow& blow) {
+    scene.fighters.hitLanded.Listen(server, [&run](const HitInfo& blow) {
         if (blow.defender.IsPlayer()) ++run.hitsByFoe[blow.attacker.object.name];
     });
     double lastBegan = 0;
@@ -97,7 +98,7 @@ Run Play(int map, int level, std::uint32_t seed) {
             lastBegan = battle.network->now;
             run.boss = scene.fighters.listEnemy.at(0)->object.name;
         }
-        run.isWon = scene.ending.EndOfRun() == RunEnd::Won;
+        run.isWon = scene.ending.GetOutcome() == RunOutcome::Won;
         if (run.isWon ||
             (scene.fighters.listPlayer.size() == 2 && scene.fighters.IsPlayerAllDead()))
             break;
@@ -130,11 +131,11 @@ MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
     for (const auto& [boss, met] : runsByBoss) {
         const std::vector<double>& seconds = secondsByBoss[boss];
         figures.bosses.push_back(
-            {boss, met, static_cast<double>(seconds.size()) / met, SpreadOf(seconds)});
+            {boss, met, static_cast<double>(seconds.size()) / met, ComputePercentiles(seconds)});
     }
     figures.won = static_cast<double>(minutes.size()) / count;
-    figures.minutes = SpreadOf(std::move(minutes));
-    figures.lastSeconds = SpreadOf(std::move(lastSeconds));
+    figures.minutes = ComputePercentiles(std::move(minutes));
+    figures.lastSeconds = ComputePercentiles(std::move(lastSeconds));
     return figures;
 }
 

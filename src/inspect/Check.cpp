@@ -18,7 +18,7 @@
 // Whoever has a row and no machine would end the run in which it appears.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& share) {
     std::vector<std::string> faults;
-    const Machines machines(share / "Machines.txt");
+    const StateMachines machines(share / "Machines.txt");
     const Tables tables(share);
     for (const MonsterData& enemy : tables.GetMonsters())
         if (!machines.All().contains(std::to_string(enemy.id)))
@@ -50,18 +50,18 @@ static std::vector<std::string> CheckPictures(const std::filesystem::path& share
     const Archive pictures(share / "AssetBundles/texture_all");
     const Tables tables(share);
     std::set<std::string> missing;
-    for (int id = Found::PocketHole; const TreasureMeta* each = tables.FindTreasure(id); ++id)
+    for (int id = TreasureId::PocketHole; const TreasureMeta* each = tables.FindTreasure(id); ++id)
         if (!pictures.Find("picture/" + each->icon))
             missing.insert("pictures.txt: there is no " + each->icon);
     return {missing.begin(), missing.end()};
 }
 
 std::string InspectCheck(const std::vector<std::string>& arguments) {
-    const std::filesystem::path share = ShareFolder();
+    const std::filesystem::path share = ResourceFolder();
     std::vector<std::string> faults;
     for (const TableFault& fault : CheckTables(share, PassGrids(share / "PassGrids.txt"))) {
         const std::string line = fault.row < 0 ? "" : ":" + std::to_string(fault.row + 2);
-        faults.push_back(fault.file + line + ", column " + fault.column + ": " + fault.wish);
+        faults.push_back(fault.file + line + ", column " + fault.column + ": " + fault.requirement);
     }
     if (faults.empty()) std::ranges::copy(CheckEnemies(share), std::back_inserter(faults));
     std::ranges::copy(CheckTraps(share), std::back_inserter(faults));

@@ -29,8 +29,8 @@ struct DuelFigures {
     std::int32_t level = 0, duels = 0;
     bool treasures = false;  // both have some
     double won = 0, late = 0;
-    Spread seconds, bossHealth;  // of those won, and of all others
-    double nearest = 0;          // the quickest win, in least times
+    Percentiles seconds, bossHealth;  // of those won, and of all others
+    double nearest = 0;               // the quickest win, in least times
     RECORD(DuelFigures, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 
@@ -49,23 +49,22 @@ std::vector<TreasureItem> Recorded(const Tables& tables, std::uint32_t seed) {
 
 Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     const Tables& tables = BattleTables();
-    Setup setup{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .truce = false};
+    SimOptions setup{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .killsEnemies = false};
     setup.story = 2 + static_cast<int>(seed % 5);
     setup.guests = {{PlayerOfLevel(tables, 1, level, seed)}};
-    setup.boss = Setup::Guest{PlayerOfLevel(tables, 2, level, seed)};
+    setup.boss = SimOptions::SimPlayer{PlayerOfLevel(tables, 2, level, seed)};
     if (hasTreasures) setup.boss->user.pvpEnhanceTreasures = Recorded(tables, seed * 31 + 7);
-    const auto dressed = [&](const Setup::Guest& guest) {
+    const auto dressed = [&](const SimOptions::SimPlayer& guest) {
         return UserDataNormalize(tables, guest.user, guest.loadout);
     };
-    const double least =
-        LeastSecondsToBeat(tables, *dressed(*setup.boss), *dressed(setup.guests[0]));
-    Peer host(ModeType::HOSTSTORY, 1, setup);
-    host.Enter({});
-    Hand& hand = Hand::Of(host.app);
-    hand.overlooks = duelistOverlooks;
-    hand.dawdles = duelistDawdles;
-    hand.isNimble = true;
-    hand.plays = false;
+    const double least = MinSecondsToBeat(tables, *dressed(*setup.boss), *dressed(setup.guests[0]));
+    SimPeer host(ModeType::HOSTSTORY, 1, setup);
+    host.JoinBattle({});
+    Bot& hand = Bot::Of(host.app);
+    hand.ignoredFraction = duelistOverlooks;
+    hand.wanderFraction = duelistDawdles;
+    hand.cancelsSwings = true;
+    hand.isAutoPlaying = false;
     const auto run = [&](double seconds) {
         for (double left = seconds; left > 0; left -= Clock::step) host.app.Frame();
     };
@@ -77,8 +76,8 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
         if (const auto offer = fight.OfferOf(chest); hasTreasures && !offer.empty())
             fight.Choose(chest, offer[seed % offer.size()]);
     run(atChests / 2);
-    host.app.Get<BattleNetManager>().MoveOn(1);
-    hand.plays = true;
+    host.app.Get<BattleNetManager>().GoToRoom(1);
+    hand.isAutoPlaying = true;
 
     Duel duel{.least = least};
     bool isOver = false;
@@ -105,8 +104,8 @@ DuelFigures FiguresOf(int level, bool treasures, const std::vector<Duel>& duels)
         figures.late += duel.isLate / count;
         duel.isWon ? seconds.push_back(duel.seconds) : health.push_back(duel.bossHealth * 100);
     }
-    figures.seconds = SpreadOf(std::move(seconds));
-    figures.bossHealth = SpreadOf(std::move(health));
+    figures.seconds = ComputePercentiles(std::move(seconds));
+    figures.bossHealth = ComputePercentiles(std::move(health));
     return figures;
 }
 

@@ -3,7 +3,7 @@
 #include "inspect/Run.h"
 
 std::string InspectGrids(const std::vector<std::string>&) {
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     std::string text;
     for (const auto& [map, ofMap] : grids.Maps())
         for (const auto& [number, grid] : ofMap) {

@@ -5,7 +5,7 @@
 
 #include "engine/core/Archive.h"
 
-Spread SpreadOf(std::vector<double> values) {
+Percentiles ComputePercentiles(std::vector<double> values) {
     if (values.empty()) return {};
     std::ranges::sort(values);
     const auto at = [&](double share) {
@@ -14,7 +14,7 @@ Spread SpreadOf(std::vector<double> values) {
     return {at(0.5), at(0.1), at(0.9)};
 }
 
-std::string Text(const Spread& spread) {
+std::string Text(const Percentiles& spread) {
     char text[64];
     std::snprintf(text, sizeof text, "%5.1f (%.1f to %.1f)", spread.median, spread.least,
                   spread.most);

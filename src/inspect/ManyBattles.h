@@ -24,12 +24,12 @@ auto PlayAll(int count, Play play) {
     return runs;
 }
 
-struct Spread {
+struct Percentiles {
     double median = 0, least = 0, most = 0;  // of eight in ten
-    RECORD(Spread, median, least, most)
+    RECORD(Percentiles, median, least, most)
 };
 
-Spread SpreadOf(std::vector<double> values);
-std::string Text(const Spread& spread);
+Percentiles ComputePercentiles(std::vector<double> values);
+std::string Text(const Percentiles& spread);
 
 int ToNumber(const std::string& text);  // above 0; throws ContentError

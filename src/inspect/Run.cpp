@@ -111,8 +111,8 @@ std::string InspectRun(const std::vector<std::string>& arguments) {
     if (numbers.size() < 2 || numbers.size() > 3)
         throw std::invalid_argument("which run? MAP SEED [LEVEL] [--json]");
 
-    const Tables tables(ShareFolder());
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const Tables tables(ResourceFolder());
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     const int map = numbers[0];
     const PassList run = TerrainMain(grids, tables, map, numbers[1]).GetTerrain(false);
     if (!asJson) return RunPrinter(tables, map, numbers.size() > 2 ? numbers[2] : 0).Print(run);

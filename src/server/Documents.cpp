@@ -49,7 +49,7 @@ std::optional<std::string> FindDocument(const Settings& settings, std::string_vi
     static constexpr std::string_view contact = "{Contact}";
     for (const std::string name : {"userAgreement", "privacyPolicy"}) {
         if (path != "/" + name) continue;
-        std::string text = GetFileContent(ShareFolder() / "Documents" / (name + ".txt"));
+        std::string text = GetFileContent(ResourceFolder() / "Documents" / (name + ".txt"));
         if (const std::size_t at = text.find(contact); at != text.npos)
             text.replace(at, contact.size(),
                          settings.Has("Contact") ? settings.Text("Contact")

@@ -14,7 +14,7 @@ static constexpr ItemType types[] = {ItemType::HEAD,   ItemType::TOP,     ItemTy
                                      ItemType::WEAPON, ItemType::JEWELRY, ItemType::RING,
                                      ItemType::PET,    ItemType::MOUNT};
 
-ChestPieces::ChestPieces(const Tables& tables) {
+LootTable::LootTable(const Tables& tables) {
     for (const ItemType type : types) {
         std::int32_t last = 0;
         for (const LookMeta& row : tables.GetLooks(type)) {
@@ -25,33 +25,34 @@ ChestPieces::ChestPieces(const Tables& tables) {
         }
     }
     for (const MedalData& row : tables.GetAllMedals())
-        if (const auto opened = GetOpenedPiece(row))
+        if (const auto opened = GetUnlockedItem(row))
             for (std::vector<Piece>& pieces : byQuality)
                 for (Piece& piece : pieces)
                     if (piece.id == opened->id && piece.type == opened->typeItem)
-                        piece.openedAt = row.level;
+                        piece.unlockLevel = row.level;
 }
 
-const ChestPieces::Piece& ChestPieces::Pick(int quality, Chance& chance) const {
+const LootTable::Piece& LootTable::Pick(int quality, RandomSource& chance) const {
     const std::vector<Piece>& pieces = byQuality.at(quality);
-    return pieces.at(Below(static_cast<int>(pieces.size()), chance));
+    return pieces.at(RandomBelow(static_cast<int>(pieces.size()), chance));
 }
 
-const ChestPieces::Piece& ChestPieces::PickForStar(int quality, int playerLevel,
-                                                   Chance& chance) const {
+const LootTable::Piece& LootTable::PickForStar(int quality, int playerLevel,
+                                               RandomSource& chance) const {
     for (;;)
-        if (const Piece& piece = Pick(quality, chance); piece.openedAt <= playerLevel) return piece;
+        if (const Piece& piece = Pick(quality, chance); piece.unlockLevel <= playerLevel)
+            return piece;
 }
 
-void Draw::StarChest(int pieces) {
+void ChestDraw::StarChest(int pieces) {
     const int level = GetLevel(server.tables, player.me.profile.medal).level;
     const int epic = EpicPercent(level);
     for (int i = 0; i < pieces; ++i) {
-        const int roll = Below(100, server.chance);
+        const int roll = RandomBelow(100, server.random);
         const int quality = roll < epic                 ? Quality::Epic
                             : roll < epic + rarePercent ? Quality::Rare
                                                         : Quality::Plain;
-        drawn.push_back(server.chestPieces.PickForStar(quality, level, server.chance));
+        drawn.push_back(server.chestPieces.PickForStar(quality, level, server.random));
     }
 }
 
@@ -61,17 +62,17 @@ static const Suit* WishOf(const StructDream& dream) {
     return wish == suits.end() ? nullptr : &*wish;
 }
 
-void Draw::MoonChest() {
+void ChestDraw::MoonChest() {
     const Suit* wish = WishOf(player.me.dream);
     if (wish && result.wishCount >= wishGuarantee - 1) {
         const std::vector<LookItem> pieces = wish->Items();
-        const LookItem& piece = pieces[Below(static_cast<int>(pieces.size()), server.chance)];
+        const LookItem& piece = pieces[RandomBelow(static_cast<int>(pieces.size()), server.random)];
         result.legendCount = result.wishCount = 0;
         return drawn.push_back({piece.id, piece.typeItem, Quality::Legendary});
     }
-    const bool isLegendary = Below(1000, server.chance) < LegendPerMille(result.legendCount);
-    const ChestPieces::Piece& piece =
-        server.chestPieces.Pick(isLegendary ? Quality::Legendary : Quality::Epic, server.chance);
+    const bool isLegendary = RandomBelow(1000, server.random) < LegendPerMille(result.legendCount);
+    const LootTable::Piece& piece =
+        server.chestPieces.Pick(isLegendary ? Quality::Legendary : Quality::Epic, server.random);
     result.legendCount = isLegendary ? 0 : result.legendCount + 1;
     if (wish)
         result.wishCount =
@@ -79,7 +80,7 @@ void Draw::MoonChest() {
     drawn.push_back(piece);
 }
 
-void Draw::Give(const ChestPieces::Piece& piece) {
+void ChestDraw::AddItem(const LootTable::Piece& piece) {
     struct Dust {
         int star, moon;
     };
@@ -93,14 +94,14 @@ void Draw::Give(const ChestPieces::Piece& piece) {
         given = result.item.insert(given, {.itemId = piece.id, .type = piece.type});
     const StructItem* owned = GetItemFromRawData(player.me.item, piece.id, piece.type);
     const int held = (owned ? owned->count : 0) + given->count;
-    const Dust refund = IsFullyGrown(held, piece.quality) ? refunds[piece.quality] : Dust{};
-    Gain(given->count, 1);
-    Gain(given->star, refund.star);
-    Gain(given->moon, refund.moon);
+    const Dust refund = IsMaxLevel(held, piece.quality) ? refunds[piece.quality] : Dust{};
+    AddClamped(given->count, 1);
+    AddClamped(given->star, refund.star);
+    AddClamped(given->moon, refund.moon);
 }
 
-const StoreDex& Draw::Result() {
-    std::ranges::stable_sort(drawn, {}, &ChestPieces::Piece::quality);
-    for (const ChestPieces::Piece& piece : std::exchange(drawn, {})) Give(piece);
+const StoreDex& ChestDraw::Result() {
+    std::ranges::stable_sort(drawn, {}, &LootTable::Piece::quality);
+    for (const LootTable::Piece& piece : std::exchange(drawn, {})) AddItem(piece);
     return result;
 }

@@ -3,5 +3,5 @@
 #include "server/SaveFile.h"
 
 // Two players who like each other are friends.
-RelationshipType RelationshipOf(SaveFile& file, std::int32_t viewer, std::int32_t other);
-bool IsStarred(SaveFile& file, std::int32_t viewer, std::int32_t other);
+RelationshipType RelationshipOf(Database& file, std::int32_t viewer, std::int32_t other);
+bool IsStarred(Database& file, std::int32_t viewer, std::int32_t other);

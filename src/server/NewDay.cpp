@@ -23,7 +23,7 @@ static void BeginSeason(PlayerRecord& player, std::int32_t season) {
     player.seasonalRank = {.myScore = firstScore};
 }
 
-void RenewWords(PromotionActivity& running, const PromotionActivity& festival) {
+void UpdateFestivalTexts(PromotionActivity& running, const PromotionActivity& festival) {
     if (running.id != festival.id) return;
     for (PromotionItem& item : running.promotions) {
         const auto now = std::ranges::find(festival.promotions, item.id, &PromotionItem::id);
@@ -34,8 +34,8 @@ void RenewWords(PromotionActivity& running, const PromotionActivity& festival) {
     }
 }
 
-void BeginDay(PlayerRecord& player, std::int64_t now, const ChestPieces& pieces,
-              const PromotionActivity& festival) {
+void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& pieces,
+                const PromotionActivity& festival) {
     StructMe& me = player.me;
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);

@@ -9,14 +9,14 @@
 #include "server/Draws.h"
 
 std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
-                                     const ChestPieces& pieces) {
+                                     const LootTable& pieces) {
     constexpr int qualities[] = {Quality::Epic, Quality::Epic, Quality::Legendary};
     const auto number = static_cast<std::int32_t>(day / secondsADay);
-    Chance chance(static_cast<std::uint32_t>(player) * 65537 + number);
+    RandomSource chance(static_cast<std::uint32_t>(player) * 65537 + number);
     std::vector<StructPromo> offers;
     while (offers.size() < std::size(qualities)) {
         const auto index = static_cast<std::int32_t>(offers.size());
-        const ChestPieces::Piece& piece = pieces.Pick(qualities[index], chance);
+        const LootTable::Piece& piece = pieces.Pick(qualities[index], chance);
         const bool isTwice = std::ranges::any_of(offers, [&](const StructPromo& offer) {
             return offer.itemId == piece.id && offer.type == piece.type;
         });
@@ -33,5 +33,5 @@ std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
 
 PromotionActivity CurrentFestival() {
     return records::FromJson<PromotionActivity>(
-        GetFileContent(ShareFolder() / "Json" / "Festival.json"));
+        GetFileContent(ResourceFolder() / "Json" / "Festival.json"));
 }

@@ -169,9 +169,9 @@ glm::mat2 Turned(float degrees) {
 
 class Portrait {
 public:
-    Portrait(std::span<const Form> head, vec3 ground, Chance& chance) {
+    Portrait(std::span<const Form> head, vec3 ground, RandomSource& chance) {
         const auto about = [&](float middle, float spread) {
-            return middle + spread * (static_cast<float>(Below(1001, chance)) / 500 - 1);
+            return middle + spread * (static_cast<float>(RandomBelow(1001, chance)) / 500 - 1);
         };
         size = about(1, 0.05f) * side / 2;
         middle = vec2(about(0.5f, 0.03f), 0.57f) * float(side);
@@ -190,7 +190,7 @@ public:
         for (const vec3& colour : colours)
             for (int i = 0; i < 3; ++i)
                 photo.rgb.push_back(static_cast<unsigned char>(255 * colour[i]));
-        return WriteJpeg(photo);
+        return EncodeJpeg(photo);
     }
 
 private:
@@ -237,9 +237,9 @@ private:
 
 }  // namespace
 
-std::string PaintPhoto(Chance& chance) {
-    const std::span<const Form> head = heads[Below(std::size(heads), chance)];
-    const int ground = pastels[Below(std::size(pastels), chance)];
+std::string PaintPhoto(RandomSource& chance) {
+    const std::span<const Form> head = heads[RandomBelow(std::size(heads), chance)];
+    const int ground = pastels[RandomBelow(std::size(pastels), chance)];
     return Portrait(head, ColourOf(ground), chance).Jpeg();
 }
 
@@ -258,5 +258,5 @@ std::string PaintBan() {
             const vec3 colour = glm::mix(sign, page, glm::smoothstep(0.0f, 0.01f, away));
             for (int i = 0; i < 3; ++i) *into++ = static_cast<unsigned char>(255 * colour[i]);
         }
-    return WriteJpeg(picture);
+    return EncodeJpeg(picture);
 }

@@ -38,7 +38,7 @@ struct BadLine {
         for (const auto& respond : std::exchange(waiting, {})) Lose(respond);
     }
 
-    using Respond = HttpPort::Respond;
+    using Respond = HttpServer::Respond;
     static void Lose(const Respond& respond) { respond(502, "text/html", ""); }
 
     Fate FateOf(const HttpRequest& request) {
@@ -74,6 +74,6 @@ struct BadLine {
 
     World& world;
     std::vector<Respond> waiting;
-    HttpPort port{"127.0.0.1", 0,
-                  [this](const auto& request, const auto& respond) { Carry(request, respond); }};
+    HttpServer port{"127.0.0.1", 0,
+                    [this](const auto& request, const auto& respond) { Carry(request, respond); }};
 };

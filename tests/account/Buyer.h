@@ -23,7 +23,7 @@ struct Buyer : Player {
                 return reports.push_back(message.stringParam1);
             if (!canPay) return;
             if constexpr (requires { this->world; })
-                if (collected == 0) this->world.Paid(OrderIn(message));
+                if (collected == 0) this->world.Paid(ParseOrderNumber(message));
             const int answer = message.messageId + 1;
             this->app.loop.Delay(this->app, collectsFor,
                                  [=, this, collected = collected] { Hear(answer, collected); });

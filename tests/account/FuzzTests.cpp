@@ -14,7 +14,7 @@ TEST_CASE("a phone survives any answer about its own account") {
         record.me.achievements.push_back({1, 1});
     });
     const std::string whole =
-        world.server.Answer({"POST", InfoMeRequest::path, "", ann.token, ""}).text;
+        world.server.HandleRequest({"POST", InfoMeRequest::path, "", ann.token, ""}).text;
 
     std::mt19937 random(1);
     std::vector<std::string> answers;
@@ -22,8 +22,8 @@ TEST_CASE("a phone survives any answer about its own account") {
     while (std::ssize(answers) < rounds)
         answers.push_back(CannedServer::Answer(Mutated(whole, random)));
     CannedServer server(answers);
-    Phone phone(server.Address());
-    phone.api.secondsAllowed = 0.3;  // so it asks once
+    HeadlessClient phone(server.Address());
+    phone.api.timeout = 0.3;  // so it asks once
     int taken = 0;
     for (int i = 0; i < rounds; ++i) taken += bool(phone.Await(phone.account.InfoMe()));
     CHECK(taken > rounds / 10);

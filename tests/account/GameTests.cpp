@@ -44,7 +44,7 @@ private:
     }
     template <class Request, class... Fields>
     void Do(Fields... fields) {
-        Await(account.Do<Request>(fields...));
+        Await(account.Execute<Request>(fields...));
     }
 
     // Nobody waits for these.
@@ -53,11 +53,12 @@ private:
         const int type = int(piece.type), scheme = Me().itemScheme.scheme;
         switch (Below(6)) {
             case 0:
-                return void(account.DoAtOnce(UnloadRequest{Below(slots), 2, scheme}));
+                return void(account.ExecuteOptimistic(UnloadRequest{Below(slots), 2, scheme}));
             case 1:
-                return void(account.DoAtOnce(UseItemSchemeRequest{1 + Below(4), 1 + Below(3)}));
+                return void(
+                    account.ExecuteOptimistic(UseItemSchemeRequest{1 + Below(4), 1 + Below(3)}));
             default:
-                return void(account.DoAtOnce(EquipRequest{piece.itemId, type, 2, scheme}));
+                return void(account.ExecuteOptimistic(EquipRequest{piece.itemId, type, 2, scheme}));
         }
     }
 
@@ -124,7 +125,7 @@ private:
             case 8:
                 return Do<SeasonalRankRewardReceiveRequest>(id, type, 5);
             default:
-                return void(account.DoAtOnce(WearAchievementRequest{100 + Below(6)}));
+                return void(account.ExecuteOptimistic(WearAchievementRequest{100 + Below(6)}));
         }
     }
 
@@ -151,11 +152,13 @@ private:
             case 0:
                 return Do<InfoMeUpdateRequest>("name", Below(2) ? "小狐狸" : "<b>");
             case 1:
-                return void(account.DoAtOnce(InfoMeUpdateRequest{"city", Below(2) ? "3205" : "x"}));
+                return void(account.ExecuteOptimistic(
+                    InfoMeUpdateRequest{"city", Below(2) ? "3205" : "x"}));
             case 2:
-                return void(account.DoAtOnce(UpdateAvatarRequest{1 + Below(12), 1, 1, 1, 1}));
+                return void(
+                    account.ExecuteOptimistic(UpdateAvatarRequest{1 + Below(12), 1, 1, 1, 1}));
             case 3:
-                return void(account.DoAtOnce(SetOnlineVisibleRequest{Below(2) == 1}));
+                return void(account.ExecuteOptimistic(SetOnlineVisibleRequest{Below(2) == 1}));
             default:
                 return Do<SetMedalRequest>();
         }
@@ -164,25 +167,25 @@ private:
     void Pay() {
         const IapProduct& product = IapList()[Below(int(IapList().size()))];
         if (product.packId == 0) {
-            const auto order = player.Await(player.api.Ask<WechatPrepayRequest>(product.id - 1));
-            Await(player.api.Ask<WechatCheckPayRequest>(player.world.Paid(order.data.outTradeNo)));
+            const auto order = player.Await(player.api.Call<WechatPrepayRequest>(product.id - 1));
+            Await(player.api.Call<WechatCheckPayRequest>(player.world.Paid(order.data.outTradeNo)));
         } else if (product.id == idSeasonCard) {
-            const auto order = player.Await(player.api.Ask<AlipayCardPrepayRequest>());
-            Await(player.api.Ask<AlipayCardCheckPayRequest>(
+            const auto order = player.Await(player.api.Call<AlipayCardPrepayRequest>());
+            Await(player.api.Call<AlipayCardCheckPayRequest>(
                 player.world.Paid(order.data.outTradeNo)));
         } else {
             const auto order =
-                player.Await(player.api.Ask<AlipayPackPrepayRequest>(product.packId));
-            Await(player.api.Ask<AlipayPackCheckPayRequest>(
+                player.Await(player.api.Call<AlipayPackPrepayRequest>(product.packId));
+            Await(player.api.Call<AlipayPackCheckPayRequest>(
                 player.world.Paid(order.data.outTradeNo)));
         }
-        account.RenewSoon();  // as whoever sells does
+        account.RequestReload();  // as whoever sells does
     }
 
     void Fight() {
         GameServer& server = player.world.server;
-        CreditRun(server, {}, {{player.data.me->userId, RunEnd(Below(3))}});
-        server.Keep();
+        CreditRun(server, {}, {{player.data.me->userId, RunOutcome(Below(3))}});
+        server.Commit();
     }
 
     PhonePlayer& player;
@@ -224,7 +227,7 @@ struct OpenPhone : PhonePlayer {
 
     ImClient& im = app.Provide<ImClient>(app);
     AccountNotices& notices = app.Provide<AccountNotices>(app);
-    NewDay& days = app.root.Add<NewDay>();
+    DailyRefresh& days = app.root.Add<DailyRefresh>();
 };
 
 }  // namespace
@@ -239,7 +242,7 @@ TEST_CASE(
         GameServer& server = world.server;
         TestPlayer leader(world, "leader");
         leader.Edit([](PlayerRecord& record) { record.me.profile.moon = guildPriceMoon; });
-        server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+        server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
         const int guild = leader.Get(GuildCreateRequest{"灯塔", {}, "badge"}).guild.id;
         const std::string name = "monkey" + std::to_string(seed);
         BadLine line(world);
@@ -254,22 +257,22 @@ TEST_CASE(
         });
         const int id = player.data.me->userId;
         const auto change = [&](const std::function<void(PlayerRecord&)>& edit) {
-            edit(*server.players.Change(id));
-            server.Keep();
+            edit(*server.players.FindForUpdate(id));
+            server.Commit();
         };
         change([&](PlayerRecord& record) {
             record.seasonalRank.battleTotal = 60;
             JoinGuild(server, record, guild);
         });
         REQUIRE(player.Await(player.season.LoadMySeasonalRank()));
-        player.Await(player.account.Renew());
+        player.Await(player.account.Reload());
         player.Await(player.guild.RefreshMyGuildAsync());
-        player.api.secondsAllowed = 0.3;
+        player.api.timeout = 0.3;
         line.usual = Misfortune{std::mt19937(seed)};
         Monkey monkey(player, seed), other(second, seed + 100);
         const auto sleep = [&](int seconds) {
             server.MoveClock(seconds);
-            server.notices.Expire();
+            server.notices.Update();
         };
         const std::function<void()> events[] = {
             [&] { sleep(40); },  // nobody is quicker
@@ -279,13 +282,13 @@ TEST_CASE(
                 REQUIRE(second.Await(second.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) other.Act();
                 second.Settle();
-                player.account.RenewSoon();  // of two phones, one is signed out, and comes back
+                player.account.RequestReload();  // of two phones, one is signed out, and comes back
             },
             [&] { change([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },
             [&] {
-                Reward(server, guild, 60);
-                AddMonthlyCard(server, *FindGuild(server.file, guild));
-                server.Keep();
+                AddRewardProgress(server, guild, 60);
+                AddMonthlyCard(server, *FindGuild(server.database, guild));
+                server.Commit();
             },
             [&] {
                 leader.Get(GuildUpdateRequest{guild, "", "早安" + std::to_string(id), "", 2});
@@ -300,8 +303,8 @@ TEST_CASE(
                 StructInfos room;
                 room.P1.emplace().profile.user = leader.id;
                 room.pvpBoss.emplace().profile.user = id;
-                CreditRun(server, room, {{leader.id, RunEnd::LostInLastRoom}});
-                server.Keep();
+                CreditRun(server, room, {{leader.id, RunOutcome::LostInLastRoom}});
+                server.Commit();
             }};
         for (int deed = 1; deed <= deeds; ++deed) {
             monkey.Act();
@@ -323,10 +326,10 @@ TEST_CASE("a new player's first week") {
     PhonePlayer ann(world, "ann");
     ann.Grant([](StructMe& me) { me.profile.welcome = 0; });
     CHECK(ann.data.nextScene == LoadType::WELCOME);
-    CHECK(ann.Await(ann.account.Do<WelcomeRealNameRequest>("安", "110101199001011237")));
-    CHECK(ann.Await(ann.account.Do<WelcomeNameRequest>("安")));
-    CHECK(ann.Await(ann.account.Do<WelcomeAvatarRequest>(3, 4, 5, 6, 7)));
-    CHECK(ann.Await(ann.account.Do<WelcomeImageRequest>()));
+    CHECK(ann.Await(ann.account.Execute<WelcomeRealNameRequest>("安", "110101199001011237")));
+    CHECK(ann.Await(ann.account.Execute<WelcomeNameRequest>("安")));
+    CHECK(ann.Await(ann.account.Execute<WelcomeAvatarRequest>(3, 4, 5, 6, 7)));
+    CHECK(ann.Await(ann.account.Execute<WelcomeImageRequest>()));
     CHECK(ann.data.me->welcome == 4);
 
     int tickets = 0;
@@ -342,7 +345,7 @@ TEST_CASE("a new player's first week") {
         const auto chest = open(GachaType::STARCHEST, 0);
         REQUIRE(chest);
         const LookItem& piece = chest->toItems[0];
-        (void)ann.account.DoAtOnce(EquipRequest{piece.id, int(piece.typeItem)});
+        (void)ann.account.ExecuteOptimistic(EquipRequest{piece.id, int(piece.typeItem)});
         CHECK(ann.data.me->equipLook[int(piece.typeItem)]->id == piece.id);
         CHECK(!open(GachaType::STARCHEST, 0));
         CHECK(ann.screen.toasts.back() == "已经买过了……");
@@ -351,7 +354,7 @@ TEST_CASE("a new player's first week") {
 
         const bool isMoonDay = day == 2 || day == 4 || day == 7;
         if (isMoonDay) {
-            CHECK(ann.Await(ann.account.Do<ClaimMoonGiftOfSevenRequest>()));
+            CHECK(ann.Await(ann.account.Execute<ClaimMoonGiftOfSevenRequest>()));
             tickets += day == 7 ? 20 : 1;
         } else {
             CHECK(open(GachaType::STARCHEST, 7));

@@ -20,9 +20,10 @@ TEST_CASE("how an attack on a guild has ended is told until the game server has 
     ann.app.Provide<Settings>(world.settings);  // a report is signed
     {
         GuildWarService war(ann.app);
-        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::Refused);  // there is none
-        war.KeepReport({600, 100, "100"}, {.time = "40"}, "6:20");
-        CHECK(ann.Await(war.SendKeptReport()).ending == Ending::NoAnswer);
+        CHECK(ann.Await(war.SendPendingResult()).status ==
+              RequestStatus::Refused);  // there is none
+        war.SavePendingResult({600, 100, "100"}, {.time = "40"}, "6:20");
+        CHECK(ann.Await(war.SendPendingResult()).status == RequestStatus::NoResponse);
     }
     isDown = false;
     GuildWarService afterRestart(ann.app);

@@ -18,7 +18,7 @@ static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
     return std::make_shared<Bitmap>(std::string(bytes));
 }
 
-static std::string Load(Phone& phone, RemoteImageLoader& loader, const std::string& url) {
+static std::string Load(HeadlessClient& phone, RemoteImageLoader& loader, const std::string& url) {
     const std::shared_ptr<Bitmap> picture = phone.Await(loader.Load(url));
     return picture ? picture->bytes : "none";
 }
@@ -27,7 +27,7 @@ TEST_CASE("a picture is fetched once, and what is none is not kept") {
     CannedServer server({CannedServer::Answer("<html>"), CannedServer::Answer("picture", "404 No"),
                          "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
                          CannedServer::Answer("picture 1"), CannedServer::Answer("picture 2")});
-    Phone phone(server.Address());
+    HeadlessClient phone(server.Address());
     const auto folder = phone.folder.path / "imageCache";
     RemoteImageLoader loader(phone.app, folder, Decode);
     const std::string url = server.Address() + "/profile/1_2.JPG/ls";
@@ -46,7 +46,7 @@ TEST_CASE("a picture is fetched once, and what is none is not kept") {
 
 TEST_CASE("pictures that nobody has seen for long make room for new ones") {
     CannedServer server({CannedServer::Answer("picture 4")});
-    Phone phone(server.Address());
+    HeadlessClient phone(server.Address());
     const auto folder = phone.folder.path / "imageCache";
     const std::string url = server.Address() + "/";
     {
@@ -73,7 +73,7 @@ TEST_CASE("a photo goes where the game server has signed the way, or is reported
     CannedServer server({CannedServer::Answer(way), CannedServer::Answer(""),
                          CannedServer::Answer(way), CannedServer::Answer("", "403 Forbidden"),
                          CannedServer::Answer(R"({"code":400,"message":"NoStorage"})")});
-    Phone phone(server.Address());
+    HeadlessClient phone(server.Address());
     phone.storage.SetString("userId", "7");
     Cos cos(phone.app, server.Address());
     const std::string name = phone.Await(cos.PutPhoto("jpeg"));
@@ -106,7 +106,7 @@ TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
 
     const std::string name = ann.Await(cos.PutPhoto(TakePhoto()));
     REQUIRE(!name.empty());
-    const Outcome<ImageData> photos = ann.Await(ann.account.Do<ImageUploadRequest>(name, 0));
+    const Response<ImageData> photos = ann.Await(ann.account.Execute<ImageUploadRequest>(name, 0));
     REQUIRE(photos);
     CHECK(photos.data.imageList[0] == name);
 

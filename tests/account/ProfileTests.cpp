@@ -18,10 +18,10 @@ TEST_CASE("others see what a player changes, and what is refused goes back to wh
     const StructProfileAfter& own = ann.data.me->profile;
 
     const auto write = [&](const char* key, std::string value) {
-        (void)ann.account.Do<InfoMeUpdateRequest>(key, std::move(value));
+        (void)ann.account.Execute<InfoMeUpdateRequest>(key, std::move(value));
     };
     const auto choose = [&](const char* key, std::string value) {
-        (void)ann.account.DoAtOnce(InfoMeUpdateRequest{key, std::move(value)});
+        (void)ann.account.ExecuteOptimistic(InfoMeUpdateRequest{key, std::move(value)});
     };
     write("name", "小狐狸");
     choose("city", "3205");
@@ -36,7 +36,7 @@ TEST_CASE("others see what a player changes, and what is refused goes back to wh
 
     write("name", "<b>");
     choose("city", "-1");
-    (void)ann.account.DoAtOnce(WearAchievementRequest{105});
+    (void)ann.account.ExecuteOptimistic(WearAchievementRequest{105});
     CHECK(ann.data.me->wearingAchievementId.Get() == 105);
     ann.Settle();
     CHECK(own.name == "小狐狸");
@@ -58,7 +58,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     };
     std::string heard;  // by a list of many players
     Relation& relation = ann.app.Get<GSubjects>().relation;
-    relation.told.Listen(ann.account, [&](int user, RelationshipType type) {
+    relation.changed.Listen(ann.account, [&](int user, RelationshipType type) {
         if (user == nobody) heard += std::to_string(int(type));
     });
     for (const int other : {bobId, nobody}) relation.Set(other, RelationshipType::NONE);
@@ -74,15 +74,15 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     CHECK(!standing(bob, annId));
     Wait(bob);
     CHECK(standing(bob, annId) == RelationshipType::FRIEND);
-    REQUIRE(bob.Await(bob.api.Ask<StarFriendRequest>(annId, true)));
-    (void)TakeBackLike(ann.app, bobId);
+    REQUIRE(bob.Await(bob.api.Call<StarFriendRequest>(annId, true)));
+    (void)Unlike(ann.app, bobId);
     Wait(ann);
     CHECK(standing(ann, bobId) == RelationshipType::FRIEND);
     (void)Like(bob.app, annId);  // once more
     Wait(bob);
     CHECK(standing(bob, annId) == RelationshipType::FRIEND);
 
-    (void)EndFriendship(bob.app, annId);
+    (void)RemoveFriend(bob.app, annId);
     CHECK(standing(bob, annId) == RelationshipType::LIKEME);
     Wait(bob);
     CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::LIKEME);
@@ -95,15 +95,15 @@ TEST_CASE("a like whose answers are lost shows as the game server has it") {
         return request.path == LikeRequest::path ? Fate::LosesAnswer : Fate::Arrives;
     };
     PhonePlayer ann(world, "ann", &line.port), bob(world, "bob");
-    ann.api.secondsAllowed = 1;
+    ann.api.timeout = 1;
     Relation& relation = ann.app.Provide<GSubjects>().relation;
     relation.Set(bob.data.me->userId, RelationshipType::NONE);
     CHECK(!ann.Await(Like(ann.app, bob.data.me->userId)));
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::MELIKE);
 
     relation.Set(bob.data.me->userId, RelationshipType::NONE);
-    Task<Outcome<>> liking = Like(ann.app, bob.data.me->userId);
-    CHECK(ann.Await(EndFriendship(ann.app, bob.data.me->userId)));
+    Task<Response<>> liking = Like(ann.app, bob.data.me->userId);
+    CHECK(ann.Await(RemoveFriend(ann.app, bob.data.me->userId)));
     CHECK(!ann.Await(std::move(liking)));
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::NONE);
 }
@@ -116,8 +116,8 @@ TEST_CASE("a like that is taken back before it was heard is gone") {
     TestPlayer bob(world, "bob");
     Relation& relation = ann.app.Provide<GSubjects>().relation;
     relation.Set(bob.id, RelationshipType::NONE);
-    Task<Outcome<>> liking = Like(ann.app, bob.id);
-    CHECK(ann.Await(EndFriendship(ann.app, bob.id)));
+    Task<Response<>> liking = Like(ann.app, bob.id);
+    CHECK(ann.Await(RemoveFriend(ann.app, bob.id)));
     CHECK(ann.Await(std::move(liking)));
     CHECK(relation.Get(bob.id).Get() == RelationshipType::NONE);
     CHECK(ann.Await(ann.api.Info(bob.id, {})).data->relationship == RelationshipType::NONE);
@@ -126,30 +126,30 @@ TEST_CASE("a like that is taken back before it was heard is gone") {
 TEST_CASE("who is meant by an id or an invite code") {
     const std::string code = DecimalToBase32(123);
     const struct {
-        Entry (*read)(std::string_view, std::int32_t);
+        ParsedPlayerId (*read)(std::string_view, std::int32_t);
         std::string text;
         int userId;
         std::string_view fault;
     } entries[] = {
-        {ReadPlayerId, "10123", 123, ""},
-        {ReadPlayerId, "10007", 0, "不能自己点赞自己……"},
-        {ReadPlayerId, "10000", 0, "玩家 ID 不对……"},
-        {ReadPlayerId, "-2147483648", 0, "玩家 ID 不对……"},
-        {ReadPlayerId, "10123456789012", 0, "玩家 ID 不对……"},
-        {ReadPlayerId, "1o123", 0, "玩家 ID 不对……"},
-        {ReadPlayerId, "10 123", 0, "玩家 ID 里有空格……"},
-        {ReadPlayerId, "", 0, "玩家 ID 不能是空的……"},
-        {ReadInviteCode, code, 123, ""},
-        {ReadInviteCode, "来澄屿找我！邀请码：" + code + "，一起做梦", 123, ""},
-        {ReadInviteCode, DecimalToBase32(7), 0, "不能自己邀请自己……"},
-        {ReadInviteCode, "ABC0", 0, "邀请码不对……"},
-        {ReadInviteCode, "ZZZZZZZZZZZZZZ" + code, 0, "邀请码不对……"},
-        {ReadInviteCode, "🌷", 0, "邀请码不能是空的……"},
+        {ParsePlayerId, "10123", 123, ""},
+        {ParsePlayerId, "10007", 0, "不能自己点赞自己……"},
+        {ParsePlayerId, "10000", 0, "玩家 ID 不对……"},
+        {ParsePlayerId, "-2147483648", 0, "玩家 ID 不对……"},
+        {ParsePlayerId, "10123456789012", 0, "玩家 ID 不对……"},
+        {ParsePlayerId, "1o123", 0, "玩家 ID 不对……"},
+        {ParsePlayerId, "10 123", 0, "玩家 ID 里有空格……"},
+        {ParsePlayerId, "", 0, "玩家 ID 不能是空的……"},
+        {ParseInviteCode, code, 123, ""},
+        {ParseInviteCode, "来澄屿找我！邀请码：" + code + "，一起做梦", 123, ""},
+        {ParseInviteCode, DecimalToBase32(7), 0, "不能自己邀请自己……"},
+        {ParseInviteCode, "ABC0", 0, "邀请码不对……"},
+        {ParseInviteCode, "ZZZZZZZZZZZZZZ" + code, 0, "邀请码不对……"},
+        {ParseInviteCode, "🌷", 0, "邀请码不能是空的……"},
     };
     for (const auto& entry : entries) {
         CAPTURE(entry.text);
-        const Entry read = entry.read(entry.text, 7);
+        const ParsedPlayerId read = entry.read(entry.text, 7);
         CHECK(read.userId == entry.userId);
-        CHECK(read.fault == entry.fault);
+        CHECK(read.error == entry.fault);
     }
 }

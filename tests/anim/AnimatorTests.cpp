@@ -56,11 +56,11 @@ struct Command {
 // Which handlers are called in which frame.
 std::string Play(const char* kind, const std::vector<Command>& script, int frames) {
     TestFolder folder;
-    const Machines machines(folder.Write("machines.txt", machineText));
+    const StateMachines machines(folder.Write("machines.txt", machineText));
     App app;
     Animator& animator = app.root.AddChild("actor").Add<Animator>(machines.Get(kind));
     std::string log;
-    animator.called.Listen(animator, [&](const ClipEvent& event) {
+    animator.eventFired.Listen(animator, [&](const ClipEvent& event) {
         log +=
             std::to_string(app.loop.clock.frame - 1) + ":" + event.handler + event.argument + " ";
     });
@@ -156,6 +156,7 @@ TEST_CASE("a fault in a machine is named with its place") {
     };
     for (const auto& [text, fault] : faults) {
         const auto file = folder.Write("m.txt", text);
-        CHECK_THROWS_WITH_AS(Machines{file}, (file.string() + ":" + fault).c_str(), ContentError);
+        CHECK_THROWS_WITH_AS(StateMachines{file}, (file.string() + ":" + fault).c_str(),
+                             ContentError);
     }
 }

@@ -33,13 +33,13 @@ TEST_CASE("a rectangle keeps to the edges by which it was placed") {
                               place.fromBottom);
             rect.setWidth(place.width).setHeight(20);
             parent.size = {1200, 2000};
-            const Box seen = rect.OnScreen();
+            const Box seen = rect.ScreenBox();
             CHECK(seen.min.x == place.corner.x);
             CHECK(parent.size.y - seen.max.y == place.corner.y);
         }
 }
 
-TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
+TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
     // With letters of 20 pixels, a Chinese character is 20 wide and a line 26 high.
     struct {
         const char* text;
@@ -67,7 +67,7 @@ TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
     title.shrinks = true;
     CHECK(title.Preferred() == glm::vec2(56, 18));  // letters of 14 pixels
 
-    label.text = Inert("<b>梦</b>");
+    label.text = EscapeMarkup("<b>梦</b>");
     const glm::vec2 inert = label.Preferred();
     label.text = "<b>梦</b>";
     CHECK(label.ShownText() == "梦");
@@ -78,7 +78,7 @@ TEST_CASE_FIXTURE(Phone, "texts measure what they show") {
     CHECK(label.ShownText() == label.text);
 }
 
-TEST_CASE_FIXTURE(Phone, "white words keep their rim, however small the phone") {
+TEST_CASE_FIXTURE(HeadlessClient, "white words keep their rim, however small the phone") {
     Rect& rect = root.AddChild("price").setTransform(100, 40, 0, 0);
     rect.Add<Image>("", Color(1));
     rect.Add<Label>("￥68", TextStyle{.size = 20, .color = Color(1)}).outline = 0.9f;
@@ -90,17 +90,17 @@ TEST_CASE_FIXTURE(Phone, "white words keep their rim, however small the phone") 
     CHECK(std::ranges::min(pixels) < 60);
 }
 
-TEST_CASE_FIXTURE(Phone, "a link is hit on both its lines") {
+TEST_CASE_FIXTURE(HeadlessClient, "a link is hit on both its lines") {
     Rect& rect = root.AddChild("text").setTransform(100, 60, 10, 10);
     auto& label = rect.Add<Label>("一二三四<color=#6cc5ee><link=\"a>b\">五六</link></color>",
                                   TextStyle{.size = 20});
-    label.middle = 0;
+    label.verticalAlign = 0;
     CHECK(label.LinkAt({95, 960 - 20}) == "a>b");
     CHECK(label.LinkAt({15, 960 - 46}) == "a>b");
     CHECK(label.LinkAt({15, 960 - 20}).empty());
 }
 
-TEST_CASE_FIXTURE(Phone, "a tap goes to the topmost element and from there upward") {
+TEST_CASE_FIXTURE(HeadlessClient, "a tap goes to the topmost element and from there upward") {
     std::string heard;
     const auto tell = [&](Rect& rect) {
         rect.onClick = [&](const TouchEvent& touch) {
@@ -121,8 +121,8 @@ TEST_CASE_FIXTURE(Phone, "a tap goes to the topmost element and from there upwar
     CHECK(heard == "above<text below<below ");
     above.Show(true);
     above.object.Destroy();  // gone for touches at once, though it ends with the frame
-    Send(Finger::Down, {10, 950});
-    Send(Finger::Up, {10, 950});
+    Send(FingerEvent::Down, {10, 950});
+    Send(FingerEvent::Up, {10, 950});
     CHECK(heard == "above<text below<below below<below ");
 
     heard.clear();
@@ -132,7 +132,8 @@ TEST_CASE_FIXTURE(Phone, "a tap goes to the topmost element and from there upwar
 }
 
 TEST_CASE_FIXTURE(
-    Phone, "a pressed button comes up when the finger leaves it or the phone takes it away") {
+    HeadlessClient,
+    "a pressed button comes up when the finger leaves it or the phone takes it away") {
     std::string heard;
     Rect& button = root.AddChild("button").setTransform(100, 100, 0, 0);
     button.onDown = [&] { heard += "down "; };
@@ -140,24 +141,24 @@ TEST_CASE_FIXTURE(
     button.onEnter = [&] { heard += "enter "; };
     button.onExit = [&] { heard += "exit "; };
     button.onClick = [&] { heard += "click "; };
-    Send(Finger::Down, {50, 910});
-    Send(Finger::Move, {300, 910});
-    Send(Finger::Move, {50, 910});
-    Send(Finger::Move, {300, 910});
-    Send(Finger::Up, {300, 910});
+    Send(FingerEvent::Down, {50, 910});
+    Send(FingerEvent::Move, {300, 910});
+    Send(FingerEvent::Move, {50, 910});
+    Send(FingerEvent::Move, {300, 910});
+    Send(FingerEvent::Up, {300, 910});
     CHECK(heard == "down exit enter exit up ");
     heard.clear();
-    Send(Finger::Down, {50, 910});
-    Send(Finger::Lost, {});
+    Send(FingerEvent::Down, {50, 910});
+    Send(FingerEvent::Cancelled, {});
     CHECK(heard == "down exit up ");
 }
 
-TEST_CASE_FIXTURE(Phone, "taps that a stalled phone hears at once are one click") {
+TEST_CASE_FIXTURE(HeadlessClient, "taps that a stalled phone hears at once are one click") {
     int clicks = 0;
     root.AddChild("button").setTransform(100, 100, 0, 0).onClick = [&] { ++clicks; };
     const auto tap = [this] {
-        Send(Finger::Down, {50, 910});
-        Send(Finger::Up, {50, 910});
+        Send(FingerEvent::Down, {50, 910});
+        Send(FingerEvent::Up, {50, 910});
     };
     tap();
     tap();
@@ -167,24 +168,26 @@ TEST_CASE_FIXTURE(Phone, "taps that a stalled phone hears at once are one click"
     CHECK(clicks == 2);
 }
 
-TEST_CASE_FIXTURE(Phone, "a flick that begins and ends between two slow pictures turns a page") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "a flick that begins and ends between two slow pictures turns a page") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 5000};
     list.page = 500;
     for (const int page : {500, 1000}) {
-        Send(Finger::Down, {250, 300});
-        for (int y = 320; y <= 400; y += 20) Send(Finger::Move, {250, y});
-        Send(Finger::Up, {250, 400});
+        Send(FingerEvent::Down, {250, 300});
+        for (int y = 320; y <= 400; y += 20) Send(FingerEvent::Move, {250, y});
+        Send(FingerEvent::Up, {250, 400});
         Play(120);
         CHECK(list.Offset() == page);
     }
 }
 
-TEST_CASE_FIXTURE(Phone, "a drag scrolls what lies its way, glides on and clicks nothing") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "a drag scrolls what lies its way, glides on and clicks nothing") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 3000};
     Rect& row = list.content.AddChild("row").setTransform(540, 200, 0, 0);
-    auto& shelf = row.Add<ScrollView>(ScrollView::Way::Horizontal);
+    auto& shelf = row.Add<ScrollView>(ScrollView::Axis::Horizontal);
     shelf.content.size.x = 2000;
     shelf.page = 500;
     bool clicked = false;
@@ -192,12 +195,12 @@ TEST_CASE_FIXTURE(Phone, "a drag scrolls what lies its way, glides on and clicks
 
     const auto drag = [&](glm::vec2 way) {
         glm::vec2 at(250, 860);
-        Send(Finger::Down, at);
+        Send(FingerEvent::Down, at);
         for (int i = 0; i < 10; ++i) {
-            Send(Finger::Move, at += way);
+            Send(FingerEvent::Move, at += way);
             Play(1);
         }
-        Send(Finger::Up, at);
+        Send(FingerEvent::Up, at);
     };
     drag({1, 6});
     const float dragged = list.Offset();
@@ -228,7 +231,7 @@ TEST_CASE_FIXTURE(Phone, "a drag scrolls what lies its way, glides on and clicks
 
     float turned = 0;
     Rect& dial = list.content.AddChild("dial").setTransform(540, 200, 0, 0);
-    dial.drags = DragWay::Horizontal;
+    dial.dragAxis = DragAxis::Horizontal;
     dial.onDrag = [&](const TouchEvent& touch) { turned += touch.moved.x; };
     drag({0, 6});
     CHECK(turned == 0);
@@ -265,7 +268,8 @@ static std::string FaultOf(const Numbers& list) {
     return "";
 }
 
-TEST_CASE_FIXTURE(Phone, "however a list is thrown, each row in its window is shown once") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "however a list is thrown, each row in its window is shown once") {
     auto& list = root.AddChild("list").setTransform(300, 600, 0, 0).Add<Numbers>();
     list.padding = {10, 30};
     for (int i = 0; i < 1000; ++i) list.tableData.push_back(i);
@@ -283,7 +287,7 @@ TEST_CASE_FIXTURE(Phone, "however a list is thrown, each row in its window is sh
     CHECK(most < 30);
 }
 
-TEST_CASE_FIXTURE(Phone, "lists grow at their head, shrink and empty") {
+TEST_CASE_FIXTURE(HeadlessClient, "lists grow at their head, shrink and empty") {
     auto& list = root.AddChild("list").setTransform(300, 600, 0, 0).Add<Numbers>();
     float told = 0;
     list.ContentHeightChanged = [&](float height) { told = height; };
@@ -321,7 +325,7 @@ static int LiveGlObjects() {
     return live;
 }
 
-static Rect& OpenPage(Phone& phone, int number) {
+static Rect& OpenPage(HeadlessClient& phone, int number) {
     Rect& page = phone.root.AddChild("page").setTransform(540, 960, 0, 0);
     page.Add<Image>("loginBackground");
     Rect& items = page.AddChild("items").setTransform(540, 600, 0, 0);
@@ -335,7 +339,7 @@ static Rect& OpenPage(Phone& phone, int number) {
     return page;
 }
 
-TEST_CASE_FIXTURE(Phone, "a hundred pages leave nothing behind") {
+TEST_CASE_FIXTURE(HeadlessClient, "a hundred pages leave nothing behind") {
     int before = 0;
     for (int i = 0; i < 100; ++i) {
         Rect& page = OpenPage(*this, i);
@@ -352,7 +356,7 @@ TEST_CASE_FIXTURE(Phone, "a hundred pages leave nothing behind") {
 TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small") {
     App app;
     auto& window = app.Provide<Window>(app, Window::Settings{"", {540, 960}, true});
-    auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
+    auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     const int before = LiveGlObjects();
     {
@@ -369,7 +373,7 @@ TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small"
     CHECK(LiveGlObjects() == before);
 }
 
-TEST_CASE_FIXTURE(Phone, "what no font has is seen behind letters, not behind emoji") {
+TEST_CASE_FIXTURE(HeadlessClient, "what no font has is seen behind letters, not behind emoji") {
     const auto isSeen = [&](std::u32string_view text) {
         std::vector<ShapedGlyph> glyphs;
         canvas->fonts.Shape(text, 20, false, glyphs);
@@ -379,7 +383,7 @@ TEST_CASE_FIXTURE(Phone, "what no font has is seen behind letters, not behind em
     for (const auto* text : {U"网🏽赌", U"网\u200d\U00010000赌"}) CHECK(isSeen(text));
 }
 
-TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
+TEST_CASE_FIXTURE(HeadlessClient, "the fonts have every letter of our texts") {
     std::map<char32_t, std::string> missing;
     std::vector<ShapedGlyph> glyphs;
     for (const char* folder : {"src", "content"})
@@ -389,7 +393,7 @@ TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
             std::ifstream stream(file.path());
             const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
             if (bytes.find('\0') != bytes.npos) continue;
-            std::u32string text = ToCharacters(bytes);
+            std::u32string text = DecodeUtf8(bytes);
             std::erase_if(text, [](char32_t c) { return c < 0x80; });
             glyphs.clear();
             canvas->fonts.Shape(text, 20, false, glyphs);
@@ -397,6 +401,6 @@ TEST_CASE_FIXTURE(Phone, "the fonts have every letter of our texts") {
                 if (glyph.glyph == 0) missing[text[glyph.character]] = file.path().filename();
         }
     for (const auto& [letter, file] : missing)
-        FAIL_CHECK("content/fonts/letters.txt lacks " << FromCharacters({&letter, 1}) << " of "
+        FAIL_CHECK("content/fonts/letters.txt lacks " << EncodeUtf8({&letter, 1}) << " of "
                                                       << file);
 }

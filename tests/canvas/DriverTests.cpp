@@ -5,10 +5,10 @@
 #include "tests/TestFolder.h"
 #include "tests/canvas/Phone.h"
 
-struct DrivenPhone : Phone {
+struct DrivenPhone : HeadlessClient {
     // Whether the script came to its end.
     bool Drive(const std::string& script) {
-        Driver driver(app, folder.Write("script", script));
+        ScriptRunner driver(app, folder.Write("script", script));
         window.Run([this] { canvas->Draw(); });
         return !driver.HasFailed();
     }
@@ -52,7 +52,7 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script fails when the window closes before it 
     SUBCASE("said") { CHECK(Drive("leave button\n")); }
 }
 
-TEST_CASE_FIXTURE(Phone, "two fingers pinch, and two taps are one gesture") {
+TEST_CASE_FIXTURE(HeadlessClient, "two fingers pinch, and two taps are one gesture") {
     auto& touch = app.Provide<::Touch>(app);
     std::string heard;
     PinchGesture pinch;
@@ -64,11 +64,11 @@ TEST_CASE_FIXTURE(Phone, "two fingers pinch, and two taps are one gesture") {
     touch.Add(pinch);
     touch.Add(twice);
 
-    Send(Finger::Down, {100, 100});
-    Send(Finger::Down, {200, 100}, 1);
-    Send(Finger::Move, {250, 100}, 1);
-    Send(Finger::Up, {250, 100}, 1);
-    Send(Finger::Up, {100, 100});
+    Send(FingerEvent::Down, {100, 100});
+    Send(FingerEvent::Down, {200, 100}, 1);
+    Send(FingerEvent::Move, {250, 100}, 1);
+    Send(FingerEvent::Up, {250, 100}, 1);
+    Send(FingerEvent::Up, {100, 100});
     CHECK(heard == "150%@175 ");
 
     heard.clear();

@@ -6,10 +6,10 @@
 #include "engine/screen/canvas/Label.h"
 
 // An app with a screen that nobody sees.
-struct Phone {
-    explicit Phone(glm::ivec2 size = {540, 960}, float keyboard = 0)
+struct HeadlessClient {
+    explicit HeadlessClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
-        app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log)
+        app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)
             .InitDependenceTextureAndFont();
         canvas = &app.Provide<Canvas>(app);
     }
@@ -18,16 +18,16 @@ struct Phone {
         while (frames-- > 0) app.Frame();
     }
 
-    void Send(Finger::Phase phase, glm::vec2 at, int finger = 0) {
+    void Send(FingerEvent::Phase phase, glm::vec2 at, int finger = 0) {
         window.touched.Emit({finger, phase, at});
     }
     void Tap(glm::vec2 at) {
-        Send(Finger::Down, at);
+        Send(FingerEvent::Down, at);
         Play(2);
-        Send(Finger::Up, at);
+        Send(FingerEvent::Up, at);
         Play(1);
     }
-    void Tap(const Rect& rect) { Tap(rect.OnScreen().Middle()); }
+    void Tap(const Rect& rect) { Tap(rect.ScreenBox().Middle()); }
 
     App app;
     Window& window;

@@ -13,12 +13,12 @@ struct Listener {
     Listener() {
         window.MakeCurrent();
         id = SDL_GetWindowID(SDL_GL_GetCurrentWindow());
-        window.touched.Listen(window, [this](const Finger& finger) {
+        window.touched.Listen(window, [this](const FingerEvent& finger) {
             heard += std::string{"dmul"[finger.phase]} + std::to_string(finger.id) + ":" +
                      std::to_string(int(finger.at.x)) + "," + std::to_string(int(finger.at.y)) +
                      " ";
         });
-        window.pressed.Listen(window, [this](const KeyPress& press) {
+        window.keyPressed.Listen(window, [this](const KeyPress& press) {
             if (press.down)
                 heard += "key" + std::to_string(press.key) + (press.command ? "! " : " ");
         });

@@ -14,7 +14,7 @@ struct Talk {
     Talk() {
         phone.app.Provide<Data>();
         phone.app.Provide<Storage>(folder.path, phone.app.log);
-        phone.app.Provide<WorldTime>();
+        phone.app.Provide<WallClock>();
         phone.app.Provide<Web>(phone.app);
         phone.app.Provide<Api>(phone.app, "http://127.0.0.1:1");
         phone.app.Provide<ImClient>(phone.app);
@@ -63,7 +63,7 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
         ChatMessage message = im.CreateMessage("8", "");
         message.textElem = TextElem{text};
         message.seq = talk.list->LastSeq();
-        im.Write(message);
+        im.QueueMessage(message);
         talk.list->ShowUnsent();
         return message;
     };
@@ -88,11 +88,11 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
         message.textElem = TextElem{text};
         return HistoryPage{{message}, seq, isEnd};
     };
-    talk.list->Take(page(7, "七", false), true);
+    talk.list->AddPage(page(7, "七", false), true);
     CHECK(shown() == "七");
     talk.Add(2, "d", "7", "二");  // sent late: it comes with its page
     CHECK(shown() == "七");
-    talk.list->Take(page(6, "问", true), false);
+    talk.list->AddPage(page(6, "问", true), false);
     CHECK(shown() == "问坏七");
 }
 
@@ -101,11 +101,11 @@ TEST_CASE("what lies before the player's own latest texts counts as read") {
     talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     talk.phone.app.Get<Data>().me->userId = 7;
     talk.Add(31, "1", "7", "早");
-    CHECK(talk.list->LastRead() == 0);  // others may have written just before
-    talk.list->Take({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
-    CHECK(talk.list->LastRead() == 30);
+    CHECK(talk.list->LastReadSeq() == 0);  // others may have written just before
+    talk.list->AddPage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
+    CHECK(talk.list->LastReadSeq() == 30);
     talk.Add(32, "3", "8", "晚安");
-    CHECK(talk.list->LastRead() == 32);
+    CHECK(talk.list->LastReadSeq() == 32);
 }
 
 TEST_CASE("a talk is called new once its messages are known to be none") {
@@ -113,7 +113,7 @@ TEST_CASE("a talk is called new once its messages are known to be none") {
     const Object& greeting = *talk.list->object.Child("greeting");
     talk.list->ShowUnsent();
     CHECK(!greeting.IsSelfActive());
-    talk.list->Take({.isEnd = true}, true);
+    talk.list->AddPage({.isEnd = true}, true);
     CHECK(greeting.IsSelfActive());
 }
 

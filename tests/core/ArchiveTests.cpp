@@ -53,7 +53,7 @@ TEST_CASE("a damaged asset is missing until its file is mended") {
     AssetGroups assets(folder.path, false, log);
     assets.InitDependence();
     std::vector<std::string> faults;
-    const struct Listener : Tracked {
+    const struct Listener : WeakRefTarget {
     } listener;
     assets.damaged.Listen(listener, [&](const std::string& fault) { faults.push_back(fault); });
     const auto tap = [&] { return Text(assets.LoadSFXPrefab("tap", AssetGroups::UIType::ALL)); };
@@ -61,11 +61,11 @@ TEST_CASE("a damaged asset is missing until its file is mended") {
     CHECK(tap() == "none");
     REQUIRE(faults.size() == 1);
     CHECK(faults[0].ends_with("sfx: sound/tap is damaged"));
-    assets.Renew();
+    assets.ReloadDamaged();
     CHECK(tap() == "none");
     CHECK(faults.size() == 2);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.path / "tap"}});
-    assets.Renew();
+    assets.ReloadDamaged();
     CHECK(tap() == "tap!");
 }
 
@@ -83,7 +83,7 @@ TEST_CASE("groups open by scene, and a server opens only what its rules need") {
     log.write = [&](std::string_view line) { printed += line; };
     AssetGroups assets(folder.path, false, log);
     int opened = 0;
-    struct Bar : Tracked {
+    struct Bar : WeakRefTarget {
     } bar;
     assets.opened.Listen(bar, [&] { ++opened; });
 

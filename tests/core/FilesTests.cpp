@@ -32,7 +32,7 @@ TEST_CASE("stored values outlast the app, and only their owner reads them") {
     {
         Storage storage(folder.path / "ann", log);
         CHECK(storage.GetInt("music", 1) == 1);
-        storage.Together([&] {
+        storage.Batch([&] {
             storage.SetInt("music", 0);
             storage.SetString("token", odd);
         });
@@ -80,7 +80,7 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
     setenv("DREAM_Salt", "of this run", 1);
     const Settings settings(documented, local);
     unsetenv("DREAM_Salt");
-    CHECK(settings.Address("Host") == "http://here:80");
+    CHECK(settings.Url("Host") == "http://here:80");
     CHECK(settings.Text("Key") == "k=1");
     CHECK(settings.Text("Salt") == "of this run");
     CHECK(FailureOf([&] { settings.Number("Port"); }) == "Local.txt:1: Port is not a number");
@@ -91,7 +91,7 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
     CHECK(!alone.Has("Key"));
     CHECK(FailureOf([&] { alone.Text("Key"); }) ==
           "Settings.txt:4: Key has no value; ./play --build makes what is random");
-    CHECK(FailureOf([&] { alone.Address("Salt"); }) ==
+    CHECK(FailureOf([&] { alone.Url("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 
     struct {
@@ -111,10 +111,10 @@ TEST_CASE("an author's text is read word by word, and a fault is found where it 
     const fs::path file = folder.Write("box.txt", "# a box\n\nbox 2 -.5 # wide\n\tbox one\n");
     std::vector<double> sizes;
     const std::string failure = FailureOf([&] {
-        ReadLines(file, [&](Words& line) {
+        ForEachLine(file, [&](Tokenizer& line) {
             CHECK(line.Take("box"));
-            for (double size : line.Numbers()) sizes.push_back(size);
-            if (!line.Done()) line.Number();
+            for (double size : line.NextNumbers()) sizes.push_back(size);
+            if (!line.Done()) line.NextNumber();
         });
     });
     CHECK(sizes == std::vector{2, -0.5});

@@ -36,9 +36,9 @@ TEST_CASE("a pool lends what came back, for as long as each time is asked") {
     CHECK(first.IsActive());
     CHECK(made == 2);
 
-    std::vector<Ref<Object>> many;
+    std::vector<WeakRef<Object>> many;
     for (int i = 0; i < 12; ++i) many.push_back(sparks.Get({}, 0));
-    for (const Ref<Object>& copy : many) sparks.Remove(*copy);
+    for (const WeakRef<Object>& copy : many) sparks.Remove(*copy);
     play(0.1);
     CHECK(std::ranges::count_if(many, [](const auto& copy) { return bool(copy); }) == 11);
 

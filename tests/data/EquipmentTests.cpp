@@ -44,7 +44,7 @@ TEST_CASE("attributes are scaled, added up and read") {
         CHECK(wrapper.Pairs()[i].value == expected[i].second);
     }
 
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     const struct {
         int key;
         float value;
@@ -95,7 +95,7 @@ static LookItem Isil(ItemType type, int count) {
 
 TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
     using enum ItemType;
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     StructUser me;
     const std::vector<LookItem> pieces{Isil(HEAD, 5), Isil(TOP, 11), Isil(BOTTOM, 3),
                                        Isil(WEAPON, 47), Isil(PET, 9)};  // levels 9, 12, 8, 30, 11
@@ -122,7 +122,7 @@ TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
 }
 
 TEST_CASE("each loadout has its own places and gems") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     std::vector<StructItem> items{
         {.itemId = 1, .type = ItemType::TOP, .position = 1, .positionC = 1, .gems = {3}},
         {.itemId = 17, .type = ItemType::TOP, .position = 8, .positionB = 1, .gemsC = {5, 0}},
@@ -161,7 +161,7 @@ TEST_CASE("each loadout has its own places and gems") {
 }
 
 TEST_CASE("what a player brings into battle") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     StructUser user;
     Attribute attribute;
     attribute.original = GetPlayerAttributes(tables, user);

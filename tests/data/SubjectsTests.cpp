@@ -7,7 +7,7 @@
 #include "tests/TestFolder.h"
 
 TEST_CASE("a relationship is told to who watches it, once for each change") {
-    struct Page : Tracked {
+    struct Page : WeakRefTarget {
     } page;
     GSubjects subjects;
     std::vector<Relation::Known> heard;

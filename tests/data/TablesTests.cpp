@@ -9,7 +9,7 @@
 namespace fs = std::filesystem;
 
 TEST_CASE("tables answer by id, by several columns and by family") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     CHECK(tables.GetLook(17, 10, ItemType::WEAPON)->title == "弦月");
     CHECK(tables.GetLook(17, 6, ItemType::WEAPON) == nullptr);
     CHECK(tables.GetLook(17, ItemType::WEAPON)->level == 7);
@@ -30,7 +30,7 @@ TEST_CASE("tables answer by id, by several columns and by family") {
 
 TEST_CASE("a broken table stops the start and is named") {
     const TestFolder share;
-    fs::copy(ShareFolder() / "CSV", share.path / "CSV");
+    fs::copy(ResourceFolder() / "CSV", share.path / "CSV");
     const struct {
         const char *text, *fault;
     } cases[] = {
@@ -47,7 +47,7 @@ TEST_CASE("a broken table stops the start and is named") {
         share.Write("CSV/Buff-Main.csv", text);
         CHECK_THROWS_WITH(Tables(share.path, true), fault);
     }
-    fs::copy(ShareFolder() / "CSV/Buff-Main.csv", share.path / "CSV",
+    fs::copy(ResourceFolder() / "CSV/Buff-Main.csv", share.path / "CSV",
              fs::copy_options::overwrite_existing);
     const std::string words = GetFileContent(share.path / "CSV/Sensi-Main.csv");
     share.Write("CSV/Sensi-Main.csv", words.substr(0, words.rfind('\n', words.size() / 2)));

@@ -17,25 +17,26 @@ struct Talks {
     void Try(const std::string& node, const std::string& counter) {
         runner.numbers["$" + counter] = visit;
         runner.Start(node);
-        for (int lines = 0; runner.Now() && runner.Now()->options.empty(); ++lines) {
+        for (int lines = 0; runner.CurrentLine() && runner.CurrentLine()->options.empty();
+             ++lines) {
             REQUIRE(lines < 10);
-            CHECK(!runner.Now()->text.empty());
+            CHECK(!runner.CurrentLine()->text.empty());
             runner.Next();
         }
-        const std::size_t options = runner.Now() ? runner.Now()->options.size() : 0;
+        const std::size_t options = runner.CurrentLine() ? runner.CurrentLine()->options.size() : 0;
         for (std::size_t i = 0; i < options; ++i) {
             runner.Start(node);
-            while (runner.Now()->options.empty()) runner.Next();
+            while (runner.CurrentLine()->options.empty()) runner.Next();
             runner.Next();  // which does not pass over a choice
-            REQUIRE(runner.Now()->options.size() == options);
+            REQUIRE(runner.CurrentLine()->options.size() == options);
             runner.Choose(i);
-            for (int lines = 0; runner.Now() && lines < 10; ++lines)
-                runner.Now()->options.empty() ? runner.Next() : runner.Stop();
-            CHECK(!runner.Now());
+            for (int lines = 0; runner.CurrentLine() && lines < 10; ++lines)
+                runner.CurrentLine()->options.empty() ? runner.Next() : runner.Stop();
+            CHECK(!runner.CurrentLine());
         }
     }
 
-    const Dialogues dialogues{ShareFolder() / "Dialogues"};
+    const Dialogues dialogues{ResourceFolder() / "Dialogues"};
     std::set<std::string> done;
     DialogueRunner runner{dialogues, [this](const auto& words) { done.insert(words[1]); }};
     double visit;
@@ -44,13 +45,13 @@ struct Talks {
 }  // namespace
 
 TEST_CASE("everybody has something to say at each visit, and lets players go") {
-    for (const Person& person : AllPeople()) {
+    for (const NPCData& person : AllNPCs()) {
         if (person.dialogInHostStory) continue;
         CAPTURE(person.id);
         Talks talks;
-        for (int visit = 0; visit < person.visits; ++visit) {
+        for (int visit = 0; visit < person.dialogCount; ++visit) {
             talks.visit = visit;
-            talks.Try("D" + std::to_string(person.id), person.counter);
+            talks.Try("D" + std::to_string(person.id), person.visitCountKey);
         }
         CHECK(talks.done.contains("Shop") == (person.id == 501));
         CHECK(talks.done.contains("ChestOpen") == (person.id == 502));
@@ -61,7 +62,7 @@ TEST_CASE("everybody has something to say at each visit, and lets players go") {
 TEST_CASE("there is a way to every word") {
     Talks talks;
     std::vector<std::string> ways = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
-    for (const Person& person : AllPeople())
+    for (const NPCData& person : AllNPCs())
         if (!person.dialogInHostStory) ways.push_back("D" + std::to_string(person.id));
     std::set<std::string> reached;
     while (!ways.empty()) {
@@ -87,7 +88,7 @@ TEST_CASE("phones count the visits, and begin again after the last one with word
     const Logger log;
     Storage storage(folder.path, log);
     const auto visit = [&](std::int32_t id) {
-        return SetDialogLoopCount(storage, *FindPerson(id));
+        return SetDialogLoopCount(storage, *FindNPCData(id));
     };
     for (int i = 0; i < 41; ++i) CHECK(visit(501) == i);
     CHECK(visit(506) == 1);  // the merchant, on the lake
@@ -95,6 +96,6 @@ TEST_CASE("phones count the visits, and begin again after the last one with word
     CHECK(visit(510) == 2);
     CHECK(visit(502) == 0);
     CHECK(!storage.HasKey(""));
-    for (int i = 3; i < 32; ++i) SetDialogLoopCount(storage, *FindPerson(510), true);
+    for (int i = 3; i < 32; ++i) SetDialogLoopCount(storage, *FindNPCData(510), true);
     CHECK(visit(510) == 0);  // developers hear all, from the first
 }

@@ -12,7 +12,7 @@
 #include "game/data/UserData.h"
 
 TEST_CASE("the game server's player becomes the game's") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     StructUserRaw raw = records::FromJson<StructUserRaw>(R"({
         "Profile": {"User": 7, "Medal": 12, "Image2": "b.jpg", "Gender": 2, "Eye": 5, "City": 4403},
         "item": [{"ItemId": 17, "Type": 3, "Position": 3, "Gems": [5]}],
@@ -45,8 +45,8 @@ TEST_CASE("the game server's player becomes the game's") {
 }
 
 TEST_CASE("an account shows, and who watches hears of what has changed") {
-    const Tables tables(ShareFolder());
-    const struct : Tracked {
+    const Tables tables(ResourceFolder());
+    const struct : WeakRefTarget {
     } watcher;
     Data data;
     int pieces = 0, dreams = 0, worn = 0;
@@ -57,7 +57,7 @@ TEST_CASE("an account shows, and who watches hears of what has changed") {
         "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})")};
     data.me = std::make_shared<StructUser>();
     const auto show = [&] {
-        ShowMe(tables, account, data);
+        UpdateSignedInUser(tables, account, data);
         data.account.Set(account);
     };
     show();

@@ -11,7 +11,7 @@
 namespace fs = std::filesystem;
 
 static const SensitiveWords& Shipped() {
-    static const SensitiveWords words(Tables(ShareFolder()).GetSensitiveWords());
+    static const SensitiveWords words(Tables(ResourceFolder()).GetSensitiveWords());
     return words;
 }
 

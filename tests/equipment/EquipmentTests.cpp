@@ -14,7 +14,7 @@ static std::vector<std::string> Names(const std::vector<LookItem>& items) {
 }
 
 TEST_CASE("pieces by suit or by place, gems by quality") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     const auto suitOf = [&](ItemType type, int id) { return tables.GetLook(id, type)->set; };
     REQUIRE(suitOf(ItemType::HEAD, 3) == suitOf(ItemType::WEAPON, 3));
     REQUIRE(suitOf(ItemType::TOP, 17) > suitOf(ItemType::HEAD, 3));
@@ -33,13 +33,13 @@ TEST_CASE("pieces by suit or by place, gems by quality") {
                                     {.gemId = 99, .count = 900},
                                     {.gemId = 1, .count = 99, .countB = 300},
                                     {.gemId = 6, .count = 250}};
-    CHECK(Names(FreeGems(tables, gems, 1, 1)) == List{"6", "1", "2"});
-    CHECK(Names(FreeGems(tables, gems, 1, 100)) == List{"6", "2"});
-    CHECK(Names(FreeGems(tables, gems, 2, 100)) == List{"1", "2"});
+    CHECK(Names(GetUnusedGems(tables, gems, 1, 1)) == List{"6", "1", "2"});
+    CHECK(Names(GetUnusedGems(tables, gems, 1, 100)) == List{"6", "2"});
+    CHECK(Names(GetUnusedGems(tables, gems, 2, 100)) == List{"1", "2"});
 }
 
 TEST_CASE("a piece beside the one that is worn") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     const LookItem plain{.id = 1, .count = 1, .typeItem = ItemType::TOP, .quality = 1};
     LookItem grown = plain;
     grown.count = 4193;
@@ -63,7 +63,7 @@ TEST_CASE("a piece beside the one that is worn") {
 }
 
 TEST_CASE("better pieces are found, but none that would break a suit at work") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     StructUser user;
     const auto piece = [&](ItemType type, int id, int count) {
         return WithQuality(tables, {.id = id, .count = count, .typeItem = type});
@@ -72,11 +72,11 @@ TEST_CASE("better pieces are found, but none that would break a suit at work") {
                        piece(ItemType::RING, 7, 1), piece(ItemType::TOP, 1, 1)});
     user.equipLook.Set(int(ItemType::TOP), piece(ItemType::TOP, 14, 5));
     const std::array<std::int32_t, slots> free{14, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindBetter(tables, user) == free);
+    CHECK(FindUpgrades(tables, user) == free);
     for (const LookItem& legend : LegendSuits()[0].Items())
         user.equipLook.Set(int(legend.typeItem), piece(legend.typeItem, legend.id, 1));
     const std::array<std::int32_t, slots> atWork{0, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindBetter(tables, user) == atWork);
+    CHECK(FindUpgrades(tables, user) == atWork);
     CHECK(Compare(tables, user.itemLook.Get()[0], user.equipLook, 30).keys.find("级）") !=
           std::string::npos);
 }

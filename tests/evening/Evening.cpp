@@ -34,7 +34,8 @@ json EndOf(Evening& evening) {
     }
     for (const char* table : {"likes", "report", "guild", "guildApply", "invite", "run", "fight",
                               "openFight", "message", "reader"})
-        end["server"][table] = *server.file.Find<int>(std::string("SELECT count(*) FROM ") + table);
+        end["server"][table] =
+            *server.database.QueryValue<int>(std::string("SELECT count(*) FROM ") + table);
     end = end.flatten();
     for (json& value : end)
         if (value.is_number() && value > 1'000'000'000) value = "a time";

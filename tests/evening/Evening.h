@@ -31,12 +31,12 @@ struct Evening : Pair {
                         me.item.push_back({.itemId = hat.id, .count = 1, .type = ItemType::HEAD});
             });
             who->line.fateOf = [this, who](const std::string& path) {
-                world.server.chance = Chance(1);  // whatever was asked before
+                world.server.random = RandomSource(1);  // whatever was asked before
                 return FateOf(*who, path);
             };
         }
-        world.server.file.Do("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
-        world.server.Keep();
+        world.server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+        world.server.Commit();
     }
 
     void Play();
@@ -60,7 +60,7 @@ struct Evening : Pair {
         for (Guest* who : {&ann, &bob})
             who->wishes.push_back(who->Insist([=, this] { return Meet(this, who, search); }));
         Await([] { return true; }, line);
-        EndBattles(RunEnd::Won);
+        EndBattles(RunOutcome::Won);
         for (Guest* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
         Await([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
     }
@@ -94,16 +94,16 @@ struct Evening : Pair {
         };
         co_await Until(who->app.loop, [&] { return haveMet() || who->Now() >= latest; });
         if (haveMet()) co_return true;
-        evening->EndBattles(RunEnd::Lost);
+        evening->EndBattles(RunOutcome::Lost);
         who->scenes.GoScene(LoadType::MAIN);
         co_return false;
     }
 
-    void EndBattles(RunEnd end) {
+    void EndBattles(RunOutcome end) {
         for (BattleReport& battle : std::exchange(battles, {})) {
             const bool isTheirs = battle.matchRoomId == ann.Room();  // or they have given it up
             for (const Guest* who : {&ann, &bob})
-                battle.ends.push_back({who->Id(), isTheirs ? end : RunEnd::Lost});
+                battle.ends.push_back({who->Id(), isTheirs ? end : RunOutcome::Lost});
             Report(battle, 0);
         }
     }

@@ -12,7 +12,7 @@ void Line::Frame() {
         onTheirWay.extract(onTheirWay.begin()).mapped()();
 }
 
-static void Hear(const Line::Asker& asker, WebAnswer answer) {
+static void Hear(const Line::Asker& asker, WebResponse answer) {
     if (const auto waiting = asker.lock(); waiting && !*waiting) *waiting = std::move(answer);
 }
 
@@ -39,7 +39,7 @@ void Line::Carry(const WebRequest& asked, const Asker& asker) {
             connection->tellAsker = {};
             if (fate == Fate::LosesAnswer) return Lose(asker);
             Send(asker,
-                 [=, this, said = WebAnswer{status, std::string(text), "", server.clock.Now()}] {
+                 [=, this, said = WebResponse{status, std::string(text), "", server.clock.Now()}] {
                      tell(path + " -> " + said.body);
                      Hear(asker, said);
                  });
@@ -48,7 +48,7 @@ void Line::Carry(const WebRequest& asked, const Asker& asker) {
                       .path = path,
                       .token = token,
                       .body = body,
-                      .isAwaited = [asker] { return !asker.expired(); }},
+                      .isConnected = [asker] { return !asker.expired(); }},
                      answer);
     });
 }
@@ -70,15 +70,17 @@ void Line::Lose(const Asker& asker) const {
 Web::Web(App& app) : app(app), transfers(nullptr) {}
 Web::~Web() = default;
 
-Task<WebAnswer> Web::Get(const WebRequest& request) { return Send(*this, Method::Get, request); }
-Task<WebAnswer> Web::Post(const WebRequest& request) { return Send(*this, Method::Post, request); }
-Task<WebAnswer> Web::Put(const WebRequest& request) { return Send(*this, Method::Put, request); }
+Task<WebResponse> Web::Get(const WebRequest& request) { return Send(*this, Method::Get, request); }
+Task<WebResponse> Web::Post(const WebRequest& request) {
+    return Send(*this, Method::Post, request);
+}
+Task<WebResponse> Web::Put(const WebRequest& request) { return Send(*this, Method::Put, request); }
 
-Task<WebAnswer> Web::Send(Ref<Web> web, Method, WebRequest request) {
+Task<WebResponse> Web::Send(WeakRef<Web> web, Method, WebRequest request) {
     App& app = web->app;
-    const auto answer = std::make_shared<std::optional<WebAnswer>>();
-    app.Get<Ref<Line>>()->Carry(request, answer);
-    const double latest = app.loop.clock.real + request.secondsAllowed;
-    co_await Until(app.loop, [&] { return *answer || app.loop.clock.real >= latest; });
-    co_return answer->value_or(WebAnswer{.failure = "nobody answers"});
+    const auto answer = std::make_shared<std::optional<WebResponse>>();
+    app.Get<WeakRef<Line>>()->Carry(request, answer);
+    const double latest = app.loop.clock.realTime + request.timeout;
+    co_await Until(app.loop, [&] { return *answer || app.loop.clock.realTime >= latest; });
+    co_return answer->value_or(WebResponse{.failure = "nobody answers"});
 }

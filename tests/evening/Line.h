@@ -8,7 +8,7 @@
 
 // One phone's way to the game server, in place of the web. What is said there takes its time,
 // overtakes other things, and gets lost: in silence, or with a word from a proxy.
-struct Line : Tracked {
+struct Line : WeakRefTarget {
     explicit Line(GameServer& server) : server(server) {}
 
     void Change();  // by chance
@@ -17,7 +17,7 @@ struct Line : Tracked {
     void Frame();
 
     // Holds the answer once there is one, and is gone with whoever has asked.
-    using Asker = std::weak_ptr<std::optional<WebAnswer>>;
+    using Asker = std::weak_ptr<std::optional<WebResponse>>;
     void Carry(const WebRequest& request, const Asker& asker);
 
     GameServer& server;

@@ -125,7 +125,7 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
 
     const auto fight = [&](double seconds) {
         Play(seconds);
-        battles.back().ends = {{eve.id, RunEnd::Lost}};
+        battles.back().ends = {{eve.id, RunOutcome::Lost}};
         Report(battles.back(), 7);
         ann.Search();
         SecondsUntil(eve, ann);

@@ -25,15 +25,15 @@ namespace {
 // The screen of a player whose guild is told by the test.
 struct Hall : GamePhone {
     Hall() {
-        account.Enter({.profile = {.user = 1}});
+        account.SetAccount({.profile = {.user = 1}});
         mine.guild = {.id = 7, .niceId = 1007, .name = "灯塔", .user = 1, .announce = "早<b>安"};
-        for (int user = 1; user <= mostGuildMembers; ++user)
+        for (int user = 1; user <= maxGuildMembers; ++user)
             mine.members.push_back(
                 {.user = user, .guildId = 7, .name = "岛民" + std::to_string(user), .score = user});
         Tell();
     }
     void Tell() {
-        account.Learn([this](MyAccount& me) {
+        account.UpdateConfirmed([this](MyAccount& me) {
             me.guild = mine.guild;
             me.myGuild = mine;
         });
@@ -51,7 +51,7 @@ struct Hall : GamePhone {
     Data& data = app.Provide<Data>();
     Storage& storage = app.Provide<Storage>(folder.path, app.log);
     const Tables& tables = app.Provide<Tables>(ShippedTables());
-    WorldTime& time = app.Provide<WorldTime>();
+    WallClock& time = app.Provide<WallClock>();
     Web& web = app.Provide<Web>(app);
     Api& api = app.Provide<Api>(app, "http://127.0.0.1:1");
     GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
@@ -96,7 +96,7 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     Open();
     Play(30);
     REQUIRE(Content("guildDetailContent"));
-    account.Learn([](MyAccount& me) {
+    account.UpdateConfirmed([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
@@ -108,14 +108,14 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
 TEST_CASE_FIXTURE(Hall,
                   "who has founded a guild is not asked to found one until its page is there") {
     const GuildDetail founded = std::exchange(mine, {});
-    account.Learn([](MyAccount& me) {
+    account.UpdateConfirmed([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
     Open();
     const Object& founding = *root.object.Child("VCGuild")->Child("navigationBar")->Child("found");
     CHECK(founding.IsActive());
-    account.Learn([&](MyAccount& me) { me.guild = founded.guild; });
+    account.UpdateConfirmed([&](MyAccount& me) { me.guild = founded.guild; });
     CHECK(!founding.IsActive());
 }
 
@@ -171,7 +171,7 @@ TEST_CASE_FIXTURE(Hall, "what is no guild's number is not sent") {
     for (const auto& [entry, words] : entries) {
         CAPTURE(entry);
         field.SetText(entry);
-        field.returned.Emit();
+        field.submitted.Emit();
         Play(1);
         REQUIRE(app.root.Child("toasts"));
         const Object& toast = *app.root.Child("toasts")->Child("Toast");

@@ -15,7 +15,7 @@
 namespace {
 
 struct Guildsman : PhonePlayer {
-    Guildsman(World& world, const std::string& name, HttpPort* line = nullptr)
+    Guildsman(World& world, const std::string& name, HttpServer* line = nullptr)
         : PhonePlayer(world, name, line) {
         Grant([&](StructMe& me) { me.profile.name = name; });
     }
@@ -23,23 +23,23 @@ struct Guildsman : PhonePlayer {
     int Id() const { return data.me->userId; }
     std::string Avatar() {
         const std::string name = std::to_string(Id()) + "_1";
-        REQUIRE(KeepPhoto(world.server.file, Id(), name, Jpeg(32, 32)));
+        REQUIRE(SavePhoto(world.server.database, Id(), name, Jpeg(32, 32)));
         return name;
     }
     int Found(const std::string& name) {
         Grant([](StructMe& me) { me.profile.moon += guildPriceMoon; });
-        REQUIRE(Await(account.Do<GuildCreateRequest>(name, std::nullopt, Avatar())));
+        REQUIRE(Await(account.Execute<GuildCreateRequest>(name, std::nullopt, Avatar())));
         Await(guild.RefreshMyGuildAsync());
         return Mine().guild.id;
     }
     std::vector<GuildApplyDetail> Applications() {
-        return Await(api.Ask<GuildApplyListRequest>(Mine().guild.id, 0)).data.guildApplyList;
+        return Await(api.Call<GuildApplyListRequest>(Mine().guild.id, 0)).data.guildApplyList;
     }
     GuildDetail Mine() const { return data.account.Get().myGuild.value_or(GuildDetail{}); }
     std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
     // As a notice of the game server has it done.
     void HearOfGuild() {
-        Await(account.Renew());
+        Await(account.Reload());
         Await(guild.RefreshMyGuildAsync());
     }
 
@@ -84,7 +84,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
     cleo.Settle();
     CHECK(!cleo.data.me->guild.Get());
-    CHECK(cleo.guild.CountWaiting(world.server.clock.Now()) == 0);
+    CHECK(cleo.guild.CountPending(world.server.clock.Now()) == 0);
     CHECK(cleo.Mine() == GuildDetail{});
     CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));  // as it is when they come back
 
@@ -114,7 +114,8 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(status == GuildApplyStatus::None);
     cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.Mine().guild.niceId));
     CHECK(status == GuildApplyStatus::Pending);  // as it has been since an answer that was lost
-    bob.account.Learn([](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
+    bob.account.UpdateConfirmed(
+        [](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.Settle();
     CHECK(bob.data.me->guild.Get()->id == other);
@@ -134,7 +135,7 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
 
     const std::vector<GuildApplyDetail> applications = ann.Applications();
     std::vector<std::unique_ptr<TestPlayer>> crowd;
-    for (int i = 0; i < mostGuildMembers - 1; ++i) {
+    for (int i = 0; i < maxGuildMembers - 1; ++i) {
         TestPlayer& one =
             *crowd.emplace_back(std::make_unique<TestPlayer>(world, "crowd" + std::to_string(i)));
         const GuildApply application = one.Get(GuildApplyCreateRequest{id}).guildApply;
@@ -167,15 +168,15 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
-    ann.account.Learn([](MyAccount& me) { me.myGuild.reset(); });
+    ann.account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
     Task<bool> overtaken = ann.guild.RefreshMyGuildAsync(),
                newest = ann.guild.RefreshMyGuildAsync();
     ann.Await(std::move(overtaken));
     CHECK(ann.Mine().guild.id == id);
 
     Task<bool> older = ann.guild.RefreshMyGuildAsync();
-    ann.account.Learn([&](StructMe& me) { me.guild = Guild{.id = other}; });
-    ann.account.Learn([](StructMe& me) { me.guild.reset(); });
+    ann.account.UpdateConfirmed([&](StructMe& me) { me.guild = Guild{.id = other}; });
+    ann.account.UpdateConfirmed([](StructMe& me) { me.guild.reset(); });
     ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(older));
     CHECK(ann.Mine() == GuildDetail{});
@@ -187,8 +188,8 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     CHECK(!bob.data.me->guild.Get());
 
     // Taken in anew, while nobody answers: which guild is unknown, and not none.
-    bob.account.Learn([&](StructMe& me) { me.guild = Guild{.id = id}; });
-    bob.api.secondsAllowed = 0.1;
+    bob.account.UpdateConfirmed([&](StructMe& me) { me.guild = Guild{.id = id}; });
+    bob.api.timeout = 0.1;
     bob.besides = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(!bob.data.account.Get().myGuild);
@@ -198,8 +199,8 @@ TEST_CASE("on a dead line players wait for one answer of their guild, not for tw
     World world;
     BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
-    ann.api.secondsAllowed = 1;
-    ann.account.Learn([](StructMe& me) { me.guild = Guild{.id = 1}; });
+    ann.api.timeout = 1;
+    ann.account.UpdateConfirmed([](StructMe& me) { me.guild = Guild{.id = 1}; });
     line.usual = Always(Fate::IsLost);
     const std::function<Task<bool>()> deeds[] = {
         [&] { return ann.guild.GuildKickMemberAsync(1, 7); },
@@ -212,9 +213,9 @@ TEST_CASE("on a dead line players wait for one answer of their guild, not for tw
         },
     };
     for (const auto& ask : deeds) {
-        const double now = ann.app.loop.clock.real;
+        const double now = ann.app.loop.clock.realTime;
         CHECK(!ann.Await(ask()));
-        CHECK(ann.app.loop.clock.real < now + 1.5 * ann.api.secondsAllowed);
+        CHECK(ann.app.loop.clock.realTime < now + 1.5 * ann.api.timeout);
     }
     CHECK(ann.screen.toasts ==
           std::vector<std::string>{"网络连接坏了……", "转让会长遇到了一些问题……"});
@@ -224,7 +225,7 @@ TEST_CASE("a leader sees what they have done, though no answer to it came") {
     World world;
     BadLine line(world);
     Guildsman ann(world, "ann", &line.port), bob(world, "bob"), cleo(world, "cleo");
-    ann.api.secondsAllowed = 1;
+    ann.api.timeout = 1;
     const int id = ann.Found("灯塔");
     for (Guildsman* one : {&bob, &cleo}) one->Await(one->guild.GuildApplyCreateByIdAsync(id));
     const auto unheard = [&](auto asked) {
@@ -258,8 +259,8 @@ TEST_CASE("a week of gifts: one a day for all, and one more while the card runs"
         world.server.MoveClock(day);
         const std::int64_t now = world.server.clock.Now();
         if (today == 3)
-            world.server.file.Do("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ?",
-                                 now + 3 * day - 1, now);
+            world.server.database.Execute("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ?",
+                                          now + 3 * day - 1, now);
         ann.Await(ann.guild.RefreshMyGuildAsync());
         const bool hasCard = today >= 3 && today < 6;
         CHECK(ann.guild.CountGifts(now) == 1 + hasCard);

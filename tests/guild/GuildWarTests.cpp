@@ -40,15 +40,15 @@ TEST_CASE("what a member can do today") {
 TEST_CASE("players see their own guild first, and the result from its side") {
     using enum GuildSeasonResult;
     GuildPkStatus today{.id = 1, .guildA = other, .guildB = mine, .attackScoreB = 2500};
-    CHECK(MeetingOf(today, mine).mine.attackScore == 2500);
+    CHECK(GetWarMatchup(today, mine).mine.attackScore == 2500);
     const GuildSeasonResult results[] = {NONE, LOSE, WIN, DRAW};
     for (int result = 0; result <= 3; ++result) {
         today.result = result;
-        CHECK(MeetingOf(today, mine).result == results[result]);
+        CHECK(GetWarMatchup(today, mine).result == results[result]);
     }
-    CHECK(MeetingOf(today, other).result == DRAW);
+    CHECK(GetWarMatchup(today, other).result == DRAW);
     today.result = 2;
-    CHECK(MeetingOf(today, other).result == LOSE);
+    CHECK(GetWarMatchup(today, other).result == LOSE);
 }
 
 TEST_CASE("how long the season goes on") {
@@ -60,10 +60,10 @@ TEST_CASE("how long the season goes on") {
                                                          {-10, " 第 12 赛季已结束"}};
     for (const auto& [left, line] : ends) {
         season.seasonTime->end = now + left;
-        CHECK(SeasonLine(season, now) == year + line);
+        CHECK(FormatSeason(season, now) == year + line);
     }
     season.seasonTime->season = 10;
-    CHECK(SeasonLine(season, now) == year + " 第十赛季已结束");
+    CHECK(FormatSeason(season, now) == year + " 第十赛季已结束");
 }
 
 TEST_CASE("what is left on a defender") {

@@ -39,10 +39,10 @@ TEST_CASE("what has come to an account since a battle began") {
 
 TEST_CASE(
     "offers open by themselves once a day for each occasion, and not on a phone's first day") {
-    Phone phone("");
+    HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
-    const auto arrive = [](Offers& offers, bool isFirst, LastBattle last, std::int64_t now) {
+    const auto arrive = [](Offers& offers, bool isFirst, LastBattleResult last, std::int64_t now) {
         return offers.WillPopUp(isFirst, last, now) ? offers.Choose(now) : std::nullopt;
     };
     Offers first(phone.storage, phone.data);
@@ -120,7 +120,7 @@ TEST_CASE("the agreements of any game server can be read without a browser") {
         {"<p>cut <b", "cut\n"},
         {"<html><script>never ends", ""},
     };
-    for (const auto& [page, text] : pages) CHECK(TextOfPage(page) == text);
+    for (const auto& [page, text] : pages) CHECK(HtmlToText(page) == text);
 }
 
 TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {
@@ -128,8 +128,8 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");
     std::vector<int> met;
-    auto& fresh = home.Add<NewAchievements>();
-    fresh.met.Listen(fresh, [&](int id) { met.push_back(id); });
+    auto& fresh = home.Add<AchievementTracker>();
+    fresh.earned.Listen(fresh, [&](int id) { met.push_back(id); });
     auto& scores = home.Add<LookScoreService>();
     const auto play = [&](int frames) {
         while (frames-- > 0) player.Frame();
@@ -139,7 +139,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
     const auto rise = [&](int to) {
-        player.account.Learn([=](StructMe& me) { me.profile.medal = to; });
+        player.account.UpdateConfirmed([=](StructMe& me) { me.profile.medal = to; });
     };
     rise(medal - 1);
     rise(medal);
@@ -154,7 +154,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     const auto festive = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
     REQUIRE(festive != rows.end());
-    player.account.Learn([&](StructMe& me) {
+    player.account.UpdateConfirmed([&](StructMe& me) {
         me.promotionActivity = {.id = 1,
                                 .promotions = {{.achievement = festive->id, .hasPurchased = 1}}};
     });
@@ -167,7 +167,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(before == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
-    player.account.Learn([=](StructMe& me) {
+    player.account.UpdateConfirmed([=](StructMe& me) {
         std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
@@ -179,13 +179,13 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
 
     // Hers is not the only phone that tells it.
     const auto fetch = [&] {
-        player.Await(player.account.Renew());
+        player.Await(player.account.Reload());
         play(180);
         return world.server.players.Find(player.data.me->userId)->me.profile.score;
     };
     const int own = fetch();
-    world.server.players.Change(player.data.me->userId)->me.profile.score = own + 7;
-    world.server.Keep();
+    world.server.players.FindForUpdate(player.data.me->userId)->me.profile.score = own + 7;
+    world.server.Commit();
     CHECK(fetch() == own);
 }
 
@@ -211,7 +211,7 @@ TEST_CASE("the way to the guild tells of what waits there, until its player sign
     const std::string avatar = std::to_string(founder.id) + "_1";
     founder.Edit([&](PlayerRecord& record) {
         record.me.profile.moon = 200;
-        REQUIRE(KeepPhoto(world.server.file, founder.id, avatar, Jpeg(32, 32)));
+        REQUIRE(SavePhoto(world.server.database, founder.id, avatar, Jpeg(32, 32)));
     });
     const std::int32_t id = founder.Get(GuildCreateRequest{"灯塔", {}, avatar}).guild.id;
 
@@ -221,7 +221,7 @@ TEST_CASE("the way to the guild tells of what waits there, until its player sign
         ann.Await(guild.RefreshMyGuildAsync());
         guild.RefreshUnread();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
-        return guild.CountWaiting(world.server.clock.Now());
+        return guild.CountPending(world.server.clock.Now());
     };
     CHECK(waiting() == 0);
     bob.Get(GuildApplyCreateRequest{id});
@@ -229,5 +229,5 @@ TEST_CASE("the way to the guild tells of what waits there, until its player sign
     world.server.MoveClock(day);  // gifts begin on the day after
     CHECK(waiting() == 2);
     ann.api.Logout();
-    CHECK(guild.CountWaiting(world.server.clock.Now()) == 0);
+    CHECK(guild.CountPending(world.server.clock.Now()) == 0);
 }

@@ -21,7 +21,7 @@ TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") 
         const Object& bar =
             *root.object.Children().back()->Child("holder")->Child("progressHolder");
         return std::pair(bar.Child("progressText")->Find<Label>()->text,
-                         bar.Child("progressCurrent")->Find<Image>()->amount);
+                         bar.Child("progressCurrent")->Find<Image>()->fillAmount);
     };
     CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
     CHECK(progress(ShowPlainPiece).second == 1);  // at the highest level
@@ -35,7 +35,7 @@ TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") 
     alert.textContentValue += "\n8";
     CHECK(alert.RefreshContent() == 3);
     CHECK(std::abs(holder.size.y - before - 3.2f * 23.004f) <= 1);
-    CHECK(std::abs(holder.OnScreen().Middle().y - 960) <= 1);
+    CHECK(std::abs(holder.ScreenBox().Middle().y - 960) <= 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
@@ -61,7 +61,8 @@ TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
     ShowLoading(app);
-    window.pressed.Emit({.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
+    window.keyPressed.Emit(
+        {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
     CHECK(sheet.confirmed == 0);  // it is on its way already
     HideLoading(app);
     Play(1);
@@ -142,26 +143,26 @@ TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foo
 
     chat.Focus();
     phone.Play(60);
-    CHECK(place.OnScreen().min.y == 700);
-    CHECK(low.OnScreen().min.y == 320);  // the rest of the page keeps its place
+    CHECK(place.ScreenBox().min.y == 700);
+    CHECK(low.ScreenBox().min.y == 320);  // the rest of the page keeps its place
     field.Focus();
     phone.Play(60);
-    CHECK(low.OnScreen().min.y == doctest::Approx(700 + 23.004f / 2));
+    CHECK(low.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
     field.Blur();
     phone.Play(60);
-    CHECK(low.OnScreen().min.y == 320);
+    CHECK(low.ScreenBox().min.y == 320);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its line") {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 39.0f);
     ScrollView& scroll = panel.list.rectScroll;
     std::string asked;
-    Pager::Page answer = Pager::Page::More;
-    const auto load = [](App& app, std::string& asked, int page, const Pager::Page& answer,
-                         InfoSimpleList& list) -> Task<Pager::Page> {
+    Pager::PageResult answer = Pager::PageResult::More;
+    const auto load = [](App& app, std::string& asked, int page, const Pager::PageResult& answer,
+                         InfoSimpleList& list) -> Task<Pager::PageResult> {
         asked += std::to_string(page);
         co_await Seconds(app.loop, 0.2);
-        if (answer != Pager::Page::Failed)
+        if (answer != Pager::PageResult::Failed)
             list.UserDataList.Change([](auto& users) {
                 users.resize(users.size() + 12,
                              {.name = "<size=900%>一个名字特别特别特别长的旅行者"});
@@ -181,13 +182,13 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
         scroll.SetOffset(scroll.Range());
         Play(30);
     };
-    answer = Pager::Page::Failed;
+    answer = Pager::PageResult::Failed;
     toTheEnd();
     CHECK(asked == "01");
     toTheEnd();  // not at once
     CHECK(asked == "01");
     Play(60);
-    answer = Pager::Page::Last;
+    answer = Pager::PageResult::Last;
     toTheEnd();
     toTheEnd();
     CHECK(asked == "011");
@@ -196,7 +197,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     Play(30);
     CHECK(asked == "01100");
 
-    answer = Pager::Page::Failed;
+    answer = Pager::PageResult::Failed;
     scroll.SetOffset(scroll.Range());
     pager.Restart();
     Play(30);
@@ -207,7 +208,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     CHECK(scroll.rect.object.Child("Trying"));
     Play(30);
     CHECK(!scroll.rect.object.Child("Trying"));
-    answer = Pager::Page::Last;
+    answer = Pager::PageResult::Last;
     Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
     Play(30);
     CHECK(asked == "01100000");
@@ -233,7 +234,7 @@ TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and th
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is explained") {
-    app.Provide<Tables>(ShareFolder());
+    app.Provide<Tables>(ResourceFolder());
     app.log.enable = false;
     std::string commands;
     const auto tap = [&](const std::string& link) {

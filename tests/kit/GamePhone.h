@@ -4,14 +4,15 @@
 #include "game/kit/view/Screen.h"
 #include "tests/canvas/Phone.h"
 
-struct GamePhone : Phone {
-    explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0) : Phone(size, keyboard) {
+struct GamePhone : HeadlessClient {
+    explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0)
+        : HeadlessClient(size, keyboard) {
         ProvideKit(app);
         app.Get<UiKit>().SetCanvas(root);
     }
 
     void Back() {
-        window.pressed.Emit(
+        window.keyPressed.Emit(
             {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
         Play(1);
     }
@@ -30,12 +31,12 @@ struct GamePhone : Phone {
     }
     int Index() { return app.Get<Touch>().GetCurrIndex(); }
     void Drag(glm::vec2 from, glm::vec2 way, int frames) {
-        Send(Finger::Down, from);
+        Send(FingerEvent::Down, from);
         for (int i = 1; i <= frames; ++i) {
             Play(1);
-            Send(Finger::Move, from + way * (float(i) / float(frames)));
+            Send(FingerEvent::Move, from + way * (float(i) / float(frames)));
         }
-        Send(Finger::Up, from + way);
+        Send(FingerEvent::Up, from + way);
         Play(1);
     }
     std::size_t Count() const { return root.object.Children().size(); }

@@ -238,13 +238,13 @@ float PreferredHeight(const Object& shown, std::initializer_list<const char*> pa
 }  // namespace
 
 TEST_CASE("everything stands where it should, on a small, a tall and a wide screen") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {1080, 2400}, {1536, 2048}})
         for (const Layout& layout : Layouts()) {
             GamePhone phone(size);
             phone.app.Provide<Data>();
             phone.app.Provide<GSubjects>();
-            phone.app.Provide<WorldTime>();
+            phone.app.Provide<WallClock>();
             phone.app.Provide<Tables>(tables);
             layout.open(phone.root);
             phone.Play(20);

@@ -60,7 +60,7 @@ inline void CheckPlaces(const Object& shown, const std::vector<Place>& places, f
         CAPTURE(place.path);
         const Rect* rect = Find(shown, place.path);
         REQUIRE(rect);
-        const glm::vec2 around = rect->outer ? rect->outer->size : rect->size, corner(0, 1);
+        const glm::vec2 around = rect->parent ? rect->parent->size : rect->size, corner(0, 1);
         glm::vec2 at = rect->anchor * around + rect->position + (corner - rect->pivot) * rect->size;
         const bool isFromRight = rect->anchor.x == 1;
         if (isFromRight) at.x += rect->size.x - pixels(place.width);

@@ -11,14 +11,14 @@ TEST_CASE("a scene takes the old one's place within a frame, and changes wait fo
     scenes.Register("MainScene", [](Object& scene) { scene.AddChild("home"); });
     scenes.Load("MainScene");
     app.Frame();
-    REQUIRE(scenes.IsIn("MainScene"));
-    Ref<Object> home = scenes.Current()->Child("home");
+    REQUIRE(scenes.IsCurrent("MainScene"));
+    WeakRef<Object> home = scenes.Current()->Child("home");
 
     scenes.GoScene(LoadType::LOGIN);
     scenes.GoScene(LoadType::BATTLE);
-    CHECK(scenes.IsIn("MainScene"));
+    CHECK(scenes.IsCurrent("MainScene"));
     app.Frame();
-    CHECK(scenes.IsIn("LoadScene"));
+    CHECK(scenes.IsCurrent("LoadScene"));
     CHECK(!home);
     CHECK(data.nextScene == LoadType::LOGIN);
     CHECK(transits == 1);

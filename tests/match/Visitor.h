@@ -11,7 +11,7 @@
 
 // A player at home, who fights in the battles that are found.
 struct Visitor : PhonePlayer, AtHome {
-    Visitor(World& world, const std::string& name, HttpPort* line = nullptr)
+    Visitor(World& world, const std::string& name, HttpServer* line = nullptr)
         : PhonePlayer(world, name, line), AtHome(app, world.settings) {
         app.Provide<GSubjects>();
         scenes.Register("BattleScene",
@@ -46,11 +46,12 @@ inline void MakeFriends(Visitor& ann, Visitor& bob) {
 
 inline void Invite(Visitor& ann, Visitor& bob, TeamPlayMode mode) {
     REQUIRE(ann.Await(ann.invites.InviteCreate(bob.data.me->userId, mode)));
-    REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.invites.invited.Get().has_value(); }));
+    REQUIRE(
+        PlayUntil({&ann, &bob}, [&] { return bob.invites.pendingInvitation.Get().has_value(); }));
 }
 
 inline void TeamUp(Visitor& ann, Visitor& bob) {
     Invite(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.invited.Get());
+    bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
 }

@@ -17,7 +17,7 @@ static Model Make(const std::string& text) {
     ModelBook book{Palette(folder.Write("palette.txt", "red ff0000\nblue 0000ff\n"))};
     book.Read(folder.Write("beasts.look", start + text));
     const ModelRecipe& recipe = book.models.at(0);
-    const std::string file = ToGlb(Sculpt(book.palette, recipe), recipe.clips);
+    const std::string file = ToGlb(GenerateModel(book.palette, recipe), recipe.clips);
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
@@ -34,7 +34,7 @@ TEST_CASE("a few lines become a figure with both its sides") {
         ".5 LR_ear 0 0 30\n");
     glm::vec3 low(9), high(-9);
     int blueLeft = 0, blueRight = 0;
-    for (const Piece& piece : model.pieces)
+    for (const SubMesh& piece : model.subMeshes)
         for (const Vertex& v : piece.mesh.vertices) {
             low = min(low, v.position);
             high = max(high, v.position);

@@ -84,12 +84,12 @@ TEST_CASE("a crowd gets through a gate, and each time the same way") {
 TEST_CASE("a new statue closes the way at once") {
     const auto mesh = Room(gate);
     const glm::vec3 start(12, 0, -21), goal(12, 0, -3), opening(12, 0, -12);
-    CHECK(!mesh->Ray(start, goal));
-    CHECK(mesh->Path(start, goal).back() == goal);
+    CHECK(!mesh->Raycast(start, goal));
+    CHECK(mesh->FindPath(start, goal).back() == goal);
     AddBox(*mesh, NavArea::Blocked, opening, {3, 3, 3});
-    REQUIRE(mesh->Ray(start, goal));
-    CHECK(glm::distance(*mesh->Ray(start, goal), {12, 0, -14}) < 0.01f);
-    CHECK(mesh->Path(start, goal).back().z < -13);
+    REQUIRE(mesh->Raycast(start, goal));
+    CHECK(glm::distance(*mesh->Raycast(start, goal), {12, 0, -14}) < 0.01f);
+    CHECK(mesh->FindPath(start, goal).back().z < -13);
 }
 
 TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
@@ -109,7 +109,7 @@ TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
             const glm::vec3 next = mesh->Walk(at, wanted);
             const auto ground = mesh->Nearest(next);
             lost += !ground || glm::distance(*ground, next) > 1e-4f;
-            stuck += glm::distance(at, next) < 1e-3f && !mesh->Ray(at, wanted);
+            stuck += glm::distance(at, next) < 1e-3f && !mesh->Raycast(at, wanted);
             at = next;
         }
         CHECK(lost == 0);
@@ -131,7 +131,8 @@ TEST_CASE("who dashes against a wall can dash away from it") {
         for (int dash = 0; dash < 200; ++dash) {
             const float angle = static_cast<float>(random() % 628) / 100;
             const glm::vec3 way(std::cos(angle), 0, std::sin(angle));
-            const glm::vec3 goal = at + 7.0f * way, reached = mesh->Ray(at, goal).value_or(goal);
+            const glm::vec3 goal = at + 7.0f * way,
+                            reached = mesh->Raycast(at, goal).value_or(goal);
             const auto isFree = [&](float far) {
                 const glm::vec3 next = at + far * way;
                 return glm::distance(mesh->Walk(at, next), next) < 1e-4f;

@@ -41,7 +41,7 @@ TEST_CASE("neither side of a transport falls over a datagram") {
     for (int round = Rounds(100); round > 0; --round) {
         std::vector<Bytes> heard;  // to the end: who goes says so
         SimNetwork network{{.delay = 0.01}};
-        const Guests guests{.secretOf = [](std::uint64_t user) { return Key{user, 7}; }};
+        const Authentication guests{.secretOf = [](std::uint64_t user) { return Key{user, 7}; }};
         ReliableTransport server(network.Open(1), guests, 0);
         ReliableTransport client(network.Open(2), SimNetwork::At(1), {1, {1, 7}, {}}, 0);
         network.onSend = [&](ByteView datagram) {
@@ -54,8 +54,8 @@ TEST_CASE("neither side of a transport falls over a datagram") {
                 Change(datagram, random);
                 liar->Send(SimNetwork::At(1 + random() % 2), datagram);
             }
-            for (const News& news : server.Receive(network.now))
-                connected += news.kind == News::Kind::Connected;
+            for (const TransportEvent& news : server.Receive(network.now))
+                connected += news.kind == TransportEvent::Kind::Connected;
             client.Receive(network.now);
             client.Send(0, Bytes(10));
             client.Transmit(network.now);

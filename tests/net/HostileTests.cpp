@@ -19,17 +19,17 @@ struct Step {
     RECORD(Step, x, towards, words)
 };
 
-class Walker : public NetPart {
+class Walker : public NetComponent {
 public:
-    using NetPart::NetPart;
+    using NetComponent::NetComponent;
     void Update() override {
-        if (net.IsOwned() && session.IsClient())
+        if (net.IsOwnedLocally() && session.IsClient())
             Walk({static_cast<std::int32_t>(app.loop.clock.frame), net.Id(), {"left", "right"}});
     }
 
     NetVariable<std::int32_t> x{*this};
-    ClientCall<std::string, Step> Cheer{*this};
-    ServerCall<Step> Walk{*this, &Walker::Take};
+    ClientRpc<std::string, Step> Cheer{*this};
+    ServerRpc<Step> Walk{*this, &Walker::Take};
 
 private:
     void Take(Step step) {
@@ -41,23 +41,23 @@ private:
 // A transport whose messages the test carries from hand to hand, and may forge.
 class Courier final : public Net::Transport {
 public:
-    std::span<const Net::News> Receive(double) override {
+    std::span<const Net::TransportEvent> Receive(double) override {
         read = std::exchange(arrived, {});
         return read;
     }
     void Transmit(double) override {}
     void Send(Net::LinkId link, Net::ByteView message) override {
-        sent.push_back({.kind = Net::News::Kind::Message,
+        sent.push_back({.kind = Net::TransportEvent::Kind::Message,
                         .link = link,
                         .message = {message.begin(), message.end()}});
     }
-    void Disconnect(Net::LinkId link, Net::Pending, std::string_view) override { dropped = link; }
-    void Close(Net::Pending, std::string_view) override { isClosed = true; }
+    void Disconnect(Net::LinkId link, Net::CloseMode, std::string_view) override { dropped = link; }
+    void Close(Net::CloseMode, std::string_view) override { isClosed = true; }
     bool IsClosed() const override { return isClosed; }
     double RoundTrip(Net::LinkId) const override { return 0; }
-    double HeardAt(Net::LinkId) const override { return 0; }
+    double LastReceivedAt(Net::LinkId) const override { return 0; }
 
-    std::vector<Net::News> arrived, sent, read;
+    std::vector<Net::TransportEvent> arrived, sent, read;
     Net::LinkId dropped = 0;
     bool isClosed = false;
 };
@@ -86,7 +86,7 @@ struct Recording {
         server.net.connected.Listen(server.app, [this](ClientId id) {
             if (id == 1) server.net.Spawn(server.net.Create("Walker"), 1);
         });
-        toServer->arrived.push_back({.kind = Net::News::Kind::Connected, .link = 1});
+        toServer->arrived.push_back({.kind = Net::TransportEvent::Kind::Connected, .link = 1});
         for (int frame = 0; frame < 300; ++frame) {
             server.app.Frame();
             client.app.Frame();
@@ -97,7 +97,7 @@ struct Recording {
     }
 
     void Carry(Courier& from, std::vector<Net::Bytes>& said, Courier& to, Net::LinkId link) {
-        for (Net::News& news : std::exchange(from.sent, {})) {
+        for (Net::TransportEvent& news : std::exchange(from.sent, {})) {
             said.push_back(news.message);
             news.link = link;
             to.arrived.push_back(std::move(news));
@@ -106,11 +106,13 @@ struct Recording {
 
     // A further client, whose messages the test writes.
     void Intrude() {
-        toServer->arrived.push_back({.kind = Net::News::Kind::Connected, .link = ++intruder});
+        toServer->arrived.push_back(
+            {.kind = Net::TransportEvent::Kind::Connected, .link = ++intruder});
     }
     void Say(Net::Bytes message) {
-        toServer->arrived.push_back(
-            {.kind = Net::News::Kind::Message, .link = intruder, .message = std::move(message)});
+        toServer->arrived.push_back({.kind = Net::TransportEvent::Kind::Message,
+                                     .link = intruder,
+                                     .message = std::move(message)});
     }
     bool IsThrownOut() const { return toServer->dropped == intruder; }
 
@@ -163,7 +165,8 @@ TEST_CASE("a hostile server crashes no client") {
         auto courier = std::make_shared<Courier>();
         client.net.StartAs(NetRole::Client, courier);
         for (std::size_t i = 0; i < 20; ++i) {
-            Net::News news{.kind = Net::News::Kind::Message, .message = battle.fromServer[i]};
+            Net::TransportEvent news{.kind = Net::TransportEvent::Kind::Message,
+                                     .message = battle.fromServer[i]};
             if (random() % 10 == 0) Forge(news.message, random);
             courier->arrived.push_back(news);
             client.app.Frame();

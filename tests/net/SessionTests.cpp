@@ -15,9 +15,9 @@ namespace {
 constexpr std::uint16_t serverPort = 1;
 
 // Writes down what reaches it.
-class Diary : public NetPart {
+class Diary : public NetComponent {
 public:
-    explicit Diary(Object& object) : NetPart(object) {
+    explicit Diary(Object& object) : NetComponent(object) {
         number.changed.Listen(*this, [this](int before, int now) {
             Write(std::to_string(before) + ">" + std::to_string(now));
         });
@@ -45,8 +45,8 @@ public:
     }
 
     NetVariable<std::int32_t> number{*this};
-    ClientCall<std::string> Say{*this, &Diary::Write};
-    ServerCall<std::string> Ask{*this, &Diary::Write};
+    ClientRpc<std::string> Say{*this, &Diary::Write};
+    ServerRpc<std::string> Ask{*this, &Diary::Write};
 };
 
 struct Writer {
@@ -73,7 +73,7 @@ struct Writers {
         server.net.StartAs(NetRole::Server,
                            std::make_shared<Net::ReliableTransport>(
                                network.Open(serverPort),
-                               Net::Guests{[](std::uint64_t) { return Net::Key{}; }}, 0));
+                               Net::Authentication{[](std::uint64_t) { return Net::Key{}; }}, 0));
         for (Writer& client : clients) Join(client);
         Run(1);
     }
@@ -83,7 +83,7 @@ struct Writers {
         client.net.StartAs(NetRole::Client,
                            std::make_shared<Net::ReliableTransport>(
                                network.Open(lastPort), SimNetwork::At(serverPort),
-                               Net::Ticket{.user = lastPort}, client.app.loop.clock.real));
+                               Net::Ticket{.user = lastPort}, client.app.loop.clock.realTime));
     }
 
     void Run(double seconds) {
@@ -143,7 +143,7 @@ TEST_CASE("news that come later from now on are old for a while only") {
             server.Find(1).number.Set(i);
             writers.Run(0.05);
         }
-        return client.net.NewsAge();
+        return client.net.ExtraLatency();
     };
     CHECK(hear(1) == 0);
     client.app.Frame(0.4);
@@ -194,7 +194,8 @@ TEST_CASE("the session survives what rules do") {
         {"a client that is sent away hears why, and its objects go",
          [](Writers& writers, Diary&, Diary&, Diary&) {
              Writer& client = writers.clients[0];
-             client.net.disconnected.Listen(client.app, [&](ClientId id, const Net::News& news) {
+             client.net.disconnected.Listen(client.app, [&](ClientId id,
+                                                            const Net::TransportEvent& news) {
                  client.app.Get<std::string>() += std::to_string(id) + " lost: " + news.text + ", ";
              });
              writers.server.net.Disconnect(1, "强制断开连接");
@@ -232,7 +233,7 @@ TEST_CASE("what a session still had to say arrives after its scene has ended") {
     Writer& client = writers.clients[0];
     client.Act([&] {
         for (int i = 0; i < 500; ++i) client.Find(1).Ask("bye");
-        client.net.Stop(Net::Pending::Flush);
+        client.net.Stop(Net::CloseMode::Flush);
         client.net.object.Destroy();
     });
     writers.Run(2);

@@ -9,8 +9,8 @@
 #include "tests/account/Phone.h"
 #include "tests/web/CannedServer.h"
 
-struct HostedPhone : Phone {
-    HostedPhone() : Phone("http://127.0.0.1:1") {}
+struct HostedPhone : HeadlessClient {
+    HostedPhone() : HeadlessClient("http://127.0.0.1:1") {}
 
     void Say(const std::string& id, const std::string& param1, const std::string& rest = "") {
         platform.OnMessage(R"({"MessageId":")" + id + R"(","Param1":")" + param1 +
@@ -49,7 +49,7 @@ TEST_CASE_FIXTURE(HostedPhone, "an answer is the first message with its number")
         Say("22", "-2");  // before anybody could wait for it
     };
     const PlatformMessage order{.messageId = PLATFORM_MESSAGE_WECHATPAY};
-    Task<PlatformMessage> answer = platform.Ask(order, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
+    Task<PlatformMessage> answer = platform.SendRequest(order, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
     CHECK(asked == 21);
     Say("22", "0");
     CHECK(Await(std::move(answer)).param1 == -2);
@@ -84,7 +84,7 @@ TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart fro
 TEST_CASE("the game server learns once for each sign-in how to reach the device") {
     const std::string done = CannedServer::Answer(R"({"code":200})");
     CannedServer server({done, done, done});
-    Phone phone(server.Address());
+    HeadlessClient phone(server.Address());
     PushBinding binding;
     PushClient push(phone.app, binding);
     const auto asked = [&](std::size_t count) {
@@ -92,14 +92,14 @@ TEST_CASE("the game server learns once for each sign-in how to reach the device"
         for (int i = 0; i < 20; ++i) phone.Frame();
         return server.Asked().size();
     };
-    push.HandOver();
+    push.SubmitClientId();
     CHECK(asked(0) == 0);
     push.OnReceiveClientId("device");  // late
-    push.HandOver();
+    push.SubmitClientId();
     CHECK(asked(1) == 1);
     phone.api.Logout();
     CHECK(asked(1) == 1);
-    push.HandOver();
+    push.SubmitClientId();
     CHECK(asked(2) == 2);
 }
 
@@ -107,7 +107,7 @@ TEST_CASE("a machine without an analytics service keeps its events in a file") {
     const TestFolder folder;
     AnalyticsFile sdk(folder.path);
     sdk.SetUser("7");
-    sdk.Charge("7_1", "60MoonDust", 600, "wechat");
+    sdk.TrackPurchase("7_1", "60MoonDust", 600, "wechat");
     const std::string kept = GetFileContent(folder.path / "Analytics.txt");
     CHECK(kept.find(" login 7\n") != kept.npos);
     CHECK(kept.find(" charge 7_1 60MoonDust 600 wechat\n") != kept.npos);

@@ -16,7 +16,7 @@ static std::string Noted(const Pixels& photo, char orientation) {
     const std::string notes = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
                               orientation + "\0\0\0\0\0\0"s;
     const auto length = static_cast<char>(notes.size() + 2);
-    std::string file = WriteJpeg(photo);
+    std::string file = EncodeJpeg(photo);
     return file.insert(2, "\xff\xe1\0"s + length + notes);
 }
 
@@ -28,7 +28,7 @@ TEST_CASE("photos come upright, however the camera was held") {
                  {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
     for (const auto& [orientation, isRight, isLow] : cases) {
         CAPTURE(int(orientation));
-        const auto photo = ReadJpeg(Noted(Scene(), orientation));
+        const auto photo = DecodeJpeg(Noted(Scene(), orientation));
         REQUIRE(photo);
         CHECK((photo->width > photo->height) == (orientation < 5));
         const int x = photo->width * (isRight ? 3 : 1) / 4, y = photo->height * (isLow ? 3 : 1) / 4;
@@ -40,7 +40,7 @@ TEST_CASE("photos come upright, however the camera was held") {
 
 TEST_CASE("of a photo that is no square, the middle is left, upright") {
     const std::string file = Noted(Scene(), 6);  // 32 wide and 64 high, light at the top right
-    const auto square = ReadSquare(file, 16);
+    const auto square = DecodeSquareJpeg(file, 16);
     REQUIRE(square);
     CHECK(square->width == 16);
     CHECK(square->height == 16);
@@ -48,20 +48,20 @@ TEST_CASE("of a photo that is no square, the middle is left, upright") {
     CHECK(lightAt(12, 3) > 200);
     CHECK(lightAt(3, 3) < 50);
     CHECK(lightAt(12, 12) < 50);
-    CHECK(ReadSquare(file, 1000)->width == 32);
+    CHECK(DecodeSquareJpeg(file, 1000)->width == 32);
 }
 
 TEST_CASE("photos are read smaller where that is enough, and broken ones not at all") {
     const std::string file = Noted(Scene(), 6);
-    const auto small = ReadJpeg(file, 8);
+    const auto small = DecodeJpeg(file, 8);
     REQUIRE(small);
     CHECK(small->width == 8);
     CHECK(small->height == 16);
-    CHECK(ReadJpeg(file, 0, 64 * 32));
-    CHECK(!ReadJpeg(file, 0, 64 * 32 - 1));
-    CHECK(!ReadJpeg("no photo"));
+    CHECK(DecodeJpeg(file, 0, 64 * 32));
+    CHECK(!DecodeJpeg(file, 0, 64 * 32 - 1));
+    CHECK(!DecodeJpeg("no photo"));
     for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
-        ReadJpeg(std::string_view(file).substr(0, length));
+        DecodeJpeg(std::string_view(file).substr(0, length));
 }
 
 TEST_CASE("photos that become finer as they load are read, but not thousands of times") {
@@ -75,12 +75,12 @@ TEST_CASE("photos that become finer as they load are read, but not thousands of 
     tjFree(made);
     tjDestroy(writer);
     const std::size_t most = std::size_t(20) * 64 * 32;
-    CHECK(ReadJpeg(photo, 0, most));
+    CHECK(DecodeJpeg(photo, 0, most));
 
     const std::size_t last = photo.rfind("\xff\xda"), end = photo.size() - 2;
     std::string slow = photo.substr(0, end);
     for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
-    CHECK(!ReadJpeg(slow + photo.substr(end), 0, most));
+    CHECK(!DecodeJpeg(slow + photo.substr(end), 0, most));
     // Only scans count, not what merely looks like one behind the picture.
-    CHECK(ReadJpeg(photo + slow, 0, most));
+    CHECK(DecodeJpeg(photo + slow, 0, most));
 }

@@ -8,7 +8,7 @@ TEST_CASE("opponents are looked for once the game server knows what is worn") {
     BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
     line.next[UseItemSchemeRequest::path] = Fate::HasLateAnswer;
-    const auto wearing = ann.account.DoAtOnce(UseItemSchemeRequest{.scheme = 2});
+    const auto wearing = ann.account.ExecuteOptimistic(UseItemSchemeRequest{.scheme = 2});
     auto finding = ann.season.FindOpponents();
     while (line.late.empty()) ann.Frame();
     for (int i = 0; i < 60; ++i) ann.Frame();
@@ -22,7 +22,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     BadLine line(world);
     TestPlayer bob(world, "bob"), eve(world, "eve");
     PhonePlayer ann(world, "ann", &line.port);
-    ann.api.secondsAllowed = 1;
+    ann.api.timeout = 1;
     ann.app.Provide<Settings>(world.settings);
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.season.FindOpponents()));
@@ -32,7 +32,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     world.server.MoveClock(hour / 2);
     for (int i = 0; i < 3; ++i) {  // answers that would have told of it late are lost, too
         line.next[StartSeasonalRankMatchRequest::path] = Fate::LosesAnswer;
-        while (!line.next.empty() && !ann.account.IsSettled()) ann.Frame();
+        while (!line.next.empty() && !ann.account.IsSynced()) ann.Frame();
     }
     ann.Settle();
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
@@ -41,7 +41,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battle == 1);
     world.server.MoveClock(hour / 2);
-    ann.Await(ann.account.Renew());
+    ann.Await(ann.account.Reload());
     CHECK(!ann.season.PaidDuel());
 }
 
@@ -52,7 +52,7 @@ TEST_CASE("a duel that is heard of after its player has signed out is not the ne
     for (const bool isLate : {false, true}) {
         CAPTURE(isLate);
         PhonePlayer ann(world, isLate ? "ann" : "eve", &line.port);
-        ann.api.secondsAllowed = 1;
+        ann.api.timeout = 1;
         REQUIRE(ann.Await(ann.season.FindOpponents()));
         if (isLate) {
             line.usual = Always(Fate::LosesAnswer);
@@ -60,7 +60,7 @@ TEST_CASE("a duel that is heard of after its player has signed out is not the ne
             line.usual = Always(Fate::Arrives);
         }
         line.next[StartSeasonalRankMatchRequest::path] = Fate::HasLateAnswer;
-        std::optional<Task<Outcome<SeasonalRankBossRsp>>> starting;
+        std::optional<Task<Response<SeasonalRankBossRsp>>> starting;
         if (!isLate) starting = ann.season.StartSeasonalRankMatch(bob.id, 0);
         while (line.late.empty()) ann.Frame();
         ann.api.Logout();
@@ -79,15 +79,15 @@ TEST_CASE("a duel counts, though the answer to its report was lost") {
     ann.app.Provide<Settings>(world.settings);
     ann.app.Provide<MatchData>().infoStory.storyEnemyUserId = bob.id;
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
-    REQUIRE(ann.Await(ann.api.Ask<LoadSeasonalRanksMatchedRequest>()));
+    REQUIRE(ann.Await(ann.api.Call<LoadSeasonalRanksMatchedRequest>()));
     REQUIRE(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
     ann.Settle();
-    ann.season.KeepReport(false, {});
-    ann.api.secondsAllowed = 1;
+    ann.season.SavePendingResult(false, {});
+    ann.api.timeout = 1;
     line.usual = Always(Fate::LosesAnswer);
-    CHECK(!ann.Await(ann.season.SendKeptReport()));
+    CHECK(!ann.Await(ann.season.SendPendingResult()));
     line.usual = Always(Fate::Arrives);
-    CHECK(ann.Await(ann.season.SendKeptReport()).message == "AlreadyHasResultLose");
+    CHECK(ann.Await(ann.season.SendPendingResult()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battleTotal == 1);
 }

@@ -49,7 +49,7 @@ TEST_CASE("old apps are told to update, and fight nobody until then") {
 
 static std::string Answer(World& world, std::string_view path, std::string_view token,
                           std::string_view form) {
-    const std::string text = world.server.Answer({"POST", path, "", token, form}).text;
+    const std::string text = world.server.HandleRequest({"POST", path, "", token, form}).text;
     return records::FromJson<ResponseClass<std::optional<Nothing>>>(text).message;
 }
 
@@ -132,8 +132,8 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
 TEST_CASE("a long talk with a deleted account is gone at once, and leaves the file bit by bit") {
     World world;
     TestPlayer bob(world, "bob");
-    SaveFile& file = world.server.file;
-    const auto messages = [&] { return *file.Find<int>("SELECT count(*) FROM message"); };
+    Database& file = world.server.database;
+    const auto messages = [&] { return *file.QueryValue<int>("SELECT count(*) FROM message"); };
     const auto leave = [&] {
         TestPlayer ann(world, "ann");
         bob.Get(LikeRequest{ann.id});
@@ -141,11 +141,11 @@ TEST_CASE("a long talk with a deleted account is gone at once, and leaves the fi
         ChatMessage message{.clientMsgID = "0", .recvID = std::to_string(bob.id)};
         message.textElem = TextElem{"晚安"};
         ann.Get(SendChatMessageRequest{message});
-        file.Do(
+        file.Execute(
             "WITH RECURSIVE number(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM number WHERE n < "
             "900) INSERT INTO message (id, conversation, seq, sender, clientId, record) "
             "SELECT id + n, conversation, n, sender, n, record FROM message, number");
-        world.server.Keep();
+        world.server.Commit();
         CHECK(bob.Get(ConversationsRequest{}).conversations.size() == 1);
         CHECK(ann.Refusal(DeleteAccountRequest{}) == "");
         world.server.MoveClock(60 * 24 * 3600);

@@ -95,8 +95,8 @@ TEST_CASE("a running festival gets new words, and nobody can take its gifts agai
         record.me.promotionActivity = festival;
         record.me.promotionActivity.promotions[2].title = "月尘宝箱 × 10";
     });
-    world.server.players.Change(ann.id);
-    world.server.Drop();  // it is read anew
+    world.server.players.FindForUpdate(ann.id);
+    world.server.Rollback();  // it is read anew
     CHECK(ann.Me().promotionActivity == festival);
 }
 

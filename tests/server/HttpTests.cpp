@@ -116,19 +116,19 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
 TEST_CASE("who hangs up in the moment in which they are told something is offline soon") {
     World world;
     const TestPlayer ann(world, "ann");
-    NoticeBoard& notices = world.server.notices;
+    NoticeQueue& notices = world.server.notices;
     {
         Connection phone(world.server.Port());
         phone.Say(Connection::TextOf(AwaitNoticesRequest{}, ann.token));
-        while (!notices.Hears(ann.id)) world.server.Poll();
+        while (!notices.IsListening(ann.id)) world.server.Poll();
         const linger untilHeard{1, 5};
         setsockopt(phone.socket, SOL_SOCKET, SO_LINGER, &untilHeard, sizeof untilHeard);
     }
-    notices.Tell(ann.id, {.key = NoticeKey::accountChanged});
+    notices.QueueNotice(ann.id, {.key = NoticeKey::accountChanged});
     notices.Send();  // before the system has told of the end
     world.server.MoveClock(20);
-    notices.Expire();
-    CHECK(!notices.Hears(ann.id));
+    notices.Update();
+    CHECK(!notices.IsListening(ann.id));
 }
 
 TEST_CASE("who asks without waiting for answers fills no memory") {

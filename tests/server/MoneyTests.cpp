@@ -47,7 +47,7 @@ TEST_CASE("whenever the disk is full, a refused purchase never comes about") {
     const std::string avatar = std::to_string(ann.id) + "_1";
     ann.Edit([&](PlayerRecord& record) {
         record.me.profile.moon = 200;
-        REQUIRE(KeepPhoto(world.server.file, ann.id, avatar, Jpeg(32, 32)));
+        REQUIRE(SavePhoto(world.server.database, ann.id, avatar, Jpeg(32, 32)));
     });
     {
         const FullDisk disk(0);
@@ -149,7 +149,7 @@ TEST_CASE("what was paid for comes as the app starts on any phone, once") {
                       second = ann.Get(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo;
     for (const std::string& order : {pack, second}) world.Paid(order);
     // As orders are kept that were open before the payment app told of them.
-    world.server.file.Do("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
+    world.server.database.Execute("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
     for (int start = 0; start < 2; ++start) {
         TestPlayer(world, "ann", KeepName{}).Get(LoginChatRequest{});
         CHECK(ann.Me().profile.moon == 120);
@@ -170,10 +170,10 @@ TEST_CASE("a player whose record is broken is missing, and everybody else is the
         ann.Get(LikeRequest{player->id});
         player->Get(LikeRequest{ann.id});
     }
-    world.server.file.Do("UPDATE player SET record = '{\"me\":7}' WHERE id = ?", eve.id);
-    world.server.file.Commit();
-    world.server.players.Change(eve.id);
-    world.server.Drop();  // it is read anew
+    world.server.database.Execute("UPDATE player SET record = '{\"me\":7}' WHERE id = ?", eve.id);
+    world.server.database.Commit();
+    world.server.players.FindForUpdate(eve.id);
+    world.server.Rollback();  // it is read anew
 
     CHECK(ann.Get(RankRequest{}).pantheon.size() == 2);
     CHECK(ann.Get(RankEquipRequest{}).totalUsers == 2);

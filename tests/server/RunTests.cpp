@@ -13,14 +13,14 @@ namespace {
 struct Match : World {
     TestPlayer ann{*this, "ann"}, bob{*this, "bob"}, cat{*this, "cat"};
 
-    void End(RunEnd first, RunEnd second) {
+    void End(RunOutcome first, RunOutcome second) {
         StructInfos room{.room = 7};
         room.P1.emplace().profile.user = ann.id;
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
         const bool hasBobCard = server.clock.Now() < bob.Me().dream.card;
         CreditRun(server, room, {{ann.id, first}, {bob.id, second, hasBobCard}});
-        server.Keep();
+        server.Commit();
     }
 };
 
@@ -31,7 +31,7 @@ TEST_CASE("a matched run credits both players and the boss's") {
     match.bob.Edit([&](PlayerRecord& bob) { bob.me.dream.card = match.server.clock.Now() + day; });
     const StructMe ann = match.ann.Me(), bob = match.bob.Me(), cat = match.cat.Me();
 
-    match.End(RunEnd::Won, RunEnd::Won);
+    match.End(RunOutcome::Won, RunOutcome::Won);
     CHECK(match.ann.Me().profile.star == ann.profile.star + 12);
     CHECK(match.ann.Me().profile.medal == ann.profile.medal + 1);
     CHECK(match.ann.Me().dream.taskCount == ann.dream.taskCount + 1);
@@ -40,13 +40,13 @@ TEST_CASE("a matched run credits both players and the boss's") {
     CHECK(match.bob.Me().dream.taskCount == bob.dream.taskCount + 2);
     CHECK(match.cat.Me().profile.medal == cat.profile.medal);
 
-    match.End(RunEnd::Lost, RunEnd::LostInLastRoom);
+    match.End(RunOutcome::Lost, RunOutcome::LostInLastRoom);
     CHECK(match.ann.Me().profile.star == ann.profile.star + 12);
     CHECK(match.bob.Me().profile.star == bob.profile.star + 36);
     CHECK(match.bob.Me().profile.medal == bob.profile.medal + 2);
     CHECK(match.cat.Me().profile.star == cat.profile.star + 12);
 
-    match.End(RunEnd::Lost, RunEnd::Lost);  // nobody met the boss
+    match.End(RunOutcome::Lost, RunOutcome::Lost);  // nobody met the boss
     const auto fights = match.cat.Get(GetPvpRecordsLatest10Request{}).pvpRecords;
     REQUIRE(fights.size() == 2);
     CHECK(fights[0].result == 0);
@@ -65,7 +65,7 @@ TEST_CASE("now and then a run ends with another player, of about the same level"
     const auto countMet = [&] {
         int met = 0;
         for (int run = 0; run < 500; ++run) {
-            const std::int32_t boss = InvaderOf(match.server, {match.ann.id, match.bob.id});
+            const std::int32_t boss = PickInvader(match.server, {match.ann.id, match.bob.id});
             CHECK((boss == 0 || boss == match.cat.id));
             met += boss == match.cat.id;
         }
@@ -82,16 +82,17 @@ TEST_CASE("now and then a run ends with another player, of about the same level"
 TEST_CASE("a won snowball fight brings moon dust once") {
     Match match;
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
-    CreditSnowballs(match.server, {{match.ann.id, RunEnd::Won}, {match.bob.id, RunEnd::Lost}});
-    match.server.Keep();
+    CreditSnowballs(match.server,
+                    {{match.ann.id, RunOutcome::Won}, {match.bob.id, RunOutcome::Lost}});
+    match.server.Commit();
     CHECK(match.bob.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "2");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Me().profile.moon == 2);
 
     // What nobody has claimed comes with the next, within the day's limit of five.
-    for (int i = 0; i < 6; ++i) CreditSnowballs(match.server, {{match.ann.id, RunEnd::Won}});
-    match.server.Keep();
+    for (int i = 0; i < 6; ++i) CreditSnowballs(match.server, {{match.ann.id, RunOutcome::Won}});
+    match.server.Commit();
     CHECK(match.ann.Get(SetActivityRequest{}).content == "8");
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Me().profile.moon == 10);
@@ -100,7 +101,7 @@ TEST_CASE("a won snowball fight brings moon dust once") {
 TEST_CASE("the 25th win of a day brings dust alone") {
     Match match;
     const int before = match.ann.Me().profile.star;
-    for (int i = 0; i < 25; ++i) match.End(RunEnd::Won, RunEnd::Lost);
+    for (int i = 0; i < 25; ++i) match.End(RunOutcome::Won, RunOutcome::Lost);
     CHECK(match.ann.Me().profile.star == before + 25 * 12);
     CHECK(match.ann.Me().profile.medal == 24);
     CHECK(match.ann.Get(RewardLimitRequest{}).willReward == 0);
@@ -123,7 +124,7 @@ TEST_CASE("a season card ordered on the way home doubles that run, and no other"
         std::string number;
         std::istringstream words(steps + " ordered paid");
         for (std::string step; words >> step;) {
-            if (step == "booked") match.End(RunEnd::Won, RunEnd::Won);
+            if (step == "booked") match.End(RunOutcome::Won, RunOutcome::Won);
             if (step == "home") ann.Get(RewardLimitRequest{});
             if (step == "ordered") number = ann.Get(WechatCardPrepayRequest{}).outTradeNo;
             if (step == "paid") ann.Get(WechatCardCheckPayRequest{match.Paid(number)});

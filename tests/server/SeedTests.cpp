@@ -18,7 +18,7 @@ TEST_CASE("a filled world has something to show to each of its accounts") {
         CHECK((me.profile.welcome == 0) == (name == "new"));
         CHECK((me.profile.banned == 1) == (name == "banned"));
         if (name == "new" || name == "banned") continue;
-        CHECK(HasPhoto(world.server.file, me.profile.user, me.profile.image1));
+        CHECK(HasPhoto(world.server.database, me.profile.user, me.profile.image1));
         CHECK(!me.achievements.empty());
         CHECK(player.Get(FriendsRequest{}).users.size() == 10);
         CHECK(player.Get(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);

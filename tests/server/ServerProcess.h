@@ -25,7 +25,7 @@ public:
         id = fork();
         if (id == 0) {
             GameServer server({.folder = folder, .port = 0}, tables, settings);
-            server.EndBySignal();
+            server.StopOnSignal();
             server.log.enable = diskBytes == RLIM_INFINITY;  // else it tells what the test is about
             const std::uint16_t port = server.Port();
             if (write(ends[1], &port, sizeof port) < 0) _exit(1);

@@ -43,9 +43,9 @@ struct Reckoning {
     }
 };
 
-static void BuyAnything(TestPlayer& player, Reckoning& reckoned, Chance& chance) {
+static void BuyAnything(TestPlayer& player, Reckoning& reckoned, RandomSource& chance) {
     StructMe& me = reckoned.me;
-    const auto pick = [&](int end) { return Below(end, chance); };
+    const auto pick = [&](int end) { return RandomBelow(end, chance); };
     const int kind = pick(5), index = pick(7);
     if (kind == 0) {
         const bool allOpen = pick(2);
@@ -87,9 +87,9 @@ static void BuyAnything(TestPlayer& player, Reckoning& reckoned, Chance& chance)
     }
 }
 
-static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, Chance& chance) {
+static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, RandomSource& chance) {
     StructMe& me = reckoned.me;
-    const auto pick = [&](std::size_t end) { return Below(static_cast<int>(end), chance); };
+    const auto pick = [&](std::size_t end) { return RandomBelow(static_cast<int>(end), chance); };
     StructItem& item = me.item[pick(me.item.size())];
     const auto type = static_cast<std::int32_t>(item.type);
     const int scheme = 1 + pick(4);
@@ -105,7 +105,7 @@ static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, Chance& cha
     if (me.gems.empty()) return;
     const std::int32_t gem = me.gems[pick(me.gems.size())].gemId;
     if (player.Refusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme}).empty()) {
-        AddCountByScheme(me.gems, gem, scheme, -wholeGem);
+        AddCountByScheme(me.gems, gem, scheme, -unitsPerGem);
         AddGem(places, gem);
     }
     if (places.empty()) return;
@@ -113,13 +113,13 @@ static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, Chance& cha
     const std::int32_t old = places[place];
     if (player.Refusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme, place, old})
             .empty()) {
-        AddCountByScheme(me.gems, gem, scheme, -wholeGem);
-        AddCountByScheme(me.gems, old, scheme, wholeGem);
+        AddCountByScheme(me.gems, gem, scheme, -unitsPerGem);
+        AddCountByScheme(me.gems, old, scheme, unitsPerGem);
         ReplaceGem(places, place, gem);
     }
     if (player.Refusal(UnInlayGemRequest{item.itemId, type, places[place], place, scheme})
             .empty()) {
-        AddCountByScheme(me.gems, places[place], scheme, wholeGem);
+        AddCountByScheme(me.gems, places[place], scheme, unitsPerGem);
         RemoveGem(places, place);
     }
 }
@@ -129,7 +129,7 @@ TEST_CASE("after any purchases and changes, the account is as the client reckons
     TestPlayer ann(world, "ann");
     MakeRich(ann);
     Reckoning reckoned{ann.Me()};
-    Chance chance(1);
+    RandomSource chance(1);
     for (int step = 0; step < 500; ++step, world.server.MoveClock(10)) {
         BuyAnything(ann, reckoned, chance);
         ChangeEquipment(ann, reckoned, chance);
@@ -179,9 +179,9 @@ TEST_CASE("moon chests keep what players are told of them") {
 TEST_CASE("ten thousand pieces of star chests are as rare as players are told") {
     World world;
     TestPlayer ann(world, "ann");
-    PlayerRecord& player = *world.server.players.Change(ann.id);
+    PlayerRecord& player = *world.server.players.FindForUpdate(ann.id);
     constexpr int pieces = 10'000;
-    Draw draw(world.server, player);
+    ChestDraw draw(world.server, player);
     draw.StarChest(pieces);
     int drawn[5] = {};
     for (const ItemRaw& piece : draw.Result().item) {

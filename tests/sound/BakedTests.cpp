@@ -49,9 +49,9 @@ void CheckBalance(const Wave& wave, double end) {
 }
 
 void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
-    Words loop(comment);
+    Tokenizer loop(comment);
     REQUIRE(loop.Take("loop"));
-    const double start = loop.Number(), end = loop.Number();
+    const double start = loop.NextNumber(), end = loop.NextNumber();
     CHECK(MeanLoudness(OnPhone(wave)) == doctest::Approx(-19.5).epsilon(0.03));
     CHECK(start > 0);
     CHECK(end + 3 < double(wave[0].size()) / sampleRate);  // the cross-fade
@@ -67,11 +67,11 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
     int sounds = 0, tracks = 0;
     for (const char* group :
          {"sfx", "sfx_battle", "music1", "music2", "music3", "music4", "music5"}) {
-        const Archive archive(ShareFolder() / "AssetBundles" / group);
+        const Archive archive(ResourceFolder() / "AssetBundles" / group);
         for (const Archive::Entry& entry : archive.Entries()) {
             const std::string_view name = entry.name;
             CAPTURE(name);
-            OggFile file(CopyOf(entry.bytes));
+            OggFile file(CopySoundBytes(entry.bytes));
             const Wave wave = Decode(file);
             const auto [low, high] = std::ranges::minmax(wave[0]);
             CHECK(std::max(-low, high) < 0.99f);

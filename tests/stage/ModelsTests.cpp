@@ -17,7 +17,7 @@ TEST_CASE("every model keeps the rules") {
                     return "the rest pose moves the skin";
 
         std::size_t inward = 0, faces = 0;
-        for (const Piece& piece : model.pieces) {
+        for (const SubMesh& piece : model.subMeshes) {
             const Mesh& mesh = piece.mesh;
             faces += mesh.indices.size() / 3;
             for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {
@@ -39,7 +39,7 @@ TEST_CASE("every model keeps the rules") {
     };
     int models = 0;
     for (const char* group : {"look", "character", "environment", "vfx"}) {
-        const Archive archive(ShareFolder() / "AssetBundles" / group);
+        const Archive archive(ResourceFolder() / "AssetBundles" / group);
         for (const Archive::Entry& entry : archive.Entries()) {
             if (!entry.name.starts_with("model/")) continue;
             ++models;
@@ -51,7 +51,7 @@ TEST_CASE("every model keeps the rules") {
 }
 
 TEST_CASE("a broken model is a fault of the content") {
-    const Archive archive(ShareFolder() / "AssetBundles/look");
+    const Archive archive(ResourceFolder() / "AssetBundles/look");
     const ByteView whole = *archive.Find("model/Head12");
     CHECK_THROWS_AS(ReadModel(whole.first(10)), ContentError);
     CHECK_THROWS_AS(ReadModel(whole.first(whole.size() / 2)), ContentError);

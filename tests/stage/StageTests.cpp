@@ -14,12 +14,12 @@ namespace {
 struct Theatre {
     Theatre()
         : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .offscreen = true})),
-          assets(app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log)) {
+          assets(app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)) {
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
         app.Provide<Models>(assets);
-        const Palette palette(ShareFolder() / "Palette.txt");
-        app.Provide<Effects>(ShareFolder() / "Effects.txt", palette);
+        const Palette palette(ResourceFolder() / "Palette.txt");
+        app.Provide<Effects>(ResourceFolder() / "Effects.txt", palette);
     }
 
     Stage& Open() {
@@ -35,7 +35,7 @@ struct Theatre {
 
 // How much of each quarter is covered, in per cent: upper left, upper right, lower left, lower
 // right.
-std::array<int, 4> Covered(const Surface& surface) {
+std::array<int, 4> Covered(const RenderTarget& surface) {
     std::array<int, 4> count{};
     const auto pixels = surface.Pixels();
     const glm::ivec2 size = surface.size;
@@ -60,11 +60,11 @@ int LivingGlObjects() {
 TEST_CASE("things are seen where they stand, and nothing else is") {
     Theatre theatre;
     Stage& stage = theatre.Open();
-    stage.mood.hasSky = false;
-    Surface surface({80, 80});
+    stage.atmosphere.hasSky = false;
+    RenderTarget surface({80, 80});
     Object& bear = stage.object.AddChild("bear");
     auto& transform = bear.Add<Transform>(glm::vec3(1.5f, 0, 1.5f));
-    bear.Add<Figure>(theatre.app.Get<Models>().Get(Models::Character, "127"));
+    bear.Add<ModelRenderer>(theatre.app.Get<Models>().Get(Models::Character, "127"));
 
     stage.Draw(surface);
     auto covered = Covered(surface);
@@ -85,19 +85,19 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
 TEST_CASE("a floor of many blocks fills the picture to its edges, wherever the camera is") {
     Theatre theatre;
     Stage& stage = theatre.Open();
-    stage.mood.hasSky = false;
+    stage.atmosphere.hasSky = false;
     Model block;
-    Mesh& mesh = block.pieces.emplace_back().mesh;
+    Mesh& mesh = block.subMeshes.emplace_back().mesh;
     mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
     mesh.indices = {0, 2, 1, 0, 3, 2};
-    const auto shape = std::make_shared<const Shape>(std::move(block), Shape::Flat);
+    const auto shape = std::make_shared<const GpuModel>(std::move(block), GpuModel::Flat);
     for (int z = -12; z <= 12; z += 6)
         for (int x = -12; x <= 12; x += 6) {
             Object& piece = stage.object.AddChild("floor");
             piece.Add<Transform>(glm::vec3(x, 0, z));
-            piece.Add<Figure>(shape).kind = Body::Ground;
+            piece.Add<ModelRenderer>(shape).kind = ModelInstance::Ground;
         }
-    Surface surface({80, 80});
+    RenderTarget surface({80, 80});
     for (float along = 0; along < 6; along += 0.25f) {
         stage.camera.eye = {along, 10, along - 10};
         stage.Draw(surface);
@@ -111,18 +111,18 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
     auto& models = theatre.app.Get<Models>();
     Object& player = stage.object.AddChild("player");
     player.Add<Transform>(glm::vec3(0, 0, 1.3f));
-    Figure& figure = player.Add<Figure>(models.Get(Models::Character, "127"));
+    ModelRenderer& figure = player.Add<ModelRenderer>(models.Get(Models::Character, "127"));
     Object& tree = stage.object.AddChild("tree");
     tree.Add<Transform>();
-    Figure& cover = tree.Add<Figure>(models.Get(Models::Environment, "Tree"));
-    cover.kind = Body::Prop;
+    ModelRenderer& cover = tree.Add<ModelRenderer>(models.Get(Models::Environment, "Tree"));
+    cover.kind = ModelInstance::Prop;
 
-    Surface surface({80, 80});
+    RenderTarget surface({80, 80});
     const auto changed = [&] {  // pixels, by showing through
-        figure.showsThrough = false;
+        figure.isVisibleBehindProps = false;
         stage.Draw(surface);
         const auto before = surface.Pixels();
-        figure.showsThrough = true;
+        figure.isVisibleBehindProps = true;
         stage.Draw(surface);
         const auto after = surface.Pixels();
         int count = 0;
@@ -131,9 +131,9 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
         return count;
     };
     CHECK(changed() > 100);
-    cover.kind = Body::Actor;
+    cover.kind = ModelInstance::Actor;
     CHECK(changed() == 0);
-    cover.isLarge = true;
+    cover.isSeeThrough = true;
     CHECK(changed() > 100);
     player.Find<Transform>()->position.z = -2.2f;
     CHECK(changed() == 0);
@@ -142,15 +142,15 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
 TEST_CASE("the outline of an arm leaves the body with the arm") {
     Theatre theatre;
     Stage& stage = theatre.Open();
-    stage.mood.hasSky = false;
+    stage.atmosphere.hasSky = false;
     Model model;
     model.skeleton.bones = {{"body"}, {"arm", 0}};
-    model.skeleton.fromRest.assign(2, glm::mat4(1));
+    model.skeleton.inverseBindMatrices.assign(2, glm::mat4(1));
     const BonePose still, aside{.move = {2.6f, 0, 0}};
     model.skeleton.clips = {{"idle", 1, 2, {still, aside, still, aside}}};
     for (std::uint8_t bone : {0, 1}) {  // tents that touch at x = -1.3
         const float left = bone == 0 ? -1.8f : -1.3f;
-        Mesh& mesh = model.pieces.emplace_back().mesh;
+        Mesh& mesh = model.subMeshes.emplace_back().mesh;
         for (glm::vec3 corner : {glm::vec3(0, 0, 0),
                                  {0.5f, 0, 0},
                                  {0, 0, 0.5f},
@@ -162,9 +162,9 @@ TEST_CASE("the outline of an arm leaves the body with the arm") {
         for (std::uint32_t i : {1, 0, 4, 3, 1, 4, 2, 3, 4, 0, 2, 4}) mesh.indices.push_back(i);
     }
     Object& object = stage.object.AddChild("figure");
-    object.Add<Figure>(std::make_shared<const Shape>(std::move(model)));
+    object.Add<ModelRenderer>(std::make_shared<const GpuModel>(std::move(model)));
     theatre.app.Frame();
-    Surface surface({80, 80});
+    RenderTarget surface({80, 80});
     stage.Draw(surface);
     const auto pixels = surface.Pixels();
     const auto count = [&](int from, int to) {
@@ -184,7 +184,8 @@ TEST_CASE("what a hand holds goes with it") {
     auto& models = theatre.app.Get<Models>();
     Object& player = stage.object.AddChild("player");
     player.Add<Transform>(glm::vec3(5, 0, 0)).SetYaw(180);
-    Object& hand = player.Add<Figure>(models.Get(Models::Look, "Player")).Slot("R_WepPos");
+    Object& hand =
+        player.Add<ModelRenderer>(models.Get(Models::Look, "Player")).BoneSocket("R_WepPos");
     auto& sword = hand.AddChild("sword").Add<Transform>(glm::vec3(0, 0, 0.3f));
     const glm::vec3 at = hand.Find<Transform>()->WorldPosition();
     CHECK(at.x < 4.9f);  // it looks at us
@@ -194,26 +195,31 @@ TEST_CASE("what a hand holds goes with it") {
 }
 
 TEST_CASE("warnings that overlap have one outline around them") {
-    const auto dashes = [](const std::vector<LaidZone>& zones) {
-        std::vector<Spark> fills, dashes;
-        DrawZones(zones, fills, dashes);
+    const auto dashes = [](const std::vector<ActiveWarningZone>& zones) {
+        std::vector<Particle> fills, dashes;
+        EmitZoneParticles(zones, fills, dashes);
         return dashes;
     };
-    const LaidZone circle{.zone = {.size = 3}, .place = {-2, 0, 0}, .share = 0.5f};
-    LaidZone other = circle;
+    const ActiveWarningZone circle{.zone = {.size = 3}, .place = {-2, 0, 0}, .progress = 0.5f};
+    ActiveWarningZone other = circle;
     CHECK(dashes({circle, other}).size() == dashes({circle}).size());
 
-    const LaidZone shapes[] = {
-        {.zone = {.size = 3}, .place = {2, 0, 0}, .share = 0.5f},
-        {.zone = {.kind = Zone::Box, .size = 6, .across = 2}, .place = {-2, 0, 0}, .share = 0.5f},
-        {.zone = {.kind = Zone::Fan, .size = 6, .across = 90}, .place = {-2, 0, 0}, .share = 0.5f},
+    const ActiveWarningZone shapes[] = {
+        {.zone = {.size = 3}, .place = {2, 0, 0}, .progress = 0.5f},
+        {.zone = {.kind = WarningZone::Box, .size = 6, .widthOrAngle = 2},
+         .place = {-2, 0, 0},
+         .progress = 0.5f},
+        {.zone = {.kind = WarningZone::Fan, .size = 6, .widthOrAngle = 90},
+         .place = {-2, 0, 0},
+         .progress = 0.5f},
     };
-    for (const LaidZone& shape : shapes) {
+    for (const ActiveWarningZone& shape : shapes) {
         const std::size_t whole = dashes({circle}).size() + dashes({shape}).size();
-        const std::vector<Spark> around = dashes({circle, shape});
+        const std::vector<Particle> around = dashes({circle, shape});
         CHECK(around.size() < whole);
-        CHECK(std::ranges::all_of(
-            around, [&](const Spark& dash) { return distance(dash.place, circle.place) > 2.8f; }));
+        CHECK(std::ranges::all_of(around, [&](const Particle& dash) {
+            return distance(dash.place, circle.place) > 2.8f;
+        }));
         other = shape;
         other.zone.colour = {0, 0, 1};
         CHECK(dashes({circle, other}).size() == whole);
@@ -227,8 +233,8 @@ TEST_CASE("an effect runs its time, then its object ends") {
     REQUIRE(effect);
     StageFrame frame;
     effect->Show(frame);
-    CHECK(frame.sparks.size() > 0);
-    const Ref<Object> object = effect->object;
+    CHECK(frame.particles.size() > 0);
+    const WeakRef<Object> object = effect->object;
     for (int i = 0; i < 60; ++i) theatre.app.Frame();
     CHECK(!object);
     theatre.app.log.write = [](std::string_view) {};
@@ -243,39 +249,39 @@ TEST_CASE("an effect runs its time, then its object ends") {
 TEST_CASE("an effect that is held goes on as before, and the first hold counts") {
     Theatre theatre;
     RunningEffect& effect = *PlayEffect(theatre.Open().object, "SickleSlash", {});
-    effect.pace = 0.5f;
+    effect.speed = 0.5f;
     const auto play = [&](int frames) {
         const float before = effect.moment.age;
         for (int i = 0; i < frames; ++i) theatre.app.Frame();
         return effect.moment.age - before;
     };
     play(2);
-    effect.Hold(0.1);
-    effect.Hold(1);
+    effect.PauseFor(0.1);
+    effect.PauseFor(1);
     CHECK(play(5) == 0);
     play(2);
     CHECK(play(10) == doctest::Approx(5 / 60.0));
 }
 
 TEST_CASE("edges become coarser only where pictures come slowly for a whole second") {
-    using enum Stage::Edges;
+    using enum Stage::AntiAliasing;
     Theatre theatre;
     Stage& stage = theatre.Open();
-    auto& rate = stage.object.Add<PictureRate>();
+    auto& rate = stage.object.Add<AdaptiveQuality>();
     struct {
         int pictures;
         double apart;
-        Stage::Edges then;
+        Stage::AntiAliasing then;
     } times[] = {
-        {200, 1 / 60.0, Sampled}, {70, 1, Sampled},          {3, 0.15, Sampled},
-        {177, 1 / 60.0, Sampled}, {10, 1 / 40.0, Sampled},   {150, 1 / 60.0, Sampled},
-        {61, 1 / 45.0, Softened}, {300, 1 / 60.0, Softened}, {60, 1 / 45.0, Hard},
-        {60, 1 / 45.0, Hard},
+        {200, 1 / 60.0, Multisample}, {70, 1, Multisample},         {3, 0.15, Multisample},
+        {177, 1 / 60.0, Multisample}, {10, 1 / 40.0, Multisample},  {150, 1 / 60.0, Multisample},
+        {61, 1 / 45.0, PostProcess},  {300, 1 / 60.0, PostProcess}, {60, 1 / 45.0, Off},
+        {60, 1 / 45.0, Off},
     };
     double now = 1000;
     for (const auto& time : times) {
         for (int i = 0; i < time.pictures; ++i) rate.Count(now += time.apart);
-        CHECK(stage.edges == time.then);
+        CHECK(stage.antiAliasing == time.then);
     }
 }
 
@@ -286,12 +292,12 @@ TEST_CASE("stages come and go without a trace") {
         Stage& stage = theatre.Open();
         auto& models = theatre.app.Get<Models>();
         for (const char* name : {"113", "127", "113"})
-            stage.object.AddChild(name).Add<Figure>(models.Get(Models::Character, name));
+            stage.object.AddChild(name).Add<ModelRenderer>(models.Get(Models::Character, name));
         PlayEffect(stage.object, "Hannyas", {});
-        Surface portrait({50 + round, 40}), plain({30, 60}, 1);
+        RenderTarget portrait({50 + round, 40}), plain({30, 60}, 1);
         stage.Draw(portrait);
         stage.Draw(plain);
-        stage.edges = Stage::Edges(round % 3);
+        stage.antiAliasing = Stage::AntiAliasing(round % 3);
         stage.Draw(theatre.window.size.Get());
         stage.object.Destroy();
         theatre.app.Frame();

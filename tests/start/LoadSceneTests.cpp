@@ -67,14 +67,14 @@ TEST_CASE("where the start leads a player who was signed in") {
         const TestFolder folder;
         App app;
         app.log.enable = false;
-        ProvideClient(
-            app,
-            {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
+        ProvideClient(app, {.window = {"", {270, 480}, true},
+                            .dataFolder = folder.path,
+                            .server = server.Address()});
         app.Get<Storage>().SetString("token", "abc");
         app.Get<Data>().welcomeSteps = start.welcomeSteps;
         const auto& scenes = app.Get<Scenes>();
         const auto hasArrived = [&] {
-            return scenes.IsIn(start.scene) && (!*start.text || Find(app, start.text));
+            return scenes.IsCurrent(start.scene) && (!*start.text || Find(app, start.text));
         };
         CHECK(Becomes(app, hasArrived));
         CHECK(app.Get<Storage>().HasKey("token") == start.staysSignedIn);
@@ -85,7 +85,7 @@ TEST_CASE("what cannot be loaded is tried again when the player says so") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     int tries = 0;
     app.Get<Scenes>().Register("LoadScene", [&](Object& scene) {
         scene.Add<LoadScene>([&tries] {
@@ -107,7 +107,7 @@ TEST_CASE("who starts without a sign-in is warned of a missing network, not of a
         App app;
         app.log.enable = false;
         ProvideClient(app, {.window = {"", {270, 480}, true},
-                            .data = folder.path,
+                            .dataFolder = folder.path,
                             .server = "http://127.0.0.1:1",
                             .hasNetwork = hasNetwork});
         REQUIRE(Becomes(app, [&] { return Find(app, "同意"); }));
@@ -119,7 +119,7 @@ TEST_CASE("who signs in by an app that is missing can take another road") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     const auto tap = [&](std::string_view text) {
         Rect* found = nullptr;
         REQUIRE(Becomes(app, [&] { return (found = Find(app, text)); }));
@@ -136,9 +136,9 @@ TEST_CASE("a newcomer from a feed chooses a look before the game server knows th
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(
-        app,
-        {.window = {"", {270, 480}, true}, .data = folder.path, .server = "http://127.0.0.1:1"});
+    ProvideClient(app, {.window = {"", {270, 480}, true},
+                        .dataFolder = folder.path,
+                        .server = "http://127.0.0.1:1"});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Mini>().isFeedNewUser = true;
     CHECK(Becomes(app, [&] { return Find(app, "就是这样"); }));
@@ -146,9 +146,9 @@ TEST_CASE("a newcomer from a feed chooses a look before the game server knows th
 
 static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     auto& scenes = app.Get<Scenes>();
-    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoginScene") && !scenes.isLoading; }));
+    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
     scenes.Register("BattleScene", [](Object&) {});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Data>().me = std::make_shared<StructUser>();
@@ -162,24 +162,24 @@ TEST_CASE("who signs in elsewhere while a battle loads comes to the sign-in") {
     const TestFolder folder;
     App app;
     const auto& scenes = GoIntoBattle(app, folder, 1);
-    REQUIRE(Becomes(app, [&] { return scenes.IsIn("LoadScene"); }));
+    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("LoadScene"); }));
     for (int i = 0; i < 10; ++i) app.Frame();
     app.Get<MatchData>().isInOrEnteringBattleScene = true;
     Logout(app);
     CHECK(!app.Get<MatchData>().isInOrEnteringBattleScene);
     CHECK(Becomes(app, [&] { return !scenes.isLoading; }));
-    CHECK(Becomes(app, [&] { return scenes.IsIn("LoginScene"); }));
+    CHECK(Becomes(app, [&] { return scenes.IsCurrent("LoginScene"); }));
 }
 
 TEST_CASE("a battle that does not begin can be left after half a minute") {
     const TestFolder folder;
     App app;
     const auto& scenes = GoIntoBattle(app, folder, 0);
-    REQUIRE(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
+    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("BattleScene"); }));
     for (int i = 0; i < 31 * 60; ++i) app.Frame();
     Rect* out = Find(app, "醒来");
     REQUIRE(out);
-    CHECK(app.Get<Canvas>().Hit(out->OnScreen().Middle()) == out);
+    CHECK(app.Get<Canvas>().HitTest(out->ScreenBox().Middle()) == out);
     out->onClick({*out, {}, {}, 0});
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
@@ -187,14 +187,14 @@ TEST_CASE("a battle that does not begin can be left after half a minute") {
 TEST_CASE("what opens while the game loads lies on its picture, then on the scene that has come") {
     const TestFolder folder;
     App app;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     app.Frame();
     Rect& next = app.root.AddChild("next").Add<Rect>();
     app.Get<UiKit>().SetCanvas(next);
-    CHECK(LoadScene::Front(app).object.name == "LoadSceneCanvas");
+    CHECK(LoadScene::TopCanvas(app).object.name == "LoadSceneCanvas");
     LoadScene::DestroyCanvas(app);
     app.Frame();
-    CHECK(&LoadScene::Front(app) == &next);
+    CHECK(&LoadScene::TopCanvas(app) == &next);
 }
 
 TEST_CASE("an archive that a battle lacks is named, and asked for again when the player says so") {
@@ -203,19 +203,19 @@ TEST_CASE("an archive that a battle lacks is named, and asked for again when the
     const auto& scenes = GoIntoBattle(app, folder, 99);
     REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
     CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nmusic99"));
-    CHECK(!scenes.IsIn("BattleScene"));
+    CHECK(!scenes.IsCurrent("BattleScene"));
     app.Get<BattleData>().info.map = 1;
     Rect& again = *Find(app, "重试");
     again.onClick({again, {}, {}, 0});
-    CHECK(Becomes(app, [&] { return scenes.IsIn("BattleScene"); }));
+    CHECK(Becomes(app, [&] { return scenes.IsCurrent("BattleScene"); }));
 }
 
 TEST_CASE("a damaged file is named, and read again when the player says so") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
-    REQUIRE(Becomes(app, [&] { return app.Get<Scenes>().IsIn("LoginScene"); }));
+    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    REQUIRE(Becomes(app, [&] { return app.Get<Scenes>().IsCurrent("LoginScene"); }));
     app.Get<AssetGroups>().damaged.Emit("/share/sfx: sound/tap is damaged");
     REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
     CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
@@ -231,7 +231,7 @@ TEST_CASE("phones of all zones change the day with the game server") {
         tzset();
         const TestFolder folder;
         App app;
-        ProvideClient(app, {.window = {"", {270, 480}, true}, .data = folder.path});
+        ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
         CHECK(TimeStampToStartOfDay(newYear) == newYear - 2 * 3600);
     }
 }

@@ -50,8 +50,8 @@ const std::vector<SceneLayout>& Layouts() {
 
 // The nearest from there upward that hears a click.
 const Rect* WhoIsPressed(const App& app, glm::vec2 at) {
-    const Rect* rect = app.Get<Canvas>().Hit(at);
-    while (rect && !rect->onClick) rect = rect->outer;
+    const Rect* rect = app.Get<Canvas>().HitTest(at);
+    while (rect && !rect->onClick) rect = rect->parent;
     return rect;
 }
 
@@ -59,7 +59,7 @@ const Rect* WhoIsPressed(const App& app, glm::vec2 at) {
 void CheckReach(const App& app) {
     const float unit = app.Get<UiKit>().unit;
     for (const Canvas::Element& element : app.Get<Canvas>().Elements()) {
-        const Box box = element.rect->OnScreen();
+        const Box box = element.rect->ScreenBox();
         if (!element.rect->onClick || element.seen != box || box.Size().y >= 4.8f * unit) continue;
         CAPTURE(element.rect->object.Path());
         for (const float up : {-2.3f, 2.3f})
@@ -80,16 +80,17 @@ TEST_CASE("the first screens stand where they should, and are easy to hit, on ev
             const TestFolder folder;
             App app;
             app.log.enable = false;
-            ProvideClient(
-                app, {.window = {"", size, true}, .data = folder.path, .server = server.Address()});
+            ProvideClient(app, {.window = {"", size, true},
+                                .dataFolder = folder.path,
+                                .server = server.Address()});
             if (layout.welcome >= 0) app.Get<Storage>().SetString("token", "abc");
             app.Get<Storage>().SetInt("accept", 1);
             const Scenes& scenes = app.Get<Scenes>();
-            for (int i = 0; i < 900 && !scenes.IsIn(layout.scene); ++i) {
+            for (int i = 0; i < 900 && !scenes.IsCurrent(layout.scene); ++i) {
                 app.Frame();
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
-            REQUIRE(scenes.IsIn(layout.scene));
+            REQUIRE(scenes.IsCurrent(layout.scene));
             for (int i = 0; i < 60; ++i) app.Frame();  // all has come in
             CheckPlaces(*scenes.Current()->Child(layout.canvas), layout.places);
             CheckReach(app);

@@ -87,7 +87,7 @@ TEST_CASE("how far it is to the certain pieces of moon chests") {
          "30 次内必出传说（本次必出）\n90 次内必出心愿（本次必出）" + blue + "查看" + end},
     };
     for (const auto& [legendCount, wishSuitId, wishCount, promise] : cases)
-        CHECK(MoonChestPromise(
+        CHECK(MoonChestGuaranteeText(
                   {.legendCount = legendCount, .wishSuitId = wishSuitId, .wishCount = wishCount}) ==
               promise);
 }

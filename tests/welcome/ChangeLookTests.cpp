@@ -17,7 +17,7 @@ static ScrollView* FindList(Object& object) {
 TEST_CASE("a look that was not saved is not worn, however its editor ends") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
-    phone.app.Provide<Tables>(ShareFolder());
+    phone.app.Provide<Tables>(ResourceFolder());
     ProvideStage(phone.app);
     auto& data = phone.app.Provide<Data>();
     data.me = std::make_shared<StructUser>();

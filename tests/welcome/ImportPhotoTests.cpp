@@ -8,7 +8,7 @@
 
 TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear that it did not") {
     const std::string done = CannedServer::Answer(R"({"code":200})");
-    const std::string picture = CannedServer::Answer(WriteJpeg(Bitmap(glm::ivec2(8, 8))));
+    const std::string picture = CannedServer::Answer(EncodeJpeg(Bitmap(glm::ivec2(8, 8))));
     const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
     const std::string photos =
         CannedServer::Answer(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
@@ -25,11 +25,11 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     };
     for (const auto& import : imports) {
         CannedServer server(import.answers);
-        Phone phone(server.Address());
+        HeadlessClient phone(server.Address());
         phone.app.log.enable = false;
         phone.app.Provide<Cos>(phone.app, server.Address());
         phone.data.me = std::make_shared<StructUser>();
-        phone.api.secondsAllowed = 3;
+        phone.api.timeout = 3;
         Task<> work = UploadDouyinFaceUrl(phone.app, server.Address() + "/100x100/me.jpg");
         CHECK(phone.screen.isVeiled);
         while (!work.Done()) phone.Frame();
@@ -42,8 +42,8 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
 }
 
 TEST_CASE("a picture that comes after its player has signed out is not given to the next") {
-    CannedServer server({CannedServer::Answer(WriteJpeg(Bitmap(glm::ivec2(8, 8))))});
-    Phone phone(server.Address());
+    CannedServer server({CannedServer::Answer(EncodeJpeg(Bitmap(glm::ivec2(8, 8))))});
+    HeadlessClient phone(server.Address());
     phone.app.Provide<Cos>(phone.app, server.Address());
     phone.data.me = std::make_shared<StructUser>();
     Task<bool> work = DownloadAndUpload(phone.app, server.Address() + "/me.jpg");

@@ -18,7 +18,7 @@ TEST_CASE("what new players enter wrongly") {
     };
     for (const auto& person : people) {
         CAPTURE(person.id);
-        CHECK(FaultOfRealName(person.name, person.id) == person.fault);
+        CHECK(FindRealNameError(person.name, person.id) == person.fault);
     }
 
     const SensitiveWords words({"坏词"});
@@ -34,7 +34,7 @@ TEST_CASE("what new players enter wrongly") {
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);
-        CHECK(FaultOfName("昵称", nickname.name, words) == nickname.fault);
+        CHECK(FindNameError("昵称", nickname.name, words) == nickname.fault);
     }
 }
 
@@ -60,8 +60,8 @@ TEST_CASE("a cropped photo is what the frame showed") {
         CropFrame frame(photo.picture, side);
         frame.Zoom(photo.zoom, {0, 0});
         frame.Move(photo.way);
-        frame.Settle();
-        const CropFrame::Cut cut = frame.Inside();
+        frame.ClampToLimits();
+        const CropFrame::CropRegion cut = frame.GetCropRegion();
         CHECK(cut.from == photo.from);
         CHECK(cut.size == photo.size);
     }

@@ -13,7 +13,7 @@
 // the picture will show.
 class Animator final : public Component {
 public:
-    Animator(Object& object, const Machine& machine);
+    Animator(Object& object, const StateMachine& machine);
 
     void Set(std::string_view parameter, float value);  // a trigger is fired with 1
     float Get(std::string_view parameter) const;        // 0 when the kind has none
@@ -23,25 +23,25 @@ public:
     void Restart();
 
     // Is so far into a state at once, and calls nothing of what came before.
-    void GoTo(std::string_view state, float share);
+    void GoTo(std::string_view state, float progress);
 
     void Update() override;
 
     // What the clips call. During a fade the old one still does: guard what must not happen then.
-    Event<const ClipEvent&> called;
+    Event<const ClipEvent&> eventFired;
 
     struct Track {
         int state = 0;
         float time = 0;
     };
-    const Track& Now() const { return now; }
-    const Track& Before() const { return before; }  // what is faded out
-    float FadeLeft() const;                         // share of the old clip, 0 when it is gone
+    const Track& Current() const { return current; }
+    const Track& Previous() const { return previous; }  // what is faded out
+    float FadeLeft() const;                             // share of the old clip, 0 when it is gone
     const State& StateOf(const Track& track) const { return machine.states[track.state]; }
-    float Share(const Track& track) const { return track.time / StateOf(track).length; }
+    float Progress(const Track& track) const { return track.time / StateOf(track).length; }
     bool IsFadingInto(std::string_view state) const;
 
-    const Machine& machine;
+    const StateMachine& machine;
     float speed = 1;  // 0 holds clips, fades and calls
 
 private:
@@ -52,6 +52,6 @@ private:
 
     std::vector<float> values;  // of the machine's parameters
     bool hasChanged = true;     // they or the state, since a way was looked for
-    Track now, before;
+    Track current, previous;
     float fade = 0, fadeLeft = 0;  // seconds
 };

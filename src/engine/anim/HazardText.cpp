@@ -4,86 +4,86 @@
 
 static constexpr float shotRange = 25;
 
-std::optional<Area> TakeArea(Words& line) {
-    Area area;
+std::optional<HitArea> TakeArea(Tokenizer& line) {
+    HitArea area;
     if (line.Take("box"))
-        area.kind = Area::Box;
+        area.kind = HitArea::Box;
     else if (line.Take("fan"))
-        area.kind = Area::Fan;
+        area.kind = HitArea::Fan;
     else if (!line.Take("circle"))
         return {};
-    if (area.kind != Area::Circle) area.across = line.Float();
-    area.size = line.Float();
+    if (area.kind != HitArea::Circle) area.widthOrAngle = line.NextFloat();
+    area.size = line.NextFloat();
     if (line.Take("at")) {
-        area.x = line.Float();
-        area.z = line.Float();
+        area.x = line.NextFloat();
+        area.z = line.NextFloat();
     }
-    if (line.Take("turn")) area.turn = line.Float();
+    if (line.Take("turn")) area.turn = line.NextFloat();
     return area;
 }
 
-static void ReadPlace(Hazard& hazard, Words& line) {
+static void ReadPlace(Hazard& hazard, Tokenizer& line) {
     const std::string word = line.Next();
     if (word == "target")
-        hazard.place = Hazard::Target;
+        hazard.origin = Hazard::Target;
     else if (word == "world")
-        hazard.place = Hazard::World;
+        hazard.origin = Hazard::World;
     else if (word == "cells") {
-        hazard.place = Hazard::Cells;
-        hazard.range = static_cast<int>(line.Number());
-        hazard.count = static_cast<int>(line.Number());
+        hazard.origin = Hazard::Cells;
+        hazard.range = static_cast<int>(line.NextNumber());
+        hazard.count = static_cast<int>(line.NextNumber());
     } else if (word == "ahead")
-        hazard.ahead = line.Float();
+        hazard.forwardOffset = line.NextFloat();
     else if (word == "from")
         hazard.muzzle = line.Next();
     else if (word == "looks")
-        hazard.looks = line.Next();
+        hazard.effect = line.Next();
     else if (word == "held")
-        hazard.isHeld = true;
+        hazard.endsWithAttack = true;
     else if (word == "aimed")
         hazard.isAimed = true;
     else if (word == "cut")
-        hazard.isCut = true;
+        hazard.isBlockedByObstacles = true;
     else
         throw ContentError("a hazard knows no " + word);
 }
 
-Hazard ReadHazard(Words& line) {
+Hazard ReadHazard(Tokenizer& line) {
     Hazard hazard{line.Next()};
-    hazard.looks = hazard.name;
+    hazard.effect = hazard.name;
     while (!line.Done()) ReadPlace(hazard, line);
     return hazard;
 }
 
-void ReadHazardTrait(Hazard& hazard, const std::string& word, Words& line) {
+void ReadHazardTrait(Hazard& hazard, const std::string& word, Tokenizer& line) {
     if (word == "ground") {
-        while (const std::optional<Area> area = TakeArea(line)) hazard.areas.push_back(*area);
+        while (const std::optional<HitArea> area = TakeArea(line)) hazard.areas.push_back(*area);
     } else if (word == "hurts") {
-        hazard.first = hazard.until = line.Float();
-        if (line.Take("every")) hazard.every = line.Float();
-        if (line.Take("until")) hazard.until = line.Float();
+        hazard.firstHitTime = hazard.lastHitTime = line.NextFloat();
+        if (line.Take("every")) hazard.hitInterval = line.NextFloat();
+        if (line.Take("until")) hazard.lastHitTime = line.NextFloat();
     } else if (word == "runs") {
-        hazard.distance = line.Float();
-        hazard.seconds = line.Float();
-        if (line.Take("back")) hazard.back = line.Float();
+        hazard.distance = line.NextFloat();
+        hazard.seconds = line.NextFloat();
+        if (line.Take("back")) hazard.returnTime = line.NextFloat();
     } else if (word == "flies") {
-        const float speed = line.Float();
+        const float speed = line.NextFloat();
         if (speed <= 0) throw ContentError("it must fly faster");
-        hazard.isShot = true;
+        hazard.isProjectile = true;
         hazard.distance = shotRange;
-        hazard.seconds = hazard.until = shotRange / speed;
-        if (line.Take("homes")) hazard.homing = line.Float();
+        hazard.seconds = hazard.lastHitTime = shotRange / speed;
+        if (line.Take("homes")) hazard.homing = line.NextFloat();
     } else if (word == "sounds") {
         while (!line.Done()) {
             HazardSound& sound = hazard.sounds.emplace_back(line.Next());
-            if (line.Take("at")) sound.at = line.Float();
+            if (line.Take("at")) sound.at = line.NextFloat();
         }
     } else if (word == "leaves") {
-        hazard.leaves = line.Next();
+        hazard.endEffect = line.Next();
     } else if (word == "gives") {
-        hazard.gives = line.Next();
-        hazard.isHarmless = line.Take("only");
-        if (!line.Done()) hazard.share = line.Float();
+        hazard.buff = line.Next();
+        hazard.isBuffOnly = line.Take("only");
+        if (!line.Done()) hazard.attackFactor = line.NextFloat();
     } else {
         throw ContentError("a hazard knows no " + word);
     }

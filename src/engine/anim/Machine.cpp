@@ -13,8 +13,8 @@ bool Condition::Holds(float now) const {
     return isEqual == (compare == '=');
 }
 
-const Area* Skill::Find(Area::Kind kind) const {
-    const auto found = std::ranges::find(areas, kind, &Area::kind);
+const HitArea* Skill::Find(HitArea::Kind kind) const {
+    const auto found = std::ranges::find(areas, kind, &HitArea::kind);
     return found == areas.end() ? nullptr : &*found;
 }
 
@@ -25,16 +25,16 @@ static int Find(const std::vector<Named>& all, std::string_view name) {
     return -1;
 }
 
-int Machine::FindParameter(std::string_view name) const { return Find(parameters, name); }
-int Machine::FindState(std::string_view name) const { return Find(states, name); }
+int StateMachine::FindParameter(std::string_view name) const { return Find(parameters, name); }
+int StateMachine::FindState(std::string_view name) const { return Find(states, name); }
 
-const Machine& Machines::Get(const std::string& name) const {
+const StateMachine& StateMachines::Get(const std::string& name) const {
     auto found = machines.find(name);
     if (found == machines.end()) throw ContentError("no machine " + name);
     return found->second;
 }
 
-const Hazard& Machines::GetHazard(const std::string& name) const {
+const Hazard& StateMachines::GetHazard(const std::string& name) const {
     auto found = hazards.find(name);
     if (found == hazards.end()) throw ContentError("no hazard " + name);
     return found->second;

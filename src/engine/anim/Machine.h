@@ -11,7 +11,7 @@
 // is.
 
 struct ClipEvent {
-    float at = 0;                   // share of the clip, 0 to 1
+    float progress = 0;             // share of the clip, 0 to 1
     std::string handler, argument;  // argument: what else stands in its line
 };
 
@@ -34,7 +34,7 @@ struct State {
     std::string name, clip;
     float length = 1;  // seconds; it rules the game, whatever the artist's clip lasts
     bool loops = false;
-    int pace = -1;                  // parameter that multiplies the speed
+    int speedParameter = -1;        // parameter that multiplies the speed
     std::vector<ClipEvent> events;  // in their order
 };
 
@@ -52,27 +52,28 @@ struct HazardSound {
 
 // What hurts by itself once it was cast: where it starts, where, when and how often it hurts.
 struct Hazard {
-    enum Place { Caster, Target, Cells, World };
+    enum Origin { Caster, Target, Cells, World };
 
     std::string name;
-    Place place = Caster;
-    std::string muzzle;    // of the caster, with which it goes along
-    bool isHeld = false;   // ends with the attack that cast it
-    bool isCut = false;    // by whatever stands in its way
-    bool isAimed = false;  // at where the target is as it is cast
-    float ahead = 0;       // of the caster
-    std::vector<Area> areas;
-    float first = 0, every = 0, until = 0;  // seconds of its blows; every 0: each frame
-    float distance = 0, seconds = 0;        // it runs ahead so far in that time
-    float back = 0;                         // when it starts to come back, if it does
+    Origin origin = Caster;
+    std::string muzzle;                 // of the caster, with which it goes along
+    bool endsWithAttack = false;        // ends with the attack that cast it
+    bool isBlockedByObstacles = false;  // by whatever stands in its way
+    bool isAimed = false;               // at where the target is as it is cast
+    float forwardOffset = 0;            // of the caster
+    std::vector<HitArea> areas;
+    float firstHitTime = 0, hitInterval = 0,
+          lastHitTime = 0;            // seconds of its blows; every 0: each frame
+    float distance = 0, seconds = 0;  // it runs ahead so far in that time
+    float returnTime = 0;             // when it starts to come back, if it does
     std::vector<HazardSound> sounds;
-    std::string looks, leaves;  // effects; it looks like its name, if not otherwise
-    bool isShot = false;        // ends on whom or what it meets
-    float homing = 0;           // of a shot: turns after the target
-    int range = 0, count = 1;   // cells around the target, and how many of them
-    std::string gives;          // a buff besides, to whom it hurts
-    float share = 0;            // of the caster's attack: how much of it
-    bool isHarmless = false;    // does nothing else
+    std::string effect, endEffect;  // effects; it looks like its name, if not otherwise
+    bool isProjectile = false;      // ends on whom or what it meets
+    float homing = 0;               // of a shot: turns after the target
+    int range = 0, count = 1;       // cells around the target, and how many of them
+    std::string buff;               // a buff besides, to whom it hurts
+    float attackFactor = 0;         // of the caster's attack: how much of it
+    bool isBuffOnly = false;        // does nothing else
 };
 
 // One way to attack: a wind-up and a strike, whose clips share its name.
@@ -81,21 +82,21 @@ struct Skill {
     float preAttackTime = 1, attackTime = 1;  // seconds of both, at attack speed 1
     std::optional<float> skillRange;          // its target must be as near; none: it need not
     float distance = 0;                       // of a dash or a leap
-    std::vector<Area> areas;
-    std::optional<Area> touch;       // whom a dash runs over
-    std::vector<std::string> casts;  // hazards, of which it draws one
-    float speedRotate = 0;           // turns after its target while it strikes
-    std::string next;                // the skill that always comes after it
-    int maxInterval = 1;             // how many choices it sits out
-    bool isFirst = false;            // of a fight
-    bool isChosen = true;            // else it only comes after another
-    bool needsTarget = false;        // is only chosen with its target in its area
-    bool isOpen = false;             // who guards lowers the shield for it
+    std::vector<HitArea> areas;
+    std::optional<HitArea> dashHitArea;  // whom a dash runs over
+    std::vector<std::string> casts;      // hazards, of which it draws one
+    float speedRotate = 0;               // turns after its target while it strikes
+    std::string next;                    // the skill that always comes after it
+    int maxInterval = 1;                 // how many choices it sits out
+    bool isFirst = false;                // of a fight
+    bool isSelectable = true;            // else it only comes after another
+    bool needsTarget = false;            // is only chosen with its target in its area
+    bool lowersShield = false;           // who guards lowers the shield for it
 
-    const Area* Find(Area::Kind kind) const;
+    const HitArea* Find(HitArea::Kind kind) const;
 };
 
-struct Machine {  // shared by all actors of a kind
+struct StateMachine {  // shared by all actors of a kind
     struct Parameter {
         std::string name;
         float start = 0;
@@ -111,7 +112,7 @@ struct Machine {  // shared by all actors of a kind
     bool keepsHeading = false;           // does not turn to whom it attacks
     bool guards = false;                 // is behind its shield
     float radius = 0.5f, height = 1.6f;  // of the actor's body
-    float size = 1;                      // scales both, the figure and the reach of its blows
+    float scale = 1;                     // scales both, the figure and the reach of its blows
 
     int FindParameter(std::string_view name) const;  // -1 when the kind has none
     int FindState(std::string_view name) const;

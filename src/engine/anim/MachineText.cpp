@@ -12,7 +12,7 @@ namespace {
 
 class MachineReader {
 public:
-    void Read(Words& line) {
+    void Read(Tokenizer& line) {
         const std::string word = line.Next();
         if (word == "machine") return Begin(line);
         if (word == "hazard") return AddHazard(line);
@@ -37,7 +37,7 @@ public:
         else if (word == "takes")
             AddTimes(line);
         else if (word == "rests")
-            machine->restTime = line.Float();
+            machine->restTime = line.NextFloat();
         else if (word == "flinches")
             machine->flinches = true;
         else if (word == "keepsHeading")
@@ -49,21 +49,21 @@ public:
         if (!line.Done()) throw ContentError("too many words after " + line.Next());
     }
 
-    std::map<std::string, Machine> machines;
+    std::map<std::string, StateMachine> machines;
     std::map<std::string, Hazard> hazards;
 
 private:
-    void AddHazard(Words& line) {
+    void AddHazard(Tokenizer& line) {
         const Hazard read = ReadHazard(line);
         if (hazards.contains(read.name)) throw ContentError("a second hazard " + read.name);
         hazard = &(hazards[read.name] = read);
     }
 
-    void Begin(Words& line) {
+    void Begin(Tokenizer& line) {
         hazard = nullptr;
         const std::string name = line.Next();
         if (machines.contains(name)) throw ContentError("a second machine " + name);
-        Machine start;
+        StateMachine start;
         if (line.Take("like")) {
             auto other = machines.find(line.Next());
             if (other == machines.end()) throw ContentError("no such machine so far");
@@ -74,7 +74,7 @@ private:
     }
 
     // NAME or NAME=START
-    void AddParameters(Words& line, bool isTrigger) {
+    void AddParameters(Tokenizer& line, bool isTrigger) {
         while (!line.Done()) {
             const std::string word = line.Next();
             const std::size_t sign = word.find('=');
@@ -95,29 +95,29 @@ private:
         return machine->states.emplace_back(state);
     }
 
-    void AddState(Words& line) {
+    void AddState(Tokenizer& line) {
         State& state = AddState({line.Next()});
         state.clip = line.Next();
         state.length = ReadLength(line);
         state.loops = line.Take("loop");
-        if (!line.Done()) state.pace = AddParameter(line.Next(), 1);
+        if (!line.Done()) state.speedParameter = AddParameter(line.Next(), 1);
         strikes = false;
     }
 
-    static float ReadLength(Words& line) {
-        const float length = line.Float();
+    static float ReadLength(Tokenizer& line) {
+        const float length = line.NextFloat();
         if (length <= 0) throw ContentError("a clip must last longer");
         return length;
     }
 
-    void AddWay(Words& line) {
+    void AddWay(Tokenizer& line) {
         Transition way;
         const std::string from = line.Next();
         if (from != "any") way.from = StateNamed(from);
         way.to = StateNamed(line.Next());
         while (!line.Done()) {
             if (line.Take("fade"))
-                way.fade = line.Float();
+                way.fade = line.NextFloat();
             else if (line.Take("end"))
                 way.atEnd = true;
             else
@@ -151,7 +151,7 @@ private:
     }
 
     // A wind-up and a strike of one second each, which the skill's own times stretch.
-    void AddSkill(Words& line) {
+    void AddSkill(Tokenizer& line) {
         const std::string name = line.Next();
         const std::string pre = "preAttack" + name, strike = "attacking" + name;
         const std::string preClip = line.Done() ? "windup" : line.Next();
@@ -165,14 +165,14 @@ private:
         for (const std::string& way :
              {idle + " " + pre + " " + pre, pre + " " + strike + " " + strike,
               pre + " " + idle + " !" + pre, strike + " " + idle + " !" + strike}) {
-            Words words(way);
+            Tokenizer words(way);
             AddWay(words);
         }
         strikes = true;
     }
 
     // The strike above with another clip, while a parameter is set.
-    void AddOtherStrike(Words& line) {
+    void AddOtherStrike(Tokenizer& line) {
         if (!strikes) throw ContentError("only skills strike");
         const int strike = int(machine->states.size()) - 1;
         State other = machine->states[strike];
@@ -190,7 +190,7 @@ private:
     }
 
     // Several lines below one skill are several ways to use its clips.
-    void AddTimes(Words& line) {
+    void AddTimes(Tokenizer& line) {
         if (!strikes) throw ContentError("only skills take their time");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
         skill.preAttackTime = ReadLength(line);
@@ -199,59 +199,61 @@ private:
         machine->skills.push_back(skill);
     }
 
-    static void AddTrait(Skill& skill, Words& line) {
-        if (const std::optional<Area> area = TakeArea(line)) return skill.areas.push_back(*area);
+    static void AddTrait(Skill& skill, Tokenizer& line) {
+        if (const std::optional<HitArea> area = TakeArea(line)) return skill.areas.push_back(*area);
         const std::string word = line.Next();
         if (word == "reach")
-            skill.skillRange = line.Float();
+            skill.skillRange = line.NextFloat();
         else if (word == "goes")
-            skill.distance = line.Float();
+            skill.distance = line.NextFloat();
         else if (word == "touch")
-            skill.touch = TakeArea(line);
+            skill.dashHitArea = TakeArea(line);
         else if (word == "casts")
             skill.casts.push_back(line.Next());
         else if (word == "turns")
-            skill.speedRotate = line.Float();
+            skill.speedRotate = line.NextFloat();
         else if (word == "then")
             skill.next = line.Next();
         else if (word == "waits")
-            skill.maxInterval = static_cast<int>(line.Number());
+            skill.maxInterval = static_cast<int>(line.NextNumber());
         else if (word == "first")
             skill.isFirst = true;
         else if (word == "follows")
-            skill.isChosen = false;
+            skill.isSelectable = false;
         else if (word == "needsTarget")
             skill.needsTarget = true;
         else if (word == "open")
-            skill.isOpen = true;
+            skill.lowersShield = true;
         else
             throw ContentError("a skill knows no " + word);
     }
 
-    void AddEvent(Words& line, bool isOfWindUp) {
+    void AddEvent(Tokenizer& line, bool isOfWindUp) {
         if (machine->states.empty()) throw ContentError("an event before the first state");
         if (isOfWindUp && !strikes) throw ContentError("only skills have a wind-up");
         const std::size_t count = machine->states.size();
         std::vector<ClipEvent>& events = machine->states[count - (isOfWindUp ? 2 : 1)].events;
         ClipEvent event;
-        event.at = line.Float();
-        if (event.at < 0 || event.at >= 1) throw ContentError("a share lies between 0 and 1");
+        event.progress = line.NextFloat();
+        if (event.progress < 0 || event.progress >= 1)
+            throw ContentError("a share lies between 0 and 1");
         event.handler = line.Next();
         while (!line.Done()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);
-        std::ranges::stable_sort(events, {}, &ClipEvent::at);
+        std::ranges::stable_sort(events, {}, &ClipEvent::progress);
     }
 
-    void AddMuzzle(Words& line) {
+    void AddMuzzle(Tokenizer& line) {
         Muzzle muzzle{line.Next()};
-        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw}) *number = line.Float();
+        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
+            *number = line.NextFloat();
         machine->muzzles.push_back(muzzle);
     }
 
-    void ReadBody(Words& line) {
-        machine->radius = line.Float();
-        machine->height = line.Float();
-        machine->size = line.Done() ? 1 : line.Float();
+    void ReadBody(Tokenizer& line) {
+        machine->radius = line.NextFloat();
+        machine->height = line.NextFloat();
+        machine->scale = line.Done() ? 1 : line.NextFloat();
     }
 
     static float ToNumber(const std::string& text) {
@@ -259,16 +261,16 @@ private:
         throw ContentError(text + " is not a number");
     }
 
-    Machine* machine = nullptr;  // being read
-    Hazard* hazard = nullptr;    // likewise, if it came after
-    bool strikes = false;        // its last two states are those of a skill
+    StateMachine* machine = nullptr;  // being read
+    Hazard* hazard = nullptr;         // likewise, if it came after
+    bool strikes = false;             // its last two states are those of a skill
 };
 
 }  // namespace
 
-Machines::Machines(const std::filesystem::path& file) {
+StateMachines::StateMachines(const std::filesystem::path& file) {
     MachineReader reader;
-    ReadLines(file, [&](Words& line) { reader.Read(line); });
+    ForEachLine(file, [&](Tokenizer& line) { reader.Read(line); });
     machines = std::move(reader.machines);
     hazards = std::move(reader.hazards);
 }

@@ -5,16 +5,16 @@
 #include "engine/anim/Machine.h"
 
 // The machines of all actors, by name.
-class Machines {
+class StateMachines {
 public:
-    explicit Machines(const std::filesystem::path& file);  // throws ContentError
+    explicit StateMachines(const std::filesystem::path& file);  // throws ContentError
 
-    const Machine& Get(const std::string& name) const;  // throws ContentError
-    const std::map<std::string, Machine>& All() const { return machines; }
+    const StateMachine& Get(const std::string& name) const;  // throws ContentError
+    const std::map<std::string, StateMachine>& All() const { return machines; }
     const Hazard& GetHazard(const std::string& name) const;  // throws ContentError
     const std::map<std::string, Hazard>& Hazards() const { return hazards; }
 
 private:
-    std::map<std::string, Machine> machines;
+    std::map<std::string, StateMachine> machines;
     std::map<std::string, Hazard> hazards;
 };

@@ -93,7 +93,7 @@ std::string RemoveEmojis(std::string_view text) {
     while (!text.empty()) {
         const std::string_view from = text;
         const char32_t c = TakeCharacter(text);
-        isEmoji = c > 0xffff || (isEmoji && JoinsEmoji(c));
+        isEmoji = c > 0xffff || (isEmoji && IsEmojiJoiner(c));
         if (!isEmoji) rest += from.substr(0, from.size() - text.size());
     }
     return rest;

@@ -21,15 +21,15 @@ Object* Pool::Get(glm::vec3 position, float lifetime) {
         copy->Add<GameObjectPoolInfo>();
         if (prefab) prefab(*copy);
     }
-    copy->Find<GameObjectPoolInfo>()->Lend(id, lifetime);
+    copy->Find<GameObjectPoolInfo>()->ScheduleReturn(id, lifetime);
     if (auto* transform = copy->Find<Transform>()) transform->position = position;
     copy->SetActive(true);
     return copy;
 }
 
 void Pool::Remove(Object& copy) {
-    if (std::ranges::find(queue, &copy, &Ref<Object>::Get) != queue.end()) return;
-    copy.Find<GameObjectPoolInfo>()->Keep();
+    if (std::ranges::find(queue, &copy, &WeakRef<Object>::Get) != queue.end()) return;
+    copy.Find<GameObjectPoolInfo>()->CancelReturn();
     if (queue.size() > maxCount) return copy.Destroy();
     queue.emplace_back(copy);
     copy.SetActive(false);
@@ -37,7 +37,7 @@ void Pool::Remove(Object& copy) {
 
 void Pool::Destroy() { queue.clear(); }
 
-void GameObjectPoolInfo::Lend(std::string from, float seconds) {
+void GameObjectPoolInfo::ScheduleReturn(std::string from, float seconds) {
     poolName = std::move(from);
     if (seconds == 0) return;
     wait = app.loop.Delay(*this, seconds, [this] {

@@ -10,7 +10,8 @@
 #include "engine/core/Trimmed.h"
 
 Settings::Settings()
-    : Settings(ShareFolder() / "Settings.txt", ShareFolder().parent_path() / "LocalSettings.txt") {}
+    : Settings(ResourceFolder() / "Settings.txt",
+               ResourceFolder().parent_path() / "LocalSettings.txt") {}
 
 Settings::Settings(const std::filesystem::path& documented, const std::filesystem::path& local) {
     Read(documented, true);
@@ -66,7 +67,7 @@ int Settings::Number(std::string_view name) const {
     throw ContentError(Find(name).place + ": " + std::string(name) + " is not a number");
 }
 
-std::string Settings::Address(std::string_view name) const {
+std::string Settings::Url(std::string_view name) const {
     const std::string value = Text(name);
     const std::size_t host = value.starts_with("http://")    ? 7
                              : value.starts_with("https://") ? 8

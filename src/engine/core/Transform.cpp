@@ -11,25 +11,25 @@ static const Transform* OuterOf(const Object& object) {
 }
 
 Transform::Transform(Object& object, glm::vec3 position)
-    : Component(object), position(position), outer(OuterOf(object)) {}
+    : Component(object), position(position), parent(OuterOf(object)) {}
 
 glm::mat4 Transform::ToWorld() const {
     glm::mat4 own = glm::translate(glm::mat4(1), position) * glm::mat4_cast(rotation) *
                     glm::scale(glm::mat4(1), scale);
-    return outer ? outer->ToWorld() * own : own;
+    return parent ? parent->ToWorld() * own : own;
 }
 
 glm::vec3 Transform::WorldPosition() const {
-    return outer ? glm::vec3(outer->ToWorld() * glm::vec4(position, 1)) : position;
+    return parent ? glm::vec3(parent->ToWorld() * glm::vec4(position, 1)) : position;
 }
 
 glm::quat Transform::WorldRotation() const {
-    return outer ? outer->WorldRotation() * rotation : rotation;
+    return parent ? parent->WorldRotation() * rotation : rotation;
 }
 
 void Transform::SetWorld(glm::vec3 at, glm::quat turned) {
-    position = outer ? glm::vec3(glm::inverse(outer->ToWorld()) * glm::vec4(at, 1)) : at;
-    rotation = outer ? glm::inverse(outer->WorldRotation()) * turned : turned;
+    position = parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(at, 1)) : at;
+    rotation = parent ? glm::inverse(parent->WorldRotation()) * turned : turned;
 }
 
 float Transform::Yaw() const {

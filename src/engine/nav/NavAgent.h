@@ -28,9 +28,9 @@ private:
     friend void StepAgents(const NavMesh&, std::span<NavAgent* const>, float);
     glm::vec3 Stride(const NavMesh& mesh, const glm::vec3& from, float reach);
 
-    std::vector<glm::vec3> way;  // the corners still to come, then the goal
-    glm::vec3 goal{}, leftAt{};  // to which that leads; where the last step has left it
-    int stepsSinceLook = 0;
+    std::vector<glm::vec3> path;       // the corners still to come, then the goal
+    glm::vec3 goal{}, lastPosition{};  // to which that leads; where the last step has left it
+    int stepsSincePathfinding = 0;
 };
 
 // One step of all agents of a room, on the peer that decides. The order of the list counts:

@@ -11,7 +11,7 @@ Key RandomKey() {
     return {word(), word()};
 }
 
-Key KeyOf(std::string_view secret) {
+Key DeriveKey(std::string_view secret) {
     const ByteView bytes = std::as_bytes(std::span(secret));
     return {KeyedHash({0, 1}, bytes), KeyedHash({0, 2}, bytes)};
 }

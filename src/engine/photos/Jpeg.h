@@ -14,10 +14,11 @@ struct Pixels {
 // keeps that many, which saves most of the time; 0 leaves all. Nothing comes of bytes that are no
 // JPEG picture, or of one with more pixels than `most`. One that becomes finer as it loads has them
 // anew each time, and takes as long.
-std::optional<Pixels> ReadJpeg(std::string_view file, int side = 0, std::size_t most = 1 << 30);
+std::optional<Pixels> DecodeJpeg(std::string_view file, int minSide = 0,
+                                 std::size_t maxPixels = 1 << 30);
 
 // Its middle, as a square that is at most `side` wide.
-std::optional<Pixels> ReadSquare(std::string_view file, int side, std::size_t most = 1 << 30);
-Pixels Square(const Pixels& photo, int side);
+std::optional<Pixels> DecodeSquareJpeg(std::string_view file, int side, std::size_t most = 1 << 30);
+Pixels CropToSquare(const Pixels& photo, int side);
 
-std::string WriteJpeg(const Pixels& photo, int quality = 90);
+std::string EncodeJpeg(const Pixels& photo, int quality = 90);

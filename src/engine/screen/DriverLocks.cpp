@@ -16,11 +16,11 @@
 static std::atomic<bool> keepsLocks = false;
 static std::atomic<int> kept = 0;
 
-void KeepDriverLocks() {
+void InstallDriverMutexFix() {
     const std::string_view driver(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
     if (driver.find("llvmpipe") != driver.npos) keepsLocks = true;
 }
-int CountKeptLocks() { return kept; }
+int CountDelayedMutexes() { return kept; }
 
 #ifdef __GLIBC__
 #include <dlfcn.h>

@@ -93,26 +93,26 @@ GlTexture DecodeTexture(ByteView image, bool repeats) {
     return MakeTexture({plain->w, plain->h}, plain->pixels, repeats);
 }
 
-void Set(const GlProgram& program, const char* uniform, int value) {
+void SetUniform(const GlProgram& program, const char* uniform, int value) {
     glUniform1i(glGetUniformLocation(program, uniform), value);
 }
 
-void Set(const GlProgram& program, const char* uniform, float value) {
+void SetUniform(const GlProgram& program, const char* uniform, float value) {
     glUniform1f(glGetUniformLocation(program, uniform), value);
 }
 
-void Set(const GlProgram& program, const char* uniform, glm::vec2 value) {
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec2 value) {
     glUniform2fv(glGetUniformLocation(program, uniform), 1, glm::value_ptr(value));
 }
 
-void Set(const GlProgram& program, const char* uniform, glm::vec3 value) {
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec3 value) {
     glUniform3fv(glGetUniformLocation(program, uniform), 1, glm::value_ptr(value));
 }
 
-void Set(const GlProgram& program, const char* uniform, glm::vec4 value) {
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec4 value) {
     glUniform4fv(glGetUniformLocation(program, uniform), 1, glm::value_ptr(value));
 }
 
-void Set(const GlProgram& program, const char* uniform, const glm::mat4& value) {
+void SetUniform(const GlProgram& program, const char* uniform, const glm::mat4& value) {
     glUniformMatrix4fv(glGetUniformLocation(program, uniform), 1, false, glm::value_ptr(value));
 }

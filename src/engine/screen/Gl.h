@@ -60,9 +60,9 @@ GlTexture MakeTexture(glm::ivec2 size, const void* pixels, bool repeats = false)
 GlTexture DecodeTexture(ByteView image, bool repeats = false);
 
 // Sets a uniform of the program in use.
-void Set(const GlProgram& program, const char* uniform, int value);
-void Set(const GlProgram& program, const char* uniform, float value);
-void Set(const GlProgram& program, const char* uniform, glm::vec2 value);
-void Set(const GlProgram& program, const char* uniform, glm::vec3 value);
-void Set(const GlProgram& program, const char* uniform, glm::vec4 value);
-void Set(const GlProgram& program, const char* uniform, const glm::mat4& value);
+void SetUniform(const GlProgram& program, const char* uniform, int value);
+void SetUniform(const GlProgram& program, const char* uniform, float value);
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec2 value);
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec3 value);
+void SetUniform(const GlProgram& program, const char* uniform, glm::vec4 value);
+void SetUniform(const GlProgram& program, const char* uniform, const glm::mat4& value);

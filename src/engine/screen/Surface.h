@@ -5,10 +5,10 @@
 
 // A picture to draw into instead of the window. The interface shows it as any texture: its first
 // row is the lowest, and its colours are multiplied by their alpha.
-class Surface {
+class RenderTarget {
 public:
     // Four samples a pixel make smooth edges, one is the quickest.
-    explicit Surface(glm::ivec2 size, int samples = 4);
+    explicit RenderTarget(glm::ivec2 size, int samples = 4);
 
     void Begin();   // what is drawn now lands here
     void Finish();  // and from now on where it did before

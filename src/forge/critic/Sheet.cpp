@@ -51,14 +51,15 @@ void DrawSound(Drawing& drawing, const std::filesystem::path& file) {
     DrawSpectrogram(drawing, wave[0]);
     char text[100];
     std::snprintf(text, sizeof text, "%s  %.2f s  %.1f dB  %.0f Hz", file.stem().c_str(),
-                  double(wave[0].size()) / sampleRate, LoudestMoment(wave), Brightness(wave[0]));
+                  double(wave[0].size()) / sampleRate, LoudestMoment(wave),
+                  SpectralCentroid(wave[0]));
     drawing.Colour(1, 1, 1);
     drawing.Text(2, 10, text);
 }
 
 }  // namespace
 
-void DrawSheet(const Arguments& arguments) {
+void DrawSpectrograms(const Arguments& arguments) {
     if (arguments.size() < 2) throw ContentError("a sheet needs a picture and sounds");
     const int sounds = int(arguments.size()) - 1, rows = (sounds + columns - 1) / columns;
     Drawing drawing(columns * (width + gap), rows * (height + gap));

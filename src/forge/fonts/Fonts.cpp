@@ -116,7 +116,7 @@ static void Save(hb_face_t* face, hb_subset_input_t* input, const fs::path& file
 // Rare Chinese and Korean letters stand in players' names. They are half of the font, and too many
 // to have them in bold, too.
 static void AddAllShown(hb_set_t* characters) {
-    for (const Letters& range : ShownLetters())
+    for (const CharacterRange& range : DisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);
 }
 

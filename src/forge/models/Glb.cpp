@@ -16,11 +16,11 @@ json ToJson(quat q) { return {q.x, q.y, q.z, q.w}; }
 
 class GlbWriter {
 public:
-    GlbWriter(const Sculpture& sculpture) : sculpture(sculpture) {
+    GlbWriter(const GeneratedModel& sculpture) : sculpture(sculpture) {
         gltf = {{"asset", {{"version", "2.0"}, {"generator", "forge"}}}, {"scene", 0}};
     }
 
-    std::string Write(const std::map<std::string, ClipLines>& clips) {
+    std::string Write(const std::map<std::string, ClipDefinition>& clips) {
         AddBones();
         json parts = json::array();
         for (const auto& [layer, mesh] : sculpture.layers)
@@ -113,7 +113,7 @@ private:
                 {"material", gltf["materials"].size() - 1}};
     }
 
-    void AddClip(const std::string& name, ClipLines clip) {
+    void AddClip(const std::string& name, ClipDefinition clip) {
         if (clip.isMirrored) {
             for (std::size_t i = 0, count = clip.keys.size(); i < count; ++i) {
                 if (clip.keys[i].at > 0.5f) continue;
@@ -191,13 +191,14 @@ private:
         return file + bytes;
     }
 
-    const Sculpture& sculpture;
+    const GeneratedModel& sculpture;
     json gltf;
     std::string bytes;
 };
 
 }  // namespace
 
-std::string ToGlb(const Sculpture& sculpture, const std::map<std::string, ClipLines>& clips) {
+std::string ToGlb(const GeneratedModel& sculpture,
+                  const std::map<std::string, ClipDefinition>& clips) {
     return GlbWriter(sculpture).Write(clips);
 }

@@ -2,4 +2,5 @@
 #include "forge/models/Sculpture.h"
 
 // A sculpture with its clips as glTF 2.0 binary, the format that artists open, change and export.
-std::string ToGlb(const Sculpture& sculpture, const std::map<std::string, ClipLines>& clips);
+std::string ToGlb(const GeneratedModel& sculpture,
+                  const std::map<std::string, ClipDefinition>& clips);

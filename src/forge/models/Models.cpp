@@ -27,12 +27,12 @@ void MakeModels(const Arguments& arguments) {
     const auto fileOf = [&](const ModelRecipe& recipe) {
         return folder / recipe.group / "model" / (recipe.name + ".glb");
     };
-    ForAll(book.models.size(), [&](std::size_t i) {
+    ParallelFor(book.models.size(), [&](std::size_t i) {
         const ModelRecipe& recipe = book.models[i];
-        WriteIfNew(fileOf(recipe), ToGlb(Sculpt(book.palette, recipe), recipe.clips));
+        WriteIfNew(fileOf(recipe), ToGlb(GenerateModel(book.palette, recipe), recipe.clips));
     });
 
     std::set<fs::path> made{folder / "baked"};  // the stamp of this step
     for (const ModelRecipe& recipe : book.models) made.insert(fileOf(recipe));
-    KeepOnly(made, folder);
+    RemoveStaleFiles(made, folder);
 }

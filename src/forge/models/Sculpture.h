@@ -2,10 +2,11 @@
 #include "forge/models/ModelBook.h"
 
 // A recipe made into skin and bones, in the rest pose with its feet on the ground.
-struct Sculpture {
+struct GeneratedModel {
     std::vector<Bone> bones;
     std::map<std::string, Mesh> layers;
     float size = 1;
 };
 
-Sculpture Sculpt(const Palette& palette, const ModelRecipe& recipe);  // throws ContentError
+GeneratedModel GenerateModel(const Palette& palette,
+                             const ModelRecipe& recipe);  // throws ContentError

@@ -80,7 +80,7 @@ vec4 Over(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
 
 }  // namespace
 
-void AddStickerEdge(Photo& photo, float edge) {
+void AddStickerEdge(Thumbnail& photo, float edge) {
     const ivec2 size = photo.size;
     const Mask shape =
         Mask::Make(size, [&](int x, int y) { return float(photo.pixels[y * size.x + x].a) / 255; });
@@ -98,8 +98,8 @@ void AddStickerEdge(Photo& photo, float edge) {
         }
 }
 
-Photo Halve(const Photo& photo) {
-    Photo half{photo.size / 2, {}};
+Thumbnail Halve(const Thumbnail& photo) {
+    Thumbnail half{photo.size / 2, {}};
     half.pixels.reserve(photo.pixels.size() / 4);
     for (int y = 0; y < half.size.y; ++y)
         for (int x = 0; x < half.size.x; ++x) {
@@ -111,7 +111,7 @@ Photo Halve(const Photo& photo) {
     return half;
 }
 
-void SavePng(const Photo& photo, const std::filesystem::path& file) {
+void SavePng(const Thumbnail& photo, const std::filesystem::path& file) {
     std::vector<u8vec4> pixels = photo.pixels;
     for (u8vec4& pixel : pixels) {  // PNG keeps colours whole
         const vec4 colour = vec4(pixel) / 255.0f;

@@ -4,15 +4,15 @@
 #include <vector>
 
 // A picture in the making: colours multiplied by their alpha, the highest row first.
-struct Photo {
+struct Thumbnail {
     glm::ivec2 size;
     std::vector<glm::u8vec4> pixels;
 };
 
-Photo Halve(const Photo& photo);
+Thumbnail Halve(const Thumbnail& photo);
 
 // Makes it one of the stickers that the interface is full of: a white edge around it, of so many
 // pixels, and a soft shadow below.
-void AddStickerEdge(Photo& photo, float edge);
+void AddStickerEdge(Thumbnail& photo, float edge);
 
-void SavePng(const Photo& photo, const std::filesystem::path& file);  // throws ContentError
+void SavePng(const Thumbnail& photo, const std::filesystem::path& file);  // throws ContentError

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-struct Order {
+struct ThumbnailJob {
     std::string name;
     std::vector<std::string> models;   // put on one another
     int first = 0, last = 1000;        // of several with a number
@@ -76,8 +76,8 @@ class OrderReader {
 public:
     OrderReader(const Shelf& shelf, const Palette& palette) : shelf(shelf), palette(palette) {}
 
-    void Read(Words& line) {
-        Order order{line.Next()};
+    void Read(Tokenizer& line) {
+        ThumbnailJob order{line.Next()};
         order.models.push_back(line.Next());
         while (!line.Done()) ReadOption(order, line);
         if (!order.name.ends_with('*')) {
@@ -87,19 +87,19 @@ public:
         const std::string prefix = order.models[0].substr(0, order.models[0].size() - 1);
         for (const std::string& number : shelf.NumbersOf(prefix)) {
             if (std::stoi(number) < order.first || std::stoi(number) > order.last) continue;
-            Order one = order;
+            ThumbnailJob one = order;
             one.name = order.name.substr(0, order.name.size() - 1) + number;
             one.models[0] = prefix + number;
             orders.push_back(one);
         }
     }
 
-    std::vector<Order> orders;
+    std::vector<ThumbnailJob> orders;
 
 private:
-    void ReadOption(Order& order, Words& line) const {
+    void ReadOption(ThumbnailJob& order, Tokenizer& line) const {
         const std::string word = line.Next();
-        const auto number = [&] { return line.Float(); };
+        const auto number = [&] { return line.NextFloat(); };
         if (word == "with") {
             order.models.push_back(line.Next());
         } else if (word == "without") {
@@ -130,13 +130,14 @@ private:
     const Palette& palette;
 };
 
-Model Dress(const Shelf& shelf, const Order& order) {
+Model Dress(const Shelf& shelf, const ThumbnailJob& order) {
     Model model = shelf.Read(order.models[0]);
-    for (std::size_t i = 1; i < order.models.size(); ++i) Wear(model, shelf.Read(order.models[i]));
-    std::erase_if(model.pieces, [&](const Piece& piece) {
+    for (std::size_t i = 1; i < order.models.size(); ++i)
+        MergeModel(model, shelf.Read(order.models[i]));
+    std::erase_if(model.subMeshes, [&](const SubMesh& piece) {
         return std::ranges::find(order.without, piece.material) != order.without.end();
     });
-    for (Piece& piece : model.pieces) {
+    for (SubMesh& piece : model.subMeshes) {
         const auto tint = order.tints.find(piece.material);
         if (tint != order.tints.end()) piece.tint = tint->second;
     }
@@ -144,9 +145,10 @@ Model Dress(const Shelf& shelf, const Order& order) {
 }
 
 // Poses and places a model so that it stands around the zero point and reaches 1 away from it.
-Body Pose(const Model& model, const Order& order, glm::vec3 across, glm::vec3 up, float aspect) {
+ModelInstance Pose(const Model& model, const ThumbnailJob& order, glm::vec3 across, glm::vec3 up,
+                   float aspect) {
     const Skeleton& skeleton = model.skeleton;
-    Body body;
+    ModelInstance body;
     body.bones = SkinMatrices(
         skeleton, PlaceBones(skeleton, SampleClip(skeleton, skeleton.FindClip("idle"), 0.5f)));
     const glm::vec3 turn = radians(order.turn);
@@ -155,7 +157,7 @@ Body Pose(const Model& model, const Order& order, glm::vec3 across, glm::vec3 up
     turned = rotate(turned, turn.z, glm::vec3(0, 0, 1));
 
     glm::vec2 low(1e9f), high(-1e9f);  // in the picture
-    for (const Piece& piece : model.pieces)
+    for (const SubMesh& piece : model.subMeshes)
         for (const Vertex& v : piece.mesh.vertices) {
             glm::mat4 moved(0);
             for (int k = 0; k < 4; ++k) moved += body.bones[v.joints[k]] * v.weights[k];
@@ -165,23 +167,23 @@ Body Pose(const Model& model, const Order& order, glm::vec3 across, glm::vec3 up
         }
     const glm::vec2 half = (high - low) / 2.0f, middle = (low + high) / 2.0f;
     const float scale = 1 / std::max(half.x / aspect, half.y);
-    body.place = glm::scale(glm::mat4(1), glm::vec3(scale)) *
-                 translate(glm::mat4(1), -across * middle.x - up * middle.y) * turned;
+    body.worldMatrix = glm::scale(glm::mat4(1), glm::vec3(scale)) *
+                       translate(glm::mat4(1), -across * middle.x - up * middle.y) * turned;
     return body;
 }
 
 class Studio {
 public:
     Studio() : window(app, {.title = "forge", .size = {16, 16}, .offscreen = true}) {
-        mood.light = {1.16f, 1.12f, 1.06f};
-        mood.shade = {0.74f, 0.72f, 0.92f};
-        mood.fogDepth = 1000;
-        mood.hasSky = false;
+        atmosphere.light = {1.16f, 1.12f, 1.06f};
+        atmosphere.shade = {0.74f, 0.72f, 0.92f};
+        atmosphere.fogDepth = 1000;
+        atmosphere.hasSky = false;
         renderer.emplace();
         renderer->outline = 0.012f;
     }
 
-    Photo Take(const Model& model, const Order& order) {
+    Thumbnail Take(const Model& model, const ThumbnailJob& order) {
         constexpr float distance = 12;
         const glm::ivec2 size = order.size * 2;
         Camera camera;
@@ -191,14 +193,15 @@ public:
         camera.eye = ahead * -distance;
         camera.fieldOfView = glm::degrees(2 * std::atan(1 / (distance * order.fill)));
 
-        const Shape shape(model);
+        const GpuModel shape(model);
         StageFrame frame;
-        frame.bodies.push_back(Pose(model, order, across, up, float(size.x) / float(size.y)));
-        frame.bodies[0].shape = &shape;
-        frame.bodies[0].kind = order.isSticker ? Body::Actor : Body::Prop;  // with an outline?
-        Surface& surface = surfaces.try_emplace({size.x, size.y}, size).first->second;
+        frame.models.push_back(Pose(model, order, across, up, float(size.x) / float(size.y)));
+        frame.models[0].shape = &shape;
+        frame.models[0].kind =
+            order.isSticker ? ModelInstance::Actor : ModelInstance::Prop;  // with an outline?
+        RenderTarget& surface = surfaces.try_emplace({size.x, size.y}, size).first->second;
         surface.Begin();
-        renderer->Draw(camera, mood, frame, size);
+        renderer->Draw(camera, atmosphere, frame, size);
         surface.Finish();
         return {size, surface.Pixels()};
     }
@@ -206,10 +209,10 @@ public:
 private:
     App app;
     Window window;
-    Mood mood;
+    Atmosphere atmosphere;
     // These end before the window.
     std::optional<Renderer> renderer;
-    std::map<std::pair<int, int>, Surface> surfaces;  // by their size
+    std::map<std::pair<int, int>, RenderTarget> surfaces;  // by their size
 };
 
 }  // namespace
@@ -221,20 +224,20 @@ static bool IsFresh(const fs::path& photo, const std::vector<fs::path>& sources)
            });
 }
 
-void TakePhotos(const Arguments& arguments) {
+void RenderThumbnails(const Arguments& arguments) {
     if (arguments.size() < 5)
         throw ContentError("photos needs a palette, two lists, folders of models and a folder");
     const Palette palette(arguments[0]);
     const Shelf shelf({arguments.begin() + 3, arguments.end() - 1});
     OrderReader reader(shelf, palette);
-    ReadLines(arguments[1], [&](Words& line) { reader.Read(line); });
+    ForEachLine(arguments[1], [&](Tokenizer& line) { reader.Read(line); });
 
     const fs::path folder = fs::path(arguments.back()) / "texture_all" / "picture";
     fs::create_directories(folder);
     std::set<fs::path> made;
-    std::vector<std::pair<Order, Photo>> photos;
+    std::vector<std::pair<ThumbnailJob, Thumbnail>> photos;
     std::optional<Studio> studio;
-    for (const Order& order : reader.orders) {
+    for (const ThumbnailJob& order : reader.orders) {
         const fs::path& file = *made.insert(folder / (order.name + ".png")).first;
         std::vector<fs::path> sources{arguments[0], arguments[1], arguments[2], "/proc/self/exe"};
         for (const std::string& model : order.models) sources.push_back(shelf.FileOf(model));
@@ -242,10 +245,10 @@ void TakePhotos(const Arguments& arguments) {
         if (!studio) studio.emplace();
         photos.push_back({order, studio->Take(Dress(shelf, order), order)});
     }
-    ForAll(photos.size(), [&](std::size_t i) {
+    ParallelFor(photos.size(), [&](std::size_t i) {
         auto& [order, photo] = photos[i];
         if (order.isSticker) AddStickerEdge(photo, float(order.size.y) * 0.05f);
         SavePng(Halve(photo), folder / (order.name + ".png"));
     });
-    KeepOnly(made, folder);
+    RemoveStaleFiles(made, folder);
 }

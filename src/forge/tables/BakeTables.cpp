@@ -18,7 +18,7 @@ static void AddAsTheyStand(const fs::path& folder, Sheets& sheets) {
         std::string columns;
         for (const std::string& column : lines.at(0).cells)
             columns += (columns.empty() ? "" : " ") + column;
-        Sheet& sheet = sheets.emplace_back(name, columns);
+        TableWriter& sheet = sheets.emplace_back(name, columns);
         for (std::size_t i = 1; i < lines.size(); ++i)
             sheet.Add(lines[i], {lines[i].cells.begin(), lines[i].cells.end()});
     }
@@ -41,7 +41,7 @@ static std::string Cities(const fs::path& folder) {
 // By these the game knows a table of which a part is missing.
 static std::string Sizes(const Sheets& sheets) {
     std::string text = "Table,Rows";
-    for (const Sheet& sheet : sheets)
+    for (const TableWriter& sheet : sheets)
         text += "\n" + sheet.name + "," + std::to_string(sheet.CountRows());
     return text;
 }
@@ -53,8 +53,8 @@ static void Write(const fs::path& file, const std::string& text) {
 
 // Names the line that a faulty row was made from.
 static std::string Place(const Sheets& sheets, const std::string& file, int row) {
-    for (const Sheet& sheet : sheets)
-        if (sheet.File() == file && row >= 0) return sheet.Place(row);
+    for (const TableWriter& sheet : sheets)
+        if (sheet.File() == file && row >= 0) return sheet.Location(row);
     return file;
 }
 
@@ -62,7 +62,7 @@ static void Check(const fs::path& baked, const PassGrids& grids, const Sheets& s
     std::string faults;
     for (const TableFault& fault : CheckTables(baked, grids))
         faults += Place(sheets, fault.file, fault.row) + ", column " + fault.column + ": " +
-                  fault.wish + "\n";
+                  fault.requirement + "\n";
     if (!faults.empty()) throw ContentError("\n" + faults);
 } catch (const records::CellError& fault) {
     throw ContentError(Place(sheets, fault.file, fault.line - 2) + ", column " + fault.column +
@@ -80,7 +80,7 @@ void BakeTables(const Arguments& arguments) {
     AddLevels(sources, sheets);
     AddAsTheyStand(sources, sheets);
     AddBarredWords(sources, sheets);
-    for (const Sheet& sheet : sheets) Write(baked / "CSV" / sheet.File(), sheet.Text());
+    for (const TableWriter& sheet : sheets) Write(baked / "CSV" / sheet.File(), sheet.Text());
     Write(baked / "CSV" / "Rows-Main.csv", Sizes(sheets));
     Write(baked / "Json" / "City.json", Cities(sources));
 

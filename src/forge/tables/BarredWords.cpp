@@ -58,12 +58,12 @@ static std::u32string Spread(const std::u32string& word, char32_t between) {
 }
 
 void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets) {
-    Sheet& sheet = sheets.emplace_back("Sensi", "Words");
+    TableWriter& sheet = sheets.emplace_back("Sensi", "Words");
     const std::vector<SourceLine> lines = ReadSource(folder / "Sensi.txt");
     for (std::size_t i = 1; i < lines.size(); ++i) {
         std::vector<std::u32string> all;
         for (const std::string& pattern : lines[i].Words(0))
-            for (const std::u32string& word : Spellings(lines[i], ToCharacters(pattern)))
+            for (const std::u32string& word : Spellings(lines[i], DecodeUtf8(pattern)))
                 for (const std::u32string& cased : {word, InCapitals(word), InTraditional(word)}) {
                     all.push_back(cased);
                     for (const char32_t between : std::u32string_view(U" \u3000.·*-_"))
@@ -72,6 +72,6 @@ void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets) {
         std::ranges::sort(all);
         const auto twice = std::ranges::unique(all);
         all.erase(twice.begin(), twice.end());
-        for (const std::u32string& word : all) sheet.Add(lines[i], {FromCharacters(word)});
+        for (const std::u32string& word : all) sheet.Add(lines[i], {EncodeUtf8(word)});
     }
 }

@@ -5,7 +5,7 @@
 #include "game/battle/rooms/PassGrids.h"
 
 static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
-    Sheet& sheet = sheets.emplace_back(
+    TableWriter& sheet = sheets.emplace_back(
         "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode Offer");
     std::string family, offer, tier;
     int first = 0, id = 0, pvp = 0;
@@ -48,7 +48,7 @@ static void AddTerrain(const std::filesystem::path& folder, const PassGrids& gri
             for (std::size_t i = 1; i < words.size(); ++i)
                 named[line.ToWhole(cell, words[i])] = words[0];
         }
-        Sheet& sheet = sheets.emplace_back("Terrain" + line[0], "ID Enemy Type");
+        TableWriter& sheet = sheets.emplace_back("Terrain" + line[0], "ID Enemy Type");
         for (const auto& [room, grid] : grids.Maps().at(map))
             sheet.Add(line, {room, Enemies(grid), named.contains(room) ? named[room] : "NORMAL"});
     }

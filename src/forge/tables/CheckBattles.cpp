@@ -33,15 +33,15 @@ bool HasBoss(const PassGrid& room, const Monsters& monsters, bool isPlayer) {
 
 Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
     CheckedTable<MonsterData> monsters(share, "Monster", faults);
-    monsters.WantEachOnce();
+    monsters.ExpectUniqueIds();
     for (const auto& [map, rooms] : grids.Maps())
-        for (const auto& [number, room] : rooms) monsters.WantIds(Named(room));
+        for (const auto& [number, room] : rooms) monsters.ExpectIds(Named(room));
 
     for (const MonsterData& row : monsters.rows)
-        monsters.Want(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
+        monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
     for (int map = 1; map <= 5; ++map)
         for (const MonsterRole role : {MonsterRole::RANGED, MonsterRole::MELEE})
-            monsters.Want(
+            monsters.Expect(
                 std::ranges::any_of(
                     monsters.rows,
                     [&](const MonsterData& row) { return row.map == map && row.melee == role; }),
@@ -52,42 +52,42 @@ Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grid
 
 bool Fits(TerrainType type, const PassGrid& room, const Monsters& monsters) {
     if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
-    return (type == TerrainType::CHEST) == (Count(room, Person::Chest) == 1) &&
-           (type == TerrainType::MERCHANT) == (Count(room, Person::Merchant) > 0) &&
+    return (type == TerrainType::CHEST) == (Count(room, NPCData::Chest) == 1) &&
+           (type == TerrainType::MERCHANT) == (Count(room, NPCData::Merchant) > 0) &&
            (type == TerrainType::PLAYERBOSS) == HasBoss(room, monsters, true);
 }
 
 void CheckRooms(const std::filesystem::path& share, int map, const std::map<int, PassGrid>& rooms,
                 const Monsters& monsters, Faults& faults) {
     CheckedTable<TerrainData> terrain(share, "Terrain" + std::to_string(map), faults);
-    terrain.WantEachOnce();
-    for (const auto& [number, room] : rooms) terrain.WantIds({number});
+    terrain.ExpectUniqueIds();
+    for (const auto& [number, room] : rooms) terrain.ExpectIds({number});
 
     std::map<TerrainType, int> counts;
     for (const TerrainData& row : terrain.rows) {
         ++counts[row.type];
         auto room = rooms.find(row.id);
-        terrain.Want(room != rooms.end(), row, "ID", "the map has no such room");
+        terrain.Expect(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
-        terrain.Want(Fits(row.type, room->second, monsters), row, "Type",
-                     "does not fit what stands in the room");
-        terrain.Want(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
-                     "Type", "a room without a boss is no BOSS");
+        terrain.Expect(Fits(row.type, room->second, monsters), row, "Type",
+                       "does not fit what stands in the room");
+        terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
+                       "Type", "a room without a boss is no BOSS");
     }
     if (map == 6) return;  // it has one room, and no run leads there
     const std::pair<TerrainType, int> least[] = {
         {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};
     for (const auto& [type, count] : least)
-        terrain.Want(counts[type] >= count, "Type", "too few rooms of a kind for a run");
+        terrain.Expect(counts[type] >= count, "Type", "too few rooms of a kind for a run");
 }
 
 void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
                   const Monsters& monsters, Faults& faults) {
     CheckedTable<StoryData> stories(share, "Story", faults);
-    stories.WantEachOnce();
-    stories.WantIds(Range(1, 6));
-    stories.WantIds(Range(12, 16));
+    stories.ExpectUniqueIds();
+    stories.ExpectIds(Range(1, 6));
+    stories.ExpectIds(Range(12, 16));
     for (const StoryData& row : stories.rows) {
         std::istringstream pass(row.pass);
         bool isFirst = true;
@@ -95,25 +95,25 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
             const auto map = grids.Maps().find(row.level);
             const int room = std::atoi(number.c_str());
             if (map == grids.Maps().end() || !map->second.contains(room)) {
-                stories.Want(false, row, "Pass", "the map has no room \"" + number + "\"");
+                stories.Expect(false, row, "Pass", "the map has no room \"" + number + "\"");
                 continue;
             }
             const PassGrid& grid = map->second.at(room);
-            stories.Want(row.id == 1 || (isFirst ? Count(grid, Person::Chest) == 2
-                                                 : HasBoss(grid, monsters, true)),
-                         row, "Pass", "a room with two chests, then recorded players");
+            stories.Expect(row.id == 1 || (isFirst ? Count(grid, NPCData::Chest) == 2
+                                                   : HasBoss(grid, monsters, true)),
+                           row, "Pass", "a room with two chests, then recorded players");
         }
-        stories.Want(!isFirst, row, "Pass", "has no rooms");
+        stories.Expect(!isFirst, row, "Pass", "has no rooms");
     }
 }
 
 void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<BuffData> buffs(share, "Buff", faults);
-    buffs.WantEachOnce();
-    buffs.WantIds(Range(1, 8));
+    buffs.ExpectUniqueIds();
+    buffs.ExpectIds(Range(1, 8));
     for (const BuffData& row : buffs.rows)
-        buffs.Want((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
-                   "ADDITIVE for fire, 1, and poison, 6, only");
+        buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
+                     "ADDITIVE for fire, 1, and poison, 6, only");
 }
 
 }  // namespace

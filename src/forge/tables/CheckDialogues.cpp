@@ -23,7 +23,7 @@ bool IsKnown(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
     if (words[1] == "GetTreasure")  // people give what is theirs
-        return words.size() == 3 && std::ranges::any_of(AllPeople(), [&](const Person& person) {
+        return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& person) {
                    return words[0] == std::to_string(person.id) &&
                           words[2] == std::to_string(person.gift);
                });
@@ -65,9 +65,9 @@ public:
     explicit Check(const Dialogues& dialogues) : dialogues(dialogues) {
         for (const auto& [name, steps] : dialogues.Nodes())
             for (const DialogueStep& step : steps) CheckStep(step);
-        for (const Person& person : AllPeople())
+        for (const NPCData& person : AllNPCs())
             if (!person.dialogInHostStory) CheckStart("D" + std::to_string(person.id), person);
-        for (const auto& chapter : chapters) CheckStart(chapter.node, *FindPerson(chapter.person));
+        for (const auto& chapter : chapters) CheckStart(chapter.node, *FindNPCData(chapter.person));
         for (const char* gift : gifts)
             if (!done.contains(gift)) faults.push_back(std::string("nobody does ") + gift);
     }
@@ -77,7 +77,7 @@ public:
 private:
     void CheckStep(const DialogueStep& step) {
         const auto want = [&](bool holds, const std::string& fault) {
-            if (!holds) faults.push_back(step.place + ": " + fault);
+            if (!holds) faults.push_back(step.location + ": " + fault);
         };
         if (step.kind == DialogueStep::Do) {
             const std::string command = Joined(step.command);
@@ -87,7 +87,7 @@ private:
         }
         want(step.next.empty() || dialogues.Find(step.next), "there is no node " + step.next);
 
-        std::string seen = ChangeText(step.text);
+        std::string seen = ExpandMarkup(step.text);
         Replace(seen, "（点击气泡对话）", "");
         Replace(seen, "{$name}", "七个字的名字");
         for (std::size_t start; (start = seen.find('<')) != seen.npos;) {
@@ -103,16 +103,16 @@ private:
     }
 
     // Whoever counts the visits has words for that many.
-    void CheckStart(const std::string& node, const Person& person) {
+    void CheckStart(const std::string& node, const NPCData& person) {
         const std::vector<DialogueStep>* steps = dialogues.Find(node);
         if (!steps) {
             faults.push_back("the game starts the node " + node + ", which is missing");
             return;
         }
-        const std::string counter = std::string("$") + person.counter;
-        for (int visit = 0; *person.counter && visit < person.visits; ++visit) {
+        const std::string counter = std::string("$") + person.visitCountKey;
+        for (int visit = 0; *person.visitCountKey && visit < person.dialogCount; ++visit) {
             const auto holds = [&](const DialogueCondition& condition) {
-                return condition.variable == counter && condition.Holds(visit);
+                return condition.variable == counter && condition.IsMet(visit);
             };
             if (std::ranges::none_of(*steps, [&](const DialogueStep& step) {
                     return step.kind == DialogueStep::Say &&

@@ -62,40 +62,42 @@ public:
             pieces[row.id].push_back(&row);
             if (row.set > 0) owned.insert(row.id);
         }
-        looks.Want(owned == InSuits(type, false), "Set", "above 0 exactly for the pieces of suits");
-        if (costumes.contains(type)) looks.WantIds(costumes.at(type));
+        looks.Expect(owned == InSuits(type, false), "Set",
+                     "above 0 exactly for the pieces of suits");
+        if (costumes.contains(type)) looks.ExpectIds(costumes.at(type));
 
         for (const auto& [id, rows] : pieces) {
             CheckPiece(*rows[0], named);
             CheckLevels(rows);
         }
         for (const LookMeta& row : looks.rows)
-            scores.Want(std::ranges::any_of(scores.rows,
-                                            [&](const LookScoreMeta& score) {
-                                                return score.type == type &&
-                                                       score.quality == row.quality &&
-                                                       score.level == row.level;
-                                            }),
-                        "Level", "one for " + row.title + " at level " + std::to_string(row.level));
+            scores.Expect(
+                std::ranges::any_of(scores.rows,
+                                    [&](const LookScoreMeta& score) {
+                                        return score.type == type && score.quality == row.quality &&
+                                               score.level == row.level;
+                                    }),
+                "Level", "one for " + row.title + " at level " + std::to_string(row.level));
     }
 
 private:
     void CheckPiece(const LookMeta& first, const std::set<std::int32_t>& named) {
-        looks.Want((first.quality == Quality::Legendary) == InSuits(type, true).contains(first.id),
-                   first, "Quality", "4 exactly for the pieces of legendary suits");
+        looks.Expect(
+            (first.quality == Quality::Legendary) == InSuits(type, true).contains(first.id), first,
+            "Quality", "4 exactly for the pieces of legendary suits");
         std::set<std::int32_t> keys = Keys(first);
-        looks.Want(std::ranges::includes(named, keys), first, "K1 to K6",
-                   "each has its row in Equip");
+        looks.Expect(std::ranges::includes(named, keys), first, "K1 to K6",
+                     "each has its row in Equip");
         keys.insert({1, 2, 4, 7});
-        looks.Want(keys.size() <= 6, first, "K1 to K6", "six in all, with those of its gems");
+        looks.Expect(keys.size() <= 6, first, "K1 to K6", "six in all, with those of its gems");
         if (type != ItemType::WEAPON) return;
-        looks.Want(first.type != WeaponType::NONE && Given(first)[9] > 0, first, "Type",
-                   "a weapon has a type and a range");
-        looks.Want(first.slashColor.size() == 6 &&
-                       first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
-                   first, "SlashColor", "six digits of a colour, in capitals");
-        looks.Want(first.id != singer || first.type == WeaponType::STAFF, first, "Type",
-                   "the singer has a staff");
+        looks.Expect(first.type != WeaponType::NONE && Given(first)[9] > 0, first, "Type",
+                     "a weapon has a type and a range");
+        looks.Expect(first.slashColor.size() == 6 && first.slashColor.find_first_not_of(
+                                                         "0123456789ABCDEF") == std::string::npos,
+                     first, "SlashColor", "six digits of a colour, in capitals");
+        looks.Expect(first.id != singer || first.type == WeaponType::STAFF, first, "Type",
+                     "the singer has a staff");
     }
 
     void CheckLevels(const std::vector<const LookMeta*>& rows) {
@@ -103,17 +105,18 @@ private:
         std::int32_t level = 2 * first.quality - 1;
         const LookMeta* before = &first;
         for (const LookMeta* row : rows) {
-            looks.Want(row->level == level++, *row, "Level",
-                       "one after the other, from that of the first copy (1, 3, 5, 7 by quality)");
-            looks.Want(OfThePiece(*row) == OfThePiece(first), *row, "Title to TopType",
-                       "the same on all levels");
+            looks.Expect(
+                row->level == level++, *row, "Level",
+                "one after the other, from that of the first copy (1, 3, 5, 7 by quality)");
+            looks.Expect(OfThePiece(*row) == OfThePiece(first), *row, "Title to TopType",
+                         "the same on all levels");
             bool grows = Keys(*row) == Keys(first);
             for (const auto& [key, value] : Given(*row))
                 grows = grows && std::abs(value) >= std::abs(Given(*before)[key]);
-            looks.Want(grows, *row, "V1 to V6", "never fall");
+            looks.Expect(grows, *row, "V1 to V6", "never fall");
             before = row;
         }
-        looks.Want(level == 31, first, "Level", "up to 30");
+        looks.Expect(level == 31, first, "Level", "up to 30");
     }
 
     const ItemType type;
@@ -124,47 +127,47 @@ void CheckSuitSkills(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<EquipSuitMeta> skills(share, "EquipSuit", faults);
     for (const Suit& suit : LegendSuits())
         for (int level = 7; level <= 30; ++level)
-            skills.Want(std::ranges::count_if(skills.rows,
-                                              [&](const EquipSuitMeta& row) {
-                                                  return row.equipId == suit.equipId &&
-                                                         row.level == level;
-                                              }) == 1,
-                        "Level",
-                        "one row of " + std::to_string(suit.equipId) + " for level " +
-                            std::to_string(level));
+            skills.Expect(std::ranges::count_if(skills.rows,
+                                                [&](const EquipSuitMeta& row) {
+                                                    return row.equipId == suit.equipId &&
+                                                           row.level == level;
+                                                }) == 1,
+                          "Level",
+                          "one row of " + std::to_string(suit.equipId) + " for level " +
+                              std::to_string(level));
 }
 
 void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>& named,
                Faults& faults) {
     CheckedTable<GemMeta> gems(share, "Gem", faults);
-    gems.WantEachOnce();
+    gems.ExpectUniqueIds();
     std::set<std::pair<GemType, std::int32_t>> kinds;
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
-        gems.Want(named.contains(row.k1), row, "K1", "has its row in Equip");
+        gems.Expect(named.contains(row.k1), row, "K1", "has its row in Equip");
         // A gem shows the icon k(20 + id), and many of these numbers are taken.
         const std::int32_t icon = 20 + row.id;
-        gems.Want(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
-                  "ID", "its icon k" + std::to_string(icon) + " means something else");
+        gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
+                    "ID", "its icon k" + std::to_string(icon) + " means something else");
     }
     for (int type = 1; type <= 4; ++type)
         for (int quality = 1; quality <= 4; ++quality)
-            gems.Want(kinds.contains({GemType(type), quality}), "Type",
-                      "all four kinds in all four qualities");
+            gems.Expect(kinds.contains({GemType(type), quality}), "Type",
+                        "all four kinds in all four qualities");
 }
 
 }  // namespace
 
 void CheckEquipment(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<EquipData> names(share, "Equip", faults);
-    names.WantEachOnce();
-    names.WantIds(Range(1, 11));
-    names.WantIds({100, 101, 102, 105});
-    for (const Suit& suit : LegendSuits()) names.WantIds({suit.equipId});
+    names.ExpectUniqueIds();
+    names.ExpectIds(Range(1, 11));
+    names.ExpectIds({100, 101, 102, 105});
+    for (const Suit& suit : LegendSuits()) names.ExpectIds({suit.equipId});
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
-            names.Want(!row.description.starts_with(taken), row, "Description",
-                       "serves as the name of a link, and this one is taken");
+            names.Expect(!row.description.starts_with(taken), row, "Description",
+                         "serves as the name of a link, and this one is taken");
 
     const std::set<std::int32_t> named = names.All(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(share, "LookScore", faults);

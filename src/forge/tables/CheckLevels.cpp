@@ -5,8 +5,8 @@
 
 static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<GrowthData> growth(share, "Growth", faults);
-    growth.Want(growth.All(&GrowthData::level) == Range(1, 30) && growth.rows.size() == 30, "Level",
-                "1 to 30, each once");
+    growth.Expect(growth.All(&GrowthData::level) == Range(1, 30) && growth.rows.size() == 30,
+                  "Level", "1 to 30, each once");
     const auto factors = [](const GrowthData& row) {
         return std::array{row.growthMonsterAttack, row.growthMonsterHP, row.growthBossAttack,
                           row.growthBossHP,        row.growthPurple,    row.growthOrange};
@@ -14,10 +14,11 @@ static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
     const GrowthData* before = nullptr;
     for (const GrowthData& row : growth.rows) {
         for (std::size_t i = 0; i < factors(row).size(); ++i)
-            growth.Want(factors(row)[i] > 0 && (!before || factors(row)[i] >= factors(*before)[i]),
-                        row, "any", "above 0, and never falls");
-        growth.Want(row.growthPurple <= 1 && row.growthOrange <= 1, row,
-                    "GrowthPurple, GrowthOrange", "at most 1");
+            growth.Expect(
+                factors(row)[i] > 0 && (!before || factors(row)[i] >= factors(*before)[i]), row,
+                "any", "above 0, and never falls");
+        growth.Expect(row.growthPurple <= 1 && row.growthOrange <= 1, row,
+                      "GrowthPurple, GrowthOrange", "at most 1");
         before = &row;
     }
 }
@@ -28,20 +29,20 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
     int id = 0;
     MedalData before{.level = 0, .medal = -1};
     for (const MedalData& row : medals.rows) {
-        medals.Want(row.id == ++id, row, "ID", "one after the other");
-        medals.Want(row.level == before.level || row.level == before.level + 1, row, "Level",
-                    "one after the other");
-        medals.Want((row.medal > before.medal) == (row.level > before.level), row, "Medal",
-                    "rises with each level, and only then");
+        medals.Expect(row.id == ++id, row, "ID", "one after the other");
+        medals.Expect(row.level == before.level || row.level == before.level + 1, row, "Level",
+                      "one after the other");
+        medals.Expect((row.medal > before.medal) == (row.level > before.level), row, "Medal",
+                      "rises with each level, and only then");
         opened[{row.type, row.content}] = row.level;
         before = row;
     }
-    medals.Want(before.level == 30, "Level", "up to 30");
+    medals.Expect(before.level == 30, "Level", "up to 30");
 
     const auto want = [&](MedalType type, const std::string& content, int level) {
         auto found = opened.find({type, content});
-        medals.Want(found != opened.end() && found->second == level, "Content",
-                    content + " opens at level " + std::to_string(level));
+        medals.Expect(found != opened.end() && found->second == level, "Content",
+                      content + " opens at level " + std::to_string(level));
     };
     want(MedalType::MAP, "1+梦呓之森", 1);
     want(MedalType::MAP, "2+苍白冰川", 2);
@@ -61,16 +62,16 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
     };
     std::set<std::int32_t> modes;
     for (const MedalData& row : medals.rows) {
-        medals.Want(row.type != MedalType::TREASURE || isFirst(row.content), row, "Content",
-                    "no family starts with it");
+        medals.Expect(row.type != MedalType::TREASURE || isFirst(row.content), row, "Content",
+                      "no family starts with it");
         if (row.type == MedalType::MODE) modes.insert(row.level);
         if (row.type != MedalType::EQUIP) continue;
         const CheckedTable<LookMeta>& looks = row.content.starts_with("4+") ? jewelry : rings;
-        medals.Want(row.content.size() > 2 &&
-                        looks.All(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
-                    row, "Content", "no such piece");
+        medals.Expect(row.content.size() > 2 &&
+                          looks.All(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
+                      row, "Content", "no such piece");
     }
-    medals.Want(modes == std::set<std::int32_t>{5, 6}, "Type", "MODE at 5 and 6");
+    medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type", "MODE at 5 and 6");
 }
 
 // Both tracks of rewards: at which steps, where a legendary piece is given, and what the paid one
@@ -85,13 +86,13 @@ static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
     for (const Row& row : rewards.rows) {
         present.push_back(row.*step);
         const bool isPick = row.specialType == LevelRewardType::Equipment;
-        rewards.Want(isPick == picks.contains(row.*step), row, "SpecialType",
-                     "Equipment exactly where the game lets choose");
+        rewards.Expect(isPick == picks.contains(row.*step), row, "SpecialType",
+                       "Equipment exactly where the game lets choose");
         worth += isPick ? 735 : row.specialAmount;
     }
-    rewards.Want(present == steps, "Level or Battle", "a step is missing or not in order");
-    rewards.Want(std::lround(100.0 * worth / price) == promised, "SpecialAmount",
-                 "the shop says " + std::to_string(promised) + "%");
+    rewards.Expect(present == steps, "Level or Battle", "a step is missing or not in order");
+    rewards.Expect(std::lround(100.0 * worth / price) == promised, "SpecialAmount",
+                   "the shop says " + std::to_string(promised) + "%");
 }
 
 static std::vector<std::int32_t> Steps(std::int32_t first, std::int32_t last, std::int32_t by) {
@@ -102,13 +103,14 @@ static std::vector<std::int32_t> Steps(std::int32_t first, std::int32_t last, st
 
 static void CheckAchievements(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<AchievementMeta> achievements(share, "Achievement", faults);
-    achievements.WantEachOnce();
-    achievements.WantIds({1});  // the frame of those made for one player
-    achievements.WantIds(Range(90, 105));
-    achievements.WantIds(Range(200, 220));
+    achievements.ExpectUniqueIds();
+    achievements.ExpectIds({1});  // the frame of those made for one player
+    achievements.ExpectIds(Range(90, 105));
+    achievements.ExpectIds(Range(200, 220));
     for (const AchievementMeta& row : achievements.rows) {
-        achievements.Want(Wide(row.name) <= 11, row, "Name", "at most 11 letters");
-        achievements.Want(Wide(row.description) <= 12, row, "Description", "at most 12 letters");
+        achievements.Expect(TextWidth(row.name) <= 11, row, "Name", "at most 11 letters");
+        achievements.Expect(TextWidth(row.description) <= 12, row, "Description",
+                            "at most 12 letters");
     }
 }
 

@@ -15,12 +15,12 @@ class MachineCheck {
 public:
     MachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
         : machines(text) {
-        ReadLines(effectText, [&](Words& line) {
+        ForEachLine(effectText, [&](Tokenizer& line) {
             if (line.Take("effect")) effects.insert(line.Next());
         });
     }
 
-    void Read(Words& line) {
+    void Read(Tokenizer& line) {
         const std::string word = line.Next();
         if (word == "machine") machine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
@@ -31,13 +31,13 @@ public:
     }
 
 private:
-    void CheckHazard(Words& line) const {
-        WantEffect(machines.GetHazard(line.Next()).looks);
+    void CheckHazard(Tokenizer& line) const {
+        WantEffect(machines.GetHazard(line.Next()).effect);
         while (!line.Done())
             if (line.Next() == "from") WantMuzzle(line.Next());
     }
 
-    void CheckSkill(Words& line) {
+    void CheckSkill(Tokenizer& line) {
         hasCasts = false;
         while (!line.Done()) {
             const std::string word = line.Next();
@@ -49,10 +49,11 @@ private:
         }
     }
 
-    void CheckCall(Words& line) const {
+    void CheckCall(Tokenizer& line) const {
         line.Next();  // when
         const std::string handler = line.Next();
-        if (!std::ranges::count(clipNames, handler) && !std::ranges::count(clipLooks, handler))
+        if (!std::ranges::count(gameplayClipEvents, handler) &&
+            !std::ranges::count(visualClipEvents, handler))
             throw ContentError("clips cannot call " + handler);
         if (handler == "VFX") WantEffect(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
@@ -89,9 +90,9 @@ private:
             throw ContentError("no skill " + name);
     }
 
-    const Machines machines;
+    const StateMachines machines;
     std::set<std::string> effects;
-    const Machine* machine = nullptr;
+    const StateMachine* machine = nullptr;
     bool hasCasts = false;  // the latest skill
 };
 
@@ -100,5 +101,5 @@ private:
 void CheckMachines(const Arguments& arguments) {
     if (arguments.size() != 3) throw ContentError("machines needs MACHINES EFFECTS BAKED");
     MachineCheck check(arguments[0], arguments[1]);
-    ReadLines(arguments[0], [&](Words& line) { check.Read(line); });
+    ForEachLine(arguments[0], [&](Tokenizer& line) { check.Read(line); });
 }

@@ -8,7 +8,7 @@ class PassGrids;
 struct TableFault {
     std::string file;
     int row = -1;  // from 0; -1: of the whole table
-    std::string column, wish;
+    std::string column, requirement;
 };
 
 // Whether the tables in `share` fit together and have all that the game will look for. A cell that

@@ -11,20 +11,20 @@ static std::string UnknownTerm(std::string_view text) {
 
 void CheckTreasures(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<TreasureMeta> treasures(share, "Treasure", faults);
-    treasures.WantEachOnce();
-    treasures.WantIds(Range(58, 137));
+    treasures.ExpectUniqueIds();
+    treasures.ExpectIds(Range(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
-        treasures.Want(Wide(row.title) <= 7, row, "Title", "at most 7 letters");
-        treasures.Want(Wide(row.content) <= 28, row, "Content", "at most 28 letters");
+        treasures.Expect(TextWidth(row.title) <= 7, row, "Title", "at most 7 letters");
+        treasures.Expect(TextWidth(row.content) <= 28, row, "Content", "at most 28 letters");
         const std::string unknown = UnknownTerm(row.description);
-        treasures.Want(unknown.empty(), row, "Description",
-                       "the game explains no <" + unknown + ">");
+        treasures.Expect(unknown.empty(), row, "Description",
+                         "the game explains no <" + unknown + ">");
         if (row.tag2 == 1) families.insert(row.tag1);
         if (row.pvpMode == 1) forBosses.insert(row.tag1);
     }
     const std::set<std::int32_t> tags = treasures.All(&TreasureMeta::tag1);
-    treasures.Want(families == tags && tags == Range(1, static_cast<std::int32_t>(tags.size())),
-                   "Tag1", "families go from 1 without a gap, each with a first tier");
-    treasures.Want(forBosses.size() >= 7, "PvpMode", "1 for at least seven families");
+    treasures.Expect(families == tags && tags == Range(1, static_cast<std::int32_t>(tags.size())),
+                     "Tag1", "families go from 1 without a gap, each with a first tier");
+    treasures.Expect(forBosses.size() >= 7, "PvpMode", "1 for at least seven families");
 }

@@ -19,10 +19,10 @@ public:
         for (const std::string& warning : warnings) faults.push_back({file, -1, "any", warning});
     }
 
-    void Want(bool holds, const Row& row, const std::string& column, const std::string& wish) {
+    void Expect(bool holds, const Row& row, const std::string& column, const std::string& wish) {
         if (!holds) faults.push_back({file, static_cast<int>(&row - rows.data()), column, wish});
     }
-    void Want(bool holds, const std::string& column, const std::string& wish) {
+    void Expect(bool holds, const std::string& column, const std::string& wish) {
         if (!holds) faults.push_back({file, -1, column, wish});
     }
 
@@ -34,12 +34,12 @@ public:
     }
 
     // The ids for which the game looks.
-    void WantIds(const std::set<std::int32_t>& expected) {
+    void ExpectIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
-            Want(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
-                 "the game looks for row " + std::to_string(id));
+            Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
+                   "the game looks for row " + std::to_string(id));
     }
-    void WantEachOnce() { Want(All(&Row::id).size() == rows.size(), "ID", "each only once"); }
+    void ExpectUniqueIds() { Expect(All(&Row::id).size() == rows.size(), "ID", "each only once"); }
 
     std::vector<Row> rows;
 
@@ -56,7 +56,7 @@ inline std::set<std::int32_t> Range(std::int32_t first, std::int32_t last) {
 }
 
 // The width of a text in full letters; those of the plain alphabet take half.
-double Wide(std::string_view text);
+double TextWidth(std::string_view text);
 
 using Faults = std::vector<TableFault>;
 void CheckEquipment(const std::filesystem::path& share, Faults& faults);

@@ -81,10 +81,10 @@ void Put(Given& given, int key, double value) {
     there->second = value;
 }
 
-std::vector<Sheet::Cell> Columns(const SourceLine& line, Given given) {
+std::vector<TableWriter::Cell> Columns(const SourceLine& line, Given given) {
     if (given.size() > 6) line.Fail(0, "gives more than six attributes");
     given.resize(6);
-    std::vector<Sheet::Cell> cells;
+    std::vector<TableWriter::Cell> cells;
     for (const auto& [key, value] : given) cells.push_back(key);
     for (const auto& [key, value] : given) cells.push_back(value);
     return cells;
@@ -104,7 +104,7 @@ struct Piece {
     std::string weapon = "NONE", slash = "0", head = "HIDE", top = "Normal";
 
     Given At(int level) const;
-    void AddTo(Sheet& sheet) const;
+    void AddTo(TableWriter& sheet) const;
 };
 
 Given Piece::At(int level) const {
@@ -125,11 +125,11 @@ Given Piece::At(int level) const {
     return given;
 }
 
-void Piece::AddTo(Sheet& sheet) const {
+void Piece::AddTo(TableWriter& sheet) const {
     const std::string number = line.Words(0, 2)[1];
     for (int level = FirstLevel(quality); level <= maxLevel; ++level) {
-        std::vector<Sheet::Cell> cells{number,  level,  line[1], quality, place, line[4],
-                                       "False", weapon, slash,   head,    top};
+        std::vector<TableWriter::Cell> cells{number,  level,  line[1], quality, place, line[4],
+                                             "False", weapon, slash,   head,    top};
         std::ranges::move(Columns(line, At(level)), std::back_inserter(cells));
         sheet.Add(line, std::move(cells));
     }
@@ -185,7 +185,7 @@ void AddPieces(const std::filesystem::path& folder, Sheets& sheets) {
 // The points of a piece in the ranking of equipment.
 void AddLookScores(Sheets& sheets) {
     const SourceLine here{"Equipment.cpp"};
-    Sheet& sheet = sheets.emplace_back("LookScore", "ID Quality Level Type Score");
+    TableWriter& sheet = sheets.emplace_back("LookScore", "ID Quality Level Type Score");
     int id = 0;
     for (const Kind& kind : kinds) {
         std::string type(kind.name);
@@ -198,7 +198,7 @@ void AddLookScores(Sheets& sheets) {
 }
 
 void AddSuitSkills(const std::filesystem::path& folder, Sheets& sheets) {
-    Sheet& sheet = sheets.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
+    TableWriter& sheet = sheets.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
     int id = 0;
     for (const SourceLine& line : ReadSource(folder / "EquipSuit.txt"))
         for (int level = FirstLevel(4); level <= maxLevel; ++level) {
@@ -213,10 +213,10 @@ void AddSuitSkills(const std::filesystem::path& folder, Sheets& sheets) {
 }
 
 void AddGems(const std::filesystem::path& folder, Sheets& sheets) {
-    Sheet& sheet = sheets.emplace_back("Gem", gemColumns);
+    TableWriter& sheet = sheets.emplace_back("Gem", gemColumns);
     for (const SourceLine& line : ReadSource(folder / "Gem.txt")) {
         const std::vector<std::string> gives = line.Words(4, 2);
-        std::vector<Sheet::Cell> cells{line[0], line[1], line[2], line[3], line[5]};
+        std::vector<TableWriter::Cell> cells{line[0], line[1], line[2], line[3], line[5]};
         std::ranges::move(
             Columns(line, {{FindAttribute(line, 4, gives[0]).key, line.ToNumber(4, gives[1])}}),
             std::back_inserter(cells));

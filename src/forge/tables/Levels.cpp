@@ -4,7 +4,7 @@
 #include "forge/tables/Sheet.h"
 
 static void AddMedals(const std::filesystem::path& folder, Sheets& sheets) {
-    Sheet& sheet = sheets.emplace_back("Medal", "ID Level Medal Type Content");
+    TableWriter& sheet = sheets.emplace_back("Medal", "ID Level Medal Type Content");
     int id = 0, level = 0;
     for (const SourceLine& line : ReadSource(folder / "Medal.txt")) {
         ++level;
@@ -20,9 +20,9 @@ static void AddGrowth(const std::filesystem::path& folder, Sheets& sheets) {
     const std::vector<SourceLine> lines = ReadSource(folder / "Growth.txt");
     std::string columns = "Level";
     for (const SourceLine& line : lines) columns += " " + line[0];
-    Sheet& sheet = sheets.emplace_back("Growth", columns);
+    TableWriter& sheet = sheets.emplace_back("Growth", columns);
     for (int level = 1; level <= 30; ++level) {
-        std::vector<Sheet::Cell> cells{level};
+        std::vector<TableWriter::Cell> cells{level};
         for (const SourceLine& line : lines) {
             const double first = line.Number(1), last = line.Number(2), bend = line.Number(3);
             cells.push_back(
@@ -39,8 +39,8 @@ static bool IsPick(const std::string& track, int step) {
 
 static void AddRewards(const std::filesystem::path& folder, Sheets& sheets) {
     const std::string columns = " SpecialAmount SpecialType GeneralAmount GeneralType Description";
-    Sheet levels("LevelReward", "ID Level" + columns);
-    Sheet battles("SeasonalRankReward", "ID Battle" + columns);
+    TableWriter levels("LevelReward", "ID Level" + columns);
+    TableWriter battles("SeasonalRankReward", "ID Battle" + columns);
     int level = 1, battle = 0, ids[2] = {};
     for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
         const std::vector<std::string> until = line.Words(0, 2);

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <cstdio>
 
-Sheet::Cell::Cell(double number) {
+TableWriter::Cell::Cell(double number) {
     char digits[32];
     std::snprintf(digits, sizeof digits, "%.7g", number);
     text = digits;
 }
 
-Sheet::Sheet(std::string name, const std::string& columns) : name(std::move(name)) {
+TableWriter::TableWriter(std::string name, const std::string& columns) : name(std::move(name)) {
     for (std::size_t start = 0, end; start < columns.size(); start = end + 1) {
         end = std::min(columns.find(' ', start), columns.size());
         this->columns.push_back(columns.substr(start, end - start));
@@ -18,7 +18,7 @@ Sheet::Sheet(std::string name, const std::string& columns) : name(std::move(name
     }
 }
 
-void Sheet::Add(const SourceLine& from, std::vector<Cell> cells) {
+void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
     // No line feed at the end: the game would take it for an empty row.
     for (std::size_t i = 0; i < columns.size(); ++i) {
         if (i == cells.size()) from.Fail(i, columns[i] + " is missing");
@@ -29,7 +29,7 @@ void Sheet::Add(const SourceLine& from, std::vector<Cell> cells) {
         text += (i ? "," : "\n") + cell;
     }
     if (cells.size() > columns.size()) from.Fail(columns.size(), "is one too many");
-    places.push_back(from.Place());
+    places.push_back(from.Location());
 }
 
 double RoundedToThousandths(double value) {

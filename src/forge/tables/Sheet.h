@@ -4,7 +4,7 @@
 class PassGrids;
 
 // A table of the game on its way to its file. Each row knows the line that it was made from.
-class Sheet {
+class TableWriter {
 public:
     struct Cell {
         Cell(std::string text) : text(std::move(text)) {}
@@ -14,12 +14,12 @@ public:
         std::string text;
     };
 
-    Sheet(std::string name, const std::string& columns);  // parted by blanks
+    TableWriter(std::string name, const std::string& columns);  // parted by blanks
     void Add(const SourceLine& from, std::vector<Cell> cells);
 
     std::string File() const { return name + "-Main.csv"; }
     const std::string& Text() const { return text; }
-    const std::string& Place(std::size_t row) const { return places.at(row); }
+    const std::string& Location(std::size_t row) const { return places.at(row); }
     std::size_t CountRows() const { return places.size(); }
 
     const std::string name;
@@ -30,7 +30,7 @@ private:
 };
 
 // What the sources in `folder` make.
-using Sheets = std::vector<Sheet>;
+using Sheets = std::vector<TableWriter>;
 void AddEquipment(const std::filesystem::path& folder, Sheets& sheets);
 void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets);
 void AddLevels(const std::filesystem::path& folder, Sheets& sheets);

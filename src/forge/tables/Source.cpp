@@ -56,5 +56,5 @@ int SourceLine::ToWhole(std::size_t cell, const std::string& word) const {
 }
 
 void SourceLine::Fail(std::size_t cell, const std::string& fault) const {
-    throw ContentError(Place() + ", column " + std::to_string(cell + 1) + ": " + fault);
+    throw ContentError(Location() + ", column " + std::to_string(cell + 1) + ": " + fault);
 }

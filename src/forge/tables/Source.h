@@ -10,7 +10,7 @@ struct SourceLine {
     int line = 0;
     std::vector<std::string> cells;
 
-    std::string Place() const { return file + ":" + std::to_string(line); }
+    std::string Location() const { return file + ":" + std::to_string(line); }
     const std::string& operator[](std::size_t cell) const;
     std::vector<std::string> Words(std::size_t cell) const;
     std::vector<std::string> Words(std::size_t cell, std::size_t count) const;

@@ -2,27 +2,27 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
 
-Task<Outcome<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
+Task<Response<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
-    return OrToast(Ask(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});  // as below
+    return WithErrorToast(Call(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});  // as below
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
-    Tell<InviteQuitRequest>(isP1, std::move(idInvite));
+    SendInBackground<InviteQuitRequest>(isP1, std::move(idInvite));
 }
 
-Task<Outcome<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
+Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
     const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
-    return OrToast(BehindVeil(app, Ask(ask)), "加入遇到了一些问题……",
-                   {{"InviteExpired", "组队过期了……"},
-                    {"NoValidP2", "小队人满了……"},
-                    {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
-                    {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
-                    {"InviterOffline", "好友离线了……"},
-                    {"AlreadyInTeam", ""}});  // the caller knows whether that is news
+    return WithErrorToast(WithLoadingOverlay(app, Call(ask)), "加入遇到了一些问题……",
+                          {{"InviteExpired", "组队过期了……"},
+                           {"NoValidP2", "小队人满了……"},
+                           {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
+                           {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
+                           {"InviterOffline", "好友离线了……"},
+                           {"AlreadyInTeam", ""}});  // the caller knows whether that is news
 }
 
-Task<Outcome<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
+Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest ask{std::move(idInvite)};
-    return OrToast(Ask(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
+    return WithErrorToast(Call(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
 }

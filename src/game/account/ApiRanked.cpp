@@ -11,19 +11,19 @@ std::string Api::Sign(std::string_view token, std::string_view state,
     return BattleSign(token, state, salt, data.me->userId, scores);
 }
 
-Task<Outcome<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
-                                              const ResultStateReq& battle, std::string buff,
-                                              std::string defenseScoreDetail) {
+Task<Response<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
+                                               const ResultStateReq& battle, std::string buff,
+                                               std::string defenseScoreDetail) {
     const std::string state = records::ToJson(battle);
     const std::string sign = Sign(token, state, {attackScore, defenseScore});
-    return Ask<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, sign, buff,
-                                           defenseScoreDetail);
+    return Call<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, sign, buff,
+                                            defenseScoreDetail);
 }
 
-Task<Outcome<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(int enemy, bool hasWon,
-                                                                   std::string token,
-                                                                   const ResultStateReq& battle) {
+Task<Response<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(int enemy, bool hasWon,
+                                                                    std::string token,
+                                                                    const ResultStateReq& battle) {
     const std::string state = records::ToJson(battle);
     const std::string sign = Sign(token, state, {hasWon});
-    return Ask<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state, sign);
+    return Call<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state, sign);
 }

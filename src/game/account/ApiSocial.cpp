@@ -4,26 +4,28 @@
 
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";
 
-Task<Outcome<>> Api::Like(int userId) {
-    return OrToast(Ask<LikeRequest>(userId), noNetwork,
-                   {{"Existed", "已经赞过了……"}, {"NoUserExisted", "没有这个玩家……"}});
+Task<Response<>> Api::Like(int userId) {
+    return WithErrorToast(Call<LikeRequest>(userId), noNetwork,
+                          {{"Existed", "已经赞过了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
-Task<Outcome<>> Api::BeFriend(int userId, std::string encodedUid) {
-    return OrToast(Ask<BeFriendRequest>(userId, encodedUid), noNetwork,
-                   {{"Existed", "已经是好友了……"}, {"NoUserExisted", "没有这个玩家……"}});
+Task<Response<>> Api::BeFriend(int userId, std::string encodedUid) {
+    return WithErrorToast(Call<BeFriendRequest>(userId, encodedUid), noNetwork,
+                          {{"Existed", "已经是好友了……"}, {"NoUserExisted", "没有这个玩家……"}});
 }
 
-Task<Outcome<>> Api::Dislike(int userId) { return OrToast(Ask<DislikeRequest>(userId), noNetwork); }
+Task<Response<>> Api::Dislike(int userId) {
+    return WithErrorToast(Call<DislikeRequest>(userId), noNetwork);
+}
 
-Task<Outcome<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
+Task<Response<FriendsListData>> Api::GetUserListAsync(UserList list, int offset) {
     switch (list) {
         case UserList::MeLike:
-            return Ask<MeLikeRequest>(offset);
+            return Call<MeLikeRequest>(offset);
         case UserList::LikeMe:
-            return Ask<LikeMeRequest>(offset);
+            return Call<LikeMeRequest>(offset);
         default:
-            return Ask<FriendsRequest>(offset);
+            return Call<FriendsRequest>(offset);
     }
 }
 
@@ -35,7 +37,7 @@ UserList ListOf(FriendsVsType type) {
 
 Task<std::vector<FriendData>> Api::GetUserListAsync(FriendsVsType type, int offset) {
     if (type >= FriendsVsType::Invite) co_return {};
-    const Outcome<FriendsListData> page = co_await GetUserListAsync(ListOf(type), offset);
+    const Response<FriendsListData> page = co_await GetUserListAsync(ListOf(type), offset);
     co_return page.data.users;
 }
 
@@ -45,10 +47,10 @@ static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
     return data.me->profile.city / 100;
 }
 
-Task<Outcome<pantheonsData>> Api::Rank(int page, bool isCity) {
-    return OrToast(Ask<RankRequest>(page, Province(data, isCity)), noRanking);
+Task<Response<pantheonsData>> Api::Rank(int page, bool isCity) {
+    return WithErrorToast(Call<RankRequest>(page, Province(data, isCity)), noRanking);
 }
 
-Task<Outcome<pantheonsData>> Api::RankEquip(int page, bool isCity) {
-    return OrToast(Ask<RankEquipRequest>(page, Province(data, isCity)), noRanking);
+Task<Response<pantheonsData>> Api::RankEquip(int page, bool isCity) {
+    return WithErrorToast(Call<RankEquipRequest>(page, Province(data, isCity)), noRanking);
 }

@@ -14,11 +14,11 @@ std::string Cos::GetUrl(std::string_view file, ImageType type) const {
 }
 
 Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
-    const Outcome<BasicClass> way = co_await app.Get<Api>().Ask<ImageSignRequest>(file);
+    const Response<BasicClass> way = co_await app.Get<Api>().Call<ImageSignRequest>(file);
     if (!way || way.data.content.empty()) co_return false;
     WebRequest request(imageHost + way.data.content, std::move(jpeg));
-    request.secondsAllowed = secondsToUpload;
-    const WebAnswer answer = co_await app.Get<Web>().Put(request);
+    request.timeout = secondsToUpload;
+    const WebResponse answer = co_await app.Get<Web>().Put(request);
     if (!answer.Succeeded())
         app.log.LogWarning(file + ": not stored, " + std::to_string(answer.status) + " " +
                            answer.failure);
@@ -27,7 +27,7 @@ Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
 
 Task<std::string> Cos::PutPhoto(std::string jpeg) {
     const std::string name = app.Get<Storage>().GetString("userId") + "_" +
-                             std::to_string(app.Get<WorldTime>().NowInMilliseconds()) +
+                             std::to_string(app.Get<WallClock>().NowInMilliseconds()) +
                              std::to_string(std::random_device{}() % 1000);
     const bool isThere = co_await PutUrlAsync(name + ".JPG", std::move(jpeg));
     co_return isThere ? name : "";

@@ -6,10 +6,11 @@
 // An account at the moment of a deed. What a deed does to it is one function `Book`, beside the
 // prices of its area, that goes by what was asked and what was answered:
 //
-//     void Book(const Ledger& account, const BuyStarRequest& ask, const StructUserRaw& answer);
+//     void ApplyChange(const Ledger& account, const BuyStarRequest& ask, const StructUserRaw&
+//     answer);
 //
 // The game server calls it as it decides, the phone as it hears. So both have the same.
-struct Ledger {
+struct AccountState {
     StructMe& me;
     SeasonalRankStatus& season;
     GuildStats& guild;

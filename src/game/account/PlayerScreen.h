@@ -4,9 +4,9 @@
 #include "engine/core/App.h"
 
 // What the player sees while the game server is asked. Clients provide one; servers have none.
-class PlayerScreen {
+class MessageDisplay {
 public:
-    virtual ~PlayerScreen() = default;
+    virtual ~MessageDisplay() = default;
     virtual void Toast(std::string_view text) = 0;
     virtual void HideToast() = 0;                         // which is untrue by now
     virtual void Alert(std::string_view text) = 0;        // until it is tapped away
@@ -17,31 +17,31 @@ public:
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {
-    if (auto* screen = app.Find<PlayerScreen>()) screen->Toast(text);
+    if (auto* screen = app.Find<MessageDisplay>()) screen->Toast(text);
 }
 
 // The veil lies over the screen as long as one of these lives, and so no longer than the work that
 // holds it.
-class PlayerWaits {
+class LoadingOverlay {
 public:
-    explicit PlayerWaits(const App& app) : app(app) {
-        auto* screen = app.Find<PlayerScreen>();
+    explicit LoadingOverlay(const App& app) : app(app) {
+        auto* screen = app.Find<MessageDisplay>();
         if (!screen) return;
         ++screen->waits;
         screen->ShowLoading("加载中");
     }
-    ~PlayerWaits() {
-        auto* screen = app.Find<PlayerScreen>();
+    ~LoadingOverlay() {
+        auto* screen = app.Find<MessageDisplay>();
         if (screen && --screen->waits == 0) screen->HideLoading();
     }
-    PlayerWaits(const PlayerWaits&) = delete;
+    LoadingOverlay(const LoadingOverlay&) = delete;
 
 private:
     const App& app;
 };
 
 template <class T>
-Task<T> BehindVeil(const App& app, Task<T> work) {
-    const PlayerWaits waits(app);
+Task<T> WithLoadingOverlay(const App& app, Task<T> work) {
+    const LoadingOverlay waits(app);
     co_return co_await work;
 }

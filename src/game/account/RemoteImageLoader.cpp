@@ -10,7 +10,7 @@ namespace fs = std::filesystem;
 
 // Removes the oldest files until the rest fits.
 static void Clear(const fs::path& folder, std::uintmax_t bytesKept) {
-    GiveWay();
+    LowerThreadPriority();
     std::error_code none;
     std::vector<std::pair<fs::file_time_type, fs::path>> files;
     for (const auto& file : fs::directory_iterator(folder, none))
@@ -33,10 +33,10 @@ Task<std::shared_ptr<Bitmap>> RemoteImageLoader::Load(std::string url) {
     const fs::path file = FileOf(url);
     if (auto kept = Read(file)) co_return kept;
 
-    const WebAnswer answer = co_await app.Get<Web>().Get(url);
+    const WebResponse answer = co_await app.Get<Web>().Get(url);
     auto picture = answer.Succeeded() ? decode(answer.body) : nullptr;
     if (picture)
-        Keep(file, answer.body);
+        SaveToCache(file, answer.body);
     else
         app.log.LogWarning("下载失败：" + url + " " + answer.failure);
     co_return picture;
@@ -56,7 +56,7 @@ std::shared_ptr<Bitmap> RemoteImageLoader::Read(const fs::path& file) const {
 
 // Written aside first, as another load may be reading the file. What a power cut leaves of it will
 // not decode and is fetched again.
-void RemoteImageLoader::Keep(const fs::path& file, std::string_view bytes) {
+void RemoteImageLoader::SaveToCache(const fs::path& file, std::string_view bytes) {
     std::error_code error;
     fs::create_directories(folder, error);
     const fs::path aside = file.string() + ".new";

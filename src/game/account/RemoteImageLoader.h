@@ -22,7 +22,7 @@ public:
 private:
     std::filesystem::path FileOf(std::string_view url) const;
     std::shared_ptr<Bitmap> Read(const std::filesystem::path& file) const;
-    void Keep(const std::filesystem::path& file, std::string_view bytes);
+    void SaveToCache(const std::filesystem::path& file, std::string_view bytes);
 
     App& app;
     const std::filesystem::path folder;

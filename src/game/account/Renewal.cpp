@@ -1,30 +1,31 @@
 #include "game/account/Renewal.h"
 
-void Renewal::Want() {
-    const bool isUnderWay = !IsOver();
-    state = State::Wanted;
+void Reloader::Request() {
+    const bool isUnderWay = !IsIdle();
+    state = State::Requested;
     if (isUnderWay || !data.me) return;
     player = data.me;
-    app.loop.Run(*this, Insist());
+    app.loop.Run(*this, LoadWithRetries());
 }
 
-Task<> Renewal::Insist() {
+Task<> Reloader::LoadWithRetries() {
     constexpr double firstPause = 1, longestPause = 15;
     const std::weak_ptr<StructUser> whose = player;
     double pause = firstPause;
-    while (state != State::Fresh) {
-        state = State::Asked;
-        const Ending ending = co_await fetch();
+    while (state != State::Current) {
+        state = State::Loading;
+        const RequestStatus ending = co_await fetch();
         if (!data.IsSignedIn(whose)) co_return;
-        if (ending == Ending::Refused || (ending == Ending::Answered && state == State::Asked))
-            state = State::Fresh;
-        if (state != State::Asked) continue;  // it is over, or wanted again
+        if (ending == RequestStatus::Refused ||
+            (ending == RequestStatus::Ok && state == State::Loading))
+            state = State::Current;
+        if (state != State::Loading) continue;  // it is over, or wanted again
 
-        state = State::Resting;
-        const double next = app.loop.clock.real + pause;
+        state = State::WaitingToRetry;
+        const double next = app.loop.clock.realTime + pause;
         pause = std::min(2 * pause, longestPause);
         const auto isDue = [&] {
-            return app.loop.clock.real >= next || state != State::Resting ||
+            return app.loop.clock.realTime >= next || state != State::WaitingToRetry ||
                    !data.IsSignedIn(whose);
         };
         co_await Until(app.loop, isDue);

@@ -17,8 +17,8 @@ static bool OwnsSuit(const Suit& suit, const std::vector<StructItem>& items) {
     });
 }
 
-bool MeetsAchievement(const Tables& tables, int achievementId, int medal,
-                      const std::vector<StructItem>& items) {
+bool HasEarnedAchievement(const Tables& tables, int achievementId, int medal,
+                          const std::vector<StructItem>& items) {
     constexpr int firstLevel = 100, lastLevel = 105, allLooks = 200, countOfLooks = 84;
     if (achievementId >= firstLevel && achievementId <= lastLevel)
         return ReachesLevel(tables, (achievementId - firstLevel + 1) * 5, medal);

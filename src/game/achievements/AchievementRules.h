@@ -4,5 +4,5 @@
 
 // Whether a player has earned an achievement by level or by equipment. Those of festivals and a
 // player's very own are given, not earned.
-bool MeetsAchievement(const Tables& tables, int achievementId, int medal,
-                      const std::vector<StructItem>& items);
+bool HasEarnedAchievement(const Tables& tables, int achievementId, int medal,
+                          const std::vector<StructItem>& items);

@@ -36,38 +36,38 @@ std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementIte
 }
 
 int AchievementService::GetUnReadCount() const {
-    return data.me ? int(data.me->achievementItems.Get().size()) - hasReadCount.Get() : 0;
+    return data.me ? int(data.me->achievementItems.Get().size()) - readCount.Get() : 0;
 }
 
-NewAchievements::NewAchievements(Object& object)
+AchievementTracker::AchievementTracker(Object& object)
     : Component(object), data(app.Get<Data>()), tables(app.Get<Tables>()) {}
 
-void NewAchievements::Start() {
-    data.me->medal.Watch(*this, [this](int) { LookSoon(); });
-    data.me->itemLook.Watch(*this, [this](const auto&) { LookSoon(); });
+void AchievementTracker::Start() {
+    data.me->medal.Watch(*this, [this](int) { ScheduleCheck(); });
+    data.me->itemLook.Watch(*this, [this](const auto&) { ScheduleCheck(); });
     app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
-                                  [this](const PromotionActivity&) { LookSoon(); });
+                                  [this](const PromotionActivity&) { ScheduleCheck(); });
 }
 
-void NewAchievements::LookSoon() {
-    if (!lookAt) lookAt = app.loop.clock.time + 0.1;
+void AchievementTracker::ScheduleCheck() {
+    if (!checkAt) checkAt = app.loop.clock.time + 0.1;
 }
 
-void NewAchievements::Update() {
-    if (!lookAt || app.loop.clock.time < *lookAt || !data.me) return;
-    lookAt.reset();
+void AchievementTracker::Update() {
+    if (!checkAt || app.loop.clock.time < *checkAt || !data.me) return;
+    checkAt.reset();
     for (const AchievementMeta& row : tables.GetAllAchievements())
-        if (!Find(data.me->achievementItems.Get(), row.id) && IsMet(row.id) &&
-            told.insert(row.id).second)
-            met.Emit(row.id);
+        if (!Find(data.me->achievementItems.Get(), row.id) && IsEarned(row.id) &&
+            reported.insert(row.id).second)
+            earned.Emit(row.id);
 }
 
-bool NewAchievements::IsMet(int id) const {
+bool AchievementTracker::IsEarned(int id) const {
     // A claimed one counts until the game server has noted it, though that takes another visit.
     if (IsOfFestival(id))
         return std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {
                                        return item.hasPurchased && item.achievement == id;
                                    });
-    return MeetsAchievement(tables, id, data.me->medal.Get(), data.account.Get().item);
+    return HasEarnedAchievement(tables, id, data.me->medal.Get(), data.account.Get().item);
 }

@@ -13,14 +13,14 @@ std::vector<AchievementItem> AllAchievements(const Tables& tables,
 std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held);
 
 // Which achievements the signed-in player has seen. A service of the app.
-class AchievementService : public Tracked {
+class AchievementService : public WeakRefTarget {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
 
     int GetUnReadCount() const;  // less than 0 when more were seen than are held
-    void ReadAll() { hasReadCount.Set(hasReadCount.Get() + GetUnReadCount()); }
+    void MarkAllRead() { readCount.Set(readCount.Get() + GetUnReadCount()); }
 
-    Property<int> hasReadCount;
+    Property<int> readCount;
 
 private:
     const Data& data;
@@ -28,20 +28,20 @@ private:
 
 // Finds out what the signed-in player has newly earned, and tells each achievement once. It lives
 // with the home scene.
-class NewAchievements : public Component {
+class AchievementTracker : public Component {
 public:
-    explicit NewAchievements(Object& object);
+    explicit AchievementTracker(Object& object);
     void Start() override;
     void Update() override;
 
-    Event<int> met;
+    Event<int> earned;
 
 private:
-    void LookSoon();
-    bool IsMet(int id) const;
+    void ScheduleCheck();
+    bool IsEarned(int id) const;
 
     const Data& data;
     const Tables& tables;
-    std::optional<double> lookAt;  // what comes at once is looked at once
-    std::set<int> told;
+    std::optional<double> checkAt;  // what comes at once is looked at once
+    std::set<int> reported;
 };

@@ -9,7 +9,7 @@
 #include "game/profile/Changes.h"
 
 // A guild notes in its chat whatever happens to it, for all members.
-static bool IsGuildNote(const ChatMessage& message) {
+static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }
 
@@ -20,55 +20,55 @@ static bool ChangesAccount(std::string_view key) {
 }
 
 AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
-    app.Get<ImClient>().heard.Listen(*this, [this](const Notice& notice) {
-        if (data.me) Hear(notice);
+    app.Get<ImClient>().noticeReceived.Listen(*this, [this](const Notice& notice) {
+        if (data.me) HandleNotice(notice);
     });
     app.Get<ImClient>().newMessages.Listen(*this, [this](const std::vector<ChatMessage>& news) {
-        if (data.me && std::ranges::any_of(news, IsGuildNote)) LookAtGuild();
+        if (data.me && std::ranges::any_of(news, IsGuildSystemMessage)) ReloadGuild();
     });
 }
 
-void AccountNotices::Hear(const Notice& notice) {
-    if (notice.key == NoticeKey::imageBan) return BanPhoto(notice.data);
-    if (notice.key == NoticeKey::likeMe) return app.loop.Run(*this, TellOfLike(notice.data));
-    if (notice.key == NoticeKey::runBooked) return app.loop.Run(*this, TakeRun(notice.data));
+void AccountNotices::HandleNotice(const Notice& notice) {
+    if (notice.key == NoticeKey::imageBan) return OnPhotoBanned(notice.data);
+    if (notice.key == NoticeKey::likeMe) return app.loop.Run(*this, ReportLike(notice.data));
+    if (notice.key == NoticeKey::runBooked)
+        return app.loop.Run(*this, HandleRunReward(notice.data));
     if (notice.key == NoticeKey::groupApplicationAdded)
         return app.Get<GuildService>().RefreshUnread();
-    if (ChangesAccount(notice.key)) app.Get<Account>().RenewSoon();
+    if (ChangesAccount(notice.key)) app.Get<Account>().RequestReload();
     if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
 }
 
 // Those that come during a battle wait until it is over, when the last one is told.
-Task<> AccountNotices::TellOfLike(std::string by) {
-    const bool isWaiting = std::exchange(liker, std::move(by)).has_value();
+Task<> AccountNotices::ReportLike(std::string by) {
+    const bool isWaiting = std::exchange(pendingLiker, std::move(by)).has_value();
     if (isWaiting) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const bool& isInBattle = app.Get<MatchData>().isInOrEnteringBattleScene;
     if (isInBattle) co_await Until(app.loop, [&] { return !isInBattle; });
-    const std::string name = *std::exchange(liker, {});
+    const std::string name = *std::exchange(pendingLiker, {});
     if (data.IsSignedIn(player)) liked.Emit(name);
 }
 
-void AccountNotices::BanPhoto(std::string_view name) {
+void AccountNotices::OnPhotoBanned(std::string_view name) {
     const auto& images = data.me->profile.images;
     const auto photo = std::ranges::find(images, name);
     if (photo != images.end()) photoBanned.Emit(photo - images.begin());
-    app.Get<Account>().RenewSoon();
+    app.Get<Account>().RequestReload();
 }
 
 // The account may be on its way with it already. Dust tells, as every run that counts brings some.
-Task<> AccountNotices::TakeRun(std::string told) {
-    const auto run = records::FromJson<BookedRun>(told);
+Task<> AccountNotices::HandleRunReward(std::string told) {
+    const auto run = records::FromJson<CreditedRun>(told);
     auto& account = app.Get<Account>();
     const int withRun = data.account.Get().profile.star + run.brought.star;
-    account.RenewSoon();
-    co_await Until(app.loop, [&] {
-        return account.IsSettled() || data.account.Get().profile.star >= withRun;
-    });
+    account.RequestReload();
+    co_await Until(
+        app.loop, [&] { return account.IsSynced() || data.account.Get().profile.star >= withRun; });
     lastRun.Set(run);
 }
 
-void AccountNotices::LookAtGuild() {
-    app.Get<Account>().RenewSoon();
+void AccountNotices::ReloadGuild() {
+    app.Get<Account>().RequestReload();
     app.Get<GuildService>().RefreshUnread();
 }

@@ -13,11 +13,11 @@ std::string GetGroupConversationId(std::string_view groupId) {
     return "sg_" + std::string(groupId);
 }
 
-std::string ConversationOf(const ChatMessage& message) {
+std::string GetConversationId(const ChatMessage& message) {
     if (!message.groupID.empty()) return GetGroupConversationId(message.groupID);
-    return GenConversationIDForSingle(NumberOf(message.sendID), NumberOf(message.recvID));
+    return GenConversationIDForSingle(ParseId(message.sendID), ParseId(message.recvID));
 }
 
-std::int32_t NumberOf(std::string_view id) {
+std::int32_t ParseId(std::string_view id) {
     return std::max(ReadNumber<std::int32_t>(id).value_or(0), 0);
 }

@@ -8,6 +8,6 @@ std::string GenConversationIDForSingle(std::int32_t sendID, std::int32_t recvID)
 std::string GetGroupConversationId(std::string_view groupId);
 
 struct ChatMessage;
-std::string ConversationOf(const ChatMessage& message);
+std::string GetConversationId(const ChatMessage& message);
 
-std::int32_t NumberOf(std::string_view id);  // 0 for what is no id of a player or a guild
+std::int32_t ParseId(std::string_view id);  // 0 for what is no id of a player or a guild

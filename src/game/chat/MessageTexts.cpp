@@ -38,12 +38,12 @@ bool IsInvitation(const ChatMessage& message) {
            message.customElem->data == NoticeKey::invite;
 }
 
-bool IsNote(const ChatMessage& message) {
+bool IsSystemMessage(const ChatMessage& message) {
     return message.contentType != ContentType::text && message.contentType != ContentType::custom;
 }
 
 std::string TextOf(const ChatMessage& message) {
-    if (IsNote(message)) return std::string(NotificationToString(message.contentType));
+    if (IsSystemMessage(message)) return std::string(NotificationToString(message.contentType));
     if (IsInvitation(message)) return "一起玩吗？";
     return message.textElem ? message.textElem->content : "";
 }
@@ -57,10 +57,11 @@ std::string PreviewOf(const Conversation& conversation, std::int32_t me) {
     const auto latest = LatestOf(conversation);
     if (!latest) return "";
     const bool isByOther = !latest->groupID.empty() && latest->sendID != std::to_string(me);
-    return (isByOther && !IsNote(*latest) ? latest->senderNickname + ": " : "") + TextOf(*latest);
+    return (isByOther && !IsSystemMessage(*latest) ? latest->senderNickname + ": " : "") +
+           TextOf(*latest);
 }
 
-std::string_view WordsForRefusal(std::string_view refusal) {
+std::string_view GetSendErrorText(std::string_view refusal) {
     if (refusal == "NoFriend") return "你们还不是好友……";
     if (refusal == "ContentRisk") return "内容提交失败，请重试。";
     if (refusal == "IsInBanProfileList" || refusal == "Banned") return "你的账号已被禁言";

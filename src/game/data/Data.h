@@ -14,7 +14,7 @@ public:
     Data();
     ~Data();
 
-    bool isProduction = IsForPlayers();  // without what is for developers and tests
+    bool isProduction = IsShippingBuild();  // without what is for developers and tests
 
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;

@@ -5,30 +5,30 @@
 void DialogueRunner::Start(const std::string& node) {
     Stop();
     steps = dialogues.Find(node);
-    Go();
+    AdvanceToLine();
 }
 
 void DialogueRunner::Stop() {
     steps = nullptr;
     at = 0;
-    ways.clear();
+    optionTargets.clear();
     shown.reset();
 }
 
 void DialogueRunner::Next() {
-    if (ways.empty()) Go();
+    if (optionTargets.empty()) AdvanceToLine();
 }
 
 void DialogueRunner::Choose(std::size_t option) {
-    if (option >= ways.size()) return;
-    const std::string node = ways[option];
+    if (option >= optionTargets.size()) return;
+    const std::string node = optionTargets[option];
     node.empty() ? Stop() : Start(node);
 }
 
-bool DialogueRunner::Holds(const DialogueStep& step) const {
+bool DialogueRunner::AreConditionsMet(const DialogueStep& step) const {
     return std::ranges::all_of(step.conditions, [this](const DialogueCondition& condition) {
         const auto number = numbers.find(condition.variable);
-        return condition.Holds(number == numbers.end() ? 0 : number->second);
+        return condition.IsMet(number == numbers.end() ? 0 : number->second);
     });
 }
 
@@ -39,15 +39,15 @@ std::string DialogueRunner::TextOf(const DialogueStep& step) const {
         for (std::size_t found; (found = text.find(place)) != text.npos;)
             text.replace(found, place.size(), value);
     }
-    return ChangeText(std::move(text));
+    return ExpandMarkup(std::move(text));
 }
 
 // To the next words. Commands on the way may start another talk, or end this one.
-void DialogueRunner::Go() {
+void DialogueRunner::AdvanceToLine() {
     shown.reset();
     while (steps && at < steps->size()) {
         const DialogueStep& step = (*steps)[at];
-        if (!Holds(step)) {
+        if (!AreConditionsMet(step)) {
             ++at;
             continue;
         }
@@ -60,7 +60,7 @@ void DialogueRunner::Go() {
         } else {
             if (!shown) shown.emplace();
             shown->options.push_back(TextOf(step));
-            ways.push_back(step.next);
+            optionTargets.push_back(step.next);
         }
     }
     if (!shown) Stop();

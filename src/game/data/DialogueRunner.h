@@ -16,24 +16,24 @@ public:
     void Choose(std::size_t option);
     void Stop();
 
-    struct Shown {
+    struct DialogueLine {
         std::string speaker, text;         // as players read it
         std::vector<std::string> options;  // they follow the text
     };
-    const std::optional<Shown>& Now() const { return shown; }
+    const std::optional<DialogueLine>& CurrentLine() const { return shown; }
 
     std::map<std::string, double> numbers;  // variables, with their $
     std::map<std::string, std::string> texts;
 
 private:
-    void Go();
-    bool Holds(const DialogueStep& step) const;
+    void AdvanceToLine();
+    bool AreConditionsMet(const DialogueStep& step) const;
     std::string TextOf(const DialogueStep& step) const;
 
     const Dialogues& dialogues;
     const Command command;
     const std::vector<DialogueStep>* steps = nullptr;
     std::size_t at = 0;
-    std::vector<std::string> ways;  // of the options
-    std::optional<Shown> shown;
+    std::vector<std::string> optionTargets;  // of the options
+    std::optional<DialogueLine> shown;
 };

@@ -42,11 +42,11 @@ public:
     }
 
     DialogueCondition Condition() {
-        DialogueCondition condition{.variable = Word(), .sign = Word()};
+        DialogueCondition condition{.variable = Word(), .comparison = Word()};
         constexpr std::string_view signs[] = {"==", "!=", "<", "<=", ">", ">="};
         if (!condition.variable.starts_with('$')) Fail("a variable starts with $");
-        if (std::ranges::find(signs, condition.sign) == std::end(signs))
-            Fail("\"" + condition.sign + "\" compares nothing");
+        if (std::ranges::find(signs, condition.comparison) == std::end(signs))
+            Fail("\"" + condition.comparison + "\" compares nothing");
         const std::string number = Word();
         const char* end = number.data() + number.size();
         if (std::from_chars(number.data(), end, condition.number).ptr != end)
@@ -86,7 +86,7 @@ DialogueStep ReadStep(Line& line) {
 
 }  // namespace
 
-std::string ChangeText(std::string text) {
+std::string ExpandMarkup(std::string text) {
     static const std::pair<std::string, std::string> tags[] = {
         {"<small>", "<size=95%>"},
         {"<big>", "<size=115%>"},
@@ -115,12 +115,12 @@ std::string ChangeText(std::string text) {
     return text;
 }
 
-bool DialogueCondition::Holds(double value) const {
-    if (sign == "==") return value == number;
-    if (sign == "!=") return value != number;
-    if (sign == "<") return value < number;
-    if (sign == "<=") return value <= number;
-    if (sign == ">") return value > number;
+bool DialogueCondition::IsMet(double value) const {
+    if (comparison == "==") return value == number;
+    if (comparison == "!=") return value != number;
+    if (comparison == "<") return value < number;
+    if (comparison == "<=") return value <= number;
+    if (comparison == ">") return value > number;
     return value >= number;
 }
 
@@ -156,7 +156,7 @@ void Dialogues::Read(const fs::path& file) {
                 DialogueStep step = ReadStep(line);
                 step.conditions.insert(step.conditions.begin(), conditions.begin(),
                                        conditions.end());
-                step.place = place;
+                step.location = place;
                 node->push_back(std::move(step));
             }
         } catch (const ContentError& fault) {

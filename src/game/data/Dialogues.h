@@ -19,10 +19,10 @@
 //     do 501 Shop
 
 struct DialogueCondition {
-    std::string variable;  // with its $
-    std::string sign;      // ==, !=, <, <=, > or >=
+    std::string variable;    // with its $
+    std::string comparison;  // ==, !=, <, <=, > or >=
     std::int32_t number = 0;
-    bool Holds(double value) const;
+    bool IsMet(double value) const;
 };
 
 struct DialogueStep {
@@ -31,11 +31,11 @@ struct DialogueStep {
     std::string speaker, text;                  // {$name} stands for a variable
     std::string next;                           // the node of a pick; empty: the talk ends
     std::vector<std::string> command;  // the object that does it, except for sounds, what, and how
-    std::string place;                 // file and line, for messages
+    std::string location;              // file and line, for messages
 };
 
 // Words as players read them: what scripts write as <orange> or <先知>, in the game's markup.
-std::string ChangeText(std::string text);
+std::string ExpandMarkup(std::string text);
 
 class Dialogues {
 public:

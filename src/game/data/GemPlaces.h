@@ -4,7 +4,7 @@
 // What client and game server do alike when a player puts gems into a piece of equipment. They
 // count in hundredths of a gem, and a place with 0 is empty.
 
-inline constexpr int wholeGem = 100;
+inline constexpr int unitsPerGem = 100;
 
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
 

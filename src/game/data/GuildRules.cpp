@@ -17,7 +17,7 @@ bool AmIInGuild(const StructUser& me, const Guild& guild) {
 GuildRole RoleIn(const StructUser& me, const Guild& guild) {
     if (AmIInGuild(me, guild)) return AmIOwner(me, guild) ? GuildRole::Leader : GuildRole::Member;
     const std::optional<Guild>& mine = me.guild.Get();
-    return mine && mine->id > 0 ? GuildRole::Elsewhere : GuildRole::Free;
+    return mine && mine->id > 0 ? GuildRole::OtherGuild : GuildRole::NoGuild;
 }
 
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/data/StructUser.h"
 
-constexpr int mostGuildMembers = 10, guildPriceMoon = 200;
+constexpr int maxGuildMembers = 10, guildPriceMoon = 200;
 constexpr int fullGuildProgress = 100;  // can be exchanged for moon dust
 constexpr int firstNiceId = 1000;       // the short numbers of guilds follow it, in their order
 
@@ -10,7 +10,12 @@ int ClaimableMoon(const GuildStats& member);
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);
 
-enum class GuildRole { Leader, Member, Free, Elsewhere };  // of two outsiders, one is in no guild
+enum class GuildRole {
+    Leader,
+    Member,
+    NoGuild,
+    OtherGuild
+};  // of two outsiders, one is in no guild
 GuildRole RoleIn(const StructUser& me, const Guild& guild);
 
 // When a member may take the guild's daily gifts. `now` is the time in Unix seconds; gifts are for

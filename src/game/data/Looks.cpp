@@ -16,7 +16,7 @@ static constexpr int epic[] = {1,   3,   7,   13,  19,  25,  31,  37,  43,  63, 
 static constexpr int legendary[] = {1,  3,  5,  7,  9,  11, 13, 15, 17, 19, 21, 23,
                                     25, 27, 29, 31, 33, 35, 37, 39, 41, 43, 45, 47};
 
-std::span<const int> CountOfQuality(int quality) {
+std::span<const int> CopiesPerLevel(int quality) {
     switch (quality) {
         case 1:
             return plain;
@@ -40,13 +40,13 @@ static int LevelAfter(int reached, int quality) {
 }
 
 int GetLookLevel(const LookItem& piece) {
-    const std::span<const int> counts = CountOfQuality(piece.quality);
+    const std::span<const int> counts = CopiesPerLevel(piece.quality);
     if (counts.empty()) return 0;
     return LevelAfter(Reached(counts, piece.count), piece.quality);
 }
 
 LookLevel CountToLevel(int count, int quality) {
-    const std::span<const int> counts = CountOfQuality(quality);
+    const std::span<const int> counts = CopiesPerLevel(quality);
     if (counts.empty()) return {};
     const int reached = Reached(counts, count);
     const int level = LevelAfter(reached, quality);

@@ -11,7 +11,7 @@ inline constexpr int LookMaxLevel = 30;
 inline constexpr int LookStoryLevel = 10;  // whose row tells what the piece is called
 
 // The copies at which a piece of a quality gains a level, in all. Empty for other qualities.
-std::span<const int> CountOfQuality(int quality);
+std::span<const int> CopiesPerLevel(int quality);
 
 int GetLookLevel(const LookItem& piece);  // 0 while its quality is unknown
 

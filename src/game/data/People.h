@@ -5,7 +5,7 @@
 #include "engine/core/Storage.h"
 
 // Who and what players meet in the dream without a fight.
-struct Person {
+struct NPCData {
     enum : std::int32_t {
         Cat = 500,
         Merchant,
@@ -31,16 +31,17 @@ struct Person {
     LookAtPlayerType willLookAtPlayer;
     float bodyRadius;                // one talks with it from 2 units beyond
     int heightOS;                    // of its words above its feet, in layout units
-    const char* counter = "";        // under which this phone counts the visits
-    int visits = 1, again = 0;       // so many have words of their own; then it goes on from here
+    const char* visitCountKey = "";  // under which this phone counts the visits
+    int dialogCount = 1,
+        repeatFrom = 0;              // so many have words of their own; then it goes on from here
     std::int32_t gift = 0;           // the treasure that it may give
     bool dialogInHostStory = false;  // its words are those of a chapter
 };
-std::span<const Person> AllPeople();
-const Person* FindPerson(std::int32_t id);  // also as it stands on the lake
+std::span<const NPCData> AllNPCs();
+const NPCData* FindNPCData(std::int32_t id);  // also as it stands on the lake
 
 bool IsGift(std::int32_t treasure);
 
 // One more visit. Returns how many there were before, as far as there are words for them. In a test
 // the first words follow the last.
-int SetDialogLoopCount(Storage& storage, const Person& person, bool isTest = false);
+int SetDialogLoopCount(Storage& storage, const NPCData& person, bool isTest = false);

@@ -32,7 +32,7 @@ void CreditWins(StructDream& dream, int wins, int points) {
     dream.gemChest += winsForChest;
 }
 
-void CountForGift(StructSevenDays& gift) {
+void CountBattleForGift(StructSevenDays& gift) {
     if (gift.ongoing && !gift.hasReceived && gift.days <= 7) ++gift.battleCount;
 }
 
@@ -42,7 +42,7 @@ int BattlesToday(const StructMe& me) {
 
 bool IsUnderBattleLimit(const StructMe& me) { return BattlesToday(me) < BattleCountEachDay; }
 
-float DayGone(std::int64_t now) {
+float DayProgress(std::int64_t now) {
     const auto left = float(TimeStampToEndOfDay(now) - now);
     return std::clamp(1 - left / secondsADay, 0.0f, 1.0f);
 }

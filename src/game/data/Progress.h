@@ -19,11 +19,11 @@ constexpr int winsForChest = 3;
 int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
 bool HasChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
-void CountForGift(StructSevenDays& gift);  // one of the first seven days
+void CountBattleForGift(StructSevenDays& gift);  // one of the first seven days
 
 // Only so many battles a day bring experience.
 constexpr int BattleCountEachDay = 24;
 int BattlesToday(const StructMe& me);
 bool IsUnderBattleLimit(const StructMe& me);
 
-float DayGone(std::int64_t now);  // the share of the game day that is over
+float DayProgress(std::int64_t now);  // the share of the game day that is over

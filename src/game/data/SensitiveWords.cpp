@@ -42,7 +42,7 @@ static bool LooksLikeAnother(char32_t c) {
 static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
 bool IsMisleadingName(std::string_view name) {
-    const std::u32string characters = ToCharacters(name);
+    const std::u32string characters = DecodeUtf8(name);
     if (IsBlank(name) || std::ranges::any_of(characters, LooksLikeAnother)) return true;
     std::u32string chinese;  // whatever stands between
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
@@ -54,10 +54,12 @@ bool IsMisleadingName(std::string_view name) {
            std::ranges::any_of(first, [&](auto word) { return chinese.starts_with(word); });
 }
 
-std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words) {
+std::string FindNameError(std::string_view kind, std::string_view name,
+                          const SensitiveWords& words) {
     const std::string its(kind);
     if (name.find(' ') != name.npos) return its + "里有空格……";
     if (name.find_first_of("<>/@\\") != name.npos) return its + "不能包含特殊字符……";
     if (name.empty()) return its + "不能是空的……";
-    return ShowsBarredWord(words, name) || IsMisleadingName(name) ? "内容提交失败，请重试。" : "";
+    return ContainsSensitiveWord(words, name) || IsMisleadingName(name) ? "内容提交失败，请重试。"
+                                                                        : "";
 }

@@ -20,4 +20,5 @@ private:
 bool IsMisleadingName(std::string_view name);
 
 // What is wrong with a name that a player has chosen, or nothing. `kind` begins the sentence.
-std::string FaultOfName(std::string_view kind, std::string_view name, const SensitiveWords& words);
+std::string FindNameError(std::string_view kind, std::string_view name,
+                          const SensitiveWords& words);

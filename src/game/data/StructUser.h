@@ -57,7 +57,7 @@ struct StructProfileAfter {
 // What is worn, by item type.
 using EquipLook = NotifiableArray<std::optional<LookItem>>;
 
-struct StructUser : Tracked {
+struct StructUser : WeakRefTarget {
     StructUser();
 
     std::int32_t userId = 0;

@@ -3,7 +3,7 @@
 
 // Treasures as the code calls them, a family a line; content/tables/Treasure.txt has their numbers
 // and words. Last come the skills of whole suits, which act like treasures.
-struct Found {
+struct TreasureId {
     // clang-format off
     enum Id : std::int32_t {
         PocketHole = 58, HoleSeries, SecondCollapse, EventHorizon,

@@ -104,7 +104,7 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
     return user;
 }
 
-void ShowMe(const Tables& tables, const StructMe& account, Data& data) {
+void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data) {
     data.me->timeCreate = account.timeCreate;
     data.me->onlineVisible = account.onlineVisible;
     Fill(*data.me, tables,

@@ -14,7 +14,7 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
                                               int scheme);
 
 // Works out `data.me` from their account.
-void ShowMe(const Tables& tables, const StructMe& account, Data& data);
+void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
 inline constexpr const char* undecided = "还没想好";  // in place of what players have not told
 

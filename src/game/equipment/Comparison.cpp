@@ -10,7 +10,7 @@
 
 static constexpr int scoreIcon = 29;
 
-static std::string Change(float by, const std::string& amount) {
+static std::string FormatChange(float by, const std::string& amount) {
     if (by == 0) return "";
     return by > 0 ? "<color=#3DB87A>▲ " + amount + "</color>"
                   : "<color=#F07F7F>▼ " + amount + "</color>";
@@ -35,7 +35,7 @@ Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook&
     const std::optional<LookItem>& worn = looks[int(piece.typeItem)];
     const int score = GetScore(tables, piece), more = score - ScoreOf(tables, worn);
     Comparison told{AttributeIcon(scoreIcon) + "装备分", std::to_string(score),
-                    Change(float(more), std::to_string(std::abs(more)))};
+                    FormatChange(float(more), std::to_string(std::abs(more)))};
     const auto add = [&](const std::string& key, const std::string& value,
                          const std::string& change) {
         told.keys += "\n" + key;
@@ -45,7 +45,7 @@ Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook&
     const auto addAttribute = [&](std::int32_t key, const std::string& value, float by) {
         const std::string amount = Amount(tables, key, by);
         const bool isSeen = amount != "0" && amount != "0%";
-        add(GetAttrKeyLine(tables, key), value, isSeen ? Change(by, amount) : "");
+        add(GetAttrKeyLine(tables, key), value, isSeen ? FormatChange(by, amount) : "");
     };
     // In an empty place all of it is more.
     const AttrsWrapper gives = GetAttrsWrapper(tables, piece, playerLevel);
@@ -58,12 +58,12 @@ Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook&
     if (IsInActiveSuit(worn, looks)) {
         const auto suit =
             GetSuitEffectAttrSpan(tables, *worn, GetSuitActiveAndLevel(*worn, looks), true);
-        add(suit.keys, suit.values, Change(-1, ""));
+        add(suit.keys, suit.values, FormatChange(-1, ""));
     }
     return told;
 }
 
-std::array<std::int32_t, slots> FindBetter(const Tables& tables, const StructUser& user) {
+std::array<std::int32_t, slots> FindUpgrades(const Tables& tables, const StructUser& user) {
     std::array<std::int32_t, slots> better{};
     std::array<int, slots> best;
     for (int slot = 0; slot < slots; ++slot) {

@@ -12,4 +12,4 @@ Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook&
 
 // By item type, the piece in the inventory that would raise the player's score most; 0 where none
 // does, and where the worn one belongs to a suit at work.
-std::array<std::int32_t, slots> FindBetter(const Tables& tables, const StructUser& user);
+std::array<std::int32_t, slots> FindUpgrades(const Tables& tables, const StructUser& user);

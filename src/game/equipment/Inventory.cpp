@@ -18,11 +18,11 @@ std::vector<LookItem> SortPieces(const Tables& tables, std::vector<LookItem> pie
     return pieces;
 }
 
-std::vector<LookItem> FreeGems(const Tables& tables, const std::vector<GemItem>& gems, int scheme,
-                               int least) {
+std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
+                                    int scheme, int minCount) {
     std::vector<LookItem> free;
     for (const GemItem& gem : gems)
-        if (GetCountByScheme(gem, scheme) >= least)
+        if (GetCountByScheme(gem, scheme) >= minCount)
             if (auto item = ToLookItem(tables, gem)) free.push_back(std::move(*item));
     std::ranges::stable_sort(
         free, {}, [](const LookItem& gem) { return std::pair(-gem.quality, gem.typeGem); });

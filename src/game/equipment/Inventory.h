@@ -10,5 +10,5 @@ std::vector<LookItem> SortPieces(const Tables& tables, std::vector<LookItem> pie
                                  PieceOrder order);
 
 // The gems of which a loadout has at least so many hundredths free.
-std::vector<LookItem> FreeGems(const Tables& tables, const std::vector<GemItem>& gems, int scheme,
-                               int least);
+std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
+                                    int scheme, int minCount);

@@ -6,32 +6,32 @@
 
 static constexpr auto notWorn = "装备失败，网络连接坏了……";
 
-bool MayChange(const App& app, std::string_view what) {
-    const std::string whyNot = WhyNotChange(app, what);
+bool CheckCanChange(const App& app, std::string_view what) {
+    const std::string whyNot = WhyEquipmentLocked(app, what);
     if (!whyNot.empty()) ToastPlayer(app, whyNot);
     return whyNot.empty();
 }
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
-void Wear(App& app, int id, ItemType type) {
-    if (!MayChange(app, "装备")) return;
+void EquipItem(App& app, int id, ItemType type) {
+    if (!CheckCanChange(app, "装备")) return;
     const EquipRequest ask{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
-    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notWorn);
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notWorn);
 }
 
-void TakeOff(App& app, ItemType type) {
+void UnequipItem(App& app, ItemType type) {
     const bool isWorn = app.Get<Data>().me->equipLook[int(type)].has_value();
-    if (type == ItemType::WEAPON || !isWorn || !MayChange(app, "装备")) return;
+    if (type == ItemType::WEAPON || !isWorn || !CheckCanChange(app, "装备")) return;
     const UnloadRequest ask{.position = std::int32_t(type), .scheme = Scheme(app)};
-    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notWorn);
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notWorn);
 }
 
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
-    if (!MayChange(app, "装备")) return;
+    if (!CheckCanChange(app, "装备")) return;
     const UseItemSchemeRequest ask{scheme, std::int32_t(purpose)};
-    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask),
-                                 "使用装备方案失败，网络连接坏了……");
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask),
+                                        "使用装备方案失败，网络连接坏了……");
 }
 
 // The gem that is at a place now; 0 for none.
@@ -42,21 +42,21 @@ static int GemAt(const App& app, int id, ItemType type, int place) {
     return place >= 0 && place < std::ssize(gems) ? gems[place] : 0;
 }
 
-static Task<Outcome<>> Refused() { co_return {Ending::Refused}; }
+static Task<Response<>> Refused() { co_return {RequestStatus::Refused}; }
 
-Task<Outcome<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> place) {
-    if (!MayChange(app, "宝石")) return Refused();
+Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> gemSlot) {
+    if (!CheckCanChange(app, "宝石")) return Refused();
     AttachOrReplaceGemRequest ask{id, std::int32_t(type), gem, Scheme(app)};
-    if (const int old = place ? GemAt(app, id, type, *place) : 0; old > 0) {
-        ask.position = *place;
+    if (const int old = gemSlot ? GemAt(app, id, type, *gemSlot) : 0; old > 0) {
+        ask.position = *gemSlot;
         ask.oldGemId = old;
     }
-    return app.Get<Account>().Do(ask);
+    return app.Get<Account>().Execute(ask);
 }
 
-Task<Outcome<>> TakeOutGem(App& app, int id, ItemType type, int place) {
-    if (!MayChange(app, "宝石")) return Refused();
-    const UnInlayGemRequest ask{id, std::int32_t(type), GemAt(app, id, type, place), place,
+Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot) {
+    if (!CheckCanChange(app, "宝石")) return Refused();
+    const UnInlayGemRequest ask{id, std::int32_t(type), GemAt(app, id, type, gemSlot), gemSlot,
                                 Scheme(app)};
-    return app.Get<Account>().Do(ask);
+    return app.Get<Account>().Execute(ask);
 }

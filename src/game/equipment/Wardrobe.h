@@ -4,11 +4,12 @@
 // What the signed-in player does with equipment and gems, in the loadout in use. While they look
 // for a battle, all of that stays as it is, and they are told so.
 
-bool MayChange(const App& app, std::string_view what);
-void Wear(App& app, int id, ItemType type);
-void TakeOff(App& app, ItemType type);  // but never the weapon
+bool CheckCanChange(const App& app, std::string_view what);
+void EquipItem(App& app, int id, ItemType type);
+void UnequipItem(App& app, ItemType type);  // but never the weapon
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose);
 
 // Places count from 0. Without one, the gem takes the first that is free.
-Task<Outcome<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> place = {});
-Task<Outcome<>> TakeOutGem(App& app, int id, ItemType type, int place);
+Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem,
+                          std::optional<int> gemSlot = {});
+Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot);

@@ -5,40 +5,42 @@
 #include "game/data/GuildRules.h"
 #include "game/store/Changes.h"
 
-void Book(const Ledger& account, const GuildCreateRequest&, const GuildResponse& founded) {
+void ApplyChange(const AccountState& account, const GuildCreateRequest&,
+                 const GuildResponse& founded) {
     account.me.profile.moon -= guildPriceMoon;
     account.me.guild = founded.guild;
 }
 
-void Book(const Ledger& account, const GuildUpdateRequest& ask, const GuildResponse&) {
+void ApplyChange(const AccountState& account, const GuildUpdateRequest& ask, const GuildResponse&) {
     for (const auto& [flag, asked, held] : guildTexts) {
         const std::string& text = ask.*asked;
         if (account.me.guild && ask.flag & flag)
-            (*account.me.guild).*held = held == &Guild::name ? VisibleName(text) : text;
+            (*account.me.guild).*held = held == &Guild::name ? NormalizeName(text) : text;
     }
 }
 
-void Book(const Ledger& account, const GuildExitRequest&, const GuildResponse&) {
+void ApplyChange(const AccountState& account, const GuildExitRequest&, const GuildResponse&) {
     account.me.guild.reset();
 }
 
-void Book(const Ledger& account, const GuildDisbandRequest&, const GuildResponse&) {
+void ApplyChange(const AccountState& account, const GuildDisbandRequest&, const GuildResponse&) {
     account.me.guild.reset();
 }
 
-void Book(const Ledger& account, const GuildGiftFreeRequest&, const StoreDex& drawn) {
+void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&, const StoreDex& drawn) {
     account.guild.freeAt = account.now;
-    TakeDraw(account.me, drawn);
+    ApplyDraw(account.me, drawn);
 }
 
-void Book(const Ledger& account, const GuildGiftPaidRequest&, const StoreDex& drawn) {
+void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&, const StoreDex& drawn) {
     account.guild.paidAt = account.now;
-    TakeDraw(account.me, drawn);
+    ApplyDraw(account.me, drawn);
 }
 
-void TakeReward(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }
+void ResetRewardProgress(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }
 
-void Book(const Ledger& account, const GuildRewardProgressClaimRequest&, const BasicClass& moon) {
-    TakeReward(account.guild);
-    Gain(account.me.profile.moon, moon.Number().value_or(0));
+void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest&,
+                 const BasicClass& moon) {
+    ResetRewardProgress(account.guild);
+    AddClamped(account.me.profile.moon, moon.Number().value_or(0));
 }

@@ -9,11 +9,11 @@
 #include "game/data/GuildRules.h"
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] { Forget(); });
-    app.Get<Account>().AddPart([this] { return RefreshMyGuildAsync(); });
+    app.Get<Api>().loggedOut.Listen(*this, [this] { Reset(); });
+    app.Get<Account>().AddSyncedPart([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
-        subjects->relation.told.Listen(*this, [this](int user, RelationshipType relationship) {
-            this->app.Get<Account>().Learn([=](MyAccount& me) {
+        subjects->relation.changed.Listen(*this, [this](int user, RelationshipType relationship) {
+            this->app.Get<Account>().UpdateConfirmed([=](MyAccount& me) {
                 if (!me.myGuild) return;
                 for (GuildMember& member : me.myGuild->members)
                     if (member.user == user) member.relationship = relationship;
@@ -21,16 +21,16 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
         });
 }
 
-void GuildService::Forget() {
-    answered = ++asked;
+void GuildService::Reset() {
+    lastCompletedRequest = ++lastRequest;
     newApplyCount.Set(0);
     pkUnreadCount.Set(0);
-    EndFounding();
+    ClearDraft();
 }
 
-void GuildService::EndFounding() {
-    founding.name = founding.announce = "";
-    founding.avatar.Set("");
+void GuildService::ClearDraft() {
+    draft.name = draft.announce = "";
+    draft.avatar.Set("");
 }
 
 int GuildService::MyGuildId() const {
@@ -39,100 +39,104 @@ int GuildService::MyGuildId() const {
     return guild ? guild->id : 0;
 }
 
-const std::optional<GuildDetail>& GuildService::Mine() const { return data.account.Get().myGuild; }
+const std::optional<GuildDetail>& GuildService::MyGuild() const {
+    return data.account.Get().myGuild;
+}
 
 Task<bool> GuildService::RefreshMyGuildAsync(bool slimMode) {
-    return Entrust(app.loop, *this, Refresh(slimMode));
+    return RunDetached(app.loop, *this, Refresh(slimMode));
 }
 
 Task<bool> GuildService::Refresh(bool slimMode) {
-    const int id = MyGuildId(), turn = ++asked;
+    const int id = MyGuildId(), turn = ++lastRequest;
     if (id < 1) {
-        answered = turn;
-        HaveNoGuild();
-        co_return isTold = true;
+        lastCompletedRequest = turn;
+        ClearMyGuild();
+        co_return hasResponse = true;
     }
-    Outcome<GuildDetail> detail =
-        co_await app.Get<Account>().Look(GuildDetailGetRequest{id, slimMode});
-    if (turn != asked) {
-        if (detail.ending == Ending::NoAnswer) co_return false;  // nor would the newest be heard
-        co_await Until(app.loop, [this] { return answered == asked; });
-        co_return isTold;
+    Response<GuildDetail> detail =
+        co_await app.Get<Account>().Query(GuildDetailGetRequest{id, slimMode});
+    if (turn != lastRequest) {
+        if (detail.status == RequestStatus::NoResponse)
+            co_return false;  // nor would the newest be heard
+        co_await Until(app.loop, [this] { return lastCompletedRequest == lastRequest; });
+        co_return hasResponse;
     }
-    answered = turn;
-    isTold = detail || detail.ending == Ending::Refused;
+    lastCompletedRequest = turn;
+    hasResponse = detail || detail.status == RequestStatus::Refused;
     if (MyGuildId() != id) co_return true;  // the player has left meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     auto& account = app.Get<Account>();
     if (isOut) {
-        HaveNoGuild();
-        account.RenewSoon();
+        ClearMyGuild();
+        account.RequestReload();
     } else if (detail && detail.data.guild.id == id) {
         detail.data.guild.applyStatus = GuildApplyStatus::None;
-        account.Learn([&](MyAccount& me) {
+        account.UpdateConfirmed([&](MyAccount& me) {
             me.guild = detail.data.guild;
             me.myGuild = detail.data;
         });
-    } else if (Mine() && Mine()->guild.id != id) {
-        account.Learn([](MyAccount& me) { me.myGuild.reset(); });  // of this one nothing is known
+    } else if (MyGuild() && MyGuild()->guild.id != id) {
+        account.UpdateConfirmed(
+            [](MyAccount& me) { me.myGuild.reset(); });  // of this one nothing is known
     }
-    co_return isTold;
+    co_return hasResponse;
 }
 
-void GuildService::HaveNoGuild() {
+void GuildService::ClearMyGuild() {
     // Who comes back to it hears its talk again, as newcomers do.
-    if (const auto& left = Mine(); left && left->guild.id > 0)
+    if (const auto& left = MyGuild(); left && left->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(left->guild.id), true);
-    app.Get<Account>().Learn([](MyAccount& me) { me.myGuild = GuildDetail{}; });
-    ReadApplies(0);
+    app.Get<Account>().UpdateConfirmed([](MyAccount& me) { me.myGuild = GuildDetail{}; });
+    MarkAppliesRead(0);
     pkUnreadCount.Set(0);
 }
 
 // --- what waits there
 
-void GuildService::RefreshUnread() { unread.Want(); }
+void GuildService::RefreshUnread() { unreadReloader.Request(); }
 
-Task<Ending> GuildService::CountUnread() {
+Task<RequestStatus> GuildService::FetchUnreadCounts() {
     const auto& prefs = app.Get<GPlayerPrefs>();
     const int id = MyGuildId();
     if (id < 1) {
-        ReadApplies(0);
+        MarkAppliesRead(0);
         pkUnreadCount.Set(0);
-        co_return Ending::Answered;
+        co_return RequestStatus::Ok;
     }
     const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
-    auto askingApplies = api.Ask<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
-    auto askingReports = api.Ask<GuildPkUnreadRequest>();
-    const Outcome<BasicClass> applies = co_await askingApplies;
-    const Outcome<GuildPkUnreadResponse> reports = co_await askingReports;
-    if (!data.IsSignedIn(player) || MyGuildId() != id) co_return Ending::Answered;
+    auto askingApplies = api.Call<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
+    auto askingReports = api.Call<GuildPkUnreadRequest>();
+    const Response<BasicClass> applies = co_await askingApplies;
+    const Response<GuildPkUnreadResponse> reports = co_await askingReports;
+    if (!data.IsSignedIn(player) || MyGuildId() != id) co_return RequestStatus::Ok;
     if (applies) {
         prefs.newGuildApplyCount.Set(int(applies.data.Number().value_or(0)));
         newApplyCount.Set(prefs.newGuildApplyCount.Get());
     }
     if (reports) pkUnreadCount.Set(reports.data.content);
-    co_return IsAnswered(applies) ? reports.ending : applies.ending;
+    co_return IsFinalResponse(applies) ? reports.status : applies.status;
 }
 
-void GuildService::ReadApplies(int newestId) {
+void GuildService::MarkAppliesRead(int newestId) {
     if (!data.me) return;  // signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
-    app.Get<Storage>().Together([&] {
+    app.Get<Storage>().Batch([&] {
         prefs.lastGuildApplyReadId.Set(newestId);
         prefs.newGuildApplyCount.Set(0);
     });
     newApplyCount.Set(0);
 }
 
-int GuildService::CountWaiting(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = Mine();
+int GuildService::CountPending(std::int64_t now) const {
+    const std::optional<GuildDetail>& mine = MyGuild();
     const bool hasReward = mine && mine->stats.rewardProgress >= fullGuildProgress;
     return newApplyCount.Get() + pkUnreadCount.Get() + hasReward + CountGifts(now);
 }
 
 int GuildService::CountGifts(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = Mine();
+    const std::optional<GuildDetail>& mine = MyGuild();
     if (!mine || mine->guild.id < 1) return 0;
     return IsFreeGiftAvailable(*mine, now) + IsPaidGiftAvailable(*mine, now);
 }

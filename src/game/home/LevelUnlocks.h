@@ -18,9 +18,9 @@ struct LevelUnlock {
     Explanation explanation;
 };
 
-extern const std::string_view rankedPrizes;  // of a ranked season, as players read them
+extern const std::string_view rankedRewardsText;  // of a ranked season, as players read them
 
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);
 
 // The piece that star chests hold from the level of this row on. Most rows open none.
-std::optional<LookItem> GetOpenedPiece(const MedalData& row);
+std::optional<LookItem> GetUnlockedItem(const MedalData& row);

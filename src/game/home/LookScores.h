@@ -19,15 +19,15 @@ private:
         int scheme;
         bool operator==(const Scores&) const = default;
     };
-    Scores Count() const;
+    Scores ComputeScores() const;
     Scores LastSent() const;
-    void Remember(const Scores& sent) const;
-    Task<> Tell();
+    void SaveSentScores(const Scores& sent) const;
+    Task<> SendScores();
 
     Data& data;
     const Tables& tables;
     const GPlayerPrefs prefs;
     bool isDirty = true;  // all that changes in a frame is counted once
-    bool isTelling = false;
-    std::optional<double> tellAt;
+    bool isSending = false;
+    std::optional<double> sendAt;
 };

@@ -5,17 +5,18 @@
 #include "game/data/GameDay.h"
 #include "game/ranks/SeasonalRankService.h"
 
-void NewDay::Update() {
-    if (isAsking || !app.loop.clock.EverySecond()) return;
+void DailyRefresh::Update() {
+    if (isReloading || !app.loop.clock.OncePerSecond()) return;
     const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
-    if (app.Get<WorldTime>().Now() >= TimeStampToEndOfDay(day)) app.loop.Run(*this, Ask());
+    if (app.Get<WallClock>().Now() >= TimeStampToEndOfDay(day))
+        app.loop.Run(*this, ReloadAccount());
 }
 
 // The phone's clock may be ahead of the server's, and the network may be gone: then again later.
-Task<> NewDay::Ask() {
+Task<> DailyRefresh::ReloadAccount() {
     constexpr double pause = 60;
-    isAsking = true;
-    co_await app.Get<Account>().Renew();
+    isReloading = true;
+    co_await app.Get<Account>().Reload();
     co_await Seconds(app.loop, pause);
-    isAsking = false;
+    isReloading = false;
 }

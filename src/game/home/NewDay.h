@@ -2,13 +2,13 @@
 #include "engine/core/App.h"
 
 // Asks for what a new game day has brought, when one begins while the player is at home.
-class NewDay : public Component {
+class DailyRefresh : public Component {
 public:
     using Component::Component;
     void Update() override;
 
 private:
-    Task<> Ask();
+    Task<> ReloadAccount();
 
-    bool isAsking = false;
+    bool isReloading = false;
 };

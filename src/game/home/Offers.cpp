@@ -48,7 +48,7 @@ std::optional<PopupType> Offers::Choose(std::int64_t now) const {
     return PopupType::SEASONCARD;
 }
 
-bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattle& last, std::int64_t now) {
+bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::int64_t now) {
     const std::string today = GetToday(now);
     if (isFirstTimeHome) return WillPopUpByTrigger(today, PopupTrigger::LAUNCH);
     if (last == ResultUIType::WIN || last == ResultUIType::WINTIRED)

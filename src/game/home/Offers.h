@@ -28,11 +28,11 @@ enum class PopupType {
 enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
 
 // How the last battle ended, when the player left it by its own doors.
-using LastBattle = std::optional<ResultUIType>;
+using LastBattleResult = std::optional<ResultUIType>;
 
 // A service of the app: it counts the battles since the start. Purchases and days are kept on this
 // phone.
-class Offers : public Tracked {
+class Offers : public WeakRefTarget {
 public:
     Offers(Storage& storage, const Data& data) : storage(storage), data(data) {}
 
@@ -40,7 +40,7 @@ public:
     std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
     // Whether one opens by itself, which counts as an occasion for it, and which.
-    bool WillPopUp(bool isFirstTimeHome, const LastBattle& last, std::int64_t now);
+    bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::int64_t now);
     std::optional<PopupType> Choose(std::int64_t now) const;
 
     static constexpr std::int64_t newPlayerSeconds = secondsADay;  // after the account was made

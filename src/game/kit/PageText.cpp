@@ -35,8 +35,8 @@ static std::size_t ReadEntity(std::string_view page, std::string& text) {
             const char* last = name.data() + name.size();
             const bool isNumber =
                 !name.empty() && std::from_chars(name.data(), last, code, base).ptr == last;
-            if (isNumber && IsShown(code)) {
-                text += FromCharacters(std::u32string(1, code));
+            if (isNumber && IsDisplayable(code)) {
+                text += EncodeUtf8(std::u32string(1, code));
                 return end + 1;
             }
         }
@@ -52,7 +52,7 @@ static void EndLine(std::string& text) {
     if (!text.empty() && !text.ends_with('\n')) text += '\n';
 }
 
-std::string TextOfPage(std::string_view page) {
+std::string HtmlToText(std::string_view page) {
     const std::string lower = Lower(page);
     if (lower.find("<html") == lower.npos && lower.find("<!doctype") == lower.npos &&
         lower.find("<p") == lower.npos)

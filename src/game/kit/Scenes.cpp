@@ -1,6 +1,6 @@
 #include "game/kit/Scenes.h"
 
-Scenes::Scenes(App& app) : app(app), place(app.root.AddChild("scenes")) {
+Scenes::Scenes(App& app) : app(app), sceneRoot(app.root.AddChild("scenes")) {
     app.transmitting.Listen(*this, [this] { Build(); });
 }
 
@@ -22,10 +22,10 @@ void Scenes::Load(std::string name) {
     if (current) current->Destroy();
 }
 
-bool Scenes::IsIn(std::string_view name) const { return current && current->name == name; }
+bool Scenes::IsCurrent(std::string_view name) const { return current && current->name == name; }
 
 void Scenes::Build() {
     if (next.empty() || current) return;
-    current = place.AddChild(next);
+    current = sceneRoot.AddChild(next);
     builders[std::exchange(next, {})](*current);
 }

@@ -9,7 +9,7 @@
 // The game shows one scene at a time: an object named after it, with all that lives
 // and ends with it. A new scene is built in the frame in which the old one ends, so that no frame
 // shows nothing.
-class Scenes : public Tracked {
+class Scenes : public WeakRefTarget {
 public:
     explicit Scenes(App& app);
 
@@ -25,16 +25,18 @@ public:
     // Takes the place of the scene that is there. For the transit scene and the program's start.
     void Load(std::string name);
 
-    bool IsIn(std::string_view name) const;  // the scene that is there, not one that is to come
-    bool IsHome() const { return IsIn("MainScene"); }
+    bool IsCurrent(
+        std::string_view name) const;  // the scene that is there, not one that is to come
+    bool IsHome() const { return IsCurrent("MainScene"); }
     Object* Current() const { return current.Get(); }
 
 private:
     void Build();
 
     App& app;
-    Object& place;  // what lies beside it on the root, such as the transit's picture, is above it
+    Object&
+        sceneRoot;  // what lies beside it on the root, such as the transit's picture, is above it
     std::map<std::string, std::function<void(Object&)>> builders;
-    Ref<Object> current;
+    WeakRef<Object> current;
     std::string next;
 };

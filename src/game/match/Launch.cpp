@@ -31,8 +31,8 @@ static Task<bool> FetchRoom(App& app, Role role) {
                              .port = info.port,
                              .matchRoomId = info.matchRoomId,
                              .inviteId = app.Get<InviteService>().GetInviteId()};
-    const double latest = app.loop.clock.real + awaitedFor;
-    const Outcome<StructInfos> room = co_await app.Get<Api>().Ask(ask, latest);
+    const double latest = app.loop.clock.realTime + connectTimeout;
+    const Response<StructInfos> room = co_await app.Get<Api>().Call(ask, latest);
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");
         co_return false;
@@ -44,7 +44,7 @@ static Task<bool> FetchRoom(App& app, Role role) {
     info.mode = static_cast<TeamPlayMode>(room.data.mode);
     info.secret = room.data.secret;
     Log(app, role);
-    app.Get<BattleData>().Init(RoomOf(app.Get<Tables>(), room.data), role);
+    app.Get<BattleData>().Init(MakeParticipants(app.Get<Tables>(), room.data), role);
     co_return true;
 }
 
@@ -55,10 +55,10 @@ static void HostAlone(App& app, Role role) {
     MatchData& match = app.Get<MatchData>();
     match.info = {.ip = thisMachine,
                   .port = localPort,
-                  .seed = static_cast<std::int32_t>(app.Get<WorldTime>().Now() - firstSeed),
+                  .seed = static_cast<std::int32_t>(app.Get<WallClock>().Now() - firstSeed),
                   .userIdP1 = me->userId};
     Log(app, role);
-    BattleRoom room;
+    BattleParticipants room;
     room.userDataP1 = me;
     if (role.IsHostStory()) room.bosses = match.infoStory.bosses;
     app.Get<BattleData>().Init(std::move(room), role,
@@ -68,7 +68,7 @@ static void HostAlone(App& app, Role role) {
 static Task<bool> Prepare(App& app, Role role, MatchStruct found) {
     app.Get<Config>().DebugMode(app.Get<Storage>(), role);
     if (role.IsHostOrHostStory()) {
-        (void)app.Get<Api>().Ask<InviteAwayRequest>();
+        (void)app.Get<Api>().Call<InviteAwayRequest>();
         HostAlone(app, role);
         co_return true;
     }
@@ -103,19 +103,19 @@ Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
     co_return co_await Launch(app, {ModeType::HOSTSTORY});
 }
 
-Task<> LaunchAtOnce(App& app, ModeType mode) {
-    const std::string whyNot = WhyNot(app, "玩单人挑战");
+Task<> LaunchWithoutSearch(App& app, ModeType mode) {
+    const std::string whyNot = WhyBusy(app, "玩单人挑战");
     if (!whyNot.empty()) co_return ToastPlayer(app, whyNot);
     if (!co_await Launch(app, {mode})) ToastPlayer(app, "匹配失败了……");
 }
 
-BattleAccess AccessToBattle(const App& app) {
+ConnectionSettings AccessToBattle(const App& app) {
     const MatchStruct& info = app.Get<MatchData>().info;
     const auto open = [](const Net::Address& local) {
-        return std::make_unique<Net::UdpPort>(local);
+        return std::make_unique<Net::UdpSocket>(local);
     };
     return {open,
             Net::ParseAddress(info.ip, info.port).value_or(Net::Address{}),
-            EditionOf(ShareFolder()),
+            ComputeProtocolVersion(ResourceFolder()),
             {{app.Get<Data>().me->userId, info.secret}}};
 }

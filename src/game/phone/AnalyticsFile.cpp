@@ -20,7 +20,7 @@ void AnalyticsFile::InitCrashReporter() { ReportCrashes(folder / "Crashes.txt");
 void AnalyticsFile::SetUser(const std::string& userId) { Write("login " + userId); }
 void AnalyticsFile::ClearUser() { Write("logout"); }
 
-void AnalyticsFile::Charge(const std::string& order, const std::string& product, int fen,
-                           const std::string& payment) {
+void AnalyticsFile::TrackPurchase(const std::string& order, const std::string& product, int fen,
+                                  const std::string& payment) {
     Write("charge " + order + " " + product + " " + std::to_string(fen) + " " + payment);
 }

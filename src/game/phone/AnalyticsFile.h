@@ -14,8 +14,8 @@ public:
     void InitCrashReporter() override;
     void SetUser(const std::string& userId) override;
     void ClearUser() override;
-    void Charge(const std::string& order, const std::string& product, int fen,
-                const std::string& payment) override;
+    void TrackPurchase(const std::string& order, const std::string& product, int fen,
+                       const std::string& payment) override;
 
 private:
     void Write(const std::string& event) const;

@@ -7,7 +7,7 @@
 
 // The game also comes as a mini game inside two other apps, its containers, which open it by links.
 // This is the phone's own build: there, what only containers have answers as if there were none.
-class Mini : public Tracked {
+class Mini : public WeakRefTarget {
 public:
     using Query = std::map<std::string, std::string>;  // of the link that opened the game
 

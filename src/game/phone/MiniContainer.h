@@ -30,5 +30,6 @@ public:
     virtual Task<int> Pay(MiniPayment payment) = 0;  // 0 paid, -1 failed, -2 cancelled
 
     const Kind kind;
-    bool isLive = false;  // the player is showing the game to others, and may not pay meanwhile
+    bool isLiveStreaming =
+        false;  // the player is showing the game to others, and may not pay meanwhile
 };

@@ -12,9 +12,9 @@ void Platform::SendMessageToHost(const PlatformMessage& message) const {
     if (host) host(message);
 }
 
-Task<PlatformMessage> Platform::Ask(PlatformMessage question, std::int32_t answerId) {
+Task<PlatformMessage> Platform::SendRequest(PlatformMessage question, std::int32_t answerId) {
     if (!host) co_return {.messageId = answerId, .param1 = -1};
-    struct : Tracked {
+    struct : WeakRefTarget {
         std::optional<PlatformMessage> message;
     } answer;
     messagesEvent.Listen(answer, [&answer, answerId](const PlatformMessage& message) {
@@ -25,20 +25,23 @@ Task<PlatformMessage> Platform::Ask(PlatformMessage question, std::int32_t answe
     co_return *answer.message;
 }
 
-void Platform::SetInFront(bool isShown) {
-    if (!std::exchange(isInFront, isShown) && isShown) backAt = app.loop.clock.real;
+void Platform::SetForeground(bool isShown) {
+    if (!std::exchange(isInForeground, isShown) && isShown)
+        foregroundSince = app.loop.clock.realTime;
 }
 
-Outing::Outing(const Platform& platform) : platform(platform), backAt(platform.backAt) {
-    constexpr double patience = 6;
-    due = platform.app.loop.clock.real + patience;
+ExternalAppTimeout::ExternalAppTimeout(const Platform& platform)
+    : platform(platform), foregroundSince(platform.foregroundSince) {
+    constexpr double launchTimeout = 6;
+    due = platform.app.loop.clock.realTime + launchTimeout;
 }
 
-bool Outing::IsOver() {
-    constexpr double moment = 1;
-    const double now = platform.app.loop.clock.real;
-    if (std::exchange(backAt, platform.backAt) != platform.backAt) due = now + moment;
-    if (!platform.isInFront || now < due) return false;
+bool ExternalAppTimeout::HasExpired() {
+    constexpr double returnTimeout = 1;
+    const double now = platform.app.loop.clock.realTime;
+    if (std::exchange(foregroundSince, platform.foregroundSince) != platform.foregroundSince)
+        due = now + returnTimeout;
+    if (!platform.isInForeground || now < due) return false;
     due = std::numeric_limits<double>::infinity();
     return true;
 }
@@ -72,11 +75,11 @@ void Platform::OnMessage(std::string_view json) {
                          ReadText(read, "StringParam3", message.stringParam3);
     if (!isWhole) return app.log.LogWarning("the host app sent something that is no message");
     messagesEvent.Emit(message);
-    Act(message);
+    HandleMessage(message);
 }
 
 // What chat messages mean to its screens, these hear by themselves.
-void Platform::Act(const PlatformMessage& message) const {
+void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:
             if (message.param1 == 0) ToastPlayer(app, "没有安装微信……");
@@ -86,9 +89,9 @@ void Platform::Act(const PlatformMessage& message) const {
             break;
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
-            if (message.param1 == 0) app.Get<Api>().Tell<PushRequest>(message.param3);
+            if (message.param1 == 0) app.Get<Api>().SendInBackground<PushRequest>(message.param3);
             if (message.param1 != 0 && message.param2 == 1 && !message.stringParam3.empty())
-                if (auto* screen = app.Find<PlayerScreen>()) screen->Alert(message.stringParam3);
+                if (auto* screen = app.Find<MessageDisplay>()) screen->Alert(message.stringParam3);
             break;
         default:
             break;

@@ -69,7 +69,7 @@ enum PlatformMessageId : std::int32_t {
 
 // This side of the bridge. Whoever waits for a message listens to all of them. Clients say whether
 // the player sees the game or another app.
-class Platform : public Tracked {
+class Platform : public WeakRefTarget {
 public:
     explicit Platform(App& app) : app(app) {}
 
@@ -78,36 +78,36 @@ public:
     void SendMessageToHost(const PlatformMessage& message) const;
     // Sends it and waits for the first message with that number, however long it takes. Without a
     // host, that is a failure at once.
-    Task<PlatformMessage> Ask(PlatformMessage question, std::int32_t answerId);
+    Task<PlatformMessage> SendRequest(PlatformMessage question, std::int32_t answerId);
 
     // The host calls this with a JSON object of seven texts. Others are dropped.
     void OnMessage(std::string_view json);
     Event<const PlatformMessage&> messagesEvent;  // before we act on it ourselves
 
-    void SetInFront(bool isShown);
-    double SecondsInFront() const {  // since the last return
-        return isInFront ? app.loop.clock.real - backAt : 0;
+    void SetForeground(bool isShown);
+    double SecondsInForeground() const {  // since the last return
+        return isInForeground ? app.loop.clock.realTime - foregroundSince : 0;
     }
 
 private:
-    friend class Outing;
-    void Act(const PlatformMessage& message) const;
+    friend class ExternalAppTimeout;
+    void HandleMessage(const PlatformMessage& message) const;
 
     App& app;
-    bool isInFront = true;
-    double backAt = 0;  // from another app, or when the game was started
+    bool isInForeground = true;
+    double foregroundSince = 0;  // from another app, or when the game was started
 };
 
 // For a player whom we send to another app. It may be missing on this phone, and they may come back
 // without having done there what we wait for: then they are to go on here.
-class Outing {
+class ExternalAppTimeout {
 public:
-    explicit Outing(const Platform& platform);
+    explicit ExternalAppTimeout(const Platform& platform);
     // Once, when no app has come up after some seconds, and once shortly after each return, as an
     // answer comes with the player.
-    bool IsOver();
+    bool HasExpired();
 
 private:
     const Platform& platform;
-    double due, backAt;
+    double due, foregroundSince;
 };

@@ -10,9 +10,9 @@ public:
 
 // On machines that can't tell by themselves: whether there is a way to the game server's address,
 // though perhaps nobody answers there.
-class WayToServer : public Reachability {
+class ServerReachability : public Reachability {
 public:
-    explicit WayToServer(std::string server) : server(std::move(server)) {}
+    explicit ServerReachability(std::string server) : server(std::move(server)) {}
     bool HasNetwork() const override;
 
 private:

@@ -12,7 +12,7 @@ void AnalyticsSdk::Init(const std::string&, const std::string&, const std::strin
 void AnalyticsSdk::InitCrashReporter() {}
 void AnalyticsSdk::SetUser(const std::string&) {}
 void AnalyticsSdk::ClearUser() {}
-void AnalyticsSdk::Charge(const std::string&, const std::string&, int, const std::string&) {}
+void AnalyticsSdk::TrackPurchase(const std::string&, const std::string&, int, const std::string&) {}
 Task<AppleId> AppleSignIn::SignIn() { co_return {.error = "no iPhone"}; }
 
 Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {
@@ -38,18 +38,19 @@ void Analytics::SetUser(const std::string& userId) {
 }
 
 PushClient::PushClient(App& app, PushBinding& binding) : app(app), binding(binding) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] { isAskedFor = hasUpdateClientId = false; });
+    app.Get<Api>().loggedOut.Listen(*this,
+                                    [this] { isSubmitRequested = hasUpdateClientId = false; });
 }
 
-void PushClient::HandOver() {
-    isAskedFor = true;
+void PushClient::SubmitClientId() {
+    isSubmitRequested = true;
     Send();
 }
 
 void PushClient::Send() {
-    if (!isAskedFor || hasUpdateClientId || clientId.empty()) return;
+    if (!isSubmitRequested || hasUpdateClientId || clientId.empty()) return;
     hasUpdateClientId = true;
-    if (!clientId.empty()) app.Get<Api>().Tell<SetPushClientIdRequest>(clientId);
+    if (!clientId.empty()) app.Get<Api>().SendInBackground<SetPushClientIdRequest>(clientId);
 }
 
 void PushClient::OnReceiveClientId(const std::string& id) {

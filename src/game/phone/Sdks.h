@@ -11,8 +11,8 @@ public:
     virtual void SetUser(const std::string& userId);
     virtual void ClearUser();
     // A purchase, in hundredths of a yuan, by "wechat" or "alipay".
-    virtual void Charge(const std::string& order, const std::string& product, int fen,
-                        const std::string& payment);
+    virtual void TrackPurchase(const std::string& order, const std::string& product, int fen,
+                               const std::string& payment);
 };
 
 class PushClient;
@@ -40,11 +40,11 @@ struct AppleId {
 class AppleSignIn {  // on iPhones
 public:
     virtual ~AppleSignIn() = default;
-    virtual bool IsThere() const { return false; }
+    virtual bool IsAvailable() const { return false; }
     virtual Task<AppleId> SignIn();
 };
 
-class Analytics : public Tracked {
+class Analytics : public WeakRefTarget {
 public:
     explicit Analytics(App& app, AnalyticsSdk& sdk);
 
@@ -58,13 +58,13 @@ private:
 };
 
 // The device has an id by which the game server reaches it.
-class PushClient : public Tracked {
+class PushClient : public WeakRefTarget {
 public:
     PushClient(App& app, PushBinding& binding);
 
     void InitPush() { binding.initPush(*this); }
     // Tells the game server the id, once for each sign-in: now, or as soon as there is one.
-    void HandOver();
+    void SubmitClientId();
 
     // The binding calls these.
     void OnReceiveClientId(const std::string& id);
@@ -78,7 +78,7 @@ private:
     App& app;
     PushBinding& binding;
     std::string clientId;
-    bool isAskedFor = false, hasUpdateClientId = false;
+    bool isSubmitRequested = false, hasUpdateClientId = false;
 };
 
 // Starts them, and those of the host app, once the player has consented. Later calls do nothing;

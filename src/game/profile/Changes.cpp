@@ -4,10 +4,10 @@
 #include "engine/core/Numbers.h"
 #include "game/data/Gain.h"
 
-void Book(const Ledger& account, const InfoMeUpdateRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& ask, Nothing) {
     StructProfile& profile = account.me.profile;
     const std::int32_t number = ReadNumber<std::int32_t>(ask.value).value_or(0);
-    if (ask.key == "name") profile.name = VisibleName(ask.value);
+    if (ask.key == "name") profile.name = NormalizeName(ask.value);
     if (ask.key == "me") profile.me = ask.value;
     if (ask.key == "daily") profile.daily = ask.value;
     if (ask.key == "dream") profile.dream = ask.value;
@@ -15,24 +15,24 @@ void Book(const Ledger& account, const InfoMeUpdateRequest& ask, Nothing) {
     if (ask.key == "city") profile.city = number;
 }
 
-static void Pass(const Ledger& account, int step) {
+static void CompleteWelcomeStep(const AccountState& account, int step) {
     std::int32_t& passed = account.me.profile.welcome;
     passed = std::max(passed, step);
 }
 
 // Neither the name nor the number is kept; its last digit but one is odd for men.
-void Book(const Ledger& account, const WelcomeRealNameRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& ask, Nothing) {
     account.me.profile.gender = ask.id.at(16) % 2 == 1 ? 1 : 2;
-    Pass(account, 1);
+    CompleteWelcomeStep(account, 1);
 }
 
-void Book(const Ledger& account, const WelcomeNameRequest& ask, Nothing) {
-    account.me.profile.name = VisibleName(ask.name);
-    Pass(account, 2);
+void ApplyChange(const AccountState& account, const WelcomeNameRequest& ask, Nothing) {
+    account.me.profile.name = NormalizeName(ask.name);
+    CompleteWelcomeStep(account, 2);
 }
 
 template <class Request>
-static void ChangeLook(const Ledger& account, const Request& ask) {
+static void ChangeLook(const AccountState& account, const Request& ask) {
     StructProfile& profile = account.me.profile;
     profile.hair = ask.hair;
     profile.hairColor = ask.hairColor;
@@ -41,43 +41,46 @@ static void ChangeLook(const Ledger& account, const Request& ask) {
     profile.skinColor = ask.skinColor;
 }
 
-void Book(const Ledger& account, const WelcomeAvatarRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& ask, Nothing) {
     ChangeLook(account, ask);
-    Pass(account, 3);
+    CompleteWelcomeStep(account, 3);
 }
 
-void Book(const Ledger& account, const UpdateAvatarRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const UpdateAvatarRequest& ask, Nothing) {
     ChangeLook(account, ask);
 }
 
-void Book(const Ledger& account, const WelcomeImageRequest&, Nothing) { Pass(account, 4); }
-
-static void ShowPhotos(const Ledger& account, const ImageData& photos) {
-    for (std::size_t i = 0; i < std::min(std::size(photoPlaces), photos.imageList.size()); ++i)
-        account.me.profile.*photoPlaces[i] = photos.imageList[i];
+void ApplyChange(const AccountState& account, const WelcomeImageRequest&, Nothing) {
+    CompleteWelcomeStep(account, 4);
 }
 
-void Book(const Ledger& account, const ImageUploadRequest&, const ImageData& photos) {
-    ShowPhotos(account, photos);
+static void SetPhotos(const AccountState& account, const ImageData& photos) {
+    for (std::size_t i = 0; i < std::min(std::size(photoFields), photos.imageList.size()); ++i)
+        account.me.profile.*photoFields[i] = photos.imageList[i];
 }
 
-void Book(const Ledger& account, const DeleteImageRequest&, const ImageData& photos) {
-    ShowPhotos(account, photos);
+void ApplyChange(const AccountState& account, const ImageUploadRequest&, const ImageData& photos) {
+    SetPhotos(account, photos);
 }
 
-void Book(const Ledger& account, const SetOnlineVisibleRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const DeleteImageRequest&, const ImageData& photos) {
+    SetPhotos(account, photos);
+}
+
+void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& ask, Nothing) {
     account.me.onlineVisible = ask.visible;
 }
 
-void Book(const Ledger& account, const OnboardingUpdateRequest&, const BasicClass& tasks) {
+void ApplyChange(const AccountState& account, const OnboardingUpdateRequest&,
+                 const BasicClass& tasks) {
     account.me.dream.onboarding = tasks.content;
-    Gain(account.me.profile.moon, moonForTask);
+    AddClamped(account.me.profile.moon, moonForTask);
 }
 
-void Book(const Ledger& account, const DiffuseInputRequest&, Nothing) {
-    Gain(account.me.profile.moon, moonForInvitation);
+void ApplyChange(const AccountState& account, const DiffuseInputRequest&, Nothing) {
+    AddClamped(account.me.profile.moon, moonForInvitation);
 }
 
-void Book(const Ledger& account, const SetActivityRequest&, const BasicClass& moon) {
-    Gain(account.me.profile.moon, moon.Number().value_or(0));
+void ApplyChange(const AccountState& account, const SetActivityRequest&, const BasicClass& moon) {
+    AddClamped(account.me.profile.moon, moon.Number().value_or(0));
 }

@@ -9,20 +9,20 @@
 
 static constexpr std::string_view special = "<>/@\\";
 
-Entry ReadPlayerId(std::string_view text, std::int32_t myId) {
-    if (text.empty()) return {.fault = "玩家 ID 不能是空的……"};
+ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId) {
+    if (text.empty()) return {.error = "玩家 ID 不能是空的……"};
     const std::string entry = RemoveEmojis(text);
-    if (entry.find(' ') != entry.npos) return {.fault = "玩家 ID 里有空格……"};
-    if (entry.find_first_of(special) != entry.npos) return {.fault = "玩家 ID 不能包含特殊字符……"};
+    if (entry.find(' ') != entry.npos) return {.error = "玩家 ID 里有空格……"};
+    if (entry.find_first_of(special) != entry.npos) return {.error = "玩家 ID 不能包含特殊字符……"};
     std::int64_t number = 0;
     const char* end = entry.data() + entry.size();
     const auto read = std::from_chars(entry.data(), end, number);
     const bool isNumber = read.ec == std::errc() && read.ptr == end &&
                           number <= std::numeric_limits<std::int32_t>::max();
-    if (!isNumber) return {.fault = "玩家 ID 不对……"};
-    if (number - idOffset == myId) return {.fault = "不能自己点赞自己……"};
-    if (number <= idOffset) return {.fault = "玩家 ID 不对……"};
-    return {std::int32_t(number - idOffset)};
+    if (!isNumber) return {.error = "玩家 ID 不对……"};
+    if (number - displayedIdOffset == myId) return {.error = "不能自己点赞自己……"};
+    if (number <= displayedIdOffset) return {.error = "玩家 ID 不对……"};
+    return {std::int32_t(number - displayedIdOffset)};
 }
 
 // The part after the only sign of its kind, or before it; else all.
@@ -32,16 +32,16 @@ static std::string_view Part(std::string_view text, std::string_view sign, bool 
     return after ? text.substr(at + sign.size()) : text.substr(0, at);
 }
 
-Entry ReadInviteCode(std::string_view text, std::int32_t myId) {
+ParsedPlayerId ParseInviteCode(std::string_view text, std::int32_t myId) {
     const std::string entry = RemoveEmojis(text);
     std::string code(Part(Part(entry, "：", true), "，", false));
     for (char& letter : code)
         if (letter >= 'a' && letter <= 'z') letter += 'A' - 'a';
-    if (code.find(' ') != code.npos) return {.fault = "邀请码里有空格……"};
-    if (code.find_first_of(special) != code.npos) return {.fault = "邀请码不能包含特殊字符……"};
-    if (code.empty()) return {.fault = "邀请码不能是空的……"};
+    if (code.find(' ') != code.npos) return {.error = "邀请码里有空格……"};
+    if (code.find_first_of(special) != code.npos) return {.error = "邀请码不能包含特殊字符……"};
+    if (code.empty()) return {.error = "邀请码不能是空的……"};
     const std::int32_t userId = Base32ToDecimal(code);
-    if (userId <= 0 || DecimalToBase32(userId) != code) return {.fault = "邀请码不对……"};
-    if (userId == myId) return {.fault = "不能自己邀请自己……"};
+    if (userId <= 0 || DecimalToBase32(userId) != code) return {.error = "邀请码不对……"};
+    if (userId == myId) return {.error = "不能自己邀请自己……"};
     return {userId};
 }

@@ -4,6 +4,6 @@
 // How the signed-in player stands to others. What they do shows at once, and goes back when the
 // game server refuses; it tells of a failure. Each goes on to its end.
 
-Task<Outcome<>> Like(App& app, int userId);          // who likes them back becomes a friend
-Task<Outcome<>> TakeBackLike(App& app, int userId);  // unless they have become friends meanwhile
-Task<Outcome<>> EndFriendship(App& app, int userId);
+Task<Response<>> Like(App& app, int userId);    // who likes them back becomes a friend
+Task<Response<>> Unlike(App& app, int userId);  // unless they have become friends meanwhile
+Task<Response<>> RemoveFriend(App& app, int userId);

@@ -2,7 +2,8 @@
 
 #include "game/ranks/Duels.h"
 
-void Book(const Ledger& account, const StartSeasonalRankMatchRequest&, const SeasonalRankBossRsp&) {
+void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest&,
+                 const SeasonalRankBossRsp&) {
     account.me.profile.star -= GetStarCostByBattleTimes(account.season.battle);
     ++account.season.battle;
 }

@@ -3,5 +3,5 @@
 #include "game/account/requests/RankedRequests.h"
 
 // What a ranked duel costs, from its beginning on.
-void Book(const Ledger& account, const StartSeasonalRankMatchRequest& ask,
-          const SeasonalRankBossRsp& duel);
+void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest& ask,
+                 const SeasonalRankBossRsp& duel);

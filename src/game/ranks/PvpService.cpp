@@ -8,6 +8,6 @@ void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, Refre
 Task<> PvpService::Refresh() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const auto unread = co_await app.Get<Api>().Ask<GetPvpRecordsUnreadCountRequest>();
+    const auto unread = co_await app.Get<Api>().Call<GetPvpRecordsUnreadCountRequest>();
     if (unread && data.IsSignedIn(player)) rxPvpRecordsUnreadCount.Set(unread.data.count);
 }

@@ -4,7 +4,7 @@
 
 // The treasures that a recorded boss carries, while they are being chosen. Each tier of a family
 // needs the one below it.
-class PvpTreasures : public Tracked {
+class PvpTreasures : public WeakRefTarget {
 public:
     static constexpr std::size_t MaxPvpTreasureCount = 7;
 

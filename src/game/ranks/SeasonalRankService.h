@@ -14,7 +14,7 @@ struct DuelReport {
 
 // The ranked season and the player's duels in it. How they stand there is `season` of the account.
 // A service of the app.
-class SeasonalRankService : public Tracked {
+class SeasonalRankService : public WeakRefTarget {
 public:
     explicit SeasonalRankService(App& app);
 
@@ -38,26 +38,26 @@ public:
     // It counts, and has its price, once the game server has agreed. From then on, however late the
     // phone hears so, it is the paid one until it is fought: it is given again for nothing, and no
     // other begins.
-    Task<Outcome<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
+    Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;
-    void FightPaidDuel();                 // the player is on their way
+    void ClearPaidDuel();                 // the player is on their way
     std::string SeasonalRankBattleToken;  // of the latest duel
     int DuelsToday() const;               // that have counted
-    Task<Outcome<SeasonalRankEnemyRsp>> FindOpponents();
+    Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
     // How a duel has ended stays on this phone until the game server has answered to it, be it
     // after a restart. Whatever needs the player's standing sends it first.
-    void KeepReport(bool hasWon, ResultStateReq state);
-    using Answer = Outcome<SeasonalRankResultRsp>;
-    Task<Answer> SendKeptReport();  // or the answer to the last one
+    void SavePendingResult(bool hasWon, ResultStateReq state);
+    using Answer = Response<SeasonalRankResultRsp>;
+    Task<Answer> SendPendingResult();  // or the answer to the last one
 
 private:
-    Task<Answer> SendKept();
+    Task<Answer> SendPending();
     Task<Answer> Send(const std::string& text);
-    Task<Outcome<SeasonalRankBossRsp>> Start(Duel wanted);
+    Task<Response<SeasonalRankBossRsp>> Start(Duel wanted);
 
     App& app;
-    Answer answered{.ending = Ending::Refused};
+    Answer lastResponse{.status = RequestStatus::Refused};
     struct Paid {
         Duel duel;
         SeasonalRankBossRsp answer;

@@ -4,7 +4,7 @@
 
 #include "game/data/GameDay.h"
 
-std::string SeasonLine(int number, int daysLeft, std::int64_t now) {
+std::string FormatSeason(int number, int daysLeft, std::int64_t now) {
     static constexpr const char* numerals[] = {"一", "二", "三", "四", "五",
                                                "六", "七", "八", "九", "十"};
     const std::string name =
@@ -14,7 +14,7 @@ std::string SeasonLine(int number, int daysLeft, std::int64_t now) {
     return daysLeft == 1 ? line + "最后一天" : line + " " + std::to_string(daysLeft) + " 天后结束";
 }
 
-DuelReward NextReward(const SeasonalRankStatus& season, int daysLeft) {
+DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft) {
     static constexpr int last = 120;
     const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
     const int counted = std::min(season.battleTotal, last);

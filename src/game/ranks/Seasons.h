@@ -5,7 +5,7 @@
 
 // A season's name and how long it still runs, such as "2026 第三赛季 12 天后结束". Its last day
 // counts.
-std::string SeasonLine(int number, int daysLeft, std::int64_t now);
+std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 
 // Each five duels of a season bring a reward.
 struct DuelReward {
@@ -14,4 +14,4 @@ struct DuelReward {
     int fought = 0;  // towards the next one
     bool operator==(const DuelReward&) const = default;
 };
-DuelReward NextReward(const SeasonalRankStatus& season, int daysLeft);
+DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft);

@@ -12,9 +12,9 @@
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 
-static const char* WordsFor(const std::string& refusal) {
+static const char* GetErrorText(const std::string& refusal) {
     static constexpr std::pair<const char*, const char*> words[] = {
-        {"BattleTimesLimit", noDuelsLeft},
+        {"BattleTimesLimit", noDuelsLeftText},
         {"NoEnoughStar", "<sprite name=\"star\">星尘不够……"},
         {"NotInSeason", "这个赛季结束啦！"},
         {"HasRevenged", "已经反击过啦！"},
@@ -28,7 +28,7 @@ static const char* WordsFor(const std::string& refusal) {
 }
 
 // Each of its stories is another map.
-static int DrawStory() {
+static int PickRandomStory() {
     static constexpr int first = 2, last = 6;
     std::random_device chance;
     return std::uniform_int_distribution(first, last)(chance);
@@ -36,20 +36,20 @@ static int DrawStory() {
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     // A friend may have joined since the player chose it.
-    const std::string why = WhyNot(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
-    if (!why.empty()) co_return app.Get<PlayerScreen>().Alert(why);
-    std::optional<PlayerWaits> veil(app);
-    std::optional<BattleAhead> ahead(app);
+    const std::string why = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
+    if (!why.empty()) co_return app.Get<MessageDisplay>().Alert(why);
+    std::optional<LoadingOverlay> veil(app);
+    std::optional<EnteringBattleGuard> ahead(app);
     auto& season = app.Get<SeasonalRankService>();
     const auto duel = co_await season.StartSeasonalRankMatch(enemy, revengeRecordId);
     ahead.reset();
     if (!duel || !duel.data.boss) {
         veil.reset();
-        co_return app.Get<PlayerScreen>().Alert(
-            duel.ending == Ending::NoAnswer ? noNetwork : WordsFor(duel.message));
+        co_return app.Get<MessageDisplay>().Alert(
+            duel.status == RequestStatus::NoResponse ? noNetwork : GetErrorText(duel.message));
     }
     const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
-    if (!co_await LaunchStory(app, {DrawStory(), enemy, revengeRecordId, {boss}}))
+    if (!co_await LaunchStory(app, {PickRandomStory(), enemy, revengeRecordId, {boss}}))
         co_return ToastPlayer(app, "匹配失败了……");
-    season.FightPaidDuel();
+    season.ClearPaidDuel();
 }

@@ -8,7 +8,7 @@
 
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
     auto& storage = app.Get<Storage>();
-    storage.Together([&] {
+    storage.Batch([&] {
         storage.SetString("token", token);
         storage.SetString("userId", userId);
     });
@@ -19,8 +19,8 @@ void GetTokenAndLoad(App& app, const std::string& token, const std::string& user
 }
 
 Task<> LoginDouyinMiniApi(App& app, std::string code) {
-    const auto login =
-        co_await BehindVeil(app, app.Get<Api>().Ask<LoginDouyinMiniRequest>(std::move(code)));
+    const auto login = co_await WithLoadingOverlay(
+        app, app.Get<Api>().Call<LoginDouyinMiniRequest>(std::move(code)));
     if (login) co_return GetTokenAndLoad(app, login.data.token, login.data.userId);
     app.log.LogWarning("登录失败：" + login.message);
     ToastPlayer(app, "登录遇到一些问题……");

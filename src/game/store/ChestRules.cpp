@@ -53,7 +53,7 @@ std::string MoonChestRules() {
 }
 
 static std::string Fragments(int draws, const GemDraw& draw) {
-    return Join({Number(draws * draw.least), " ~ ", Number(draws * draw.most), " ",
+    return Join({Number(draws * draw.min), " ~ ", Number(draws * draw.max), " ",
                  draw.quality == Quality::Legendary ? legend : epic, " 宝石碎片"});
 }
 
@@ -69,7 +69,7 @@ std::string GemCaseRules() {
 }
 
 std::string WinChestRules(int playerLevel, bool hasSeasonCard) {
-    const int wins = BattleCountEachDay * ForWinning(hasSeasonCard).wins;
+    const int wins = BattleCountEachDay * GetWinReward(hasSeasonCard).wins;
     return Join({"集齐胜场可获得奖励\n每天最多 ", Number(wins / winsForChest),
                  " 次\n\n装备宝箱\n可开出 ", Number(piecesInGifts), " 个装备，", RareOdds(), "\n",
                  EpicOdds(playerLevel), "\n\n宝石宝箱\n", Percent(100 - luckyGemsPercent), " 概率 ",
@@ -108,7 +108,7 @@ static std::string CertainWithin(int guarantee, std::string_view what, int left)
                  left <= 1 ? "（本次必出）" : Join({"（还剩 ", Number(left), " 次）"})});
 }
 
-std::string MoonChestPromise(const StructDream& dream) {
+std::string MoonChestGuaranteeText(const StructDream& dream) {
     const bool hasWish = dream.wishSuitId != 0;
     return Join(
         {CertainWithin(legendGuarantee, "传说", ChestsToLegend(dream)), "\n",

@@ -15,4 +15,4 @@ std::string WinChestRules(int playerLevel, bool hasSeasonCard);
 std::string SevenDaysRules(int playerLevel);
 
 // How far it is to the pieces that are certain. Its link leads to the wish.
-std::string MoonChestPromise(const StructDream& dream);
+std::string MoonChestGuaranteeText(const StructDream& dream);

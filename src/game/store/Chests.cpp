@@ -16,7 +16,7 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
 }
 
 // Who has won nothing yet is not sent there for a star chest.
-int FreeChests(const StructDream& dream, int medal) {
+int CountFreeChests(const StructDream& dream, int medal) {
     const bool hasStarChest = medal >= 1 && !IsOpenedToday(dream, starChests[0]);
     return hasStarChest + dream.moonChest0;
 }
@@ -41,16 +41,16 @@ double LegendPercent() {
     return 100 / chestsToLegend;
 }
 
-bool IsFullyGrown(int count, int quality) {
-    const std::span<const int> counts = CountOfQuality(quality);
+bool IsMaxLevel(int count, int quality) {
+    const std::span<const int> counts = CopiesPerLevel(quality);
     return !counts.empty() && count >= counts.back();
 }
 
-bool HasFullyGrown(const Tables& tables, const std::vector<StructItem>& items, int id,
-                   ItemType type) {
+bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
+                     ItemType type) {
     const StructItem* held = GetItemFromRawData(items, id, type);
     const LookMeta* row = tables.GetLook(id, type);
-    return held && row && IsFullyGrown(held->count, row->quality);
+    return held && row && IsMaxLevel(held->count, row->quality);
 }
 
 int ChestsToWish(const StructDream& dream) { return wishGuarantee - dream.wishCount; }
@@ -69,7 +69,7 @@ MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
     return {StoreCost(3, TypeStore::MOONDREAM) - perTicket * tickets, tickets};
 }
 
-std::int32_t* LegendOfLevel(StructLevelReward& claimed, int level) {
+std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level) {
     return level == 5    ? &claimed.legend5
            : level == 15 ? &claimed.legend15
            : level == 25 ? &claimed.legend25

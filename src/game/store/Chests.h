@@ -8,8 +8,9 @@ class Tables;
 // What chests hold, cost and allow. The game server draws by these numbers, and players are told
 // them.
 
-constexpr int piecesInGifts = 7;                          // of chests that are won or given
-constexpr int dayOfMoonGift = 2, dayOfGuildMoonGift = 5;  // of the week: free gifts are moon chests
+constexpr int piecesInGifts = 7;  // of chests that are won or given
+constexpr int moonGiftWeekday = 2,
+              guildMoonGiftWeekday = 5;  // of the week: free gifts are moon chests
 
 constexpr int rarePercent = 16;    // of the pieces in star chests
 int EpicPercent(int playerLevel);  // likewise
@@ -24,10 +25,10 @@ inline constexpr StarChest starChests[] = {
     {8, &StructDream::dream3}, {10, &StructDream::dream4}, {12, &StructDream::dream5},
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
-int FreeChests(const StructDream& dream, int medal);  // that wait in the store
+int CountFreeChests(const StructDream& dream, int medal);  // that wait in the store
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
-constexpr int winChest = 6;  // home's, the index of those that are won
+constexpr int winChestIndex = 6;  // home's, the index of those that are won
 
 // A moon chest holds one piece, epic or better.
 constexpr int legendGuarantee = 30;  // chests to a legendary piece, at the latest
@@ -46,16 +47,16 @@ struct MoonChestPrice {
     bool operator==(const MoonChestPrice&) const = default;
 };
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
-constexpr int MoonChests(bool isOneTime) { return isOneTime ? 1 : 10; }
+constexpr int MoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
 // Copies beyond a piece's highest level are paid back in dust, and nobody sells them.
-bool IsFullyGrown(int count, int quality);
-bool HasFullyGrown(const Tables& tables, const std::vector<StructItem>& items, int id,
-                   ItemType type);
+bool IsMaxLevel(int count, int quality);
+bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
+                     ItemType type);
 
 // Hundredths of gems of one quality. Several draws may bring several gems.
 struct GemDraw {
-    int quality, least, most;
+    int quality, min, max;
 };
 struct GemCase {
     int draws;
@@ -63,9 +64,9 @@ struct GemCase {
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
 constexpr int gemCasesEachDay = 300;
-constexpr int homeGemChest = 3;                               // the index of those that are won
+constexpr int winGemChestIndex = 3;                           // the index of those that are won
 constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};  // of home's gem chests
 constexpr int luckyGemsPercent = 5;
 
 // Where it is noted that the legendary piece of a level was claimed; nothing for other levels.
-std::int32_t* LegendOfLevel(StructLevelReward& claimed, int level);
+std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level);

@@ -9,7 +9,7 @@
 #include "game/store/Chests.h"
 #include "game/store/UnseenPieces.h"
 
-using Draws = Task<std::optional<GachaResult>>;
+using DrawTask = Task<std::optional<GachaResult>>;
 
 static constexpr auto notBought = "购买失败，网络连接坏了……";
 static constexpr auto notClaimed = "领取失败，网络连接坏了……";
@@ -71,11 +71,11 @@ static const std::vector<ItemRaw>& DrawnIn(const SevenDaysGiftStar& answer) { re
 static const std::vector<GemItem>& DrawnIn(const GemsData& answer) { return answer.gems; }
 
 // The last of the words are for all other refusals.
-static void TellWhyNot(const App& app, const std::string& refusal,
-                       const std::vector<Wording>& words) {
+static void ShowError(const App& app, const std::string& refusal,
+                      const std::vector<Wording>& words) {
     const auto matching = std::ranges::find(words, refusal, &Wording::refusal);
     const Wording& chosen = matching == words.end() ? words.back() : *matching;
-    auto* screen = app.Find<PlayerScreen>();
+    auto* screen = app.Find<MessageDisplay>();
     if (!screen) return;
     chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
 }
@@ -83,8 +83,8 @@ static void TellWhyNot(const App& app, const std::string& refusal,
 // `offered` is what it brings where the answer does not say. Whatever has come out is kept until it
 // is seen, though the screen that asked may be gone, or nobody has answered in time.
 template <class Request>
-static Draws Drawn(App& app, Request ask, std::vector<Wording> words,
-                   std::vector<ItemRaw> offered = {}) {
+static DrawTask RequestDraw(App& app, Request ask, std::vector<Wording> words,
+                            std::vector<ItemRaw> offered = {}) {
     using Answer = typename Request::Data;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -96,82 +96,83 @@ static Draws Drawn(App& app, Request ask, std::vector<Wording> words,
             result = ResultOf(tables, before, offered);
         else
             result = ResultOf(tables, before, DrawnIn(answer));
-        AddUnseen(app, result.listDelta);
+        AddUnseenItems(app, result.listDelta);
         return result;
     };
-    const Outcome<Answer> outcome = co_await app.Get<Account>().Do(ask, take);
+    const Response<Answer> outcome = co_await app.Get<Account>().Execute(ask, take);
     if (!data.IsSignedIn(player)) co_return std::nullopt;
     if (outcome) {
         GachaResult result = take(outcome.data);
         if (!result.listDelta.empty()) co_return result;
     }
-    TellWhyNot(app, outcome.message, words);
+    ShowError(app, outcome.message, words);
     co_return std::nullopt;
 }
 
 // Home's chests for wins and the store's, each of which opens once a day.
-static Draws OpenStarChest(App& app, const ChestToOpen& chest) {
+static DrawTask OpenStarChest(App& app, const ChestToOpen& chest) {
     constexpr int giftOfSeven = 7;
     if (chest.index == giftOfSeven)
-        return Drawn(app, ClaimStarGiftOfSevenRequest{},
-                     {{"HasReceived", "已经领过了……"},
-                      {"NoEnoughWins", noWins},
-                      {"", "开启失败，网络连接坏了……"}});
-    return Drawn(app, BuyRequest{int(GachaType::STARCHEST), chest.index, chest.allOpen},
-                 {{"HasPaid", "已经买过了……"},
-                  {"NoEnoughStar", noStar},
-                  {"NoEnoughWins", noWins},
-                  {"", notBought}});
+        return RequestDraw(app, ClaimStarGiftOfSevenRequest{},
+                           {{"HasReceived", "已经领过了……"},
+                            {"NoEnoughWins", noWins},
+                            {"", "开启失败，网络连接坏了……"}});
+    return RequestDraw(app, BuyRequest{int(GachaType::STARCHEST), chest.index, chest.allOpen},
+                       {{"HasPaid", "已经买过了……"},
+                        {"NoEnoughStar", noStar},
+                        {"NoEnoughWins", noWins},
+                        {"", notBought}});
 }
 
-static Draws OpenMoonChest(App& app, bool isOneTime) {
-    return Drawn(app, GachaMoonChestRequest{isOneTime},
-                 {{"ExceedTheLimit", mostMoonChests, true},
-                  {"HasPaid", "已经买过了……"},
-                  {"NoEnoughMoon", noMoon},
-                  {"", notBought}});
+static DrawTask OpenMoonChest(App& app, bool isOneTime) {
+    return RequestDraw(app, GachaMoonChestRequest{isOneTime},
+                       {{"ExceedTheLimit", mostMoonChests, true},
+                        {"HasPaid", "已经买过了……"},
+                        {"NoEnoughMoon", noMoon},
+                        {"", notBought}});
 }
 
-static Draws OpenPromo(App& app, int receipt) {
+static DrawTask OpenPromo(App& app, int receipt) {
     ItemRaw piece{.count = 1};
     for (const StructPromo& offer : app.Get<Data>().account.Get().promoList)
         if (offer.idReceipt == receipt) piece = {offer.itemId, 1, offer.type};
-    return Drawn(app, BuyPromoRequest{receipt, piece.itemId, std::int32_t(piece.type)},
-                 {{"NoValidIDReceipt", "限时促销结束了……"},
-                  {"NoValidMoon", noMoon},
-                  {"HasBought", "已经买过了……"},
-                  {"AlreadyMax", "已经满级啦！"},
-                  {"", notBought}},
-                 {piece});
+    return RequestDraw(app, BuyPromoRequest{receipt, piece.itemId, std::int32_t(piece.type)},
+                       {{"NoValidIDReceipt", "限时促销结束了……"},
+                        {"NoValidMoon", noMoon},
+                        {"HasBought", "已经买过了……"},
+                        {"AlreadyMax", "已经满级啦！"},
+                        {"", notBought}},
+                       {piece});
 }
 
-static Draws OpenGift(App& app, bool isFree) {
+static DrawTask OpenGift(App& app, bool isFree) {
     const std::vector<Wording> words{
         {"SeasonCardExpired", "季卡过期了……"}, {"HasReceived", "已经领过了……"}, {"", notClaimed}};
-    return isFree ? Drawn(app, GiftFreeRequest{}, words) : Drawn(app, GiftPaidRequest{}, words);
+    return isFree ? RequestDraw(app, GiftFreeRequest{}, words)
+                  : RequestDraw(app, GiftPaidRequest{}, words);
 }
 
-static Draws OpenGuildGift(App& app, bool isFree, int guildId) {
+static DrawTask OpenGuildGift(App& app, bool isFree, int guildId) {
     const std::vector<Wording> words{{"UserNotInThisGuild", "你不在这个公会里……"},
                                      {"GuildNotFound", "公会不存在……"},
                                      {"GuildMonthlyCardExpired", "公会月卡过期了……"},
                                      {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
                                      {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
                                      {"", notClaimed}};
-    return isFree ? Drawn(app, GuildGiftFreeRequest{guildId}, words)
-                  : Drawn(app, GuildGiftPaidRequest{guildId}, words);
+    return isFree ? RequestDraw(app, GuildGiftFreeRequest{guildId}, words)
+                  : RequestDraw(app, GuildGiftPaidRequest{guildId}, words);
 }
 
-static Draws OpenGemCase(App& app, const ChestToOpen& chest) {
-    return Drawn(app, BuyGemCaseRequest{chest.index, chest.allOpen},
-                 {{"ExceedTheLimit", mostGemCases},
-                  {"NoEnoughStar", noStar},
-                  {"NoEnoughMoon", noMoon},
-                  {"NoEnoughWins", noWins},
-                  {"", notBought}});
+static DrawTask OpenGemCase(App& app, const ChestToOpen& chest) {
+    return RequestDraw(app, BuyGemCaseRequest{chest.index, chest.allOpen},
+                       {{"ExceedTheLimit", mostGemCases},
+                        {"NoEnoughStar", noStar},
+                        {"NoEnoughMoon", noMoon},
+                        {"NoEnoughWins", noWins},
+                        {"", notBought}});
 }
 
-static Draws Choose(App& app, const ChestToOpen& chest) {
+static DrawTask SendOpenRequest(App& app, const ChestToOpen& chest) {
     switch (chest.type) {
         case GachaType::STARCHEST:
             return OpenStarChest(app, chest);
@@ -186,10 +187,10 @@ static Draws Choose(App& app, const ChestToOpen& chest) {
         case GachaType::GUILD_DAILY:
             return OpenGuildGift(app, chest.index == 1, chest.guildId);
         default:
-            return []() -> Draws { co_return std::nullopt; }();
+            return []() -> DrawTask { co_return std::nullopt; }();
     }
 }
 
-Draws OpenChest(App& app, ChestToOpen chest) {
-    return Entrust(app.loop, app.Get<Account>(), Choose(app, chest));
+DrawTask OpenChest(App& app, ChestToOpen chest) {
+    return RunDetached(app.loop, app.Get<Account>(), SendOpenRequest(app, chest));
 }

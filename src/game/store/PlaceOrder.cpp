@@ -14,8 +14,8 @@ namespace {
 
 // Moon dust, the season card and packs each have requests of their own.
 template <class Data>
-Task<Outcome<Data>> Choose(const IapProduct& product, const auto& moon, const auto& card,
-                           const auto& pack) {
+Task<Response<Data>> Choose(const IapProduct& product, const auto& moon, const auto& card,
+                            const auto& pack) {
     if (product.packId == 0) return moon(product.id - 1);
     return product.id == idSeasonCard ? card() : pack(product.packId);
 }
@@ -24,17 +24,17 @@ Task<int> ResultIn(Task<PlatformMessage> answer) { co_return (co_await answer).p
 
 std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::int32_t answerId) {
     return [&app, question = std::move(question), answerId] {
-        return ResultIn(app.Get<Platform>().Ask(question, answerId));
+        return ResultIn(app.Get<Platform>().SendRequest(question, answerId));
     };
 }
 
 Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto asked = Choose<WechatPayData>(
-        product, [&](int index) { return api.Ask<WechatPrepayRequest>(index); },
-        [&] { return api.Ask<WechatCardPrepayRequest>(); },
-        [&](int packId) { return api.Ask<WechatPackPrepayRequest>(packId); });
-    const Outcome<WechatPayData> order = co_await asked;
+        product, [&](int index) { return api.Call<WechatPrepayRequest>(index); },
+        [&] { return api.Call<WechatCardPrepayRequest>(); },
+        [&](int packId) { return api.Call<WechatPackPrepayRequest>(packId); });
+    const Response<WechatPayData> order = co_await asked;
     if (!order) co_return std::nullopt;
     PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATPAY,
                              .param1 = std::atoi(order.data.timestamp.c_str()),
@@ -48,10 +48,10 @@ Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& produ
 Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto asked = Choose<AlipayData>(
-        product, [&](int index) { return api.Ask<AlipayPrepayRequest>(index); },
-        [&] { return api.Ask<AlipayCardPrepayRequest>(); },
-        [&](int packId) { return api.Ask<AlipayPackPrepayRequest>(packId); });
-    const Outcome<AlipayData> order = co_await asked;
+        product, [&](int index) { return api.Call<AlipayPrepayRequest>(index); },
+        [&] { return api.Call<AlipayCardPrepayRequest>(); },
+        [&](int packId) { return api.Call<AlipayPackPrepayRequest>(packId); });
+    const Response<AlipayData> order = co_await asked;
     if (!order) co_return std::nullopt;
     PlatformMessage question{.messageId = PLATFORM_MESSAGE_ALIPAY, .stringParam1 = order.data.info};
     co_return PlacedOrder{order.data.outTradeNo, "",
@@ -65,25 +65,25 @@ Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& pr
     const auto [type, index] = ToMiniProduct(product);
     PlacedOrder order;
     order.number = std::to_string(app.Get<Data>().me->userId) + "_" +
-                   std::to_string(app.Get<WorldTime>().Now()) + "_" +
+                   std::to_string(app.Get<WallClock>().Now()) + "_" +
                    std::to_string(std::random_device{}());
     MiniPayment payment;
     payment.signData = records::ToJson(SignData{
         .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
     if (container.kind == MiniContainer::Kind::Douyin) {
-        const Outcome<> opened =
-            co_await api.Ask<MiniPrePayDouyinRequest>(order.number, type, index);
+        const Response<> opened =
+            co_await api.Call<MiniPrePayDouyinRequest>(order.number, type, index);
         if (!opened) co_return std::nullopt;
     } else {
         std::string code = co_await container.Login();
-        const Outcome<MiniPrepayClass> opened = co_await api.Ask<MiniPrePayRequest>(
+        const Response<MiniPrepayClass> opened = co_await api.Call<MiniPrePayRequest>(
             std::move(code), payment.signData, order.number, type, index);
         if (!opened) co_return std::nullopt;
         order.session = opened.data.sessionKey;
         payment.paySig = opened.data.paySig;
         payment.signature = opened.data.signature;
     }
-    order.collect = [&container, payment] { return container.Pay(payment); };
+    order.startPayment = [&container, payment] { return container.Pay(payment); };
     co_return order;
 }
 

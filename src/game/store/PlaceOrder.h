@@ -7,7 +7,7 @@
 
 struct PlacedOrder {
     std::string number, session;
-    std::function<Task<int>()> collect;  // the player pays; ends with what the other app says
+    std::function<Task<int>()> startPayment;  // the player pays; ends with what the other app says
 };
 
 // Opens an order at the game server, for the app by which the player pays. Nothing when it refuses.

@@ -5,6 +5,6 @@ class App;
 
 // What has come out of chests, until the player has seen it to its last piece: a battle or a dead
 // line may come between. It lies with the stored values, so that it outlasts the app.
-std::vector<LookItem> UnseenPieces(const App& app);
-void AddUnseen(const App& app, const std::vector<LookItem>& pieces);
-void NoteSeen(const App& app, std::size_t pieces);  // so many of them, from the first
+std::vector<LookItem> LoadUnseenItems(const App& app);
+void AddUnseenItems(const App& app, const std::vector<LookItem>& pieces);
+void RemoveSeenItems(const App& app, std::size_t pieces);  // so many of them, from the first

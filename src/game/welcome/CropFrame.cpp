@@ -19,17 +19,17 @@ void CropFrame::Zoom(float times, glm::vec2 around) {
     scale = next;
 }
 
-void CropFrame::Settle() {
-    const float next = std::clamp(scale, 1.0f, largest);
+void CropFrame::ClampToLimits() {
+    const float next = std::clamp(scale, 1.0f, maxScale);
     middle *= next / scale;
     scale = next;
-    const glm::vec2 room = (Shown() - side) / 2.0f;
+    const glm::vec2 room = (DisplaySize() - side) / 2.0f;
     middle = glm::clamp(middle, -room, room);
 }
 
-CropFrame::Cut CropFrame::Inside() const {
-    const float pixels = float(picture.x) / Shown().x;  // of the picture to one on the screen
+CropFrame::CropRegion CropFrame::GetCropRegion() const {
+    const float pixels = float(picture.x) / DisplaySize().x;  // of the picture to one on the screen
     const glm::ivec2 size = glm::min(glm::ivec2(side * pixels + 0.01f), picture);
-    const glm::vec2 corner = (Shown() - side) / 2.0f - glm::vec2(middle.x, -middle.y);
+    const glm::vec2 corner = (DisplaySize() - side) / 2.0f - glm::vec2(middle.x, -middle.y);
     return {glm::clamp(glm::ivec2(corner * pixels), glm::ivec2(0), picture - size), size};
 }

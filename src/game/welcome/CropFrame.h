@@ -7,19 +7,19 @@ class CropFrame {
 public:
     CropFrame(glm::ivec2 picture, float side);
 
-    static constexpr float largest = 1.5f;  // where zooming comes to rest
+    static constexpr float maxScale = 1.5f;  // where zooming comes to rest
 
     void Move(glm::vec2 way);
     void Zoom(float times, glm::vec2 around);  // what lies there stays there
-    void Settle();                             // back within the limits
+    void ClampToLimits();                      // back within the limits
 
-    glm::vec2 Shown() const { return fitted * scale; }  // its size on the screen
+    glm::vec2 DisplaySize() const { return fitted * scale; }  // its size on the screen
 
     // What lies in the frame, in the picture's own pixels from its top left.
-    struct Cut {
+    struct CropRegion {
         glm::ivec2 from, size;
     };
-    Cut Inside() const;
+    CropRegion GetCropRegion() const;
 
     glm::vec2 middle{0};  // of the picture
     float scale = 1;      // 1: it just covers the frame

@@ -13,7 +13,7 @@ bool isRightID(std::string_view id) {
 
 static constexpr std::string_view badFormat = "身份证格式不正确……";
 
-std::string_view FaultOfRealName(std::string_view name, std::string_view id) {
+std::string_view FindRealNameError(std::string_view name, std::string_view id) {
     if (name.empty()) return "真实姓名不能是空的……";
     if (id.empty()) return "身份证不能是空的……";
     if (id.size() != 18) return "身份证长度不对……";

@@ -10,7 +10,7 @@
 #include "tests/web/CannedServer.h"
 
 // These programs are built for players.
-bool IsForPlayers() { return true; }
+bool IsShippingBuild() { return true; }
 
 TEST_CASE("players can neither move the game server's clock nor say what was paid") {
     World world;
@@ -27,7 +27,8 @@ TEST_CASE("players see no button for developers, and no server moves their clock
     App app;
     app.log.enable = false;
     ProvideClient(
-        app, {.window = {"", {270, 480}, true}, .data = folder.path, .server = server.Address()});
+        app,
+        {.window = {"", {270, 480}, true}, .dataFolder = folder.path, .server = server.Address()});
     app.Get<Storage>().SetString("token", "abc");
     const auto isThere = [&app](std::string_view name) {
         return std::ranges::any_of(app.Get<Canvas>().Elements(), [=](const auto& element) {
@@ -40,5 +41,5 @@ TEST_CASE("players see no button for developers, and no server moves their clock
     }
     REQUIRE(isThere("homeButtonFriendsVs"));
     CHECK(!isThere("buttonHost"));
-    CHECK(app.Get<WorldTime>().Now() < 2000000000);
+    CHECK(app.Get<WallClock>().Now() < 2000000000);
 }

@@ -47,9 +47,11 @@ struct Script : TestFolder, BattleScript {
     }
 
     void Play(std::initializer_list<const char*> lines) {
-        for (const char* line : lines) Do(line);
+        for (const char* line : lines) RunCommand(line);
     }
-    Told Tell(const std::string& line = "tell") { return records::FromJson<Told>(Do(line)); }
+    Told Tell(const std::string& line = "tell") {
+        return records::FromJson<Told>(RunCommand(line));
+    }
 };
 
 }  // namespace
@@ -60,20 +62,22 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
           "battle 5 1 1"}) {
         CAPTURE(run);
         Script script;
-        script.Do(run);
+        script.RunCommand(run);
         script.Play({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
-        Battle& battle = *script.battle;
+        SimBattle& battle = *script.battle;
         const auto compare = [&] {
-            CHECK(battle.Difference() == "");
-            const std::string told = script.Do("tell");
-            CHECK(script.Do("tell p1") == told);
-            CHECK(script.Do("tell p2") == told);
+            CHECK(battle.FindDesync() == "");
+            const std::string told = script.RunCommand("tell");
+            CHECK(script.RunCommand("tell p1") == told);
+            CHECK(script.RunCommand("tell p2") == told);
         };
         const auto& scene = battle.server.app.Get<BattleScene>();
         for (int room = 0; room < 10; ++room) {
             CAPTURE(room);
             battle.RunUntil(
-                [&] { return HasBegun(battle.Peers(), room) && !scene.fighters.HasLiveEnemy(); },
+                [&] {
+                    return HasRoomStarted(battle.Peers(), room) && !scene.fighters.HasLiveEnemy();
+                },
                 300);
             CHECK(script.Tell().pass == room);
             compare();
@@ -108,11 +112,11 @@ TEST_CASE("commands bend a running battle") {
     CHECK(script.Tell().Of("p1").z > before + 2);
     script.Play({"hp e1 0", "wait 0.2"});
     CHECK(script.Tell("tell p2").door);
-    script.Do("start 5");
+    script.RunCommand("start 5");
     CHECK(script.Tell("tell p2").pass == 5);
     script.Play({"quit p2", "wait 1"});
     CHECK(script.Tell().Of("p1").id == 1);
-    CHECK_THROWS(script.Do("put p2 0 0"));
+    CHECK_THROWS(script.RunCommand("put p2 0 0"));
 }
 
 TEST_CASE("newcomers play with a weapon, against enemies that attack unless a developer minds") {
@@ -143,8 +147,8 @@ TEST_CASE("any enemy can call up hens, and they strike for it, before its first 
     CHECK(script.Tell().Of("p1").treasures == std::vector{116});  // who is alone need not be named
     App& server = script.battle->server.app;
     std::vector<const Character*> strikers;
-    server.Get<Fighters>().struck.Listen(
-        server, [&](const Blow& blow) { strikers.push_back(&blow.attacker); });
+    server.Get<Fighters>().hitLanded.Listen(
+        server, [&](const HitInfo& blow) { strikers.push_back(&blow.attacker); });
     script.Play({"cast e1 Hens", "wait 5"});
     REQUIRE(strikers.size() > 4);  // all that its hens meet
     CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());

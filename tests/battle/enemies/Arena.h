@@ -7,7 +7,7 @@
 
 // Two players in the first room, who stand still, and the enemies that a test brings.
 struct Arena {
-    Arena() : battle({.delay = 0.05}, 1, {.bots = false, .truce = false}) {
+    Arena() : battle({.delay = 0.05}, 1, {.bots = false, .killsEnemies = false}) {
         for (int userId : {1, 2}) battle.Join(userId);
         battle.Run(3);
         Clear();
@@ -15,7 +15,7 @@ struct Arena {
 
     void Clear() {
         BattleScene& scene = Scene();
-        for (const Ref<Character>& enemy : scene.fighters.listEnemy)
+        for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
     }
@@ -40,5 +40,5 @@ struct Arena {
         return *battle.clients[client].app.Get<NetSession>().Find<Enemy>(enemy.net.Id());
     }
 
-    Battle battle;
+    SimBattle battle;
 };

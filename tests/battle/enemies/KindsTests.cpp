@@ -27,12 +27,12 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
     auto& config = ring.host.app.Get<Config>();
     config.willEnemyAttack = true;
     Player& me = ring.Me();
-    me.transform.position = ring.Scene().fighters.level->starts.positionP1;
+    me.transform.position = ring.Scene().fighters.level->spawnPoints.positionP1;
     me.buffs.Clear();
     me.Heal(1000000, 0);
     const glm::vec3 start = me.transform.position;
-    const Ref<Enemy> enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
-    REQUIRE(enemy->brain.Plan(strike.skill));
+    const WeakRef<Enemy> enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
+    REQUIRE(enemy->brain.ForceNextSkill(strike.skill));
     Seen seen;
     const int before = me.hpState.Get().hp;
     for (int frame = 0; frame < 60 * 5; ++frame) {
@@ -142,7 +142,7 @@ TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
         Player& me = ring.Me();
         const glm::vec3 place = me.transform.position + glm::vec3(0, 0, row.ahead);
         Enemy& enemy = ring.Bring(row.kind, place);
-        REQUIRE(enemy.brain.Plan(row.skill));
+        REQUIRE(enemy.brain.ForceNextSkill(row.skill));
         const int before = me.hpState.Get().hp;
         const BuffState* buff = nullptr;
         for (int frame = 0; frame < 60 * 5 && !buff; ++frame) {
@@ -161,14 +161,15 @@ TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some 
     Player& me = ring.Me();
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
         CAPTURE(std::string(name));
-        const std::vector<Area>& hands = ring.host.app.Get<Machines>().GetHazard(name).areas;
+        const std::vector<HitArea>& hands =
+            ring.host.app.Get<StateMachines>().GetHazard(name).areas;
         std::vector<int> reached(hands.size());
         bool isSpared = false;
         for (float x = 0; x <= 12; x += 0.5f) {
             me.transform.position = {x, 0, -15};
             bool isHit = false;
             for (std::size_t i = 0; i < hands.size(); ++i) {
-                if (!Reaches(hands[i], Spot(glm::vec3(0), 0), me)) continue;
+                if (!IsInHitArea(hands[i], AttackOrigin(glm::vec3(0), 0), me)) continue;
                 ++reached[i];
                 isHit = true;
             }

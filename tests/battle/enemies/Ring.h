@@ -9,13 +9,13 @@
 // One player alone in a room, who stands still.
 struct Ring {
     explicit Ring(int map = 1, int room = 18)
-        : host(ModeType::HOST, 1, {.bots = false, .truce = false}) {
+        : host(ModeType::HOST, 1, {.bots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
         config.levelMock = map;
         config.listMock = {room, 12};
         host.app.Get<BattleData>().Init({host.app.Get<Data>().me}, {ModeType::HOST});
-        host.Enter({});
+        host.JoinBattle({});
         host.app.Frame();
     }
 
@@ -24,12 +24,12 @@ struct Ring {
 
     Enemy& Bring(int kind, glm::vec3 place) {
         BattleScene& scene = Scene();
-        for (const Ref<Character>& enemy : std::vector(scene.fighters.listEnemy))
+        for (const WeakRef<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
         AddEnemy(scene.fighters, {kind, place, 180});
         return static_cast<Enemy&>(*scene.fighters.listEnemy[0]);
     }
 
-    Peer host;
+    SimPeer host;
 };

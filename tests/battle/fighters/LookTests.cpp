@@ -11,14 +11,15 @@ static std::string Pieces(const std::optional<Outfit>& outfit) {
 
 TEST_CASE("which pieces make a body") {
     const StructAvatar own{.hair = 3, .eye = 5}, strange{.hair = 12};
-    const Worn plain{};
-    const Worn helmet{.head = 12, .top = 12, .bottom = 12, .headType = HeadType::SHOWBUTSMALL};
-    const Worn wings{.head = 14, .headType = HeadType::SHOWBUTVAHAYA};
-    const Worn mask{.head = 16, .headType = HeadType::HIDE, .topType = TopType::NoBottom};
-    const Worn dress{
+    const EquippedItems plain{};
+    const EquippedItems helmet{
+        .head = 12, .top = 12, .bottom = 12, .headType = HeadType::SHOWBUTSMALL};
+    const EquippedItems wings{.head = 14, .headType = HeadType::SHOWBUTVAHAYA};
+    const EquippedItems mask{.head = 16, .headType = HeadType::HIDE, .topType = TopType::NoBottom};
+    const EquippedItems dress{
         .head = 17, .top = 17, .headType = HeadType::SHOW, .topType = TopType::NoBottomWhenTopDown};
     struct {
-        Worn worn;
+        EquippedItems worn;
         const StructAvatar* avatar;
         LookOptions options;
         const char* pieces;

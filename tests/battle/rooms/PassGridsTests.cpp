@@ -8,7 +8,7 @@
 #include "tests/TestFolder.h"
 
 TEST_CASE("a room that a map does not have becomes one that it has") {
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     constexpr int most = std::numeric_limits<int>::max(), least = std::numeric_limits<int>::min();
     struct {
         int map, count, instead;

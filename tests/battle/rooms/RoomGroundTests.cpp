@@ -9,12 +9,12 @@
 namespace {
 
 const PassGrids& Grids() {
-    static const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    static const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     return grids;
 }
 
 const RoomPieces& Pieces() {
-    static const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
+    static const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     return pieces;
 }
 
@@ -22,26 +22,26 @@ const RoomPieces& Pieces() {
 
 // Whatever looks are drawn.
 TEST_CASE("in every room the starts, enemies on foot, people and the door are joined") {
-    const Tables tables(ShareFolder());
+    const Tables tables(ResourceFolder());
     for (const auto& [map, rooms] : Grids().Maps())
         for (const auto& [id, grid] : rooms)
             for (int seed : {0, 49, 99}) {
                 CAPTURE(map);
                 CAPTURE(id);
                 CAPTURE(seed);
-                const RoomSite site(tables, map, id, grid, seed);
-                const std::vector<StandingPiece> plan = PlanRoom(site);
-                NavMesh mesh(BoxOf(site));
+                const RoomDefinition site(tables, map, id, grid, seed);
+                const std::vector<PlacedPiece> plan = PlanRoom(site);
+                NavMesh mesh(GetRoomBounds(site));
                 AddGround(mesh, site, plan, Pieces());
-                for (const RoomActor& person : FindNPCs(site)) AddObstacle(mesh, person.place);
-                const RoomStarts starts = FindStarts(grid, StartsFor::Two);
+                for (const RoomActor& person : FindNPCs(site)) AddObstacle(mesh, person.position);
+                const SpawnPoints starts = FindSpawnPoints(grid, SpawnLayout::Two);
                 CHECK(mesh.Nearest(starts.positionP1));
 
                 std::vector<glm::vec3> bodies{starts.positionP1, starts.positionP2};
-                for (StartsFor players : {StartsFor::Alone, StartsFor::Snowballs})
-                    bodies.push_back(FindStarts(grid, players).positionP1);
+                for (SpawnLayout players : {SpawnLayout::Alone, SpawnLayout::Snowballs})
+                    bodies.push_back(FindSpawnPoints(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
-                    if (!site.IsFloating(enemy.id)) bodies.push_back(enemy.place);
+                    if (!site.IsFloating(enemy.id)) bodies.push_back(enemy.position);
                 for (int y = 0; y < grid.Height(); ++y)
                     for (int x = 0; x < grid.Width(); ++x)
                         if (grid.At(x, y) == Cell::Melee || grid.At(x, y) == Cell::Ranged)
@@ -57,16 +57,16 @@ TEST_CASE("in every room the starts, enemies on foot, people and the door are jo
                     const std::optional<glm::vec3> ground = mesh.Nearest(body);
                     REQUIRE(ground);
                     CHECK(glm::distance(*ground, body) < 0.3f);
-                    const std::vector<glm::vec3> way = mesh.Path(body, goal);
+                    const std::vector<glm::vec3> way = mesh.FindPath(body, goal);
                     REQUIRE(!way.empty());
                     CHECK(glm::distance(way.back(), goal) < 0.6f);
                 }
                 for (const RoomActor& actor : FindNPCs(site)) {
                     CAPTURE(actor.id);
-                    const std::vector<glm::vec3> way = mesh.Path(bodies[0], actor.place);
+                    const std::vector<glm::vec3> way = mesh.FindPath(bodies[0], actor.position);
                     REQUIRE(!way.empty());
-                    CHECK(glm::distance(way.back(), actor.place) <
-                          2 + FindPerson(actor.id)->bodyRadius);
+                    CHECK(glm::distance(way.back(), actor.position) <
+                          2 + FindNPCData(actor.id)->bodyRadius);
                 }
             }
 }

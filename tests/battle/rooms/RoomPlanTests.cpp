@@ -8,7 +8,7 @@
 TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
-    for (const StandingPiece& piece : PlanRoom({Tables(ShareFolder()), 3, 1, grid})) {
+    for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 3, 1, grid})) {
         if (!piece.name.starts_with("Level")) continue;
         walls += std::to_string(piece.x) + "," + std::to_string(piece.y) + ":" +
                  std::to_string(int(piece.yaw)) + " " + piece.name + "\n";
@@ -25,14 +25,14 @@ TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
 }
 
 TEST_CASE("the outer two of the four kings hover beyond the hall's corners") {
-    const PassGrid hall = *PassGrids(ShareFolder() / "PassGrids.txt").SetArea(2, 39);
-    const RoomPieces pieces(ShareFolder() / "RoomPieces.txt");
+    const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
+    const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> grounds;
-    for (const StandingPiece& piece : PlanRoom({Tables(ShareFolder()), 2, 39, hall})) {
+    for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 2, 39, hall})) {
         if (!piece.name.starts_with("PlaneDotNav")) continue;
         const std::vector<glm::vec2>& corners = pieces.Find(piece.name)->grounds.at(0).corners;
         const glm::vec2 middle = (corners[0] + corners[2]) / 2.0f;
-        grounds.push_back(piece.place + glm::vec3(middle.x, 0, middle.y));
+        grounds.push_back(piece.position + glm::vec3(middle.x, 0, middle.y));
     }
     const glm::vec3 wanted[] = {
         {6, -1.5f, 0}, {18, -1.5f, 0}, {-1.5f, -1.5f, -3.6f}, {25.5f, -1.5f, -3.6f}};

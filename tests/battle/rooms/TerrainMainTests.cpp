@@ -10,8 +10,8 @@
 namespace {
 
 struct Content {
-    const Tables tables{ShareFolder()};
-    const PassGrids grids{ShareFolder() / "PassGrids.txt"};
+    const Tables tables{ResourceFolder()};
+    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
 
     TerrainType TypeOf(int map, int id) const {
         return std::ranges::find(tables.GetTerrain(map), id, &TerrainData::id)->type;

@@ -10,8 +10,8 @@
 namespace {
 
 const BattleContent& Content() {
-    static const Tables tables(ShareFolder());
-    static const BattleContent content(tables, ShareFolder());
+    static const Tables tables(ResourceFolder());
+    static const BattleContent content(tables, ResourceFolder());
     return content;
 }
 
@@ -20,7 +20,7 @@ struct Peer {
     explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
         : role{mode},
           data(app.Provide<Data>()),
-          battle(ProvideBattles(app, Content())),
+          battle(RegisterBattleServices(app, Content())),
           match(app.Get<MatchData>()),
           config(app.Get<Config>()) {
         this->match.info = match;
@@ -93,7 +93,7 @@ TEST_CASE("snowballs, stories and developers choose their own rooms") {
     story.config.levelMock = 5;
     CHECK(story.Init(1, 0, 1).map == 1);
     CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
-    CHECK(!story.battle.Kind().rides);
+    CHECK(!story.battle.Kind().hasEquipmentAbilities);
     for (const int ranked : {2, 6}) {
         story.Init(1, 0, ranked);
         CHECK(story.battle.Kind().won == ResultUIType::WINRANK);

@@ -30,7 +30,7 @@ struct Two {
         Me().SkillMoveOrAttack({});
     }
 
-    Battle battle{{.delay = 0.05, .loss = 0.1}, 1, {.bots = false}};
+    SimBattle battle{{.delay = 0.05, .loss = 0.1}, 1, {.bots = false}};
 };
 
 }  // namespace
@@ -58,17 +58,17 @@ TEST_CASE("both see a gesture, until its player walks on") {
     two.Run(4);  // it ends by itself
     CHECK(two.Me().emote.type.Get() == NONE);
     CHECK(two.Mine().emote.type.Get() == NONE);
-    CHECK(two.battle.Difference() == "");
+    CHECK(two.battle.FindDesync() == "");
 }
 
 TEST_CASE("a toy is there for both, and for who comes later") {
-    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
-    Peer& first = battle.Join(1);
+    SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    SimPeer& first = battle.Join(1);
     battle.Run(5);
     Player& me = *first.Me();
     REQUIRE(me.toyNet.Show(ToyType::PIANO));
     me.toyNet.Play(3);  // nobody hears it
-    Peer& second = battle.Join(2);
+    SimPeer& second = battle.Join(2);
     battle.Run(5);
     const Player* mine = second.app.Get<Fighters>().Friend();
     REQUIRE(mine);
@@ -93,10 +93,10 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     CHECK(heard.size() < 50);
     for (const int key : heard) CHECK(key < ToyNet::keys);
 
-    battle.Cut(second, true);  // the partner is away, and comes back
+    battle.SetUnplugged(second, true);  // the partner is away, and comes back
     me.toyNet.Play(1);
     battle.Run(8);
-    battle.Cut(second, false);
+    battle.SetUnplugged(second, false);
     second.Client().PressAlert();
     battle.RunUntil([&] { return second.Me(); }, 5);
     battle.Run(1);
@@ -105,7 +105,7 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     CHECK(mine->toyNet.toy.Get() == ToyType::PIANO);
 
     Player* fallen = battle.server.app.Get<Fighters>().P1;
-    fallen->Take(fallen->hpState.Get().hp, 0);
+    fallen->TakeDamage(fallen->hpState.Get().hp, 0);
     battle.Run(1);
     CHECK(me.toyNet.toy.Get() == ToyType::NONE);
     CHECK(mine->toyNet.toy.Get() == ToyType::NONE);

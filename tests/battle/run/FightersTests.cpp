@@ -12,7 +12,7 @@ namespace {
 
 // Alone in a battle that begins with a fight. Nobody moves by themselves.
 struct Alone {
-    Alone() : host(ModeType::HOST, 1, {.bots = false, .truce = false}) {
+    Alone() : host(ModeType::HOST, 1, {.bots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
         config.levelMock = 1;
@@ -22,7 +22,7 @@ struct Alone {
                             WithQuality(host.app.Get<Tables>(),
                                         {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
         host.app.Get<BattleData>().Init({user}, {ModeType::HOST});
-        host.Enter({});
+        host.JoinBattle({});
         host.app.Frame();
     }
 
@@ -35,7 +35,7 @@ struct Alone {
         }
     }
 
-    Peer host;
+    SimPeer host;
 };
 
 }  // namespace
@@ -58,19 +58,19 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
 
     alone.Play(0.1, {0, 0, 0});
     CHECK(!me.anim.IsWalking());
-    me.Freeze(ControlLoss::Stone, true);
-    me.LoseControl(ControlLoss::Emote, true);
-    me.LoseControl(ControlLoss::Emote, false);
+    me.Freeze(ControlLock::Stone, true);
+    me.SetControlLock(ControlLock::Emote, true);
+    me.SetControlLock(ControlLock::Emote, false);
     alone.Play(0.5, {0, 0, -1});
     CHECK(me.transform.position == atWall);
-    me.Freeze(ControlLoss::Stone, false);
+    me.Freeze(ControlLock::Stone, false);
     alone.Play(0.5, {0, 0, -1});
     CHECK(me.transform.position != atWall);
 
     // A stone walks no more, and after it the legs move again.
-    me.Freeze(ControlLoss::Stone, true);
+    me.Freeze(ControlLock::Stone, true);
     CHECK(!me.treasures.Walks());
-    me.Freeze(ControlLoss::Stone, false);
+    me.Freeze(ControlLock::Stone, false);
     alone.Play(0.1, {0, 0, -1});
     CHECK(me.anim.IsWalking());
 }
@@ -93,7 +93,7 @@ TEST_CASE("whom fighters go for") {
     CHECK(FoundEnemy(me, 4) == 0);
     place(3, 3.2f);
     CHECK(FoundEnemy(me, 5) == second.net.Id());  // farther by less than its size
-    first.Take(first.hpState.Get().hp, 0);
+    first.TakeDamage(first.hpState.Get().hp, 0);
     place(1, 4);
     CHECK(FoundEnemy(me, 5) == second.net.Id());
     first.hpState.Set({10});
@@ -112,7 +112,7 @@ TEST_CASE("whom fighters go for") {
     CHECK(IsEnemyInRange(second, me));
     place(5, 4.9f);
     CHECK(me.FoundEnemy() == second.net.Id());
-    me.Take(me.hpState.Get().hp, 0);
+    me.TakeDamage(me.hpState.Get().hp, 0);
     CHECK(FoundEnemy(me, 100) == 0);
     CHECK(FoundPlayerNearest(first, 100) == 0);
     CHECK(alone.Scene().fighters.IsPlayerAllDead());

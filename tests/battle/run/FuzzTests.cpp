@@ -15,8 +15,8 @@ static Net::Bytes AnyCall(std::mt19937& random) {
         if (random() % 3 == 0) each = std::byte(ends[random() % std::size(ends)]);
     if (!arguments.empty()) arguments[0] = std::byte(random() % 40);  // mostly whom it is about
     Net::Bytes call{std::byte{0}};
-    Net::PutNumber(call, random() % 40);
-    Net::PutNumber(call, random() % 12);
+    Net::PutVarint(call, random() % 40);
+    Net::PutVarint(call, random() % 12);
     Net::PutBlock(call, arguments);
     if (random() % 50 == 0) call.resize(random() % call.size());
     return call;
@@ -26,19 +26,19 @@ TEST_CASE("a player with a changed phone harms nobody else") {
     std::mt19937 random(1);
     int joined = 0;
     for (int round = Rounds(3); round > 0; --round) {
-        Battle battle({.delay = 0.02}, round);
-        Peer& honest = battle.Join(1);
+        SimBattle battle({.delay = 0.02}, round);
+        SimPeer& honest = battle.Join(1);
         std::unique_ptr<Net::ReliableTransport> liar;
         for (int frame = 0; frame < 60 * 60; ++frame) {
             const double now = battle.network->now;
             if (!liar)
                 liar = std::make_unique<Net::ReliableTransport>(
                     battle.network->Open(static_cast<std::uint16_t>(1000 + frame)), battle.address,
-                    Net::Ticket{2, Net::KeyOf("second"), {}}, now);
+                    Net::Ticket{2, Net::DeriveKey("second"), {}}, now);
             bool isLost = false;
-            for (const Net::News& news : liar->Receive(now)) {
-                joined += news.kind == Net::News::Kind::Connected;
-                isLost = isLost || news.kind == Net::News::Kind::Disconnected;
+            for (const Net::TransportEvent& news : liar->Receive(now)) {
+                joined += news.kind == Net::TransportEvent::Kind::Connected;
+                isLost = isLost || news.kind == Net::TransportEvent::Kind::Disconnected;
             }
             if (frame % 3 == 0) liar->Send(0, AnyCall(random));
             liar->Transmit(now);
@@ -46,7 +46,7 @@ TEST_CASE("a player with a changed phone harms nobody else") {
             battle.Run(Clock::step);
         }
         CHECK(honest.Me());
-        CHECK(battle.Difference() == "");
+        CHECK(battle.FindDesync() == "");
         std::istringstream failures(battle.server.failures);
         for (std::string line; std::getline(failures, line);)
             CHECK_MESSAGE((line.find("the network refuses") != line.npos ||

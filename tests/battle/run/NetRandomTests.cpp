@@ -10,7 +10,7 @@
 using Numbers = std::vector<std::int32_t>;
 
 static const Tables& AllTables() {
-    static const Tables tables(ShareFolder());
+    static const Tables tables(ResourceFolder());
     return tables;
 }
 

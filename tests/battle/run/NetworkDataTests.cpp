@@ -7,7 +7,7 @@
 template <class T>
 static std::string Hex(const T& record) {
     std::vector<std::byte> bytes;
-    records::AppendBytes(bytes, record);
+    records::Serialize(bytes, record);
     std::string text;
     for (const std::byte one : bytes)
         for (const int half : {4, 0}) text += "0123456789abcdef"[int(one) >> half & 15];

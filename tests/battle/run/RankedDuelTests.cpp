@@ -14,12 +14,15 @@ namespace {
 struct RankedDuel {
     explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
         : host(ModeType::HOSTSTORY, 1, SetupOf(std::move(boss))) {
-        host.Enter({});
+        host.JoinBattle({});
         Play(0.1);
-        Scene().fighters.isLed = true;
+        Scene().fighters.isBotControlled = true;
     }
-    static Setup SetupOf(StructUserRaw boss) {
-        return {.boss = Setup::Guest{std::move(boss)}, .story = 2, .bots = false, .truce = false};
+    static SimOptions SetupOf(StructUserRaw boss) {
+        return {.boss = SimOptions::SimPlayer{std::move(boss)},
+                .story = 2,
+                .bots = false,
+                .killsEnemies = false};
     }
 
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
@@ -32,13 +35,13 @@ struct RankedDuel {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) host.app.Frame();
     }
     void GoToBoss() {
-        host.app.Get<BattleNetManager>().MoveOn(1);
+        host.app.Get<BattleNetManager>().GoToRoom(1);
         Play(2);
         REQUIRE(Scene().fighters.HasLiveEnemy());
         Scene().fighters.listEnemy[0]->object.SetActive(false);  // it strikes nobody
     }
 
-    Peer host;
+    SimPeer host;
 };
 
 }  // namespace
@@ -59,7 +62,7 @@ TEST_CASE("each chest of a ranked duel gives one of three families, whole") {
 
     duel.Fight().Choose(1, second[0]);
     const int other = BattleTables().GetTreasureByTag(second[0], 1)->id;
-    CHECK(duel.Chapter().State().treasure == std::to_string(id) + "+" + std::to_string(other));
+    CHECK(duel.Chapter().MakeReport().treasure == std::to_string(id) + "+" + std::to_string(other));
 }
 
 TEST_CASE("who beats the recorded boss in time has won the duel") {
@@ -72,13 +75,13 @@ TEST_CASE("who beats the recorded boss in time has won the duel") {
     duel.Play(1);
     CHECK(duel.Scene().toast.Get() == BattleToast{"00:30", true});
 
-    boss.Take(boss.hpState.Get().hp, duel.host.Me()->net.Id());
+    boss.TakeDamage(boss.hpState.Get().hp, duel.host.Me()->net.Id());
     duel.Play(0.9);
     CHECK(duel.Result() == ResultUIType::NONE);
     duel.Play(0.2);
     CHECK(duel.Result() == ResultUIType::WINRANK);
     CHECK(duel.Chapter().hasWon);
-    const ResultStateReq state = duel.Chapter().State();
+    const ResultStateReq state = duel.Chapter().MakeReport();
     CHECK(state.boss == "True+1");
     CHECK(state.time == "91");
     duel.Play(40);

@@ -26,16 +26,17 @@ struct Newcomer {
         return PlayUntil([&] { return host.Pass() == pass && scene.fighters.readyToBattle; },
                          atMost);
     }
-    static BattleScene& Enter(Peer& host) {
-        host.Enter({});
+    static BattleScene& Enter(SimPeer& host) {
+        host.JoinBattle({});
         return host.app.Get<BattleScene>();
     }
     float X() const { return host.Me()->transform.position.x; }
 
-    Peer host{ModeType::HOSTSTORY, 1, {.guests = {Setup::Plain(1)}, .story = 1}};
+    SimPeer host{
+        ModeType::HOSTSTORY, 1, {.guests = {SimOptions::MakeDefaultPlayer(1)}, .story = 1}};
     BattleScene& scene = Enter(host);
     Story1& story = *scene.object.Find<Story1>();
-    glm::vec3& stick = Hand::Of(host.app).stick;
+    glm::vec3& stick = Bot::Of(host.app).stickOverride;
     bool isOver = false;
 };
 
@@ -53,8 +54,8 @@ TEST_CASE("the first chapter leads from the road of glass to the door home") {
     REQUIRE(newcomer.Reaches(2, 15));
     const Character& first = *newcomer.scene.fighters.listEnemy.at(0);
     const glm::vec3 place = first.transform.position;
-    CHECK(newcomer.scene.fighters.holdsEnemies);
-    newcomer.PlayUntil([&] { return !newcomer.scene.fighters.holdsEnemies; }, 10);
+    CHECK(newcomer.scene.fighters.areEnemiesPaused);
+    newcomer.PlayUntil([&] { return !newcomer.scene.fighters.areEnemiesPaused; }, 10);
     CHECK(first.transform.position == place);
     REQUIRE(newcomer.Reaches(4, 60));
 

@@ -14,14 +14,14 @@ struct SnowballFight : BattleScript {
     explicit SnowballFight(int seed = 1) : BattleScript({}) {
         Play({("snowballs " + std::to_string(seed)).c_str(), "start 0"});
         for (const int i : {0, 1})
-            Client(i).app.Get<Fighters>().shot.Listen(
+            Client(i).app.Get<Fighters>().projectileSpawned.Listen(
                 Client(i).app, [this, i](Projectile& shot) { shots[i].push_back(shot.data.id); });
     }
 
     void Play(std::initializer_list<const char*> lines) {
-        for (const char* line : lines) Do(line);
+        for (const char* line : lines) RunCommand(line);
     }
-    Peer& Client(int i) { return battle->clients[i]; }
+    SimPeer& Client(int i) { return battle->clients[i]; }
     Player& AtServer(int i) {
         const auto& scene = battle->server.app.Get<BattleScene>();
         return i == 0 ? *scene.fighters.P1 : *scene.fighters.P2;
@@ -36,26 +36,26 @@ struct SnowballFight : BattleScript {
 
 TEST_CASE("nobody throws before both are counted down, and the first to fall has lost") {
     SnowballFight fight;
-    std::map<std::int32_t, RunEnd> ends;
-    fight.battle->server.app.Get<BattleNetManager>().decided.Listen(
+    std::map<std::int32_t, RunOutcome> ends;
+    fight.battle->server.app.Get<BattleNetManager>().outcomesDecided.Listen(
         fight.battle->server.app, [&](const auto& all) { ends = all; });
-    fight.Do("wait 2.5");
+    fight.RunCommand("wait 2.5");
     CHECK(fight.shots[0].empty());
-    fight.Do("wait 2.5");
+    fight.RunCommand("wait 2.5");
     CHECK(fight.shots[0].size() >= 2);
     CHECK(fight.shots[0] == fight.shots[1]);
     CHECK(fight.Health(0) < 800);
     CHECK(fight.Health(1) < 800);
-    CHECK(fight.battle->Difference() == "");
+    CHECK(fight.battle->FindDesync() == "");
 
     fight.Play({"hp p2 1", "wait 2.5"});
     CHECK(fight.AtServer(1).IsDead());
     const int left = fight.Health(0);
     CHECK(left > 0);
-    CHECK(ends == std::map<std::int32_t, RunEnd>{{1, RunEnd::Won}, {2, RunEnd::Lost}});
+    CHECK(ends == std::map<std::int32_t, RunOutcome>{{1, RunOutcome::Won}, {2, RunOutcome::Lost}});
     CHECK(fight.Result(0) == ResultUIType::WINFRIENDPK);
     CHECK(fight.Result(1) == ResultUIType::LOSEFRIENDPK);
-    fight.Do("wait 3");
+    fight.RunCommand("wait 3");
     CHECK(fight.Health(0) == left);  // what was under way no longer counts
 }
 
@@ -78,15 +78,15 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     fight.Play({"still p2", "bot p1"});
     const Snowballer& first = *fight.AtServer(0).snowballer;
     Snowballer& own = *fight.Client(0).Me()->snowballer;
-    own.picked.Watch(own, [&own](std::int32_t count) { CHECK(own.Picked() == count); });
-    fight.battle->RunUntil([&] { return own.Picked() > 0; }, 12);
+    own.picked.Watch(own, [&own](std::int32_t count) { CHECK(own.GetPickedCount() == count); });
+    fight.battle->RunUntil([&] { return own.GetPickedCount() > 0; }, 12);
     CHECK(own.NextAbility() != HongbaoType::NONE);
     CHECK(first.picked.Get() == 0);  // it has not heard of that yet
-    fight.Do("wait 12");
+    fight.RunCommand("wait 12");
     CHECK(first.picked.Get() >= 1);
     CHECK(fight.AtServer(1).snowballer->picked.Get() == 0);
     for (int i = 0; i < 100; ++i)
-        for (const Peer& client : fight.battle->clients)
+        for (const SimPeer& client : fight.battle->clients)
             CHECK(client.app.Get<Fighters>().P1->snowballer->AbilityAt(i) == first.AbilityAt(i));
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
@@ -123,9 +123,9 @@ TEST_CASE("what an envelope gives for one throw") {
 TEST_CASE("who gives up a snowball fight has lost it") {
     SnowballFight fight;
     fight.Client(0).Me()->snowballer->GiveUpServerRpc();
-    fight.Do("wait 0.5");
+    fight.RunCommand("wait 0.5");
     fight.Client(1).Me()->snowballer->GiveUpServerRpc();  // who has won already
-    fight.Do("wait 2");
+    fight.RunCommand("wait 2");
     CHECK(fight.Result(0) == ResultUIType::LOSEFRIENDPK);
     CHECK(fight.Result(1) == ResultUIType::WINFRIENDPK);
 }

@@ -23,7 +23,7 @@ struct Visit {
           one(battle.Join(1)),
           two(battle.Join(2)) {
         battle.Run(6);
-        if (room > 0) battle.server.app.Get<BattleNetManager>().MoveOn(room);
+        if (room > 0) battle.server.app.Get<BattleNetManager>().GoToRoom(room);
         battle.Run(4);
     }
     const BattleScene& Scene() const { return battle.server.app.Get<BattleScene>(); }
@@ -32,8 +32,8 @@ struct Visit {
 
     // As all peers have them: who holds what, and what is to come.
     void CheckPools() {
-        CHECK(battle.Difference() == "");
-        for (const Peer& peer : battle.clients) {
+        CHECK(battle.FindDesync() == "");
+        for (const SimPeer& peer : battle.clients) {
             const auto& scene = peer.app.Get<BattleScene>();
             CHECK(scene.fighters.P1->treasures.state.treasureList ==
                   Scene().fighters.P1->treasures.state.treasureList);
@@ -43,8 +43,8 @@ struct Visit {
         }
     }
 
-    Battle battle;
-    Peer &one, &two;
+    SimBattle battle;
+    SimPeer &one, &two;
 };
 
 }  // namespace
@@ -65,7 +65,7 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
     buyer.GainCoins(price - 1 - coins());
     visit.battle.Run(1);
     CHECK(!mine.CanPay(goods[1]));
-    mine.Take(goods[1]);  // a client that asks all the same
+    mine.RequestTreasure(goods[1]);  // a client that asks all the same
     CHECK(mine.Offer() == Ids{});
     visit.battle.Run(1);
     CHECK(buyer.treasures.state.treasureList == Ids{});
@@ -73,15 +73,15 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
 
     buyer.GainCoins(1);
     visit.battle.Run(1);
-    mine.Take(goods[1]);
-    mine.Take(goods[0]);  // before the answer, and with nothing left to pay it
+    mine.RequestTreasure(goods[1]);
+    mine.RequestTreasure(goods[0]);  // before the answer, and with nothing left to pay it
     visit.battle.Run(1);
     CHECK(buyer.treasures.state.treasureList == Ids{goods[1]});
     CHECK(coins() == 0);
     CHECK(visit.one.Me()->attribute.final.coin == 0);
     CHECK(mine.Offer() == Ids{goods[0], goods[2], goods[3]});
     buyer.GainCoins(100);
-    mine.Take(goods[1]);  // which is sold
+    mine.RequestTreasure(goods[1]);  // which is sold
     visit.battle.Run(1);
     CHECK(coins() == 100);
     visit.CheckPools();
@@ -92,8 +92,8 @@ TEST_CASE("both players can buy the same at the same moment") {
     visit.Scene().fighters.P1->GainCoins(15);
     visit.Scene().fighters.P2->GainCoins(15);
     visit.battle.Run(1);
-    visit.Mine().Take(milk);
-    visit.two.Me()->goods.Take(milk);
+    visit.Mine().RequestTreasure(milk);
+    visit.two.Me()->goods.RequestTreasure(milk);
     visit.battle.Run(1);
     for (const Player* player : visit.Scene().fighters.listPlayer) {
         CHECK(player->treasures.state.treasureList == Ids{milk});
@@ -109,8 +109,8 @@ TEST_CASE("a chest holds one treasure for each") {
     const Ids first = visit.Scene().netRandom.GetValueTreasureID(SlotType::P1, 1);
     REQUIRE(mine.Offer() == first);
     CHECK(mine.GetPrice(first[0]) == 0);
-    mine.Take(first[0]);
-    mine.Take(first[0]);
+    mine.RequestTreasure(first[0]);
+    mine.RequestTreasure(first[0]);
     visit.battle.Run(1);
     CHECK(visit.OneAtServer().treasures.state.treasureList == first);
     CHECK(mine.Offer() == Ids{});
@@ -122,15 +122,15 @@ TEST_CASE("who drops out while buying comes back to what is left") {
     visit.OneAtServer().GainCoins(50);
     visit.battle.Run(1);
     Ids left = visit.Mine().Offer();
-    visit.Mine().Take(left[2]);
+    visit.Mine().RequestTreasure(left[2]);
     SUBCASE("and its word has arrived") {
         visit.battle.Run(0.3);
         left.erase(left.begin() + 2);
     }
     SUBCASE("and its word is lost") {}
-    visit.battle.Cut(visit.one, true);
+    visit.battle.SetUnplugged(visit.one, true);
     visit.battle.Run(7);
-    visit.battle.Cut(visit.one, false);
+    visit.battle.SetUnplugged(visit.one, false);
     visit.battle.Run(5);
     REQUIRE(visit.one.Me());
     CHECK(visit.Mine().Offer() == left);
@@ -142,7 +142,7 @@ TEST_CASE("people give each player their treasure once, and only theirs") {
     Visit visit(eventRoom);
     const auto pool = [&] { return visit.Scene().netRandom.PoolOf(SlotType::P1).treasures; };
     const Ids before = pool();
-    for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.Mine().TakeGift(index);
+    for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.Mine().RequestGift(index);
     visit.battle.Run(1);
     CHECK(visit.OneAtServer().treasures.state.treasureList == Ids{120});
     CHECK(visit.Scene().fighters.P2->treasures.state.treasureList == Ids{});
@@ -159,7 +159,7 @@ TEST_CASE("the way out waits until the player has chosen, and has closed the che
                           me.transform.WorldRotation());
     const auto isGolden = [&] {
         visit.battle.Run(0.5);
-        return me.transferNet.isGolden.Get();
+        return me.transferNet.isInDoor.Get();
     };
     REQUIRE(me.treasures.Offer().size() == 3);
     CHECK(!isGolden());
@@ -172,10 +172,10 @@ TEST_CASE("the way out waits until the player has chosen, and has closed the che
 
 TEST_CASE("who is left alone is offered nothing that only helps a companion") {
     constexpr std::int32_t fishman = 94;
-    Battle battle({.delay = 0.05, .loss = 0.1}, 1, {.seed = 2, .map = 1, .bots = false});
-    Peer &stays = battle.Join(1), &leaves = battle.Join(2);
+    SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.seed = 2, .map = 1, .bots = false});
+    SimPeer &stays = battle.Join(1), &leaves = battle.Join(2);
     battle.Run(6);
-    battle.server.app.Get<BattleNetManager>().MoveOn(1);
+    battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     battle.Run(9);  // the enemies give up
     Treasures& mine = stays.Me()->treasures;
     REQUIRE(mine.Offer() == Ids{fishman, 66, 70});

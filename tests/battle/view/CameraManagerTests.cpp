@@ -41,7 +41,7 @@ TEST_CASE("the camera glides to the companion when the player dies, and follows 
     battle.Play(0.05);
     CHECK(battle.Eye().x == doctest::Approx(0));
 
-    me.Take(100, 0);
+    me.TakeDamage(100, 0);
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.Eye().x > 3);
@@ -51,7 +51,7 @@ TEST_CASE("the camera glides to the companion when the player dies, and follows 
     battle.Play(0.03);
     CHECK(battle.Eye().x == doctest::Approx(20));
 
-    companion.Take(100, 0);  // nobody else to look at
+    companion.TakeDamage(100, 0);  // nobody else to look at
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.Eye().x == doctest::Approx(20));

@@ -24,7 +24,7 @@ TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us h
     Wear(newer, ItemType::TOP, 999);
 
     isle.player.Show(user);
-    const Shape* shape = isle.player.figure.figure.GetShape().get();
+    const GpuModel* shape = isle.player.figure.figure.GetShape().get();
     CHECK(shape != nullptr);
     isle.player.Show(other);
     CHECK(isle.player.figure.figure.GetShape().get() == shape);
@@ -62,10 +62,10 @@ TEST_CASE("the player on the isle turns with the finger and looks back at us for
     const float before = stand.Yaw(), wide = float(theatre.window.size.Get().x);
     const auto turned = [&] { return std::remainder(stand.Yaw() - before, 360); };
     const auto swipe = [&] {
-        theatre.window.touched.Emit({0, Finger::Down, {5, 30}});
-        theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 8, 40}});
-        theatre.window.touched.Emit({0, Finger::Move, {5 + wide / 4, 30}});
-        theatre.window.touched.Emit({0, Finger::Up, {5 + wide / 4, 30}});
+        theatre.window.touched.Emit({0, FingerEvent::Down, {5, 30}});
+        theatre.window.touched.Emit({0, FingerEvent::Move, {5 + wide / 8, 40}});
+        theatre.window.touched.Emit({0, FingerEvent::Move, {5 + wide / 4, 30}});
+        theatre.window.touched.Emit({0, FingerEvent::Up, {5 + wide / 4, 30}});
     };
     isle.stage.isOn = false;  // a page covers it
     swipe();
@@ -88,7 +88,7 @@ TEST_CASE("no hair grows through a helmet") {
         Wear(user, ItemType::HEAD, 13);
         user.avatar.hair = hair;
         REQUIRE(figure.Dress(user));
-        const Shape& shape = *figure.figure.GetShape();
+        const GpuModel& shape = *figure.figure.GetShape();
         return shape.middle.y + shape.half.y;
     };
     const float usual = height(1);
@@ -128,7 +128,7 @@ TEST_CASE("which weapons an attack shows") {
         }
         weapons.Show(c.shown);
         theatre.Play(0.3);
-        const auto sign = [](const Ref<Object>& weapon, char letter) {
+        const auto sign = [](const WeakRef<Object>& weapon, char letter) {
             return std::string(1, weapon && weapon->IsActive() ? letter : '-');
         };
         CHECK(sign(weapons.weaponMainRight, 'M') + " " + sign(weapons.weaponMainLeft, 'm') + " " +

@@ -15,15 +15,15 @@ namespace {
 
 struct Fighter {
     Fighter() { figure.SetShape(theatre.app.Get<Models>().Get(Models::Look, "Player")); }
-    float Height() { return figure.Slot("head").Find<Transform>()->position.y; }
+    float Height() { return figure.BoneSocket("head").Find<Transform>()->position.y; }
 
     Theatre theatre;
     EmptyBattle battle{theatre.app};
-    Machines& machines = theatre.app.Get<Machines>();
+    StateMachines& machines = theatre.app.Get<StateMachines>();
     Stage& stage = battle.scene.Add<Stage>();
     Character& character = battle.Add(EmptyBattle::player, {}, &machines.Get("player"));
     Object& object = character.object;
-    Figure& figure = object.Add<Figure>();
+    ModelRenderer& figure = object.Add<ModelRenderer>();
 };
 
 }  // namespace
@@ -51,20 +51,20 @@ TEST_CASE("a mount carries its owner, walks along and lets go") {
 
 TEST_CASE("a fallen player leaves a statue until it rises") {
     Fighter fighter;
-    DeathLook& look = fighter.object.Add<DeathLook>();
-    look.Fall(true);
+    DeathView& look = fighter.object.Add<DeathView>();
+    look.PlayDeath(true);
     fighter.theatre.Play(0.5);
-    CHECK(fighter.figure.gone > 0);
+    CHECK(fighter.figure.dissolveHeight > 0);
     REQUIRE(fighter.object.Child("CombineMerge"));
     fighter.theatre.Play(1);
     CHECK(!fighter.figure.GetShape());
     const auto costume = fighter.theatre.app.Get<Models>().Get(Models::Look, "Top11");
     fighter.figure.SetShape(costume);
-    look.Dress();
+    look.UpdateStatue();
     CHECK(!fighter.figure.GetShape());
-    look.Rise();
+    look.Revive();
     fighter.theatre.Play(1);
-    CHECK(fighter.figure.gone < 0);
+    CHECK(fighter.figure.dissolveHeight < 0);
     CHECK(fighter.figure.GetShape() == costume);
     CHECK(!fighter.object.Child("CombineMerge"));
 }
@@ -72,11 +72,11 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
 TEST_CASE("who dissolves slowly is seen until the end") {
     Fighter fighter;
     fighter.figure.SetShape(fighter.theatre.app.Get<Models>().Get(Models::Look, "Top11"));
-    fighter.object.Add<DeathLook>().Dissolve(2);
+    fighter.object.Add<DeathView>().Dissolve(2);
     fighter.theatre.Play(1);
-    const Shape* shape = fighter.figure.GetShape().get();
+    const GpuModel* shape = fighter.figure.GetShape().get();
     REQUIRE(shape);
-    CHECK(fighter.figure.gone < shape->middle.y + shape->half.y);
+    CHECK(fighter.figure.dissolveHeight < shape->middle.y + shape->half.y);
     fighter.theatre.Play(1.1);
     CHECK(!fighter.figure.GetShape());
 }
@@ -84,8 +84,8 @@ TEST_CASE("who dissolves slowly is seen until the end") {
 TEST_CASE("a head looks at somebody while the body stays as it is") {
     Fighter fighter;
     Gaze& gaze = fighter.object.Add<Gaze>();
-    const Transform& head = *fighter.figure.Slot("head").Find<Transform>();
-    const Transform& chest = *fighter.figure.Slot("root_top").Find<Transform>();
+    const Transform& head = *fighter.figure.BoneSocket("head").Find<Transform>();
+    const Transform& chest = *fighter.figure.BoneSocket("root_top").Find<Transform>();
     for (const float side : {-1.0f, 1.0f}) {
         gaze.LookAt({5 * side, 0, 0});
         fighter.theatre.Play(0.5);
@@ -104,11 +104,12 @@ TEST_CASE("every enemy has a body") {
         if (name.size() != 3 || name < "100" || name >= "141") continue;
         CAPTURE(name);
         Object& enemy = fighter.object.AddChild(name);
-        if (!DressByName(enemy))
-            enemy.Add<Figure>(fighter.theatre.app.Get<Models>().Get(Models::Character, name));
-        REQUIRE(enemy.Find<Figure>()->GetShape());
+        if (!TryAddDressedFigure(enemy))
+            enemy.Add<ModelRenderer>(
+                fighter.theatre.app.Get<Models>().Get(Models::Character, name));
+        REQUIRE(enemy.Find<ModelRenderer>()->GetShape());
         int corners = 0;
-        for (const Shape::Section& section : enemy.Find<Figure>()->GetShape()->sections)
+        for (const GpuModel::Section& section : enemy.Find<ModelRenderer>()->GetShape()->sections)
             corners += section.count;
         CHECK(corners > 3 * 500);
     }

@@ -11,10 +11,10 @@
 #include "game/battle/run/view/Guide.h"
 
 TEST_CASE("the arrow leads to enemies, then to a fallen companion, and then to the door") {
-    Battle battle({.delay = 0.02}, 1, {.bots = false, .truce = false});
+    SimBattle battle({.delay = 0.02}, 1, {.bots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(2);
-    battle.server.app.Get<BattleNetManager>().MoveOn(1);
+    battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     battle.Run(5);
     const auto& fighters = battle.clients[0].app.Get<Fighters>();
     const auto& server = battle.server.app.Get<Fighters>();
@@ -23,8 +23,9 @@ TEST_CASE("the arrow leads to enemies, then to a fallen companion, and then to t
     const auto* nearest = fighters.P1->session.Find<Character>(fighters.P1->enemyNearest);
     CHECK(GuideGoal(fighters) == nearest->transform.WorldPosition());
 
-    server.P2->Take(1000000, 0);
-    for (const Ref<Character>& enemy : std::vector(server.listEnemy)) enemy->Take(1000000, 0);
+    server.P2->TakeDamage(1000000, 0);
+    for (const WeakRef<Character>& enemy : std::vector(server.listEnemy))
+        enemy->TakeDamage(1000000, 0);
     battle.Run(0.5);
     CHECK(GuideGoal(fighters) == fighters.P2->transform.WorldPosition());
     server.P2->hpState.Set({100, 0});
@@ -34,9 +35,10 @@ TEST_CASE("the arrow leads to enemies, then to a fallen companion, and then to t
 
 TEST_CASE(
     "before a ranked duel the arrow leads to each chest that is still closed, then to the door") {
-    const Setup::Guest boss{{.profile = {.user = 9}}};
-    Peer host(ModeType::HOSTSTORY, 1, {.boss = boss, .story = 2, .bots = false, .truce = false});
-    host.Enter({});
+    const SimOptions::SimPlayer boss{{.profile = {.user = 9}}};
+    SimPeer host(ModeType::HOSTSTORY, 1,
+                 {.boss = boss, .story = 2, .bots = false, .killsEnemies = false});
+    host.JoinBattle({});
     for (int frame = 0; frame < 10; ++frame) host.app.Frame();
     const auto& fighters = host.app.Get<Fighters>();
     const std::vector<Object*>& chests = fighters.level->listNPC;

@@ -3,13 +3,13 @@
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/view/LabelPlaces.h"
 
-static const ScreenArea phone{.width = 621, .height = 1100, .unit = 10, .bottom = 20};
+static const ScreenArea phone{.width = 621, .height = 1100, .unit = 10, .bottomInset = 20};
 
 TEST_CASE("labels follow fighters and stay on the screen") {
-    CHECK(UIFollowCharacter(phone, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
+    CHECK(ComputeLabelPosition(phone, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
     ScreenArea tall = phone;
     tall.isTall = true;
-    CHECK(UIFollowCharacter(tall, {100, 200, 7}, {40, 60}) == glm::vec3(120, 230, 7));
+    CHECK(ComputeLabelPosition(tall, {100, 200, 7}, {40, 60}) == glm::vec3(120, 230, 7));
 
     const glm::vec2 bubble(200, 100);
     struct {
@@ -19,7 +19,7 @@ TEST_CASE("labels follow fighters and stay on the screen") {
                    {{900, 0, 7}, {511, 320, 7}},
                    {{300, 2000, 7}, {300, 930, 7}}};
     for (const auto& [talker, place] : bubbles)
-        CHECK(UIDirect2PlayerAndEdgeV2(phone, talker, {0, 0}, bubble) == place);
+        CHECK(ComputeBubblePosition(phone, talker, {0, 0}, bubble) == place);
 }
 
 TEST_CASE("two who speak side by side can both be read") {
@@ -30,8 +30,8 @@ TEST_CASE("two who speak side by side can both be read") {
                  {{300, 500}, {300, 550}, 300, 300}, {{200, 500}, {400, 500}, 200, 400},
                  {{110, 500}, {120, 500}, 110, 270}, {{560, 500}, {561, 500}, 401, 561}};
     for (const auto& [left, right, leftThen, rightThen] : pairs) {
-        BubblePlace one{{left, 0}, {200, 50}}, other{{right, 0}, {100, 50}};
-        PartBubbles(phone, one, other);
+        BubbleLayout one{{left, 0}, {200, 50}}, other{{right, 0}, {100, 50}};
+        SeparateBubbles(phone, one, other);
         CHECK(one.foot == glm::vec3(leftThen, left.y, 0));
         CHECK(other.foot == glm::vec3(rightThen, right.y, 0));
     }

@@ -8,14 +8,14 @@
 
 TEST_CASE("every room has all its pieces to be seen") {
     Theatre theatre;
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");
     auto& stage = scene.Add<Stage>();
     int rooms = 0;
     for (const auto& [map, passes] : grids.Maps())
         for (const auto& [id, grid] : passes) {
             Object& room = scene.AddChild("room");
-            room.Add<RoomView>(RoomSite(theatre.app.Get<Tables>(), map, id, grid, id));
+            room.Add<RoomView>(RoomDefinition(theatre.app.Get<Tables>(), map, id, grid, id));
             if (rooms++ % 10 == 0) {
                 stage.camera.eye = {6, 40, -52};
                 stage.Draw(theatre.window.size.Get());
@@ -30,28 +30,28 @@ TEST_CASE("every room has all its pieces to be seen") {
 
 TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one is not touched") {
     Theatre theatre;
-    const PassGrids grids(ShareFolder() / "PassGrids.txt");
+    const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");
     auto& stage = scene.Add<Stage>();
     const auto& [id, grid] = *grids.Maps().at(3).begin();
     const auto open = [&]() -> RoomView& {
-        RoomSite site(theatre.app.Get<Tables>(), 3, id, grid, id);
+        RoomDefinition site(theatre.app.Get<Tables>(), 3, id, grid, id);
         site.type = TerrainType::BOSS;
         return scene.AddChild("level").AddChild("room").Add<RoomView>(site);
     };
     RoomView& hall = open();
-    const glm::vec3 usual = stage.mood.light;
-    hall.Answer({}, 1);
+    const glm::vec3 usual = stage.atmosphere.light;
+    hall.PlayFinalBossDeath({}, 1);
     theatre.Play(0.9);
-    CHECK(stage.mood.light.x < 0.6f * usual.x);
+    CHECK(stage.atmosphere.light.x < 0.6f * usual.x);
     theatre.Play(3);
-    CHECK(stage.mood.light == usual);
+    CHECK(stage.atmosphere.light == usual);
 
-    hall.Answer({}, 1);
+    hall.PlayFinalBossDeath({}, 1);
     theatre.Play(0.5);
     hall.object.parent->Destroy();
     open();
     theatre.Play(2);
-    CHECK(stage.mood.light == usual);
+    CHECK(stage.atmosphere.light == usual);
     CHECK(theatre.log == "");
 }

@@ -29,7 +29,7 @@ struct Watched {
         bar = &phone.root.AddChild("StatusBar").Add<StatusBar>(fighter);
     }
 
-    float Shown(const char* part) { return bar->object.Child(part)->Find<Image>()->amount; }
+    float Shown(const char* part) { return bar->object.Child(part)->Find<Image>()->fillAmount; }
     void Wait(double seconds) { phone.Play(static_cast<int>(seconds * 60)); }
 
     GamePhone phone;
@@ -59,7 +59,7 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
 TEST_CASE("the screen turns as red as a blow was heavy, and fully when little health is left") {
     Watched watched;
     Rect& edge = watched.phone.root.AddChild("HurtEdge");
-    edge.Add<HurtEdge>(watched.fighter);
+    edge.Add<DamageVignette>(watched.fighter);
     struct {
         int hp;
         float least, most;
@@ -84,7 +84,7 @@ TEST_CASE("bosses that come together have a place each for their bars, and one n
     const TestFolder folder;
     const auto read = [file = folder.path / "looks.txt"](const std::string& text) {
         std::ofstream(file) << text;
-        return EnemyLooks(file);
+        return EnemyAppearances(file);
     };
     for (const char* bar : {"0 of 2", "3 of 2", "5 of 5"})
         CHECK_THROWS_AS(read(std::string("135 bar ") + bar), ContentError);
@@ -93,11 +93,11 @@ TEST_CASE("bosses that come together have a place each for their bars, and one n
     for (int count = 2; count <= 4; ++count) {
         std::vector<Box> taken;
         for (int place = 1; place <= count; ++place) {
-            app.Get<EnemyLooks>() =
+            app.Get<EnemyAppearances>() =
                 read("135 bar " + std::to_string(place) + " of " + std::to_string(count));
             Rect& bar = watched.phone.root.AddChild("StatusBar");
             bar.Add<StatusBar>(watched.battle.Add(135));
-            const Box box = RectOf(*bar.object.Child("HPBack")).OnScreen();
+            const Box box = GetOrAddRect(*bar.object.Child("HPBack")).ScreenBox();
             for (const Box& other : taken)
                 CHECK((box.min.x >= other.max.x || box.max.y <= other.min.y));
             taken.push_back(box);
@@ -135,7 +135,7 @@ TEST_CASE("the settings tell how many pictures a second a slow phone draws") {
 TEST_CASE("of many blows the latest numbers can all be read, also those of neighbours") {
     Watched watched;
     Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
-    Rect& numbers = watched.phone.app.Get<FighterLabels>().numbers;
+    Rect& numbers = watched.phone.app.Get<FighterLabels>().numberLayer;
     for (int blow = 0; blow < 8; ++blow) {
         numbers.object.AddChild("DamageNumber")
             .Add<DamageNumber>(*struck[blow / 2 % 2], 190, NumberType::HURT, blow % 2 == 1);
@@ -161,7 +161,7 @@ TEST_CASE("a counter knows an enemy or its bar behind it") {
     fighters.listEnemy = {watched.fighter};
     app.Get<Stage>().camera.eye = {0, 40, -40};
     watched.Wait(0.1);
-    const Box bar = RectOf(watched.bar->object).OnScreen();
+    const Box bar = GetOrAddRect(watched.bar->object).ScreenBox();
     Rect& counter = watched.phone.root.AddChild("counter");
     counter.AddChild("icon").setTransform(8, 8, 0, 0).Add<Image>();
     const auto isOver = [&](glm::vec2 place) {
@@ -191,7 +191,7 @@ TEST_CASE("nothing covers the face of a boss that stands below its own bar") {
     const auto shownAt = [&](float ahead) {
         boss.transform.position.z = ahead;
         watched.Wait(0.5);
-        return RectOf(*bar.object.Child("HPCurrent")).alpha;
+        return GetOrAddRect(*bar.object.Child("HPCurrent")).alpha;
     };
     CHECK(shownAt(0) == 1);
     CHECK(shownAt(13) < 0.6f);

@@ -11,10 +11,10 @@
 struct Theatre {
     Theatre()
         : window(app.Provide<Window>(app, Window::Settings{.size = {54, 96}, .offscreen = true})) {
-        auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
+        auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
-        app.Provide<Tables>(ShareFolder());
+        app.Provide<Tables>(ResourceFolder());
         app.Provide<Touch>(app);
         ProvideStage(app);
         app.log.write = [this](std::string_view line) { log += line; };

@@ -8,17 +8,17 @@ class TextField;
 
 // Draws the rectangles of its app and takes the window's touches to them. A service of the app,
 // which has its Window and AssetGroups by then; there is one at most.
-class Canvas : public Tracked {
+class Canvas : public WeakRefTarget {
 public:
     explicit Canvas(App& app);
 
     // Draws a frame: first the worlds of who listens to `below`, then the rectangles over them.
     // That switches depth test and culling off and leaves blending on.
     void Draw();
-    Event<glm::ivec2> below;  // the window's size
+    Event<glm::ivec2> drawingBackground;  // the window's size
 
     // The topmost element at a point of the screen that takes touches.
-    Rect* Hit(glm::vec2 point) const;
+    Rect* HitTest(glm::vec2 point) const;
 
     // What can be seen now, in drawing order.
     struct Element {
@@ -27,21 +27,22 @@ public:
         float alpha;
     };
     std::vector<Element> Elements() const;
-    Ref<Rect> cover;  // while it is there, it hides all that lies below
+    WeakRef<Rect> cover;  // while it is there, it hides all that lies below
 
     Painter painter;
     Pictures pictures;
     Fonts fonts;
-    Fingers fingers;
-    Ref<TextField> focus;    // the field that the player writes in
-    std::string settled;     // by a finger, in any field: some input methods write it into the next
+    TouchDispatcher touchDispatcher;
+    WeakRef<TextField> focus;  // the field that the player writes in
+    std::string
+        committedText;       // by a finger, in any field: some input methods write it into the next
     Event<> lettersRefused;  // it has left out what no font of ours can show
     float unit = 10;         // pixels of one layout unit, in which screens are laid out
 
 private:
-    void DrawTree(const Object& object, Placement placement, float alpha);
+    void DrawTree(const Object& object, AffineTransform placement, float alpha);
     void FollowPress();
-    static Rect* HitTree(const Object& object, glm::vec2 point);
+    static Rect* HitTestTree(const Object& object, glm::vec2 point);
     static void ListTree(const Object& object, Box clip, float alpha, std::vector<Element>& out);
 
     App& app;

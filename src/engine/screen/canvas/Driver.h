@@ -27,14 +27,14 @@
 // NAME is an element's name, with some of the names above it when it needs them (alert/button), its
 // visible text in quotes, @ and the picture that it shows, or # and how the id of a link in its
 // text begins. Of several, the topmost counts. Seconds are 60 frames each.
-class Driver : public Tracked {
+class ScriptRunner : public WeakRefTarget {
 public:
     // Starts with the app's next frame. What goes wrong is said on standard error, a picture named
     // after the script, NAME-failed.png, shows what is there instead, and the window closes.
     // Offscreen, it also closes after the last line.
-    Driver(App& app, const std::filesystem::path& script);
+    ScriptRunner(App& app, const std::filesystem::path& script);
 
-    std::function<Task<>(std::string command)> obey;  // for `do`; it throws why it cannot
+    std::function<Task<>(std::string command)> runCommand;  // for `do`; it throws why it cannot
 
     // Also when anything else has closed the window.
     bool HasFailed() const { return !hasEnded; }
@@ -55,7 +55,7 @@ private:
     Task<> Release(std::string);
     Task<> Pinch(std::string numbers);
     Task<> Wait(std::string arguments);
-    Task<> Shoot(std::string file);
+    Task<> TakeScreenshot(std::string file);
     Task<> Dump(std::string file);
     Task<> Say(std::string text);
     Task<> Command(std::string command);
@@ -72,7 +72,7 @@ private:
     Window& window;
     Canvas& canvas;
     std::vector<Canvas::Element> elements;  // as of the last look
-    std::string shot;                       // the file that waits for the next picture
+    std::string pendingScreenshot;          // the file that waits for the next picture
     glm::vec2 held{0};                      // where the finger rests
     bool hasEnded = false;                  // after its last line, or with `quit`
 };

@@ -7,11 +7,11 @@
 static constexpr float itemWidth = 6, height = 4, gap = 1;  // layout units
 
 Rect& ShowEditMenu(const Rect& field, std::vector<EditMenuItem> items) {
-    Rect* page = field.outer;
-    while (page->outer) page = page->outer;
+    Rect* page = field.parent;
+    while (page->parent) page = page->parent;
     const float unit = field.app.Get<Canvas>().unit;
     const glm::vec2 size(itemWidth * unit * float(items.size()), height * unit);
-    const Box below = field.OnScreen();
+    const Box below = field.ScreenBox();
     const float x = glm::clamp(below.Middle().x - size.x / 2, 0.0f, page->size.x - size.x);
     const float above = page->size.y - below.max.y - size.y - gap * unit;
     const float y = above > 0 ? above : page->size.y - below.min.y + gap * unit;

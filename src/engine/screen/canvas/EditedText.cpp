@@ -6,37 +6,37 @@
 
 void EditedText::Set(std::u32string next) {
     text = std::move(next);
-    caret = start = text.size();
+    caret = selectionAnchor = text.size();
 }
 
 bool EditedText::Insert(std::u32string_view added) {
     const bool isErased = EraseSelected();
     if (limit > 0) added = added.substr(0, limit - std::min(limit, text.size()));
     text.insert(caret, added);
-    caret = start = caret + added.size();
+    caret = selectionAnchor = caret + added.size();
     return isErased || !added.empty();
 }
 
 bool EditedText::Erase(std::size_t from, std::size_t to) {
     text.erase(from, to - from);
-    caret = start = from;
+    caret = selectionAnchor = from;
     return from < to;
 }
 
 void EditedText::MoveTo(std::size_t place, bool selects) {
     caret = std::min(place, text.size());
-    if (!selects) start = caret;
+    if (!selects) selectionAnchor = caret;
 }
 
 std::size_t EditedText::Previous(std::size_t place) const {
-    while (place > 0 && JoinsPrevious(text, --place)) {
+    while (place > 0 && ExtendsGrapheme(text, --place)) {
     }
     return place;
 }
 
 std::size_t EditedText::Next(std::size_t place) const {
     if (place < text.size()) ++place;
-    while (place < text.size() && JoinsPrevious(text, place)) ++place;
+    while (place < text.size() && ExtendsGrapheme(text, place)) ++place;
     return place;
 }
 
@@ -46,7 +46,7 @@ void EditedText::SelectWord(std::size_t place) {
         static constexpr std::u32string_view ends = U" \n，。！？、；：,.!?;:";
         return ends.find(text[i]) == ends.npos;
     };
-    start = caret = std::min(place, text.size());
-    while (start > 0 && isInWord(start - 1)) --start;
+    selectionAnchor = caret = std::min(place, text.size());
+    while (selectionAnchor > 0 && isInWord(selectionAnchor - 1)) --selectionAnchor;
     while (caret < text.size() && isInWord(caret)) ++caret;
 }

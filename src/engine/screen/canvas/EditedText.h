@@ -10,7 +10,7 @@ public:
     void Set(std::u32string text);           // the caret goes to its end
     bool Insert(std::u32string_view added);  // in place of what is selected, as far as it fits
     bool Erase(std::size_t from, std::size_t to);
-    bool EraseSelected() { return Erase(From(), To()); }
+    bool EraseSelected() { return Erase(SelectionStart(), SelectionEnd()); }
 
     void MoveTo(std::size_t place, bool selects);
     void SelectWord(std::size_t place);
@@ -19,15 +19,16 @@ public:
 
     const std::u32string& Text() const { return text; }
     std::u32string_view Selected() const {
-        return std::u32string_view(text).substr(From(), To() - From());
+        return std::u32string_view(text).substr(SelectionStart(),
+                                                SelectionEnd() - SelectionStart());
     }
     std::size_t Caret() const { return caret; }
-    std::size_t From() const { return caret < start ? caret : start; }
-    std::size_t To() const { return caret < start ? start : caret; }
+    std::size_t SelectionStart() const { return caret < selectionAnchor ? caret : selectionAnchor; }
+    std::size_t SelectionEnd() const { return caret < selectionAnchor ? selectionAnchor : caret; }
 
     std::size_t limit = 0;  // of characters; 0: none
 
 private:
     std::u32string text;
-    std::size_t caret = 0, start = 0;  // selected is what lies between them
+    std::size_t caret = 0, selectionAnchor = 0;  // selected is what lies between them
 };

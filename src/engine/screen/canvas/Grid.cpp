@@ -1,7 +1,11 @@
 #include "engine/screen/canvas/Grid.h"
 
 Grid::Grid(Object& object, int columns, glm::vec2 cell, glm::vec2 spacing)
-    : Component(object), columns(columns), cell(cell), spacing(spacing), rect(RectOf(object)) {}
+    : Component(object),
+      columns(columns),
+      cell(cell),
+      spacing(spacing),
+      rect(GetOrAddRect(object)) {}
 
 float Grid::Arrange() {
     int count = 0;

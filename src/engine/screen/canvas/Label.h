@@ -19,7 +19,7 @@ public:
     std::string text;
     TextStyle style;
     Spacing spacing;
-    float middle = 0.5f;  // 0: the text starts at the top, 1: it ends at the bottom
+    float verticalAlign = 0.5f;  // 0: the text starts at the top, 1: it ends at the bottom
     bool wraps = true;
     bool shrinks = false;  // stays one line, of smaller letters when it is wider than its rectangle
     bool markup = true;    // false: tags are shown as they are written

@@ -13,10 +13,10 @@ static void Fill(bool onlyAlpha) {
     glColorMask(true, true, true, true);
 }
 
-std::unique_ptr<Surface> TakePicture(App& app) {
+std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
     auto& window = app.Get<Window>();
     window.MakeCurrent();
-    auto picture = std::make_unique<Surface>(window.size.Get(), 1);
+    auto picture = std::make_unique<RenderTarget>(window.size.Get(), 1);
     picture->Begin();
     Fill(false);
     app.Get<Canvas>().Draw();
@@ -29,16 +29,16 @@ namespace {
 
 class LastPicture : public Component {
 public:
-    LastPicture(Object& object, std::unique_ptr<Surface> picture)
+    LastPicture(Object& object, std::unique_ptr<RenderTarget> picture)
         : Component(object), picture(std::move(picture)) {}
 
 private:
-    const std::unique_ptr<Surface> picture;
+    const std::unique_ptr<RenderTarget> picture;
 };
 
 }  // namespace
 
-void MeltAway(App& app, std::unique_ptr<Surface> picture, double seconds) {
+void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds) {
     Rect& screen = app.root.AddChild("lastPicture").Add<Rect>();
     screen.takesTouch = false;
     screen.Add<Image>().texture = picture->texture;

@@ -5,7 +5,7 @@
 #include "engine/screen/canvas/Canvas.h"
 
 // What the screen shows now, as a picture that stays when all that made it has ended.
-std::unique_ptr<Surface> TakePicture(App& app);
+std::unique_ptr<RenderTarget> CaptureScreen(App& app);
 
 // Lays it over everything and lets it melt away. Touches go through it.
-void MeltAway(App& app, std::unique_ptr<Surface> picture, double seconds);
+void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds);

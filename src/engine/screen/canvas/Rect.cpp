@@ -12,8 +12,8 @@ static Rect* OuterOf(const Object& object) {
     return nullptr;
 }
 
-Rect::Rect(Object& object) : Component(object), outer(OuterOf(object)) {
-    if (outer) return;
+Rect::Rect(Object& object) : Component(object), parent(OuterOf(object)) {
+    if (parent) return;
     anchor = pivot = {0, 0};
     if (auto* window = app.Find<Window>())
         window->size.Watch(*this, [this](glm::ivec2 whole) { size = whole; });
@@ -70,20 +70,22 @@ Rect& Rect::setYTop(float top) {
     return *this;
 }
 
-Placement Rect::ToParent() const {
-    Placement placement{glm::mat2(scale.x, 0, 0, scale.y), position};
+AffineTransform Rect::ToParent() const {
+    AffineTransform placement{glm::mat2(scale.x, 0, 0, scale.y), position};
     if (rotation != 0) {
         const float angle = glm::radians(rotation), c = std::cos(angle), s = std::sin(angle);
-        placement.turn = glm::mat2(c, s, -s, c) * placement.turn;
+        placement.matrix = glm::mat2(c, s, -s, c) * placement.matrix;
     }
-    if (outer) placement.at += outer->Area().min + anchor * outer->size;
+    if (parent) placement.offset += parent->Area().min + anchor * parent->size;
     return placement;
 }
 
-Placement Rect::ToScreen() const { return outer ? outer->ToScreen() * ToParent() : ToParent(); }
+AffineTransform Rect::ToScreen() const {
+    return parent ? parent->ToScreen() * ToParent() : ToParent();
+}
 
-Box Rect::OnScreen() const {
-    const Placement placement = ToScreen();
+Box Rect::ScreenBox() const {
+    const AffineTransform placement = ToScreen();
     const Box area = Area();
     const glm::vec2 corners[] = {placement * area.min, placement * area.max,
                                  placement * glm::vec2(area.min.x, area.max.y),
@@ -94,12 +96,12 @@ Box Rect::OnScreen() const {
     return around;
 }
 
-Rect& RectOf(Object& object) {
+Rect& GetOrAddRect(Object& object) {
     Rect* rect = object.Find<Rect>();
     return rect ? *rect : object.Add<Rect>();
 }
 
-Graphic::Graphic(Object& object) : Component(object), rect(RectOf(object)) {
+Graphic::Graphic(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     rect.graphics.push_back(this);
 }
 

@@ -36,7 +36,7 @@ private:
 };
 
 // Which drags an element wants, when others lie around it that take them too.
-enum class DragWay { Any, Vertical, Horizontal };
+enum class DragAxis { Any, Vertical, Horizontal };
 
 // A rectangle on the screen, in pixels. It lies in the next rectangle above it in the tree; without
 // one it covers the screen. Later siblings lie on top.
@@ -71,9 +71,9 @@ public:
 
     // Its own space has the pivot as origin, and y grows upward.
     Box Area() const { return {-pivot * size, (1.0f - pivot) * size}; }
-    Placement ToParent() const;
-    Placement ToScreen() const;
-    Box OnScreen() const;  // the upright box around it
+    AffineTransform ToParent() const;
+    AffineTransform ToScreen() const;
+    Box ScreenBox() const;  // the upright box around it
 
     glm::vec2 size{0};
     glm::vec2 position{0};   // from the anchor to the pivot
@@ -91,9 +91,9 @@ public:
     TouchHandler onDragReady;      // before it is known whether the finger will move
     TouchHandler onDragStart, onDrag, onDragEnd;
     TouchHandler onScroll;  // the wheel of a mouse, told as the way that the content goes
-    DragWay drags = DragWay::Any;
+    DragAxis dragAxis = DragAxis::Any;
 
-    Rect* const outer;  // nothing when it covers the screen
+    Rect* const parent;  // nothing when it covers the screen
     const std::vector<Graphic*>& Graphics() const { return graphics; }  // in drawing order
 
 private:
@@ -101,7 +101,7 @@ private:
     std::vector<Graphic*> graphics;
 };
 
-Rect& RectOf(Object& object);  // which gets one when it has none
+Rect& GetOrAddRect(Object& object);  // which gets one when it has none
 
 // A component that shows something in its object's rectangle.
 class Graphic : public Component {

@@ -27,7 +27,7 @@ std::vector<glm::vec2> Circle(glm::vec2 middle, float radius, int steps) {
     return RoundedEdge({middle - radius, middle + radius}, radius, steps / 4);
 }
 
-std::vector<glm::vec2> PassedByHand(const Box& box, float share) {
+std::vector<glm::vec2> RadialFill(const Box& box, float share) {
     static constexpr int steps = 64;
     std::vector<glm::vec2> edge{box.Middle()};
     const glm::vec2 half = box.Size() / 2.0f;

@@ -8,4 +8,4 @@ std::vector<glm::vec2> RoundedEdge(const Box& box, float radius, int stepsPerCor
 int StepsPerCorner(float radius);  // enough for it to look round
 std::vector<glm::vec2> Circle(glm::vec2 middle, float radius, int steps = 60);
 // The part of a box that a clock's hand has passed; its first point is the middle.
-std::vector<glm::vec2> PassedByHand(const Box& box, float share);
+std::vector<glm::vec2> RadialFill(const Box& box, float share);

@@ -79,11 +79,11 @@ private:
     void ReuseCells(ScrollDirection direction);
     bool LastToFirst();
     bool FirstToLast();
-    struct Found {
+    struct VisibleRow {
         int index;
         float top;
     };
-    std::optional<Found> FindVisibleRow() const;
+    std::optional<VisibleRow> FindVisibleRow() const;
     void RecoverVisibleCells();
 };
 

@@ -103,11 +103,11 @@ public:
         };
         const float natural = std::round(fontSize * lineShare);
         out.lines.push_back({start(line.from), start(line.to), top, natural, x + line.width});
-        out.left[start(line.from)] = x;
+        out.characterX[start(line.from)] = x;
         for (std::size_t i = line.from; i < line.to; ++i) {
             Put(pieces[i], x, baseline, natural);
             x += pieces[i].glyph.advance;
-            for (std::uint32_t k = pieces[i].at + 1; k <= start(i + 1); ++k) out.left[k] = x;
+            for (std::uint32_t k = pieces[i].at + 1; k <= start(i + 1); ++k) out.characterX[k] = x;
         }
         // Lines may lie over each other; the last one still takes its room.
         out.size.y = std::max(out.size.y, top + std::max(height, natural));
@@ -130,7 +130,7 @@ private:
     void Put(const Piece& piece, float x, float baseline, float natural) {
         const TextStyle& style = text.styles[piece.style];
         const ShapedGlyph& glyph = piece.glyph;
-        out.left[piece.at] = x;
+        out.characterX[piece.at] = x;
         if (!piece.IsBlank())
             out.glyphs.push_back({glyph.face,
                                   glyph.glyph,
@@ -158,7 +158,7 @@ TextLayout LayOut(const StyledText& text, float width, Spacing spacing, Fonts& f
     const std::vector<Run> lines = BreakLines(pieces, width);
     TextLayout out;
     out.styles = text.styles;
-    out.left.resize(text.characters.size() + 1);
+    out.characterX.resize(text.characters.size() + 1);
     for (const Run& line : lines) out.size.x = std::max(out.size.x, line.width);
     Setter setter(text, pieces, std::isfinite(width) ? width : out.size.x, out);
     for (const Run& line : lines) setter.Set(line, spacing);
@@ -168,7 +168,7 @@ TextLayout LayOut(const StyledText& text, float width, Spacing spacing, Fonts& f
 Box TextLayout::CaretAt(std::uint32_t character) const {
     std::size_t line = 0;
     while (line + 1 < lines.size() && lines[line + 1].from <= character) ++line;
-    const float x = left[character], top = lines[line].top;
+    const float x = characterX[character], top = lines[line].top;
     return {{x, top}, {x, top + lines[line].height}};
 }
 
@@ -180,6 +180,7 @@ std::uint32_t TextLayout::CharacterAt(glm::vec2 point) const {
     const std::uint32_t end = line + 1 == lines.size() ? hit.to : hit.to - 1;
     std::uint32_t nearest = hit.from;
     for (std::uint32_t i = hit.from; i <= end; ++i)
-        if (std::abs(left[i] - point.x) < std::abs(left[nearest] - point.x)) nearest = i;
+        if (std::abs(characterX[i] - point.x) < std::abs(characterX[nearest] - point.x))
+            nearest = i;
     return nearest;
 }

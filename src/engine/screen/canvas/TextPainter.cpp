@@ -39,7 +39,7 @@ void TextPainter::DrawOutline(int pixels, Color color) {
 void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color) {
     const std::uint64_t key = std::uint64_t(glyph.face + 1) << 40 | std::uint64_t(rim) << 32 |
                               std::uint64_t(glyph.size) << 16 | glyph.glyph;
-    const Patch patch = painter.atlas.Get(
+    const TextureRegion patch = painter.atlas.Get(
         key, [&] { return canvas.fonts.Draw(glyph.face, glyph.glyph, glyph.size, rim); });
     const glm::vec2 topLeft = corner + glm::vec2(glyph.pen.x, -glyph.pen.y) + patch.offset;
     painter.Quad({{topLeft.x, topLeft.y - patch.size.y}, {topLeft.x + patch.size.x, topLeft.y}},
@@ -50,7 +50,8 @@ void TextPainter::DrawPicture(const TextLayout::Glyph& glyph, float alpha) {
     const auto size = float(glyph.size);
     const float side = size * 1.1f;
     const glm::vec2 low = corner + glm::vec2(glyph.pen.x, -glyph.pen.y - side / 2 + size * 0.38f);
-    const Patch patch = canvas.pictures.Get(layout.styles[glyph.style].picture, glm::vec2(side));
+    const TextureRegion patch =
+        canvas.pictures.Get(layout.styles[glyph.style].picture, glm::vec2(side));
     if (patch.texture)
         painter.Quad({glm::round(low), glm::round(low + side)}, patch, Color(1, 1, 1, alpha));
 }

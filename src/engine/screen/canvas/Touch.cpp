@@ -5,9 +5,9 @@
 
 Touch::Touch(App& app) : app(app) {
     auto& window = app.Get<Window>();
-    window.touched.Listen(*this, [this](const Finger& finger) { Hear(finger); });
-    window.pressed.Listen(*this, [this](const KeyPress& press) {
-        if (press.key == KeyPress::Back && press.down) HearBack();
+    window.touched.Listen(*this, [this](const FingerEvent& finger) { HandleFinger(finger); });
+    window.keyPressed.Listen(*this, [this](const KeyPress& press) {
+        if (press.key == KeyPress::Back && press.down) HandleBack();
     });
 }
 
@@ -24,43 +24,44 @@ void Touch::Add(Gesture& recognizer) {
 }
 
 void Touch::Remove(Gesture& recognizer) {
-    std::erase_if(recognizers, [&](const Ref<Gesture>& r) { return !r || r.Get() == &recognizer; });
+    std::erase_if(recognizers,
+                  [&](const WeakRef<Gesture>& r) { return !r || r.Get() == &recognizer; });
 }
 
-void Touch::Claim() { app.Get<Canvas>().fingers.LoseAll(); }
+void Touch::CancelPresses() { app.Get<Canvas>().touchDispatcher.CancelAll(); }
 
 void Touch::Block(bool on) {
     globalBlocked = on;
     fingers = {};
-    for (const Ref<Gesture>& recognizer : recognizers)
-        if (recognizer) recognizer->Forget();
+    for (const WeakRef<Gesture>& recognizer : recognizers)
+        if (recognizer) recognizer->Cancel();
 }
 
-void Touch::Hear(const Finger& finger) {
+void Touch::HandleFinger(const FingerEvent& finger) {
     if (globalBlocked) return;
-    std::optional<Resting>& resting = fingers[finger.id];
-    if (finger.phase == Finger::Down) resting = {finger.at, finger.at, {}};
+    std::optional<TouchState>& resting = fingers[finger.id];
+    if (finger.phase == FingerEvent::Down) resting = {finger.at, finger.at, {}};
     if (!resting) return;
-    for (std::optional<Resting>& other : fingers)
+    for (std::optional<TouchState>& other : fingers)
         if (other) other->moved = {};
-    if (finger.phase == Finger::Move) {
+    if (finger.phase == FingerEvent::Move) {
         resting->moved = finger.at - resting->at;
         resting->at = finger.at;
     }
-    if (finger.phase == Finger::Up || finger.phase == Finger::Lost) resting.reset();
+    if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) resting.reset();
 
-    const std::vector<Ref<Gesture>> now = recognizers;  // one may add or remove others
-    for (const Ref<Gesture>& recognizer : now)
-        if (recognizer) recognizer->Hear(fingers, finger.phase, app.loop.clock.real);
+    const std::vector<WeakRef<Gesture>> now = recognizers;  // one may add or remove others
+    for (const WeakRef<Gesture>& recognizer : now)
+        if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);
 }
 
 // Who is asked is settled before anyone answers: one press closes one screen.
-void Touch::HearBack() {
+void Touch::HandleBack() {
     if (globalBlocked) return;
-    std::vector<Ref<TouchLayer>> asked;
+    std::vector<WeakRef<TouchLayer>> asked;
     for (TouchLayer* layer : layers)
         if (layer->answersAlways || layer == layers.back()) asked.push_back(layer);
-    for (const Ref<TouchLayer>& layer : asked)
+    for (const WeakRef<TouchLayer>& layer : asked)
         if (layer && layer->onBack) std::function(layer->onBack)();
 }
 

@@ -9,7 +9,7 @@ class TouchLayer;
 
 // Keeps the order of what lies over the screen, so that the back key and gestures reach the topmost
 // alone, and tells gestures of the fingers. A service of the app.
-class Touch : public Tracked {
+class Touch : public WeakRefTarget {
 public:
     explicit Touch(App& app);
 
@@ -21,7 +21,7 @@ public:
     void Remove(Gesture& recognizer);
 
     // A gesture takes all fingers for itself: what they have pressed comes up, and isn't clicked.
-    void Claim();
+    void CancelPresses();
 
     // While it is on, neither gestures nor the back key are heard.
     void Block(bool on);
@@ -29,19 +29,19 @@ public:
 
 private:
     friend TouchLayer;
-    void Hear(const Finger& finger);
-    void HearBack();
+    void HandleFinger(const FingerEvent& finger);
+    void HandleBack();
 
     App& app;
     std::vector<TouchLayer*> layers;  // the topmost last
-    std::vector<Ref<Gesture>> recognizers;
-    RestingFingers fingers;
+    std::vector<WeakRef<Gesture>> recognizers;
+    TouchStates fingers;
     bool globalBlocked = false;
 };
 
 // The layer of something that lies over the screen. It is taken when that opens, and given back
 // once: by Release, or with its owner.
-class TouchLayer : public Tracked {
+class TouchLayer : public WeakRefTarget {
 public:
     explicit TouchLayer(App& app) : app(app) {}
     ~TouchLayer() { Release(); }

@@ -40,7 +40,7 @@ SoundSource& SourceOf(Object& go, Mixer& mixer, bool volumeDown) {
 
 // The file's comment tells how many recordings follow each other in it, all equally long.
 SoundClip Decode(ByteView bytes) {
-    OggFile file(CopyOf(bytes));
+    OggFile file(CopySoundBytes(bytes));
     const std::size_t count = std::max(1, std::atoi(file.Comment().c_str()));
     std::vector<float> stereo(2 * file.Length());
     const std::size_t length = file.Read(stereo) / count;
@@ -92,6 +92,6 @@ void Audio::Pause(bool pausing) {
 SoundClip Audio::Load(std::string_view name, UIType type) {
     const std::string key(name);
     if (auto found = clips.find(key); found != clips.end()) return found->second;
-    const AssetGroups::Found bytes = assets.LoadSFXPrefab(name, type);
+    const AssetGroups::AssetBytes bytes = assets.LoadSFXPrefab(name, type);
     return bytes ? clips[key] = Decode(*bytes) : nullptr;
 }

@@ -19,10 +19,10 @@ void Music::Play(Track track) {
     const std::string_view name = names[int(track)];
     if (name == nameMusicCurrent || isChanging) return;
     const auto type = track == Track::MAIN ? AssetGroups::UIType::ALL : AssetGroups::UIType::BATTLE;
-    const AssetGroups::Found found = assets.LoadMusicPrefab(name, type);
+    const AssetGroups::AssetBytes found = assets.LoadMusicPrefab(name, type);
     if (!found) return;
 
-    SoundBytes file = CopyOf(*found);
+    SoundBytes file = CopySoundBytes(*found);
     if (!musicCurrent->player->IsPlaying()) return Begin(name, std::move(file));
     FadeOut(1, [this, name, file] { Begin(name, file); });
     isChanging = true;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-SoundBytes CopyOf(ByteView bytes) {
+SoundBytes CopySoundBytes(ByteView bytes) {
     return std::make_shared<std::string>(reinterpret_cast<const char*>(bytes.data()), bytes.size());
 }
 

@@ -10,7 +10,7 @@ struct OggVorbis_File;
 
 // A sound file in memory that belongs to those who play it, whatever archive it came from.
 using SoundBytes = std::shared_ptr<const std::string>;
-SoundBytes CopyOf(ByteView bytes);
+SoundBytes CopySoundBytes(ByteView bytes);
 
 // Decodes a sound file as far as it is asked to.
 class OggFile {

@@ -10,11 +10,11 @@ glm::mat4 Camera::View() const {
     return translate(transpose(turned), -eye);
 }
 
-glm::mat4 Camera::ToScreen(float aspect) const {
+glm::mat4 Camera::ViewProjection(float aspect) const {
     return glm::perspectiveLH(glm::radians(fieldOfView), aspect, 5.0f, 700.0f) * View();
 }
 
 glm::vec3 Camera::PointOnScreen(glm::vec3 world, glm::ivec2 screen) const {
-    const glm::vec4 p = ToScreen(float(screen.x) / float(screen.y)) * glm::vec4(world, 1);
+    const glm::vec4 p = ViewProjection(float(screen.x) / float(screen.y)) * glm::vec4(world, 1);
     return {(glm::vec2(p) / p.w * 0.5f + 0.5f) * glm::vec2(screen), p.w};
 }

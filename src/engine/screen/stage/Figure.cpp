@@ -5,38 +5,39 @@ static Transform& TransformOf(Object& object) {
     return transform ? *transform : object.Add<Transform>();
 }
 
-Figure::Figure(Object& object, std::shared_ptr<const Shape> shape)
-    : OnStage(object), shape(std::move(shape)), transform(TransformOf(object)) {}
+ModelRenderer::ModelRenderer(Object& object, std::shared_ptr<const GpuModel> shape)
+    : Renderable(object), shape(std::move(shape)), transform(TransformOf(object)) {}
 
-void Figure::Start() {
+void ModelRenderer::Start() {
     if (!animator) animator = object.Find<Animator>();
 }
 
-void Figure::SetShape(std::shared_ptr<const Shape> next) {
+void ModelRenderer::SetShape(std::shared_ptr<const GpuModel> next) {
     shape = std::move(next);
     posedIn = -1;
-    if (!slots.empty()) MoveSlots();
+    if (!sockets.empty()) MoveSlots();
 }
 
-void Figure::LateUpdate() {
-    if (!slots.empty()) MoveSlots();
+void ModelRenderer::LateUpdate() {
+    if (!sockets.empty()) MoveSlots();
 }
 
-void Figure::Show(StageFrame& frame) {
+void ModelRenderer::Show(StageFrame& frame) {
     if (!shape) return;
-    Body& body = frame.bodies.emplace_back(Body{shape.get(), transform.ToWorld()});
+    ModelInstance& body =
+        frame.models.emplace_back(ModelInstance{shape.get(), transform.ToWorld()});
     body.kind = kind;
     body.flash = flash;
-    body.lit = lit;
-    body.gone = gone;
-    body.showsThrough = showsThrough;
-    body.isLarge = isLarge;
+    body.highlight = highlight;
+    body.dissolveHeight = dissolveHeight;
+    body.isVisibleBehindProps = isVisibleBehindProps;
+    body.isSeeThrough = isSeeThrough;
     if (!animator && shape->skeleton.clips.empty()) return;
     Pose();
     body.bones = SkinMatrices(shape->skeleton, bones);
 }
 
-void Figure::Pose() {
+void ModelRenderer::Pose() {
     const std::int64_t frame = app.loop.clock.frame;
     if (frame == posedIn) return;
     posedIn = frame;
@@ -50,7 +51,7 @@ void Figure::Pose() {
     for (glm::mat4& bone : bones) bone = body * bone;
 }
 
-BonePoses Figure::CurrentPoses() const {
+BonePoses ModelRenderer::CurrentPoses() const {
     const Skeleton& skeleton = shape->skeleton;
     if (animator) return CurrentPose(skeleton, *animator);
     const Clip* idle = skeleton.FindClip("idle");
@@ -59,18 +60,18 @@ BonePoses Figure::CurrentPoses() const {
     return SampleClip(skeleton, idle, float(laps - std::floor(laps)));
 }
 
-Object& Figure::Slot(std::string_view bone) {
+Object& ModelRenderer::BoneSocket(std::string_view bone) {
     if (Object* known = object.Child(bone)) return *known;
     Object& slot = object.AddChild(std::string(bone));
-    slots.push_back(&slot.Add<Transform>());
+    sockets.push_back(&slot.Add<Transform>());
     MoveSlots();
     return slot;
 }
 
-void Figure::MoveSlots() {
+void ModelRenderer::MoveSlots() {
     if (!shape) return;
     Pose();
-    for (Transform* slot : slots) {
+    for (Transform* slot : sockets) {
         const int index = shape->skeleton.FindBone(slot->object.name);
         if (index < 0) continue;
         const glm::mat4& bone = bones[index];

@@ -14,7 +14,7 @@ glm::vec3 FromHex(const std::string& rrggbb) {
 }
 
 Palette::Palette(const std::filesystem::path& file) {
-    ReadLines(file, [this](Words& line) {
+    ForEachLine(file, [this](Tokenizer& line) {
         const std::string name = line.Next();
         colours[name] = FromHex(line.Next());
     });

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <chrono>
 
-PictureRate::PictureRate(Object& object) : Component(object), stage(*object.Find<Stage>()) {
+AdaptiveQuality::AdaptiveQuality(Object& object) : Component(object), stage(*object.Find<Stage>()) {
     stage.drawing.Listen(*this, [this](glm::ivec2) {
         const auto now = std::chrono::steady_clock::now().time_since_epoch();
         Count(std::chrono::duration<double>(now).count());
     });
 }
 
-void PictureRate::Count(double now) {
+void AdaptiveQuality::Count(double now) {
     constexpr int enough = 60, leastASecond = 54;
     constexpr double most = 0.05;  // one late picture, such as when a room opens, is no slow second
     constexpr double unseen = 0.5;  // a window that is covered may be drawn but once a second
@@ -18,8 +18,9 @@ void PictureRate::Count(double now) {
     if (passed > unseen) return;
     sum += std::min(passed, most);
     if (++count < enough) return;
-    using enum Stage::Edges;
-    if (sum > double(enough) / leastASecond) stage.edges = stage.edges == Sampled ? Softened : Hard;
+    using enum Stage::AntiAliasing;
+    if (sum > double(enough) / leastASecond)
+        stage.antiAliasing = stage.antiAliasing == Multisample ? PostProcess : Off;
     count = 0;
     sum = 0;
 }

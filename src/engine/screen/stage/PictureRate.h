@@ -3,9 +3,9 @@
 
 // Takes the edges of its object's stage a step down whenever pictures come too slowly to look
 // smooth. They stay there: a fight that changes its looks all the time is worse than either.
-class PictureRate final : public Component {
+class AdaptiveQuality final : public Component {
 public:
-    explicit PictureRate(Object& object);
+    explicit AdaptiveQuality(Object& object);
 
     void Count(double now);  // real seconds, at each picture
 

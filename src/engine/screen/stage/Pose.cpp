@@ -30,12 +30,12 @@ BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share) {
 BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator) {
     const auto sample = [&](const Animator::Track& track) {
         return SampleClip(skeleton, skeleton.FindClip(animator.StateOf(track).clip),
-                          animator.Share(track));
+                          animator.Progress(track));
     };
-    BonePoses poses = sample(animator.Now());
+    BonePoses poses = sample(animator.Current());
     const float left = animator.FadeLeft();
     if (left <= 0) return poses;
-    const BonePoses before = sample(animator.Before());
+    const BonePoses before = sample(animator.Previous());
     for (std::size_t b = 0; b < poses.size(); ++b) poses[b] = Mix(poses[b], before[b], left);
     return poses;
 }
@@ -53,6 +53,7 @@ std::vector<glm::mat4> PlaceBones(const Skeleton& skeleton, const BonePoses& pos
 
 std::vector<glm::mat4> SkinMatrices(const Skeleton& skeleton, const std::vector<glm::mat4>& bones) {
     std::vector<glm::mat4> skin(bones.size());
-    for (std::size_t b = 0; b < bones.size(); ++b) skin[b] = bones[b] * skeleton.fromRest[b];
+    for (std::size_t b = 0; b < bones.size(); ++b)
+        skin[b] = bones[b] * skeleton.inverseBindMatrices[b];
     return skin;
 }

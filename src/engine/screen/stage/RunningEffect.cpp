@@ -3,7 +3,7 @@
 #include "engine/screen/stage/Pose.h"
 
 RunningEffect::RunningEffect(Object& object, const Effect& effect)
-    : OnStage(object),
+    : Renderable(object),
       effect(effect),
       transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()) {
     // Two of a kind that start together still differ.
@@ -13,38 +13,38 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
 }
 
 void RunningEffect::Update() {
-    moment.age += pace * float(app.loop.clock.Delta());
+    moment.age += speed * float(app.loop.clock.Delta());
     if (endsObject && IsOver()) object.Destroy();
 }
 
-void RunningEffect::Stop() { moment.until = std::max(moment.age, 0.001f); }
+void RunningEffect::Stop() { moment.stopTime = std::max(moment.age, 0.001f); }
 
-void RunningEffect::Hold(double seconds) {
-    if (pace == 0) return;
-    app.loop.Delay(*this, seconds, [this, before = std::exchange(pace, 0.0f)] { pace = before; });
+void RunningEffect::PauseFor(double seconds) {
+    if (speed == 0) return;
+    app.loop.Delay(*this, seconds, [this, before = std::exchange(speed, 0.0f)] { speed = before; });
 }
 
 bool RunningEffect::IsOver() const { return ::IsOver(effect, moment); }
 
 void RunningEffect::Show(StageFrame& frame) {
-    const glm::vec3 ahead = transform.Ahead();
+    const glm::vec3 ahead = transform.Forward();
     moment.place = transform.WorldPosition();
     moment.yaw = std::atan2(ahead.x, ahead.z);
     solids.clear();
-    DrawEffect(effect, moment, frame.sparks, frame.zones, solids);
-    for (const Solid& solid : solids) {
+    EmitParticles(effect, moment, frame.particles, frame.zones, solids);
+    for (const EffectModel& solid : solids) {
         auto known = shapes.find(*solid.model);
         if (known == shapes.end())
             known =
                 shapes.emplace(*solid.model, app.Get<Models>().Get(Models::Effect, *solid.model))
                     .first;
-        const Shape* shape = known->second.get();
+        const GpuModel* shape = known->second.get();
         if (!shape) continue;
-        Body& body = frame.bodies.emplace_back(Body{shape, solid.place});
-        body.gone = solid.gone;
+        ModelInstance& body = frame.models.emplace_back(ModelInstance{shape, solid.worldMatrix});
+        body.dissolveHeight = solid.dissolveHeight;
         const Skeleton& skeleton = shape->skeleton;
         if (skeleton.clips.empty()) continue;
-        const auto poses = SampleClip(skeleton, &skeleton.clips[0], solid.share);
+        const auto poses = SampleClip(skeleton, &skeleton.clips[0], solid.progress);
         body.bones = SkinMatrices(skeleton, PlaceBones(skeleton, poses));
     }
 }

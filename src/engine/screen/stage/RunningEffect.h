@@ -5,26 +5,26 @@
 
 // Plays an effect where the Transform of its object stands, and goes along with it. What it may set
 // at any time stands in `moment`; place, yaw and age are its own.
-class RunningEffect final : public OnStage {
+class RunningEffect final : public Renderable {
 public:
     RunningEffect(Object& object, const Effect& effect);
 
     void Update() override;
     void Show(StageFrame& frame) override;
 
-    void Stop();                // endless bursts run out
-    void Hold(double seconds);  // the first of several decides for how long
+    void Stop();                    // endless bursts run out
+    void PauseFor(double seconds);  // the first of several decides for how long
     bool IsOver() const;
 
     EffectMoment moment;
-    float pace = 1;
+    float speed = 1;
     bool endsObject = true;  // once its last particle is gone
 
 private:
     const Effect& effect;
     const Transform& transform;
-    std::map<std::string, std::shared_ptr<const Shape>> shapes;
-    std::vector<Solid> solids;
+    std::map<std::string, std::shared_ptr<const GpuModel>> shapes;
+    std::vector<EffectModel> solids;
 };
 
 // Plays an effect on an object of its own below the parent, which ends with it. Without an effect

@@ -34,7 +34,7 @@ glm::ivec3 ExactPlace(const Vertex& v) {
 // The sum of all normals that meet in a corner.
 Places SumNormals(const Model& model) {
     Places outward;
-    for (const Piece& piece : model.pieces)
+    for (const SubMesh& piece : model.subMeshes)
         for (const Vertex& v : piece.mesh.vertices) outward[ExactPlace(v)] += v.normal;
     return outward;
 }
@@ -67,7 +67,7 @@ std::vector<std::uint32_t> Coarsen(const std::vector<Packed>& vertices,
     std::vector<std::uint32_t> near;
     for (std::uint32_t i = 0; i < vertices.size(); ++i) {
         glm::ivec3 place(floor(vertices[i].position / cell));
-        place.z = place.z * int(Shape::mostBones) + vertices[i].joints[0];
+        place.z = place.z * int(GpuModel::mostBones) + vertices[i].joints[0];
         near.push_back(firstNear.emplace(place, i).first->second);
     }
     std::vector<std::uint32_t> coarse;
@@ -87,12 +87,12 @@ void AddAttribute(int index, int width, unsigned type, bool isShare, std::size_t
 
 }  // namespace
 
-Shape::Shape(Model model, Use use) : skeleton(std::move(model.skeleton)) {
+GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
     if (skeleton.bones.size() > mostBones) throw ContentError("a model with more than 64 bones");
     const Places normals = use == Figure ? SumNormals(model) : Places();
     std::vector<Packed> corners;
     std::vector<std::uint32_t> triangles;
-    for (const Piece& piece : model.pieces) {
+    for (const SubMesh& piece : model.subMeshes) {
         int texture = -1;
         if (!piece.image.empty()) {
             texture = int(textures.size());

@@ -4,13 +4,13 @@
 
 // A model as the graphics card holds it, in one buffer, with the bones that move it. Any number of
 // things can show it.
-class Shape {
+class GpuModel {
 public:
     static constexpr std::size_t mostBones = 64;
 
     // Only figures have outlines, and flat things throw no shadow: without these it is made sooner.
     enum Use { Figure, Prop, Flat };
-    explicit Shape(Model model, Use use = Figure);  // throws ContentError
+    explicit GpuModel(Model model, Use use = Figure);  // throws ContentError
 
     struct Section {  // drawn by one call
         int first = 0, count = 0;

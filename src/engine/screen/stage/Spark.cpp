@@ -202,13 +202,13 @@ static_assert(std::size(pictures) <= 16 * sparkPictureRows);
 
 }  // namespace
 
-int PictureOfSpark(std::string_view name) {
+int FindParticlePicture(std::string_view name) {
     for (std::size_t i = 0; i < std::size(pictures); ++i)
         if (pictures[i].name == name) return int(i);
     return -1;
 }
 
-GlTexture DrawSparkPictures() {
+GlTexture MakeParticleTexture() {
     constexpr int cell = 128, wide = 16 * cell;
     std::vector<u8vec4> pixels(wide * cell * sparkPictureRows);
     for (int i = 0; i < int(std::size(pictures)); ++i)

@@ -4,7 +4,7 @@
 
 #include "engine/screen/Gl.h"
 
-struct Spark {  // one particle
+struct Particle {  // one particle
     glm::vec3 place;
     float size, turn, stretch;
     glm::vec4 colour;  // a = 0 adds light, a = 1 covers
@@ -14,7 +14,7 @@ struct Spark {  // one particle
 
 // Particles have few pictures, which lie in one texture, 16 in a row, and are drawn by formula.
 inline constexpr int sparkPictureRows = 2;
-GlTexture DrawSparkPictures();
+GlTexture MakeParticleTexture();
 
 // The number of a picture such as "ring" or "petal"; -1 without it.
-int PictureOfSpark(std::string_view name);
+int FindParticlePicture(std::string_view name);

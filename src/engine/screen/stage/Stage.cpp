@@ -6,25 +6,25 @@ static Renderer& RendererOf(App& app) {
 }
 
 Stage::Stage(Object& object)
-    : Component(object), renderer(RendererOf(app)), edges(Edges::Sampled) {}
+    : Component(object), renderer(RendererOf(app)), antiAliasing(AntiAliasing::Multisample) {}
 
 void Stage::Draw(glm::ivec2 window) {
     const auto size = glm::ivec2(glm::round(glm::vec2(window) * renderer.worldScale));
-    if (edges == Edges::Hard && size == window) {
+    if (antiAliasing == AntiAliasing::Off && size == window) {
         picture.reset();
         return DrawFrame(window);
     }
-    if (!picture || picture->size != size || drawnEdges != edges)
-        picture.emplace(size, edges == Edges::Sampled ? 4 : 1);
-    drawnEdges = edges;
+    if (!picture || picture->size != size || drawnEdges != antiAliasing)
+        picture.emplace(size, antiAliasing == AntiAliasing::Multisample ? 4 : 1);
+    drawnEdges = antiAliasing;
     Draw(*picture);
-    if (edges == Edges::Softened && size == window)
-        renderer.Soften(*picture);
+    if (antiAliasing == AntiAliasing::PostProcess && size == window)
+        renderer.DrawAntiAliased(*picture);
     else
         picture->Copy({0, 0}, window);
 }
 
-void Stage::Draw(Surface& surface) {
+void Stage::Draw(RenderTarget& surface) {
     surface.Begin();
     DrawFrame(surface.size);
     surface.Finish();
@@ -32,13 +32,13 @@ void Stage::Draw(Surface& surface) {
 
 void Stage::DrawFrame(glm::ivec2 size) {
     drawing.Emit(size);
-    std::erase_if(things, [](const Ref<OnStage>& thing) { return !thing; });
-    frame.bodies.clear();
-    frame.sparks.clear();
+    std::erase_if(things, [](const WeakRef<Renderable>& thing) { return !thing; });
+    frame.models.clear();
+    frame.particles.clear();
     frame.zones.clear();
-    for (const Ref<OnStage>& thing : things)
+    for (const WeakRef<Renderable>& thing : things)
         if (isOn && thing->object.IsActive()) thing->Show(frame);
-    renderer.Draw(camera, mood, frame, size);
+    renderer.Draw(camera, atmosphere, frame, size);
 }
 
 static Stage& StageAbove(const Object& object) {
@@ -47,6 +47,6 @@ static Stage& StageAbove(const Object& object) {
     throw std::logic_error(object.Path() + " has no stage to stand on");
 }
 
-OnStage::OnStage(Object& object) : Component(object), stage(StageAbove(object)) {
+Renderable::Renderable(Object& object) : Component(object), stage(StageAbove(object)) {
     stage.things.push_back(this);
 }

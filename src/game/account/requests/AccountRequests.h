@@ -57,7 +57,7 @@ struct ChooseLook {
 using WelcomeAvatarRequest = ChooseLook<"/api/welcome/avatar">;
 using UpdateAvatarRequest = ChooseLook<"/api/info/avatar/update">;
 
-using WelcomeImageRequest = Question<"/api/welcome/image", Nothing>;
+using WelcomeImageRequest = EmptyRequest<"/api/welcome/image", Nothing>;
 
 struct SetOnlineVisibleRequest {
     static constexpr std::string_view path = "/api/info/online-visible";
@@ -67,14 +67,14 @@ struct SetOnlineVisibleRequest {
 };
 
 template <PathText askedAt>
-struct SendText {
+struct TextRequest {
     static constexpr std::string_view path = askedAt.text;
     using Data = Nothing;
     std::string content;
-    RECORD(SendText, content)
+    RECORD(TextRequest, content)
 };
-using SafeCheckRequest = SendText<"/api/safe/check">;
-using LogServerRequest = SendText<"/api/log">;
+using SafeCheckRequest = TextRequest<"/api/safe/check">;
+using LogServerRequest = TextRequest<"/api/log">;
 
 // The names of the six photos, in order; an empty place has an empty name.
 struct ImageData {
@@ -115,11 +115,11 @@ struct DeleteAccountRequest {
 };
 
 // Gives up a deed that nobody has answered: it will not be done any more, unless it was before.
-struct EndDeedRequest {
+struct CancelMutationRequest {
     static constexpr std::string_view path = "/api/deed/end";
     using Data = Nothing;
     std::int64_t number = 0;
-    RECORD(EndDeedRequest, number)
+    RECORD(CancelMutationRequest, number)
 };
 
 struct SetPushClientIdRequest {

@@ -70,7 +70,7 @@ struct UpdateBattleScoreRequest {
     RECORD(UpdateBattleScoreRequest, scoreA, scoreB, scoreC, scoreD, version)
 };
 
-using SetMedalRequest = Question<"/api/medal/update", Nothing>;
+using SetMedalRequest = EmptyRequest<"/api/medal/update", Nothing>;
 
 // For developers; releases have no such path.
 struct SetLevelRequest {

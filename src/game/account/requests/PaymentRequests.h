@@ -57,8 +57,8 @@ struct AppleCheckPayRequest {
     RECORD(AppleCheckPayRequest, receipt, version)
 };
 
-using WechatCardPrepayRequest = Question<"/api/pay/wechat/card", WechatPayData>;
-using AlipayCardPrepayRequest = Question<"/api/pay/alipay/card", AlipayData>;
+using WechatCardPrepayRequest = EmptyRequest<"/api/pay/wechat/card", WechatPayData>;
+using AlipayCardPrepayRequest = EmptyRequest<"/api/pay/alipay/card", AlipayData>;
 
 template <PathText askedAt>
 struct CheckReceiptOf {
@@ -139,7 +139,7 @@ struct JSReceiptClass {
     RECORD(JSReceiptClass, type, index, content)
 };
 
-using GetJSReceiptRequest = Question<"/api/pay/js/receipt", JSReceiptClass>;
+using GetJSReceiptRequest = EmptyRequest<"/api/pay/js/receipt", JSReceiptClass>;
 
 struct DouyinPrepayRet {
     std::string cpOrderId, sdkOpenId, productId, productName, productDesc, callbackUrl, sdkParam;

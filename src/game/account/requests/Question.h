@@ -12,7 +12,7 @@ struct PathText {
 
 // A request without a form.
 template <PathText askedAt, class Answer>
-struct Question {
+struct EmptyRequest {
     static constexpr std::string_view path = askedAt.text;
     using Data = Answer;
 };

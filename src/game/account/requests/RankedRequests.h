@@ -6,7 +6,7 @@
 
 // Guild war, seasonal rank and the fights against a player's boss.
 
-using GuildPkSeasonInfoGetRequest = Question<"/api/guild/war", GuildPkSeason>;
+using GuildPkSeasonInfoGetRequest = EmptyRequest<"/api/guild/war", GuildPkSeason>;
 
 struct Guilds4PkResponse {
     std::vector<Guild4Pk> rankInfos;
@@ -28,7 +28,7 @@ struct GuildPkDefenceResponse {
     RECORD(GuildPkDefenceResponse, members, tomorrow)
 };
 
-using GuildPkDefenceGetRequest = Question<"/api/guild/war/defense", GuildPkDefenceResponse>;
+using GuildPkDefenceGetRequest = EmptyRequest<"/api/guild/war/defense", GuildPkDefenceResponse>;
 
 struct GuildPkDefenceSetRequest {
     static constexpr std::string_view path = "/api/guild/war/defense/set";
@@ -50,7 +50,7 @@ struct GuildPkUnreadResponse {
     RECORD(GuildPkUnreadResponse, content)
 };
 
-using GuildPkUnreadRequest = Question<"/api/guild/war/unread", GuildPkUnreadResponse>;
+using GuildPkUnreadRequest = EmptyRequest<"/api/guild/war/unread", GuildPkUnreadResponse>;
 
 struct GuildPkBattleStartRequest {
     static constexpr std::string_view path = "/api/guild/war/battle/start";
@@ -69,7 +69,7 @@ struct GuildPkBattleResultRequest {
            defenseScoreDetail)
 };
 
-using LoadMySeasonalRankRequest = Question<"/api/season/rank", SeasonalRank>;
+using LoadMySeasonalRankRequest = EmptyRequest<"/api/season/rank", SeasonalRank>;
 
 struct LoadAllSeasonalRankRequest {
     static constexpr std::string_view path = "/api/season/rank/list";
@@ -104,7 +104,7 @@ struct ResultSeasonalRankBattleRequest {
     RECORD(ResultSeasonalRankBattleRequest, enemy, result, token, state, sign, version)
 };
 
-using GetSeasonalRankTaskRewardRequest = Question<"/api/season/rank/moon/received", BasicClass>;
+using GetSeasonalRankTaskRewardRequest = EmptyRequest<"/api/season/rank/moon/received", BasicClass>;
 
 // Answers how much moon dust was granted. The type is 0 for the free row, 1 for the paid one.
 struct GetSeasonalRankMoonRewardRequest {
@@ -138,7 +138,7 @@ struct PvpRecordUnreadData {
     RECORD(PvpRecordUnreadData, count)
 };
 
-using GetPvpRecordsUnreadCountRequest = Question<"/api/pvp/record/unread", PvpRecordUnreadData>;
+using GetPvpRecordsUnreadCountRequest = EmptyRequest<"/api/pvp/record/unread", PvpRecordUnreadData>;
 
 struct UpdateEnhanceTreasuresRequest {
     static constexpr std::string_view path = "/api/pvp/treasures/update";
@@ -153,7 +153,7 @@ struct TreasureListData {
 };
 
 // The treasures that the player carries in the guild's defence.
-using GetGuildWarTreasureRequest = Question<"/api/guild/war/treasure/get", TreasureListData>;
+using GetGuildWarTreasureRequest = EmptyRequest<"/api/guild/war/treasure/get", TreasureListData>;
 
 struct UpdateGuildWarTreasureRequest {
     static constexpr std::string_view path = "/api/guild/war/treasure/set";

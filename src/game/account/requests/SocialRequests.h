@@ -29,7 +29,7 @@ struct StarFriendRequest {
 };
 
 // When the player was last liked, in Unix seconds.
-using LikeMeTimeRequest = Question<"/api/like/likeme/time", BasicClass>;
+using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
 struct FriendData {
     std::int32_t fromUser = 0, toUser = 0;  // the row is about `toUser`, or `fromUser` without one
@@ -99,19 +99,19 @@ struct pantheonsData {
 // By medals, or by the score of the equipment; with a city, that is the province's number, among
 // its players only.
 template <PathText askedAt>
-struct BoardPage {
+struct LeaderboardPageRequest {
     static constexpr std::string_view path = askedAt.text;
     using Data = pantheonsData;
     std::int32_t page = 0;
     std::optional<std::int32_t> city;
-    RECORD(BoardPage, page, city)
+    RECORD(LeaderboardPageRequest, page, city)
 };
-using RankRequest = BoardPage<"/api/rank">;
-using RankEquipRequest = BoardPage<"/api/rank/equip">;
+using RankRequest = LeaderboardPageRequest<"/api/rank">;
+using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 
 struct ReportRequest {
     static constexpr std::string_view path = "/api/report";
-    static constexpr std::size_t longest = 2000;  // bytes of the content
+    static constexpr std::size_t maxContentBytes = 2000;  // bytes of the content
     using Data = Nothing;
     std::int32_t userIdReport = 0;
     std::string content;
@@ -135,13 +135,13 @@ struct DiffuseInputRequest {
 };
 
 // Succeeds while the player has named nobody yet.
-using DiffuseHistoryRequest = Question<"/api/diffuse/history", Nothing>;
+using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", Nothing>;
 
-using SetActivityRequest = Question<"/api/activity", BasicClass>;
-using DownloadRequest = Question<"/api/download", BasicClass>;
-using QQGroupURLRequest = Question<"/api/group", BasicClass>;
-using QQGroupNumberRequest = Question<"/api/group/number", BasicClass>;
-using DouyinGroupRequest = Question<"/api/group/douyin", BasicClass>;
+using SetActivityRequest = EmptyRequest<"/api/activity", BasicClass>;
+using DownloadRequest = EmptyRequest<"/api/download", BasicClass>;
+using QQGroupURLRequest = EmptyRequest<"/api/group", BasicClass>;
+using QQGroupNumberRequest = EmptyRequest<"/api/group/number", BasicClass>;
+using DouyinGroupRequest = EmptyRequest<"/api/group/douyin", BasicClass>;
 
 struct DouyinActiveRequest {
     static constexpr std::string_view path = "/api/ad/douyin/active";

@@ -132,4 +132,4 @@ struct TaskData {
     RECORD(TaskData, task, willReward)
 };
 
-using RewardLimitRequest = Question<"/api/reward/count", TaskData>;
+using RewardLimitRequest = EmptyRequest<"/api/reward/count", TaskData>;

@@ -34,7 +34,7 @@ public:
 private:
     void Paint();
     void Click();
-    Task<> Wear();
+    Task<> ToggleWorn();
 
     const UiKit& ui;
     const AchievementsList& list;
@@ -72,8 +72,8 @@ AchievementRow::AchievementRow(Object& object, const AchievementsList& list)
 void AchievementRow::UpdateContent(const AchievementItem& shown) {
     item = shown;
     icon.picture = item.image;
-    title.text = Inert(item.name);
-    description.text = Inert(item.description);
+    title.text = EscapeMarkup(item.name);
+    description.text = EscapeMarkup(item.description);
     const bool isHeld = item.createTime >= 1;
     buttonCheck.Show(isHeld);
     iconLocked.Show(!isHeld);
@@ -92,12 +92,13 @@ void AchievementRow::Paint() {
 
 void AchievementRow::Click() {
     if (!list.isMine) return void(ShowAchievement(app, item));
-    app.loop.Run(*this, Wear());
+    app.loop.Run(*this, ToggleWorn());
 }
 
-Task<> AchievementRow::Wear() {
+Task<> AchievementRow::ToggleWorn() {
     const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
-    const Outcome<> done = co_await app.Get<Account>().DoAtOnce(WearAchievementRequest{item.id});
+    const Response<> done =
+        co_await app.Get<Account>().ExecuteOptimistic(WearAchievementRequest{item.id});
     if (!done) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
 }
 
@@ -124,7 +125,7 @@ AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUse
     : Screen(object), user(std::move(shown)), isMine(isMine) {
     titleType = TitleType::TABBAR;
     tabTitles = {"最近获得",
-                 "全部 " + CountAchievements(app.Get<Tables>(), user->achievementItems.Get())};
+                 "全部 " + FormatAchievementCount(app.Get<Tables>(), user->achievementItems.Get())};
 }
 
 AchievementsList& AchievementsScreen::AddList(const char* name) {
@@ -158,7 +159,7 @@ void AchievementsScreen::Start() {
 
 }  // namespace
 
-std::string CountAchievements(const Tables& tables, const std::vector<AchievementItem>& held) {
+std::string FormatAchievementCount(const Tables& tables, const std::vector<AchievementItem>& held) {
     const auto count = [](const auto& items) {
         return std::to_string(std::ranges::count_if(
             items, [](const auto& item) { return item.id >= 100 && item.id <= 999; }));

@@ -11,4 +11,4 @@ class Tables;
 void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isMine);
 
 // Of those that anybody can earn, as "3/36".
-std::string CountAchievements(const Tables& tables, const std::vector<AchievementItem>& held);
+std::string FormatAchievementCount(const Tables& tables, const std::vector<AchievementItem>& held);

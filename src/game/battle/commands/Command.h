@@ -6,8 +6,8 @@
 // A command takes its words from the order, and ends with End() before it does anything.
 struct Command {
     std::string_view name, arguments, help;
-    CommandAnswer (*run)(Order& order);
-    bool isOfBattles = true;  // else it works at home too
+    CommandAnswer (*run)(CommandArguments& order);
+    bool needsBattle = true;  // else it works at home too
 };
 
 std::span<const Command> BattleCommands();

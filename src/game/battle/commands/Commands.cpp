@@ -25,7 +25,7 @@
 #include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
 
-bool HasBegun(const BattlePeers& peers, int room) {
+bool HasRoomStarted(const BattlePeers& peers, int room) {
     return std::ranges::all_of(
         std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
             const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
@@ -34,18 +34,18 @@ bool HasBegun(const BattlePeers& peers, int room) {
         });
 }
 
-static CommandAnswer Wait(Order& order) {
-    const float seconds = order.Number("seconds");
-    order.End();
-    const Clock& clock = order.Any().loop.clock;
+static CommandAnswer Wait(CommandArguments& order) {
+    const float seconds = order.ReadFloat("seconds");
+    order.ExpectEnd();
+    const Clock& clock = order.GetAnyPeer().loop.clock;
     return {{}, [&clock, until = clock.time + seconds] { return clock.time >= until - 1e-6; }};
 }
 
 // All players to a later room.
-static CommandAnswer Start(Order& order) {
-    static constexpr double patience = 15;
-    const std::int32_t room = order.Whole("a room");
-    order.End();
+static CommandAnswer GoToRoom(CommandArguments& order) {
+    static constexpr double timeout = 15;
+    const std::int32_t room = order.ReadInteger("a room");
+    order.ExpectEnd();
     App& server = order.Server();
     const BattleData& battle = server.Get<BattleData>();
     if (room <= battle.indexPass.Get())
@@ -54,19 +54,19 @@ static CommandAnswer Start(Order& order) {
     if (room >= static_cast<int>(battle.info.listPassID.size()))
         throw std::runtime_error("the last room is " +
                                  std::to_string(battle.info.listPassID.size() - 1));
-    server.Get<BattleNetManager>().MoveOn(room);
-    const double latest = server.loop.clock.time + patience;
+    server.Get<BattleNetManager>().GoToRoom(room);
+    const double latest = server.loop.clock.time + timeout;
     return {{}, [peers = order.peers, &server, latest, room] {
                 if (server.loop.clock.time > latest)
                     throw std::runtime_error("the players do not get there");
-                return HasBegun(peers, room);
+                return HasRoomStarted(peers, room);
             }};
 }
 
-static CommandAnswer Clear(Order& order) {
-    order.End();
+static CommandAnswer RemoveEnemies(CommandArguments& order) {
+    order.ExpectEnd();
     auto& scene = order.Server().Get<BattleScene>();
-    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
+    for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->session.Despawn(enemy->object);
     scene.fighters.listEnemy.clear();
     scene.fighters.awaitsEnemy = true;
@@ -74,27 +74,27 @@ static CommandAnswer Clear(Order& order) {
 }
 
 // Points are given as seen from player 1, along the room's axes.
-static glm::vec3 Place(Order& order) {
-    const float x = order.Number("a distance to the right"), z = order.Number("one ahead");
-    const BattleScene& scene = order.Any().Get<BattleScene>();
+static glm::vec3 ReadPosition(CommandArguments& order) {
+    const float x = order.ReadFloat("a distance to the right"), z = order.ReadFloat("one ahead");
+    const BattleScene& scene = order.GetAnyPeer().Get<BattleScene>();
     if (!scene.fighters.P1)
         throw std::runtime_error("player 1, from whom places are counted, is not there");
     return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
 // By all who have a player in the battle
-static bool IsKnown(const BattlePeers& peers, NetId fighter) {
+static bool HasSpawnedOnClients(const BattlePeers& peers, NetId fighter) {
     return std::ranges::all_of(peers.clients, [fighter](const App* client) {
         const auto* fighters = client ? client->Find<Fighters>() : nullptr;
         return !fighters || !fighters->Me() || client->Get<NetSession>().Find<Character>(fighter);
     });
 }
 
-static CommandAnswer AddOneEnemy(Order& order) {
-    const std::int32_t kind = order.Whole("the number of an enemy");
-    const glm::vec3 place = Place(order);
-    const std::string skill = order.AtEnd() ? "" : order.Word("the name of a skill");
-    order.End();
+static CommandAnswer AddOneEnemy(CommandArguments& order) {
+    const std::int32_t kind = order.ReadInteger("the number of an enemy");
+    const glm::vec3 place = ReadPosition(order);
+    const std::string skill = order.AtEnd() ? "" : order.ReadWord("the name of a skill");
+    order.ExpectEnd();
     App& server = order.Server();
     const MonsterData* row = server.Get<Tables>().FindMonster(kind);
     if (!row) throw std::runtime_error("there is no enemy " + std::to_string(kind));
@@ -103,10 +103,10 @@ static CommandAnswer AddOneEnemy(Order& order) {
     auto& scene = server.Get<BattleScene>();
     AddEnemy(scene.fighters, {kind, place, 180});
     auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
-    if (!skill.empty() && !enemy.brain.Plan(skill))
+    if (!skill.empty() && !enemy.brain.ForceNextSkill(skill))
         throw std::runtime_error("it has no skill " + skill);
     return {{}, [peers = order.peers, id = enemy.net.Id(), latest = server.loop.clock.time + 1] {
-                return IsKnown(peers, id) || peers.server->loop.clock.time > latest;
+                return HasSpawnedOnClients(peers, id) || peers.server->loop.clock.time > latest;
             }};
 }
 
@@ -130,11 +130,11 @@ static void Wear(const Tables& tables, StructUser& user, const std::string& piec
 }
 
 // In a player's clothes, but for the pieces and treasures that are named.
-static CommandAnswer DressBoss(Order& order) {
-    const FighterName who = order.Player();
+static CommandAnswer EquipBoss(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
     App& server = order.Server();
     const auto& tables = server.Get<Tables>();
-    const StructUser& like = *order.AtServer(who).Wearer();
+    const StructUser& like = *order.GetServerFighter(who).GetEquipmentOwner();
     auto boss = std::make_shared<StructUser>();
     boss->medal.Set(like.medal.Get());
     boss->profile = like.profile;
@@ -142,7 +142,7 @@ static CommandAnswer DressBoss(Order& order) {
     for (int slot = 0; slot < slots; ++slot) boss->equipLook.Set(slot, like.equipLook[slot]);
     std::vector<TreasureMeta> treasures;
     while (!order.AtEnd()) {
-        const std::string word = order.Word("a piece or a treasure");
+        const std::string word = order.ReadWord("a piece or a treasure");
         const TreasureMeta* treasure = tables.FindTreasure(std::atoi(word.c_str()));
         treasure ? treasures.push_back(*treasure) : Wear(tables, *boss, word);
     }
@@ -152,13 +152,13 @@ static CommandAnswer DressBoss(Order& order) {
     return {};
 }
 
-static CommandAnswer Still(Order& order) {
-    const FighterName who = order.Fighter();
-    const bool isStill = !order.TakesOff();
-    order.End();
-    order.DeciderOf(who);
-    for (Character* fighter : order.Everywhere(who)) {
-        fighter->LoseControl(ControlLoss::Command, isStill);
+static CommandAnswer FreezeFighter(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const bool isStill = !order.TryReadOff();
+    order.ExpectEnd();
+    order.AuthorityOf(who);
+    for (Character* fighter : order.FindOnAllPeers(who)) {
+        fighter->SetControlLock(ControlLock::Command, isStill);
         fighter->agent.frozen = isStill;
         if (isStill) fighter->Walk(false);
     }
@@ -166,19 +166,19 @@ static CommandAnswer Still(Order& order) {
 }
 
 // Whoever decides where it is tells the others.
-static CommandAnswer Put(Order& order) {
-    const FighterName who = order.Fighter();
-    const glm::vec3 place = Place(order);
-    const float yaw = order.AtEnd() ? 0 : order.Number("a heading in degrees");
-    order.End();
+static CommandAnswer TeleportFighter(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const glm::vec3 place = ReadPosition(order);
+    const float yaw = order.AtEnd() ? 0 : order.ReadFloat("a heading in degrees");
+    order.ExpectEnd();
     const bool isPlayer = who.text[0] == 'p';
-    if (isPlayer && !order.Any().Get<Fighters>().level->ground.Nearest(place, 0.5f))
+    if (isPlayer && !order.GetAnyPeer().Get<Fighters>().level->navMesh.Nearest(place, 0.5f))
         throw std::runtime_error("there is no ground");
-    order.DeciderOf(who);
+    order.AuthorityOf(who);
     const glm::vec3 ahead =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
-    for (Character* fighter : order.Everywhere(who)) {
-        if (!fighter->net.IsOwned() && !fighter->session.IsServer()) continue;
+    for (Character* fighter : order.FindOnAllPeers(who)) {
+        if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorld(place, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
         fighter->LookAt(place + ahead, Clock::step);  // in place of any turn that goes on
@@ -187,67 +187,69 @@ static CommandAnswer Put(Order& order) {
     return {};
 }
 
-static Enemy& EnemyAt(const Order& order, const FighterName& who) {
-    if (auto* enemy = dynamic_cast<Enemy*>(&order.AtServer(who))) return *enemy;
+static Enemy& EnemyAt(const CommandArguments& order, const FighterName& who) {
+    if (auto* enemy = dynamic_cast<Enemy*>(&order.GetServerFighter(who))) return *enemy;
     throw std::runtime_error(who.text + " is no enemy");
 }
 
-static CommandAnswer PlanSkill(Order& order) {
-    const FighterName who = order.Fighter();
-    const std::string skill = order.Word("the name of a skill");
-    order.End();
-    if (!EnemyAt(order, who).brain.Plan(skill))
+static CommandAnswer PlanSkill(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const std::string skill = order.ReadWord("the name of a skill");
+    order.ExpectEnd();
+    if (!EnemyAt(order, who).brain.ForceNextSkill(skill))
         throw std::runtime_error("it has no skill " + skill);
     return {};
 }
 
-static CommandAnswer CastHazard(Order& order) {
-    const FighterName who = order.Fighter();
-    const std::string hazard = order.Word("the name of a hazard");
-    order.End();
+static CommandAnswer CastHazard(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const std::string hazard = order.ReadWord("the name of a hazard");
+    order.ExpectEnd();
     if (!EnemyAt(order, who).casts.Cast(hazard))
         throw std::runtime_error(who.text + " has nobody to aim at");
     return {};
 }
 
-static CommandAnswer SetHealth(Order& order) {
-    const FighterName who = order.Fighter();
-    const std::int32_t hp = order.Whole("a number of health points");
-    order.End();
+static CommandAnswer SetHealth(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const std::int32_t hp = order.ReadInteger("a number of health points");
+    order.ExpectEnd();
     if (hp < 0) throw std::runtime_error("nobody's health is below 0");
-    Character& fighter = order.AtServer(who);
+    Character& fighter = order.GetServerFighter(who);
     const std::int32_t lost = fighter.hpState.Get().hp - hp;
-    lost > 0 ? fighter.Take(lost, 0) : fighter.Heal(-lost, 0);
+    lost > 0 ? fighter.TakeDamage(lost, 0) : fighter.Heal(-lost, 0);
     return {};
 }
 
-static AttackType TypeOfBlow(const std::string& name) {
+static AttackType ParseAttackType(const std::string& name) {
     for (const records::Enumerator& type : records::enumeratorsOf<AttackType>)
         if (type.name == name) return static_cast<AttackType>(type.value);
     throw std::runtime_error("there is no blow " + name);
 }
 
 // The client that sees it reports it, as any blow; the server takes it whatever reach and pace.
-static CommandAnswer Hit(Order& order) {
+static CommandAnswer Hit(CommandArguments& order) {
     static constexpr double patience = 5;
-    const FighterName attacker = order.Fighter(), defender = order.Fighter();
-    const AttackType type = order.AtEnd() ? AttackType::NORMAL : TypeOfBlow(order.Word(""));
-    order.End();
+    const FighterName attacker = order.ReadFighter(), defender = order.ReadFighter();
+    const AttackType type =
+        order.AtEnd() ? AttackType::NORMAL : ParseAttackType(order.ReadWord(""));
+    order.ExpectEnd();
     const FighterName& witness = defender.text[0] == 'p' ? defender : attacker;
     if (witness.text[0] != 'p') {
-        order.AtServer(attacker).ServerDamage(order.AtServer(defender), type);
+        order.GetServerFighter(attacker).ServerDamage(order.GetServerFighter(defender), type);
         return {};
     }
     const App& client = order.ClientOf(witness);
     Character &striker = FighterAt(client, attacker), &struck = FighterAt(client, defender);
-    if (!Lands({striker, struck, type})) return {};
+    if (!CanHitDefender({striker, struck, type})) return {};
     App* const judge = order.peers.server;  // on another machine, it judges this one too
     if (!judge || judge == &client) {
         striker.ClientDamage(struck, type);
         return {};
     }
     App& server = *judge;
-    SureBlow& blow = server.Find<SureBlow>() ? server.Get<SureBlow>() : server.Provide<SureBlow>();
+    ForcedHit& blow =
+        server.Find<ForcedHit>() ? server.Get<ForcedHit>() : server.Provide<ForcedHit>();
     blow = {attacker.id, {defender.id, type}};
     striker.ClientDamage(struck, type);
     const double latest = server.loop.clock.time + patience;
@@ -258,21 +260,21 @@ static CommandAnswer Hit(Order& order) {
             }};
 }
 
-static CommandAnswer SetRage(Order& order) {
-    const FighterName who = order.Fighter();
-    const std::int32_t points = order.Whole("a number of rage points");
-    order.End();
-    Rage& rage = order.AtServer(who).rage;
-    rage.Calm();
+static CommandAnswer SetRage(CommandArguments& order) {
+    const FighterName who = order.ReadFighter();
+    const std::int32_t points = order.ReadInteger("a number of rage points");
+    order.ExpectEnd();
+    Rage& rage = order.GetServerFighter(who).rage;
+    rage.EndRage();
     rage.Gain(points - rage.mpState.Get().mp);
     return {};
 }
 
-static CommandAnswer Wake(Order& order) {
-    const FighterName who = order.Player(), fallen = order.Player();
-    order.End();
-    Revival& revival = order.AtClient(who).revival;
-    const Player* companion = revival.Fallen();
+static CommandAnswer RevivePlayer(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer(), fallen = order.ReadPlayer();
+    order.ExpectEnd();
+    Revival& revival = order.GetClientPlayer(who).revival;
+    const Player* companion = revival.FindRevivableCompanion();
     if (!companion || companion->net.Id() != fallen.id)
         throw std::runtime_error(who.text + " cannot wake " + fallen.text +
                                  " now: it must have fallen close by, and no enemy be left");
@@ -280,122 +282,124 @@ static CommandAnswer Wake(Order& order) {
     return {};
 }
 
-static CommandAnswer SetCoins(Order& order) {
-    const FighterName who = order.Player();
-    const std::int32_t coins = order.Whole("a number of coins");
-    order.End();
-    auto& player = static_cast<Player&>(order.AtServer(who));
+static CommandAnswer SetCoins(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    const std::int32_t coins = order.ReadInteger("a number of coins");
+    order.ExpectEnd();
+    auto& player = static_cast<Player&>(order.GetServerFighter(who));
     player.GainCoins(coins - player.attribute.final.coin);
     return {};
 }
 
-static CommandAnswer GiveBuff(Order& order) {
-    const FighterName caster = order.Fighter(), who = order.Fighter();
-    const std::int32_t id = order.Whole("the number of a buff");
-    const std::int32_t count = order.AtEnd() ? 1 : order.Whole("how much of it");
-    order.End();
+static CommandAnswer GiveBuff(CommandArguments& order) {
+    const FighterName caster = order.ReadFighter(), who = order.ReadFighter();
+    const std::int32_t id = order.ReadInteger("the number of a buff");
+    const std::int32_t count = order.AtEnd() ? 1 : order.ReadInteger("how much of it");
+    order.ExpectEnd();
     if (id < 1 || id > static_cast<int>(BuffNameType::ROT))
         throw std::runtime_error("there is no buff " + std::to_string(id));
-    order.AtServer(who).buffs.Add(static_cast<BuffNameType>(id), count, order.AtServer(caster));
+    order.GetServerFighter(who).buffs.Add(static_cast<BuffNameType>(id), count,
+                                          order.GetServerFighter(caster));
     return {};
 }
 
-static CommandAnswer GiveTreasure(Order& order) {
-    const FighterName who = order.Player();
-    const std::int32_t id = order.Whole("the number of a treasure");
-    order.End();
+static CommandAnswer GiveTreasure(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    const std::int32_t id = order.ReadInteger("the number of a treasure");
+    order.ExpectEnd();
     if (!order.Server().Get<Tables>().FindTreasure(id))
         throw std::runtime_error("there is no treasure " + std::to_string(id));
-    static_cast<Player&>(order.AtServer(who)).treasures.Grant(id);
+    static_cast<Player&>(order.GetServerFighter(who)).treasures.Grant(id);
     return {};
 }
 
-static CommandAnswer Pick(Order& order) {
-    const FighterName who = order.Player();
-    const std::int32_t id = order.Whole("the number of a treasure");
-    order.End();
-    Player& player = order.AtClient(who);
+static CommandAnswer Pick(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    const std::int32_t id = order.ReadInteger("the number of a treasure");
+    order.ExpectEnd();
+    Player& player = order.GetClientPlayer(who);
     const bool isGood = std::ranges::count(player.goods.Offer(), id);
     if (!isGood && !std::ranges::count(player.treasures.Offer(), id))
         throw std::runtime_error(who.text + " is not offered " + std::to_string(id));
-    isGood ? player.goods.Take(id) : player.treasures.Pick(id);
+    isGood ? player.goods.RequestTreasure(id) : player.treasures.Pick(id);
     return {};
 }
 
-static CommandAnswer GiveEnvelope(Order& order) {
-    const FighterName who = order.Player();
-    order.End();
-    Snowballer* snowballer = static_cast<Player&>(order.AtServer(who)).snowballer;
+static CommandAnswer GiveEnvelope(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    order.ExpectEnd();
+    Snowballer* snowballer = static_cast<Player&>(order.GetServerFighter(who)).snowballer;
     if (!snowballer) throw std::runtime_error("red envelopes fall among snowballs alone");
     snowballer->picked.Set(snowballer->picked.Get() + 1);
     return {};
 }
 
-static CommandAnswer Visit(Order& order) {
-    const FighterName who = order.Player();
-    order.End();
+static CommandAnswer Visit(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    order.ExpectEnd();
     App& client = order.ClientOf(who);
     const auto& people = client.Get<Fighters>().level->listNPC;
     if (people.empty()) throw std::runtime_error("nobody is there, and no chest");
-    Hand& hand = Hand::Of(client);
-    hand.host = *people.front()->Find<Transform>();
-    return {{}, [&hand] { return !hand.host; }};
+    Bot& hand = Bot::Of(client);
+    hand.walkTarget = *people.front()->Find<Transform>();
+    return {{}, [&hand] { return !hand.walkTarget; }};
 }
 
-static CommandAnswer HoldStick(Order& order) {
-    const FighterName who = order.Player();
-    const float x = order.Number("how far right the stick is"), z = order.Number("how far up");
-    order.End();
-    Hand::Of(order.ClientOf(who)).stick = {x, 0, z};
+static CommandAnswer HoldStick(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    const float x = order.ReadFloat("how far right the stick is"),
+                z = order.ReadFloat("how far up");
+    order.ExpectEnd();
+    Bot::Of(order.ClientOf(who)).stickOverride = {x, 0, z};
     return {};
 }
 
-static CommandAnswer Play(Order& order) {
-    const FighterName who = order.Player();
-    const bool plays = !order.TakesOff();
-    order.End();
-    Hand& hand = Hand::Of(order.ClientOf(who));
-    hand.plays = plays;
-    hand.isWatched = !hand.isAlone;
+static CommandAnswer SetAutoPlay(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    const bool plays = !order.TryReadOff();
+    order.ExpectEnd();
+    Bot& hand = Bot::Of(order.ClientOf(who));
+    hand.isAutoPlaying = plays;
+    hand.hasSpectator = !hand.isHeadless;
     return {};
 }
 
-static CommandAnswer Say(Order& order) {
-    const FighterName who = order.Player();
-    order.AtClient(who).talk.Say(order.Rest());
+static CommandAnswer Say(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    order.GetClientPlayer(who).talk.Say(order.ReadRest());
     return {};
 }
 
-static CommandAnswer Quit(Order& order) {
-    const FighterName who = order.Player();
-    order.End();
+static CommandAnswer Quit(CommandArguments& order) {
+    const FighterName who = order.ReadPlayer();
+    order.ExpectEnd();
     order.ClientOf(who).Get<BattleNetClient>().ForceQuit();
     return {};
 }
 
-static CommandAnswer TellAll(Order& order) {
-    const App* peer = &order.Any();
-    if (!order.AtEnd()) peer = &order.ClientOf(order.Player());
-    order.End();
-    return {Tell(*peer, order.Any()), {}};
+static CommandAnswer PrintState(CommandArguments& order) {
+    const App* peer = &order.GetAnyPeer();
+    if (!order.AtEnd()) peer = &order.ClientOf(order.ReadPlayer());
+    order.ExpectEnd();
+    return {DumpBattleState(*peer, order.GetAnyPeer()), {}};
 }
 
 static constexpr Command commands[] = {
-    {"start", "ROOM", "on to that room, counted from 0, as if through the door", Start},
-    {"clear", "", "no enemies; the room is won once one that came later has fallen", Clear},
+    {"start", "ROOM", "on to that room, counted from 0, as if through the door", GoToRoom},
+    {"clear", "", "no enemies; the room is won once one that came later has fallen", RemoveEnemies},
     {"enemy", "KIND X Z [SKILL]", "one more, as seen from player 1, and its first attack",
      AddOneEnemy},
     {"boss", "[PLAYER] [PIECE...] [ID...]",
      "who the next enemy 141 is: that player, but for such as weapon19, and with treasures",
-     DressBoss},
-    {"still", "WHO [off]", "neither moves nor attacks", Still},
-    {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", Put},
+     EquipBoss},
+    {"still", "WHO [off]", "neither moves nor attacks", FreezeFighter},
+    {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", TeleportFighter},
     {"skill", "ENEMY NAME", "its next attack", PlanSkill},
     {"cast", "ENEMY HAZARD", "calls that up, such as Hens, whatever it can do itself", CastHazard},
     {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
     {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
     {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},
-    {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", Wake},
+    {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", RevivePlayer},
     {"buff", "WHO WHOM ID [COUNT]", "the first gives the second that buff", GiveBuff},
     {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
     {"pick", "PLAYER ID", "takes or buys that treasure from what it is offered", Pick},
@@ -403,11 +407,11 @@ static constexpr Command commands[] = {
     {"envelope", "PLAYER", "what its next red envelope gives, with snowballs", GiveEnvelope},
     {"visit", "PLAYER", "walks up to whoever is there, or to the chest", Visit},
     {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
-    {"bot", "PLAYER [off]", "plays by itself", Play},
+    {"bot", "PLAYER [off]", "plays by itself", SetAutoPlay},
     {"say", "PLAYER WORDS", "to its companion", Say},
     {"quit", "PLAYER", "leaves for good", Quit},
     {"wait", "SECONDS", "of the battle", Wait},
-    {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", TellAll},
+    {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", PrintState},
 };
 
 std::span<const Command> BattleCommands() { return commands; }

@@ -14,7 +14,7 @@ class App;
 
 // On a device's client: in its battle, once its player is there, unless the command needs none.
 // Goes on until it is done, and comes back with what it answers.
-Task<std::string> Obey(App& client, std::string line);
+Task<std::string> ExecuteCommand(App& client, std::string line);
 
 // Whom a command reaches: a client its own, or all peers of a battle in one process.
 struct BattlePeers {
@@ -26,7 +26,7 @@ struct CommandAnswer {
     std::string text;              // to be printed
     std::function<bool()> isDone;  // the next command waits for it, where there is one
 };
-CommandAnswer Obey(const BattlePeers& peers, const std::string& line);
+CommandAnswer ExecuteCommand(const BattlePeers& peers, const std::string& line);
 
 // Whether all of them stand in that room, and it is being played.
-bool HasBegun(const BattlePeers& peers, int room);
+bool HasRoomStarted(const BattlePeers& peers, int room);

@@ -7,36 +7,36 @@
 class App;
 class Fighters;
 class Character;
-class Dangers;
+class ThreatMap;
 class Player;
 
 // Leads this peer's player in place of a finger on the stick, for developers and tests.
-class Hand final : public Component {
+class Bot final : public Component {
 public:
-    static Hand& Of(const App& client);  // of its battle; made when first asked for
-    explicit Hand(Object& object);
+    static Bot& Of(const App& client);  // of its battle; made when first asked for
+    explicit Bot(Object& object);
     void Update() override;
 
-    glm::vec3 stick{0};    // held so
-    bool isAlone = false;  // without a screen whose stick counts meanwhile: who stands strikes
+    glm::vec3 stickOverride{0};  // held so
+    bool isHeadless = false;  // without a screen whose stick counts meanwhile: who stands strikes
     // By itself, while the stick is at rest: fights, wakes, chooses, goes on through doors.
-    bool plays = false;
-    bool isWatched = false;     // it leaves offers on the screen for a moment, and does not shop
-    Ref<const Transform> host;  // whom it walks up to, until it is there
+    bool isAutoPlaying = false;
+    bool hasSpectator = false;  // it leaves offers on the screen for a moment, and does not shop
+    WeakRef<const Transform> walkTarget;  // whom it walks up to, until it is there
 
     // How well: which share of attacks it does not see coming, and of its time it walks about.
-    float overlooks = 0, dawdles = 0;
-    bool isNimble = false;  // a step breaks off what is left of a swing once it has struck
+    float ignoredFraction = 0, wanderFraction = 0;
+    bool cancelsSwings = false;  // a step breaks off what is left of a swing once it has struck
 
 private:
-    glm::vec3 Sidestep(const Player& me, const Dangers& dangers) const;
-    glm::vec3 Way(Player& me);
-    glm::vec3 Goal(const Player& me, const Dangers& dangers) const;
-    bool Dawdles() const;
-    void Choose(Player& me);
+    glm::vec3 FindCancelStep(const Player& me, const ThreatMap& dangers) const;
+    glm::vec3 ChooseDirection(Player& me);
+    glm::vec3 ChooseDestination(const Player& me, const ThreatMap& dangers) const;
+    bool IsWandering() const;
+    void PickTreasures(Player& me);
 
     Fighters& fighters;
     std::vector<glm::vec3> path;
-    double struckAt = 0, offeredAt = 0;
-    double landedAt = -1;  // its last blow
+    double lastAttackAt = 0, offeredAt = 0;
+    double lastHitAt = -1;  // its last blow
 };

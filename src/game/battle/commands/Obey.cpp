@@ -5,7 +5,7 @@
 #include "game/battle/commands/Commands.h"
 #include "game/battle/fighters/Fighters.h"
 
-static CommandAnswer Help(Order& order);
+static CommandAnswer Help(CommandArguments& order);
 static constexpr Command help[] = {{"help", "", "all commands", Help, false}};
 
 static std::vector<std::span<const Command>> ListsOf(const BattlePeers& peers) {
@@ -15,8 +15,8 @@ static std::vector<std::span<const Command>> ListsOf(const BattlePeers& peers) {
     return lists;
 }
 
-static CommandAnswer Help(Order& order) {
-    order.End();
+static CommandAnswer Help(CommandArguments& order) {
+    order.ExpectEnd();
     std::string text;
     for (const auto& list : ListsOf(order.peers))
         for (const Command& command : list) {
@@ -40,33 +40,33 @@ static std::size_t EndOfName(const std::string& line) {
     return std::min(line.find(' '), line.size());
 }
 
-CommandAnswer Obey(const BattlePeers& peers, const std::string& line) {
+CommandAnswer ExecuteCommand(const BattlePeers& peers, const std::string& line) {
     const std::size_t blank = EndOfName(line);
-    Order order(peers, line.substr(blank));
+    CommandArguments order(peers, line.substr(blank));
     return Named(peers, line.substr(0, blank)).run(order);
 }
 
 static Task<> AwaitBattle(App& client) {
-    static constexpr double patience = 20;
+    static constexpr double timeout = 20;
     const Clock& clock = client.loop.clock;
     const auto isThere = [&client] {
         const auto* fighters = client.Find<Fighters>();
         return fighters && fighters->Me() && fighters->readyToBattle;
     };
-    const double latest = clock.real + patience;
+    const double latest = clock.realTime + timeout;
     while (!isThere()) {
-        if (clock.real > latest) throw std::runtime_error("there is no battle");
+        if (clock.realTime > latest) throw std::runtime_error("there is no battle");
         co_await NextFrame(client.loop);
     }
 }
 
-Task<std::string> Obey(App& client, std::string line) {
+Task<std::string> ExecuteCommand(App& client, std::string line) {
     const BattlePeers anywhere{nullptr, {&client}};
-    if (Named(anywhere, line.substr(0, EndOfName(line))).isOfBattles) co_await AwaitBattle(client);
+    if (Named(anywhere, line.substr(0, EndOfName(line))).needsBattle) co_await AwaitBattle(client);
     const auto* fighters = client.Find<Fighters>();
     const bool isServer = fighters && fighters->role.IsServerOrHost();
     const BattlePeers peers{isServer ? &client : nullptr, {&client}};
-    const CommandAnswer answer = Obey(peers, line);
+    const CommandAnswer answer = ExecuteCommand(peers, line);
     while (answer.isDone && !answer.isDone()) co_await NextFrame(client.loop);
     co_return answer.text;
 }

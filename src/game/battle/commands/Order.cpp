@@ -11,15 +11,16 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 
-Order::Order(const BattlePeers& peers, const std::string& text) : peers(peers) {
+CommandArguments::CommandArguments(const BattlePeers& peers, const std::string& text)
+    : peers(peers) {
     std::istringstream all(text);
-    for (std::string word; all >> word;) words.push_back(word);
+    for (std::string word; all >> word;) arguments.push_back(word);
 }
 
-std::string Order::Word(const char* what) {
-    if (words.empty()) throw std::runtime_error(std::string("needs ") + what);
-    std::string word = words.front();
-    words.pop_front();
+std::string CommandArguments::ReadWord(const char* what) {
+    if (arguments.empty()) throw std::runtime_error(std::string("needs ") + what);
+    std::string word = arguments.front();
+    arguments.pop_front();
     return word;
 }
 
@@ -31,22 +32,24 @@ static Number Read(const std::string& word, const char* what) {
     return *number;
 }
 
-float Order::Number(const char* what) { return Read<float>(Word(what), what); }
-std::int32_t Order::Whole(const char* what) { return Read<std::int32_t>(Word(what), what); }
-
-void Order::End() const {
-    if (!AtEnd()) throw std::runtime_error("\"" + words.front() + "\" is one word too many");
+float CommandArguments::ReadFloat(const char* what) { return Read<float>(ReadWord(what), what); }
+std::int32_t CommandArguments::ReadInteger(const char* what) {
+    return Read<std::int32_t>(ReadWord(what), what);
 }
 
-bool Order::TakesOff() {
-    const bool isOff = !AtEnd() && words.front() == "off";
-    if (isOff) words.pop_front();
+void CommandArguments::ExpectEnd() const {
+    if (!AtEnd()) throw std::runtime_error("\"" + arguments.front() + "\" is one word too many");
+}
+
+bool CommandArguments::TryReadOff() {
+    const bool isOff = !AtEnd() && arguments.front() == "off";
+    if (isOff) arguments.pop_front();
     return isOff;
 }
 
-std::string Order::Rest() {
-    std::string rest = Word("words");
-    while (!AtEnd()) rest += " " + Word("");
+std::string CommandArguments::ReadRest() {
+    std::string rest = ReadWord("words");
+    while (!AtEnd()) rest += " " + ReadWord("");
     return rest;
 }
 
@@ -55,23 +58,23 @@ static bool IsName(const std::string& word) {
            word.find_first_not_of("0123456789", 1) == word.npos;
 }
 
-FighterName Order::Fighter() {
-    if (!AtEnd() && IsName(words.front())) return Named(Word(""));
+FighterName CommandArguments::ReadFighter() {
+    if (!AtEnd() && IsName(arguments.front())) return FindFighter(ReadWord(""));
     const auto* fighters =
         peers.clients[0] && !peers.clients[1] ? peers.clients[0]->Find<Fighters>() : nullptr;
     const auto* me = fighters ? fighters->Me() : nullptr;
     if (!me) throw std::runtime_error("needs a fighter: p1, p2, e1, e2, ...");
-    return Named(me->slot == SlotType::P1 ? "p1" : "p2");
+    return FindFighter(me->slot == SlotType::P1 ? "p1" : "p2");
 }
 
-FighterName Order::Player() {
-    FighterName name = Fighter();
+FighterName CommandArguments::ReadPlayer() {
+    FighterName name = ReadFighter();
     if (name.text[0] != 'p') throw std::runtime_error(name.text + " is no player");
     return name;
 }
 
-FighterName Order::Named(const std::string& text) const {
-    const BattleScene& scene = Any().Get<BattleScene>();
+FighterName CommandArguments::FindFighter(const std::string& text) const {
+    const BattleScene& scene = GetAnyPeer().Get<BattleScene>();
     const Character* found = nullptr;
     if (text[0] == 'p') {
         found = text == "p1" ? scene.fighters.P1 : text == "p2" ? scene.fighters.P2 : nullptr;
@@ -85,18 +88,19 @@ FighterName Order::Named(const std::string& text) const {
     return {text, found->net.Id()};
 }
 
-App& Order::Any() const {
+App& CommandArguments::GetAnyPeer() const {
     for (App* peer : {peers.server, peers.clients[0], peers.clients[1]})
         if (peer && peer->Find<BattleScene>()) return *peer;
     throw std::runtime_error("there is no battle");
 }
 
-App& Order::Server() const {
-    if (&Any() != peers.server) throw std::runtime_error("only the battle's server can do that");
+App& CommandArguments::Server() const {
+    if (&GetAnyPeer() != peers.server)
+        throw std::runtime_error("only the battle's server can do that");
     return *peers.server;
 }
 
-App& Order::ClientOf(const FighterName& player) const {
+App& CommandArguments::ClientOf(const FighterName& player) const {
     for (App* client : peers.clients) {
         const auto* fighters = client ? client->Find<Fighters>() : nullptr;
         const auto* me = fighters ? fighters->Me() : nullptr;
@@ -105,7 +109,7 @@ App& Order::ClientOf(const FighterName& player) const {
     throw std::runtime_error("only the client of " + player.text + " can do that");
 }
 
-App& Order::DeciderOf(const FighterName& who) const {
+App& CommandArguments::AuthorityOf(const FighterName& who) const {
     return who.text[0] == 'p' ? ClientOf(who) : Server();
 }
 
@@ -114,13 +118,15 @@ Character& FighterAt(const App& peer, const FighterName& who) {
     throw std::runtime_error("there is no " + who.text);
 }
 
-Character& Order::AtServer(const FighterName& who) const { return FighterAt(Server(), who); }
+Character& CommandArguments::GetServerFighter(const FighterName& who) const {
+    return FighterAt(Server(), who);
+}
 
-::Player& Order::AtClient(const FighterName& player) const {
+::Player& CommandArguments::GetClientPlayer(const FighterName& player) const {
     return *ClientOf(player).Get<Fighters>().Me();
 }
 
-std::vector<Character*> Order::Everywhere(const FighterName& who) const {
+std::vector<Character*> CommandArguments::FindOnAllPeers(const FighterName& who) const {
     std::vector<Character*> fighters;
     for (App* peer : {peers.server, peers.clients[0], peers.clients[1]}) {
         if (!peer || !peer->Find<BattleScene>()) continue;

@@ -16,40 +16,40 @@ struct FighterName {
 };
 
 // A command with what it was given. Whatever does not fit is thrown as the reason.
-class Order {
+class CommandArguments {
 public:
-    Order(const BattlePeers& peers, const std::string& words);
+    CommandArguments(const BattlePeers& peers, const std::string& words);
 
     // The next word
-    std::string Word(const char* what);
-    float Number(const char* what);
-    std::int32_t Whole(const char* what);
-    FighterName Fighter();  // a client need not name its own player
-    FighterName Player();
-    bool TakesOff();     // whether it is "off"
-    std::string Rest();  // all words that are left
-    bool AtEnd() const { return words.empty(); }
-    void End() const;  // there must be none
+    std::string ReadWord(const char* what);
+    float ReadFloat(const char* what);
+    std::int32_t ReadInteger(const char* what);
+    FighterName ReadFighter();  // a client need not name its own player
+    FighterName ReadPlayer();
+    bool TryReadOff();       // whether it is "off"
+    std::string ReadRest();  // all words that are left
+    bool AtEnd() const { return arguments.empty(); }
+    void ExpectEnd() const;  // there must be none
 
     // Where it is done
     App& Server() const;  // that decides
     App& ClientOf(const FighterName& player) const;
-    App& DeciderOf(const FighterName& who) const;       // where it is: its client, or the server
-    Character& AtServer(const FighterName& who) const;  // the fighter there
-    ::Player& AtClient(const FighterName& player) const;
-    std::vector<Character*> Everywhere(const FighterName& who) const;
+    App& AuthorityOf(const FighterName& who) const;  // where it is: its client, or the server
+    Character& GetServerFighter(const FighterName& who) const;  // the fighter there
+    ::Player& GetClientPlayer(const FighterName& player) const;
+    std::vector<Character*> FindOnAllPeers(const FighterName& who) const;
 
-    App& Any() const;  // the server, where there is one
+    App& GetAnyPeer() const;  // the server, where there is one
 
     const BattlePeers& peers;
 
 private:
-    FighterName Named(const std::string& text) const;
-    std::deque<std::string> words;
+    FighterName FindFighter(const std::string& text) const;
+    std::deque<std::string> arguments;
 };
 
 Character& FighterAt(const App& peer, const FighterName& who);
 
 // What a peer has of the battle, in a line of JSON. Time and the enemies' names are those of the
 // other peer.
-std::string Tell(const App& peer, const App& reference);
+std::string DumpBattleState(const App& peer, const App& reference);

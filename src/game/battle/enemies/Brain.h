@@ -21,32 +21,33 @@ enum class SkillStates {
 };
 
 // Where an enemy is carried by a dash or a leap, in seconds from when it is told.
-struct Course {
+struct ForcedMove {
     float x = 0, z = 0;
     float after = 0, seconds = 0;
-    RECORD(Course, x, z, after, seconds)
+    RECORD(ForcedMove, x, z, after, seconds)
 };
 
 // What an enemy does: it walks to the nearest player, winds up, strikes and rests. The server
 // decides all of it; the phases of an attack are timed by each peer for itself.
-class Brain final : public NetPart {
+class Brain final : public NetComponent {
 public:
     Brain(Object& object, Enemy& enemy);
     void OnSpawn() override;
     void Update() override;
 
     // A blow stops what flinches from it until it has recovered. On each peer that shows the blow.
-    void Hurt(const Character& attacker);
+    void OnHit(const Character& attacker);
 
     // On the server.
-    bool Plan(std::string_view skill);  // its next attack; false when it has none of that name
+    bool ForceNextSkill(
+        std::string_view skill);  // its next attack; false when it has none of that name
     // For who doesn't take its attacks in turns: the name of the next, by a number from 1 to 100.
-    std::function<std::string_view(int chance)> chooses;
+    std::function<std::string_view(int chance)> chooseSkill;
 
     void SendTo(ClientId client);  // who comes back: the attack that is under way
 
     // For who looks in: "walk", "rest", "windup Dash", "strike Dash", "hurt" or "stone".
-    std::string Doing() const;
+    std::string DescribeState() const;
 
     std::vector<Skill> skills;  // the machine's; some reach farther by what their owner wears
 
@@ -54,68 +55,68 @@ public:
     bool IsAttacking() const {  // from its wind-up on
         return state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     }
-    const Skill* Current() const;  // the attack that it is in, or was in last
-    bool IsGuarding() const;       // behind its shield
-    float Seconds(float atSpeedOne) const;
-    float Elapsed() const;  // since its wind-up began, in seconds at speed one
-    const std::optional<Course>& Way() const { return course; }
-    std::uint32_t Attacks() const { return attacks; }  // begun so far, on this peer
-    double AttackedAt() const { return attackStart; }  // when the latest began
+    const Skill* GetCurrentSkill() const;  // the attack that it is in, or was in last
+    bool IsGuarding() const;               // behind its shield
+    float ScaleByAttackSpeed(float atSpeedOne) const;
+    float GetAttackTime() const;  // since its wind-up began, in seconds at speed one
+    const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
+    std::uint32_t GetAttackCount() const { return attacks; }  // begun so far, on this peer
+    double GetAttackStart() const { return attackStart; }     // when the latest began
     Character* Target() const;
 
     // Towards its target, as far as the skill and the ground allow.
-    std::optional<glm::vec3> Goal(float distance) const;
-    void Go(const Course& course);  // on the server, which tells the others
-    Event<const Course&> sent;      // on each peer
+    std::optional<glm::vec3> FindDashTarget(float distance) const;
+    void StartForcedMove(const ForcedMove& course);  // on the server, which tells the others
+    Event<const ForcedMove&> forcedMoveStarted;      // on each peer
 
 private:
     bool MayAct() const;
     void Decide();
-    bool IsNearFor(const Skill& next) const;
+    bool IsInRangeFor(const Skill& next) const;
     bool IsStuck();
     void Appear();
     void Follow(const Character* target);
-    void Stand();
+    void StopWalking();
     void Attack();
     void Rest();
 
     void WindUp(std::int32_t index, NetId target, float elapsed);
     void Strike();
-    void Aim();
-    void Enter(SkillStates next, double seconds);
+    void UpdateStrike();
+    void SetState(SkillStates next, double seconds);
     void EndState();
-    void Choose();
+    void ChooseNextSkill();
     void Complete();
-    void BreakOff(double seconds);
+    void InterruptAttack(double seconds);
 
-    void Set(Course course);
-    void Steer();
-    void Move();
-    void EndCourse();
+    void HandleForcedMove(ForcedMove course);
+    void OverrideNetworkPosition();
+    void UpdateForcedMove();
+    void EndForcedMove();
 
     Enemy& enemy;
-    const Machine& machine;
-    SkillChoice choice;
+    const StateMachine& machine;
+    SkillSelector skillSelector;
 
-    std::string planned;
+    std::string forcedSkill;
 
     SkillStates state{};
     double stateEnds = 0;
-    int skill = SkillChoice::rest;
+    int skill = SkillSelector::rest;
     double attackStart = 0;
     std::uint32_t attacks = 0;
-    bool hasTouched = false;  // this client's player, in this dash
+    bool hasHitLocalPlayer = false;  // this client's player, in this dash
 
-    glm::vec3 steppedTo{};  // as it walks: its last step that led anywhere
-    double steppedAt = 0;
+    glm::vec3 lastProgressPosition{};  // as it walks: its last step that led anywhere
+    double lastProgressAt = 0;
 
-    std::optional<Course> course;
+    std::optional<ForcedMove> forcedMove;
     glm::vec3 courseFrom{};
     double courseStart = 0;
-    bool steers = false;
+    bool overridesPosition = false;
 
     NetVariable<bool> isWalking{*this};
-    ClientCall<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::WindUp};
-    ClientCall<> StopAttackClientRpc{*this, &Brain::Complete};
-    ClientCall<Course> GoClientRpc{*this, &Brain::Set};
+    ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::WindUp};
+    ClientRpc<> StopAttackClientRpc{*this, &Brain::Complete};
+    ClientRpc<ForcedMove> GoClientRpc{*this, &Brain::HandleForcedMove};
 };

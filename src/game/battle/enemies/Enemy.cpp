@@ -19,71 +19,74 @@
 Enemy::Enemy(Object& object)
     : Character(object, &object.app.Get<Tables>().GetMonster(std::atoi(object.name.c_str()))),
       brain(object.Add<Brain>(*this)),
-      casts(object.Add<Casts>(*this)),
+      casts(object.Add<HazardCaster>(*this)),
       boss(FightsAsPlayer() ? &object.Add<PlayerBoss>(*this) : nullptr) {
     auto& animator = *object.Find<Animator>();
     agent.pushable = !IsBoss();
-    animator.called.Listen(*this, [this](const ClipEvent& event) { RunClipCall(*this, event); });
+    animator.eventFired.Listen(*this,
+                               [this](const ClipEvent& event) { HandleClipEvent(*this, event); });
 }
 
 void Enemy::OnSpawn() {
     fighters.listEnemy.push_back(*this);
-    home = transform.WorldPosition();
+    spawnPosition = transform.WorldPosition();
     if (session.IsServer())
         SetServerTransform();
     else
         JumpToTransform();
     Character::OnSpawn();
     hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {
-        if (now.hp == 0) Fall();
+        if (now.hp == 0) OnDeath();
     });
 }
 
 // Two or three coins for each player. The server draws how many, and tells.
-void Enemy::Fall() {
+void Enemy::OnDeath() {
     fighters.awaitsEnemy = false;
     if (fighters.level->door) fighters.level->door->Check();
-    if (!fighters.HasLiveEnemy()) fighters.cleared.Emit();
+    if (!fighters.HasLiveEnemy()) fighters.roomCleared.Emit();
     if (auto* player =
             session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
-        player->treasures.Act(On::EnemyFallen, {this});
+        player->treasures.Trigger(TreasureTrigger::EnemyFallen, {this});
     if (!session.IsServer() || IsBoss() || IsBrood()) return;
     const std::int32_t coins = scene.netRandom.GetValueWorld() % 2 + 2;
-    if (!session.IsHost()) Drop(coins);
+    if (!session.IsHost()) HandleCoinDrop(coins);
     DropClientRpc(coins);
 }
 
-const StructUser* Enemy::Wearer() const { return boss ? &boss->User() : nullptr; }
-AttackType Enemy::Stroke() const { return boss ? boss->Stroke() : AttackType::NONE; }
+const StructUser* Enemy::GetEquipmentOwner() const { return boss ? &boss->User() : nullptr; }
+AttackType Enemy::GetAttackType() const { return boss ? boss->GetAttackType() : AttackType::NONE; }
 
 // Who is hit says so itself, and gains nothing but rage. For that, one in a far corner won't do.
-bool Enemy::CanHaveStruck(const Blow& blow) {
+bool Enemy::IsPlausibleHit(const HitInfo& blow) {
     static constexpr double longestAttack =
         15;  // seconds, with what was cast, and until it is told
     const double since =
-        app.loop.clock.time - longestAttack - session.LateBy(blow.defender.net.Owner());
+        app.loop.clock.time - longestAttack - session.LagOf(blow.defender.net.Owner());
     const bool isAttacking =
-        (brain.Attacks() > 0 && brain.AttackedAt() > since) || casts.HasCast(since);
-    const bool isItsKind = boss || (!TraitsOf(blow.type).piercing && isAttacking);
+        (brain.GetAttackCount() > 0 && brain.GetAttackStart() > since) || casts.HasCast(since);
+    const bool isItsKind = boss || (!TraitsOf(blow.type).isUnblockable && isAttacking);
     return blow.defender.IsPlayer() && isItsKind &&
-           blow.defender.hurts.Allows(Player::safeSeconds, app.loop.clock.time);
+           blow.defender.hitThrottle.TryAcquire(Player::invincibleSeconds, app.loop.clock.time);
 }
 
-void Enemy::Drop(std::int32_t coins) { DropCoins(fighters, transform.WorldPosition(), coins); }
+void Enemy::HandleCoinDrop(std::int32_t coins) {
+    DropCoins(fighters, transform.WorldPosition(), coins);
+}
 
 // Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
 bool Enemy::IsPushable() const {
     if (IsBoss()) return false;
     if (!brain.IsAttacking()) return true;
-    const std::string& skill = brain.Current()->name;
+    const std::string& skill = brain.GetCurrentSkill()->name;
     if (skill == "Leap" || skill == "Shadow") return false;
     return brain.State() == SkillStates::WILLATTACK || !skill.starts_with("Dash");
 }
 
 // A raised shield stops what comes from the front.
-bool Enemy::Blocks(const Blow& blow) const {
+bool Enemy::Blocks(const HitInfo& blow) const {
     const AttackTraits traits = TraitsOf(blow.type);
-    return brain.IsGuarding() && traits.blade && !traits.piercing &&
+    return brain.IsGuarding() && traits.blade && !traits.isUnblockable &&
            !IsInUmbrellaBack180(blow.attacker, *this);
 }
 
@@ -93,9 +96,9 @@ void Enemy::InitAttribute() {
     const Party made = battle.Kind().party;
     const bool hasQuitFriend = fighters.hasQuitFriend.Get();
     if (boss) {
-        const BossAgainst players = made != Party::Two ? BossAgainst::One
-                                    : hasQuitFriend    ? BossAgainst::Left
-                                                       : BossAgainst::Two;
+        const BossOpponents players = made != Party::Two ? BossOpponents::One
+                                      : hasQuitFriend    ? BossOpponents::OneAfterQuit
+                                                         : BossOpponents::Two;
         attribute.original = GetPlayerBossAttributes(tables, boss->User(), players);
     } else {
         const Party party = made == Party::Two && hasQuitFriend ? Party::One : made;

@@ -15,30 +15,30 @@ class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
-    void BeHurt(Character& attacker) override { brain.Hurt(attacker); }
-    const StructUser* Wearer() const override;
+    void OnHit(Character& attacker) override { brain.OnHit(attacker); }
+    const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
-    bool Blocks(const Blow& blow) const override;
+    bool Blocks(const HitInfo& blow) const override;
 
     Brain& brain;
-    Casts& casts;
+    HazardCaster& casts;
     PlayerBoss* const boss;  // of that kind alone
 
-    AttackType Stroke() const;  // what kind of blows it deals now
+    AttackType GetAttackType() const;  // what kind of blows it deals now
 
     // Of the server, for the kinds that need it.
-    bool jumpsFar = false;                 // the next time
-    glm::vec3 home{};                      // where it came to be
-    std::optional<Loop::TweenId> turning;  // as it looks around
+    bool jumpsFar = false;                   // the next time
+    glm::vec3 spawnPosition{};               // where it came to be
+    std::optional<Loop::TweenId> turnTween;  // as it looks around
 
 protected:
     void InitAttribute() override;
-    float StepSpeed() const override { return boss ? 4 : Character::StepSpeed(); }
-    bool CanHaveStruck(const Blow& blow) override;
+    float WalkAnimationSpeed() const override { return boss ? 4 : Character::WalkAnimationSpeed(); }
+    bool IsPlausibleHit(const HitInfo& blow) override;
 
 private:
-    void Fall();
-    void Drop(std::int32_t coins);
+    void OnDeath();
+    void HandleCoinDrop(std::int32_t coins);
 
-    ClientCall<std::int32_t> DropClientRpc{*this, &Enemy::Drop};
+    ClientRpc<std::int32_t> DropClientRpc{*this, &Enemy::HandleCoinDrop};
 };

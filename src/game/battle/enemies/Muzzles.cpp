@@ -3,13 +3,13 @@
 #include "engine/anim/Animator.h"
 #include "game/battle/fighters/Character.h"
 
-std::vector<Spot> MuzzlesOf(const Character& character, std::string_view name) {
+std::vector<AttackOrigin> MuzzlesOf(const Character& character, std::string_view name) {
     return MuzzlesOf(character.object, name);
 }
 
-std::vector<Spot> MuzzlesOf(const Object& object, std::string_view name) {
+std::vector<AttackOrigin> MuzzlesOf(const Object& object, std::string_view name) {
     const Transform& body = *object.Find<Transform>();
-    std::vector<Spot> spots;
+    std::vector<AttackOrigin> spots;
     for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
         if (muzzle.name != name) continue;
         const glm::vec3 way = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
@@ -19,7 +19,7 @@ std::vector<Spot> MuzzlesOf(const Object& object, std::string_view name) {
     return spots;
 }
 
-Spot MuzzleOf(const Character& character, std::string_view name) {
-    const std::vector<Spot> spots = MuzzlesOf(character, name);
+AttackOrigin MuzzleOf(const Character& character, std::string_view name) {
+    const std::vector<AttackOrigin> spots = MuzzlesOf(character, name);
     return spots.empty() ? character.transform : spots.front();
 }

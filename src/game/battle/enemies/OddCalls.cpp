@@ -16,33 +16,35 @@ static constexpr float cubAside = -1.2f;
 
 // As far as the ground goes.
 static glm::vec3 Reached(const Enemy& enemy, glm::vec3 from, glm::vec3 to) {
-    return enemy.fighters.level->ground.Ray(from, to).value_or(to);
+    return enemy.fighters.level->navMesh.Raycast(from, to).value_or(to);
 }
 
-void Forward(const Moment& now) {
+void Forward(const ClipEventContext& now) {
     const Transform& body = now.enemy.transform;
-    const glm::vec3 from = body.WorldPosition(), to = Reached(now.enemy, from, from + body.Ahead());
-    now.enemy.brain.Go({to.x, to.z, 0, stepSeconds});
+    const glm::vec3 from = body.WorldPosition(),
+                    to = Reached(now.enemy, from, from + body.Forward());
+    now.enemy.brain.StartForcedMove({to.x, to.z, 0, stepSeconds});
 }
 
-void Staff(const Moment& now) {
+void Staff(const ClipEventContext& now) {
     if (now.enemy.boss) now.enemy.boss->Shoot();
 }
 
-void Swing(const Moment& now) {
+void Swing(const ClipEventContext& now) {
     if (now.enemy.boss) now.enemy.boss->Swing();
 }
 
-void Explode(const Moment& now) {
+void Explode(const ClipEventContext& now) {
     Enemy& bee = now.enemy;
-    bee.app.loop.Delay(bee, fuseSeconds, [&bee] { bee.Take(bee.hpState.Get().hp, bee.net.Id()); });
+    bee.app.loop.Delay(bee, fuseSeconds,
+                       [&bee] { bee.TakeDamage(bee.hpState.Get().hp, bee.net.Id()); });
 }
 
-void SpawnMini(const Moment& now) {
+void SpawnMini(const ClipEventContext& now) {
     Fighters& fighters = now.enemy.fighters;
     const auto count = [&](auto test) { return std::ranges::count_if(fighters.listEnemy, test); };
     const auto isAlive = [](const auto& enemy) { return enemy && !enemy->IsDead(); };
-    const int cub = static_cast<int>(now.words.Number());
+    const int cub = static_cast<int>(now.words.NextNumber());
     const auto isCub = [cub](const auto& enemy) { return enemy && enemy->kind->id == cub; };
     if (count(isAlive) < 2 || count(isCub) >= mostCubs) return;
     const glm::vec3 place = now.enemy.transform.WorldPosition();
@@ -50,30 +52,31 @@ void SpawnMini(const Moment& now) {
 }
 
 // What breaks its look off ends this too.
-void Turn(const Moment& now) {
+void Turn(const ClipEventContext& now) {
     Enemy& snake = now.enemy;
-    const float from = snake.transform.Yaw(), way = now.words.Float(), seconds = now.words.Float();
-    if (snake.turning) snake.app.loop.Stop(*snake.turning);
-    snake.turning = snake.app.loop.Tween(snake, seconds, [&snake, from, way](double share) {
+    const float from = snake.transform.Yaw(), way = now.words.NextFloat(),
+                seconds = now.words.NextFloat();
+    if (snake.turnTween) snake.app.loop.Stop(*snake.turnTween);
+    snake.turnTween = snake.app.loop.Tween(snake, seconds, [&snake, from, way](double share) {
         if (snake.brain.State() == SkillStates::ATTACKING)
             snake.transform.SetYaw(from + way * static_cast<float>(share));
-        if (share == 1) snake.turning.reset();
+        if (share == 1) snake.turnTween.reset();
     });
 }
 
 // The flying sword of the four kings: a little past the target, and far on through where the target
 // is then. Before each flight it rests a moment.
-void ThrowSword(const Moment& now) {
+void ThrowSword(const ClipEventContext& now) {
     static constexpr float past = 6, speed = 9, last = 30, rest = 0.5f;
     Enemy& king = now.enemy;
     const Character* target = king.brain.Target();
     if (!target) return;
     const auto fly = [&king](glm::vec3 from, glm::vec3 to) {
         const float seconds = glm::length(to - from) / speed;
-        king.casts.Run("SwordFourKings", from, to, rest, seconds);
+        king.casts.CastMoving("SwordFourKings", from, to, rest, seconds);
         return rest + seconds;
     };
-    const glm::vec3 flat(1, 0, 1), from = MuzzleOf(king, "linePoint").place * flat;
+    const glm::vec3 flat(1, 0, 1), from = MuzzleOf(king, "linePoint").position * flat;
     const glm::vec3 at = target->transform.WorldPosition() * flat;
     const glm::vec3 turn = GetPoint(from, at, glm::length(at - from) + past);
     const double seconds = fly(from, turn);
@@ -95,10 +98,11 @@ static glm::vec3 Beside(Enemy& rabbit, const Character& target) {
 
 // The corner around where it came to be that is farthest from the target.
 static glm::vec3 Corner(const Enemy& scorpion, const Character& target) {
-    glm::vec3 best = scorpion.home;
+    glm::vec3 best = scorpion.spawnPosition;
     float farthest = 0;
     for (const glm::vec3 way : {glm::vec3(-4, 0, 6), {4, 0, 6}, {-4, 0, -6}, {4, 0, -6}}) {
-        const glm::vec3 corner = Reached(scorpion, scorpion.home, scorpion.home + way);
+        const glm::vec3 corner =
+            Reached(scorpion, scorpion.spawnPosition, scorpion.spawnPosition + way);
         const glm::vec3 apart = corner - target.transform.WorldPosition();
         const float distance = glm::length(glm::vec2(apart.x, apart.z));
         if (distance <= farthest) continue;
@@ -111,15 +115,15 @@ static glm::vec3 Corner(const Enemy& scorpion, const Character& target) {
 static glm::vec3 Behind(const Enemy& enemy, const Character& target) {
     static constexpr float distance = 1.5f;
     const glm::vec3 at = target.transform.WorldPosition();
-    return Reached(enemy, at, at - target.transform.Ahead() * distance);
+    return Reached(enemy, at, at - target.transform.Forward() * distance);
 }
 
-void ShadowTo(const Moment& now) {
+void ShadowTo(const ClipEventContext& now) {
     const std::string where = now.words.Next();
     const Character* target = now.enemy.brain.Target();
     if (!target) return;
     const glm::vec3 goal = where == "beside"   ? Beside(now.enemy, *target)
                            : where == "corner" ? Corner(now.enemy, *target)
                                                : Behind(now.enemy, *target);
-    now.enemy.brain.Go({goal.x, goal.z, now.words.Float(), 0});
+    now.enemy.brain.StartForcedMove({goal.x, goal.z, now.words.NextFloat(), 0});
 }

@@ -9,24 +9,24 @@ static glm::vec3 Turned(glm::vec3 way, float degrees) {
     return glm::angleAxis(glm::radians(degrees), glm::vec3(0, 1, 0)) * way;
 }
 
-bool Reaches(const Area& area, const Spot& from, const Character& defender) {
-    const glm::vec3 aside(from.ahead.z, 0, -from.ahead.x);
-    Spot spot = from;
-    spot.place += aside * area.x + from.ahead * area.z;
-    spot.ahead = Turned(from.ahead, area.turn);
+bool IsInHitArea(const HitArea& area, const AttackOrigin& from, const Character& defender) {
+    const glm::vec3 aside(from.forward.z, 0, -from.forward.x);
+    AttackOrigin spot = from;
+    spot.position += aside * area.x + from.forward * area.z;
+    spot.forward = Turned(from.forward, area.turn);
     switch (area.kind) {
-        case Area::Circle:
+        case HitArea::Circle:
             return IsInCircle(spot, defender, area.size);
-        case Area::Box:
-            return IsInRectangle(area.across, area.size, spot, defender);
-        case Area::Fan:
-            return IsInUmbrella(spot, defender, area.across, area.size);
+        case HitArea::Box:
+            return IsInRectangle(area.widthOrAngle, area.size, spot, defender);
+        case HitArea::Fan:
+            return IsInUmbrella(spot, defender, area.widthOrAngle, area.size);
     }
     return false;
 }
 
-bool Hits(const Area& area, const Spot& from, const Character& defender) {
+bool IsSurelyHit(const HitArea& area, const AttackOrigin& from, const Character& defender) {
     static constexpr float margin = 0.2f;  // units
     const bool looksOn = defender.IsPlayer() && !defender.session.IsClient();
-    return Reaches(looksOn ? area.Widened(-margin) : area, from, defender);
+    return IsInHitArea(looksOn ? area.Widened(-margin) : area, from, defender);
 }

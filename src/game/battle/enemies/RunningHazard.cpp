@@ -14,135 +14,144 @@
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/rooms/Flight.h"
 
-RunningHazard::RunningHazard(Object& object, Enemy& caster, const Hazard& hazard, float age)
+ActiveHazard::ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age)
     : Component(object),
       distance(hazard.distance),
       seconds(hazard.seconds),
       caster(caster),
-      attack(AttackOf(caster)),
+      attackId(GetAttackId(caster)),
       hazard(hazard),
       transform(*object.Find<Transform>()),
       start(transform.position),
       target(caster.brain.Target()),
       startedAt(app.loop.clock.time - age),
-      next(hazard.first) {
+      nextHitTime(hazard.firstHitTime) {
     // What has come down already hurts nobody to whom it was not shown.
-    if (age > next)
-        next =
-            hazard.every > 0 ? next + hazard.every * std::ceil((age - next) / hazard.every) : age;
+    if (age > nextHitTime)
+        nextHitTime = hazard.hitInterval > 0
+                          ? nextHitTime + hazard.hitInterval *
+                                              std::ceil((age - nextHitTime) / hazard.hitInterval)
+                          : age;
 }
 
-float RunningHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
+float ActiveHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
 
-void RunningHazard::Update() {
+void ActiveHazard::Update() {
     const float passed = Age();
-    if (!isOver && Goes()) {
+    if (!isOver && IsRunning()) {
         Move(passed);
-        for (; passed >= after && next <= std::min(passed, hazard.until); next += hazard.every) {
+        for (; passed >= startDelay && nextHitTime <= std::min(passed, hazard.lastHitTime);
+             nextHitTime += hazard.hitInterval) {
             Hurt();
-            if (hazard.every == 0) break;
+            if (hazard.hitInterval == 0) break;
         }
-        if (passed < Length()) return;
+        if (passed < GetDuration()) return;
     }
-    if (!std::exchange(isOver, true)) over.Emit();
+    if (!std::exchange(isOver, true)) ended.Emit();
     if (object.Children().empty()) object.Destroy();
 }
 
-float RunningHazard::Length() const {
-    return seconds > 0 && hazard.back == 0 ? std::min(hazard.until, after + seconds) : hazard.until;
+float ActiveHazard::GetDuration() const {
+    return seconds > 0 && hazard.returnTime == 0
+               ? std::min(hazard.lastHitTime, startDelay + seconds)
+               : hazard.lastHitTime;
 }
 
-bool RunningHazard::Goes() const {
+bool ActiveHazard::IsRunning() const {
     if (!caster || isSpent) return false;
-    if (hazard.isShot) return true;
+    if (hazard.isProjectile) return true;
     if (caster->IsDead()) return false;
-    return !hazard.isHeld || caster->brain.IsAttacking();
+    return !hazard.endsWithAttack || caster->brain.IsAttacking();
 }
 
-void RunningHazard::Move(float passed) {
-    if (hazard.isHeld) {
-        const Spot muzzle = MuzzleOf(*caster, hazard.muzzle);
-        transform.position = muzzle.place;
+void ActiveHazard::Move(float passed) {
+    if (hazard.endsWithAttack) {
+        const AttackOrigin muzzle = MuzzleOf(*caster, hazard.muzzle);
+        transform.position = muzzle.position;
         if (!hazard.isAimed)
-            transform.SetYaw(glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z)));
+            transform.SetYaw(glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z)));
     }
-    if (hazard.isShot) return Fly();
+    if (hazard.isProjectile) return Fly();
     if (seconds > 0) {
-        float share = std::clamp((passed - after) / seconds, 0.0f, 1.0f);
-        if (hazard.back > 0) share -= std::clamp((passed - hazard.back) / seconds, 0.0f, 1.0f);
-        transform.position = start + transform.Ahead() * (distance * share);
+        float share = std::clamp((passed - startDelay) / seconds, 0.0f, 1.0f);
+        if (hazard.returnTime > 0)
+            share -= std::clamp((passed - hazard.returnTime) / seconds, 0.0f, 1.0f);
+        transform.position = start + transform.Forward() * (distance * share);
     }
-    if (hazard.isCut) Cut();
+    if (hazard.isBlockedByObstacles) UpdateBlockedLength();
 }
 
-void RunningHazard::Fly() {
+void ActiveHazard::Fly() {
     if (target) RotateToFollow(transform, target->transform, hazard.homing);
     const auto step = static_cast<float>(app.loop.clock.Delta());
-    transform.position += transform.Ahead() * (distance / seconds * step);
+    transform.position += transform.Forward() * (distance / seconds * step);
     isSpent = IsBlocked(*caster->fighters.level, transform.position);
 }
 
 // By a wall, or by the first player in its way.
-void RunningHazard::Cut() {
+void ActiveHazard::UpdateBlockedLength() {
     float longest = hazard.areas.front().size;
     for (const Player* player : caster->fighters.listPlayer) {
         if (player->IsDead() || !IsInRectangle(0, longest, transform, *player)) continue;
         const glm::vec3 way = player->transform.WorldPosition() - transform.position;
-        longest = std::clamp(glm::dot(way, transform.Ahead()), 0.0f, longest);
+        longest = std::clamp(glm::dot(way, transform.Forward()), 0.0f, longest);
     }
-    for (reach = 0; reach < longest; reach += groundEdge)
-        if (IsBlocked(*caster->fighters.level, transform.position + transform.Ahead() * reach))
+    for (blockedLength = 0; blockedLength < longest; blockedLength += obstacleMargin)
+        if (IsBlocked(*caster->fighters.level,
+                      transform.position + transform.Forward() * blockedLength))
             return;
-    reach = longest;
+    blockedLength = longest;
 }
 
-std::optional<Area> RunningHazard::Meets(const Player& player) const {
-    for (Area area : hazard.areas) {
-        if (hazard.isCut) area.size = reach;
-        if (Hits(area, transform, player)) return area;
+std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
+    for (HitArea area : hazard.areas) {
+        if (hazard.isBlockedByObstacles) area.size = blockedLength;
+        if (IsSurelyHit(area, transform, player)) return area;
     }
     return {};
 }
 
 // A shot ends on whomever it meets first, though each client reports the blows on its own player
 // only.
-void RunningHazard::Hurt() {
-    const std::vector<Player*> tested = caster->fighters.Tested();
+void ActiveHazard::Hurt() {
+    const std::vector<Player*> tested = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
         const bool isTested = std::ranges::count(tested, player) > 0;
-        if (isSpent || player->IsDead() || !(hazard.isShot || isTested)) continue;
-        const std::optional<Area> area = Meets(*player);
+        if (isSpent || player->IsDead() || !(hazard.isProjectile || isTested)) continue;
+        const std::optional<HitArea> area = FindHitArea(*player);
         if (!area) continue;
-        isSpent = hazard.isShot;
+        isSpent = hazard.isProjectile;
         if (isTested) Strike(*player, *area);
     }
 }
 
-void RunningHazard::Strike(Player& player, const Area& area) const {
-    if (hazard.isHarmless) return Hinder(player, area);
-    if (!caster->session.IsClient()) return LookOn(player, area);
-    if (!hazard.gives.empty()) caster->casts.BuffServerRpc(hazard.name);
-    caster->ClientDamage(player, caster->Stroke());
+void ActiveHazard::Strike(Player& player, const HitArea& area) const {
+    if (hazard.isBuffOnly) return ApplyBuffLater(player, area);
+    if (!caster->session.IsClient()) return ExpectHitReport(player, area);
+    if (!hazard.buff.empty()) caster->casts.BuffServerRpc(hazard.name);
+    caster->ClientDamage(player, caster->GetAttackType());
 }
 
 // What strikes nobody the server decides alone. Where the player was as its own screen showed this
 // is known there a round trip later.
-void RunningHazard::Hinder(Player& player, const Area& area) const {
+void ActiveHazard::ApplyBuffLater(Player& player, const HitArea& area) const {
     if (!caster->session.IsServer()) return;
     const double known = caster->session.RoundTrip(player.net.Owner());
-    app.loop.Delay(player, known,
-                   [from = caster, &hazard = hazard, &player, ground = Sweep{area, transform}] {
-                       if (from && !from->IsDead() && Hits(ground.area, ground.from, player))
-                           from->casts.Give(hazard, player);
-                   });
+    app.loop.Delay(
+        player, known,
+        [from = caster, &hazard = hazard, &player, ground = PlacedHitArea{area, transform}] {
+            if (from && !from->IsDead() && IsSurelyHit(ground.area, ground.from, player))
+                from->casts.ApplyBuff(hazard, player);
+        });
 }
 
-void RunningHazard::LookOn(Player& player, const Area& area) const {
-    if (!Lands({*caster, player, caster->Stroke()})) return;
-    player.object.Find<SilentHits>()->See(
-        {{area, transform}}, [from = caster, &hazard = hazard, &player, stroke = caster->Stroke()] {
+void ActiveHazard::ExpectHitReport(Player& player, const HitArea& area) const {
+    if (!CanHitDefender({*caster, player, caster->GetAttackType()})) return;
+    player.object.Find<UnreportedHits>()->ExpectHit(
+        {{area, transform}},
+        [from = caster, &hazard = hazard, &player, stroke = caster->GetAttackType()] {
             if (!from) return;
-            if (!from->IsDead()) from->casts.Give(hazard, player);
+            if (!from->IsDead()) from->casts.ApplyBuff(hazard, player);
             from->ServerDamage(player, stroke);
         });
 }

@@ -8,16 +8,17 @@ class Player;
 
 // What an enemy has cast, on each peer: it tests its blows against the players of that peer.
 // Whoever shows it adds children to its object, which ends once it is over and they are gone.
-class RunningHazard final : public Component {
+class ActiveHazard final : public Component {
 public:
     // `age`: for so many seconds it runs already, for who comes back to it.
-    RunningHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
+    ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
-    float distance, seconds, after = 0;  // that it runs, if not as usual; it hurts once it does
-    float announced = 0;                 // seconds for which its ground was shown before
-    bool isHeard = true;                 // one of those that are cast together
-    const Ref<Enemy> caster;
-    const std::uint32_t attack;  // of its caster: which one
+    float distance, seconds,
+        startDelay = 0;       // that it runs, if not as usual; it hurts once it does
+    float telegraphTime = 0;  // seconds for which its ground was shown before
+    bool playsSound = true;   // one of those that are cast together
+    const WeakRef<Enemy> caster;
+    const std::uint32_t attackId;  // of its caster: which one
     void Update() override;
 
     float Age() const;  // in seconds
@@ -27,23 +28,23 @@ public:
     const Hazard& hazard;
     Transform& transform;
     const glm::vec3 start;
-    float reach = 0;  // of what is cut, as far as it gets now; 0 for all others
-    Event<> over;     // it hurts nobody any more
+    float blockedLength = 0;  // of what is cut, as far as it gets now; 0 for all others
+    Event<> ended;            // it hurts nobody any more
 
 private:
-    float Length() const;
-    bool Goes() const;
+    float GetDuration() const;
+    bool IsRunning() const;
     void Move(float passed);
     void Fly();
-    void Cut();
-    std::optional<Area> Meets(const Player& player) const;
+    void UpdateBlockedLength();
+    std::optional<HitArea> FindHitArea(const Player& player) const;
     void Hurt();
-    void Strike(Player& player, const Area& area) const;
-    void Hinder(Player& player, const Area& area) const;
-    void LookOn(Player& player, const Area& area) const;
+    void Strike(Player& player, const HitArea& area) const;
+    void ApplyBuffLater(Player& player, const HitArea& area) const;
+    void ExpectHitReport(Player& player, const HitArea& area) const;
 
-    const Ref<Character> target;  // whom a shot homes on
+    const WeakRef<Character> target;  // whom a shot homes on
     const double startedAt;
-    float next;  // seconds of its age
+    float nextHitTime;  // seconds of its age
     bool isOver = false, isSpent = false;
 };

@@ -7,9 +7,9 @@
 
 // Which attack of an enemy comes next: attacks and rests take turns, and what was used sits out a
 // while. On the server.
-class SkillChoice {
+class SkillSelector {
 public:
-    explicit SkillChoice(const Machine& machine);
+    explicit SkillSelector(const StateMachine& machine);
 
     static constexpr int rest = -1;
     int current = rest;  // in the machine's skills
@@ -19,13 +19,13 @@ public:
     void Next(int chance, const Test& isTargetInArea);
 
     // Whatever would come, this is next. False when there is none of that name.
-    bool Take(std::string_view name);
+    bool Select(std::string_view name);
 
 private:
     int Find(std::string_view name) const;
     int Choose(int chance, const Test& isTargetInArea) const;
-    void Take(int skill);
+    void Select(int skill);
 
-    const Machine& machine;
-    std::vector<int> intervals;  // choices that each still sits out
+    const StateMachine& machine;
+    std::vector<int> cooldowns;  // choices that each still sits out
 };

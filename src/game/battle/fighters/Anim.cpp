@@ -38,7 +38,7 @@ bool Anim::IsInterruptedTransition() const {
 void Anim::Attack(bool isAttacking) {
     const bool isOver = IsAttacking() && !isAttacking;
     Set("attacking", isAttacking);
-    if (isOver) sheathes.Emit();
+    if (isOver) weaponSheathed.Emit();
     if (animator && isAttacking) animator->Restart();
 }
 
@@ -54,11 +54,11 @@ void Anim::AttackType(::AttackType type) {
         isBackhand = !isBackhand;
     }
     Set("variant", variant);
-    draws.Emit(type);
+    weaponDrawn.Emit(type);
 }
 
 void Anim::Shape(int style) {
-    const bool hasOwn = style == Found::HerosHeel || style == Found::FishmanMask;
+    const bool hasOwn = style == TreasureId::HerosHeel || style == TreasureId::FishmanMask;
     Set("shape", hasOwn ? static_cast<float>(style) : 0);
 }
 

@@ -30,8 +30,8 @@ public:
     void Attack(bool isAttacking);  // each call with true starts the clip anew
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);  // of the next one
-    Event<::AttackType> draws;           // the weapons for it
-    Event<> sheathes;                    // them again, once the attacks are over
+    Event<::AttackType> weaponDrawn;     // the weapons for it
+    Event<> weaponSheathed;              // them again, once the attacks are over
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
     void Shape(int style);  // some walk in a way of their own
@@ -52,6 +52,6 @@ private:
     float Get(std::string_view parameter) const;
 
     Character& character;
-    Ref<Animator> animator;
+    WeakRef<Animator> animator;
     bool isBackhand = false;  // of two blades, or in turn with the other sweep of the player boss
 };

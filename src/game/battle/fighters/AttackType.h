@@ -14,7 +14,7 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 // What it means for a hit to be of a kind.
 struct AttackTraits {
     bool summon = false, pet = false;  // came by themselves: neither earns its owner rage
-    bool piercing = false;             // no protection helps
+    bool isUnblockable = false;        // no protection helps
     bool ignoresDefence = false;
     bool blade = false, staff = false;
     bool normal = false, critical = false;
@@ -47,20 +47,20 @@ constexpr AttackRow attacks[] = {
     {AttackType::HANNYA, {.summon = true}},
     {AttackType::BLACKHOLE, {.summon = true, .critical = true}},
     {AttackType::TRUEUNICORN,
-     {.pet = true, .piercing = true, .ignoresDefence = true, .multiplier = 5}},
+     {.pet = true, .isUnblockable = true, .ignoresDefence = true, .multiplier = 5}},
     {AttackType::FIREWORK, {.summon = true, .multiplier = 0.2f}},
-    {AttackType::MAX, {.summon = true, .piercing = true, .multiplier = 999999}},
+    {AttackType::MAX, {.summon = true, .isUnblockable = true, .multiplier = 999999}},
     {AttackType::PETLINNEA, {.pet = true}},
     {AttackType::DARKKNIGHTSLASH, {.summon = true}},
-    {AttackType::TRUESUNLIGHT, {.summon = true, .piercing = true, .ignoresDefence = true}},
+    {AttackType::TRUESUNLIGHT, {.summon = true, .isUnblockable = true, .ignoresDefence = true}},
     {AttackType::PETZERO, {.pet = true}},
 };
 
 // The same blow as players and as the player boss deal it; some have one kind for both.
-constexpr AttackType OfPlayers(AttackType type) {
+constexpr AttackType ToPlayerAttackType(AttackType type) {
     return static_cast<AttackType>(static_cast<int>(type) % 100);
 }
-constexpr AttackType OfBoss(AttackType type) {
+constexpr AttackType ToBossAttackType(AttackType type) {
     const int number = static_cast<int>(type);
     const bool hasOwn = (number >= 1 && number <= 20) || type == AttackType::PETLINNEA ||
                         type == AttackType::DARKKNIGHTSLASH;
@@ -69,6 +69,6 @@ constexpr AttackType OfBoss(AttackType type) {
 
 constexpr AttackTraits TraitsOf(AttackType type) {
     for (const AttackRow& row : attacks)
-        if (row.type == OfPlayers(type)) return row.traits;
+        if (row.type == ToPlayerAttackType(type)) return row.traits;
     return {};
 }

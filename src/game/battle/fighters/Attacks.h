@@ -11,35 +11,35 @@ class Player;
 struct StructUser;
 
 bool HasLinneaStaff(const StructUser& user);  // which has arrows of its own
-Sight SightOf(const Character& fighter, const Character* target);
+AttackContext GetAttackContext(const Character& fighter, const Character* target);
 
 // How a player strikes. Its owner's client draws each blow, plays it and tests whom it hits, all at
 // once; the server repeats the draws and believes only what can have been.
-class Attacks final : public NetPart {
+class Attacks final : public NetComponent {
 public:
     Attacks(Object& object, Player& player);
 
-    void AttackClient(NetId target);       // unless a blow is still under way
-    bool CanHaveStruck(const Blow& blow);  // on the server, with its blade
-    bool Looses(ProjectileId id);          // and whether its blow looses such a shot
+    void AttackClient(NetId target);             // unless a blow is still under way
+    bool IsPlausibleHit(const HitInfo& blow);    // on the server, with its blade
+    bool TryConsumeProjectile(ProjectileId id);  // and whether its blow looses such a shot
 
 private:
-    AttackType Draw(int value, float critical, const Sight& sight) const;
-    bool CanHaveDrawn(AttackType type, int value, float critical) const;
-    void TakeAttack(NetId target, AttackType type, bool isAnew);
-    void DrawLuck();
+    AttackType RollAttackType(int value, float critical, const AttackContext& sight) const;
+    bool IsPlausibleAttackType(AttackType type, int value, float critical) const;
+    void HandleAttack(NetId target, AttackType type, bool isAnew);
+    void RollCritical();
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);
     void NoteCritical();
 
-    void Call(const ClipEvent& event);
+    void OnClipEvent(const ClipEvent& event);
     void Damage(AttackType type);
     void Shoot();
     ProjectileId ShotOf(AttackType type) const;
-    bool IsInPace();
+    bool TryAcquireAttack();
 
-    ServerCall<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::TakeAttack};
-    ClientCall<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
+    ServerRpc<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::HandleAttack};
+    ClientRpc<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
 
     Player& player;
     Animator& animator;
@@ -48,16 +48,16 @@ private:
         AttackType type{};
         double seconds = 0;  // that it takes at least, with its pause
         // On the server: each at most once.
-        std::vector<NetId> struck{};
-        std::size_t loosed = 0;
+        std::vector<NetId> hitTargets{};
+        std::size_t projectileCount = 0;
     };
     Swing swing;
-    Pace pace;
+    Throttle attackThrottle;
 
     // From 1 to 100, until a blow comes down with it: one that was broken off is tried again.
-    std::optional<int> luck;
+    std::optional<int> criticalRoll;
     // On the server: when this luck may strike, and the next, as often as the weapon can.
-    double luckFrom = 0, drawsFrom = 0;
+    double rollUsableAt = 0, nextRollAt = 0;
 
     // The owner may not know yet that its luck has changed.
     float critical = 0, criticalBefore = 0;

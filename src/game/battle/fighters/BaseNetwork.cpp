@@ -9,16 +9,17 @@ static constexpr float smoothing = 0.1f;  // seconds behind the place that the n
 
 static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
-BaseNetwork::BaseNetwork(Object& object) : NetPart(object), transform(*object.Find<Transform>()) {}
+BaseNetwork::BaseNetwork(Object& object)
+    : NetComponent(object), transform(*object.Find<Transform>()) {}
 
-TransformNetworkData BaseNetwork::OwnTransform() const {
+TransformNetworkData BaseNetwork::ToNetworkTransform() const {
     const glm::vec3 place = transform.WorldPosition();
     return {Rounded(place.x * 10), Rounded(place.z * 10),
             static_cast<std::int16_t>(Turn(transform.Yaw()))};
 }
 
 void BaseNetwork::SetServerTransform() {
-    const TransformNetworkData now = OwnTransform();
+    const TransformNetworkData now = ToNetworkTransform();
     if (now == published) return;
     published = now;
     if (session.IsServer())
@@ -33,14 +34,14 @@ void BaseNetwork::DownloadTransform() {
     HeadingDamp();
 }
 
-glm::vec3 BaseNetwork::PublishedPlace() const {
+glm::vec3 BaseNetwork::GetNetworkPosition() const {
     const TransformNetworkData& state = transformState.Get();
     if (state.x == TransformNetworkData::nowhere) return transform.WorldPosition();
     return {state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f};
 }
 
 void BaseNetwork::PositionDamp() {
-    const glm::vec3 place = transform.WorldPosition(), goal = PublishedPlace();
+    const glm::vec3 place = transform.WorldPosition(), goal = GetNetworkPosition();
     const bool isFar = std::abs(goal.x - place.x) > jump || std::abs(goal.z - place.z) > jump;
     const auto passed = static_cast<float>(app.loop.clock.Delta());
     transform.SetWorld(isFar ? goal : SmoothDamp(place, goal, positionVelocity, smoothing, passed),
@@ -58,13 +59,13 @@ void BaseNetwork::HeadingDamp() {
 bool BaseNetwork::JumpToTransform() {
     const TransformNetworkData& state = transformState.Get();
     if (state.x == TransformNetworkData::nowhere) return false;
-    transform.SetWorld(PublishedPlace(), transform.WorldRotation());
+    transform.SetWorld(GetNetworkPosition(), transform.WorldRotation());
     transform.SetYaw(state.yRot);
-    StartAnew();
+    ResetSmoothing();
     return true;
 }
 
-void BaseNetwork::StartAnew() {
+void BaseNetwork::ResetSmoothing() {
     published = {};
     positionVelocity = {};
     headingVelocity = 0;

@@ -22,11 +22,11 @@ struct Bonus {
     bool operator==(const Bonus&) const = default;
 };
 
-enum class Source { Loot, Rage, Buff, Treasure, Command };
+enum class BonusSourceKind { Loot, Rage, Buff, Treasure, Command };
 
 // Where a bonus comes from: which buff or treasure it is, and which fighter gave it.
 struct BonusSource {
-    Source source{};
+    BonusSourceKind source{};
     std::int32_t id = 0;
     std::uint64_t from = 0;
     auto operator<=>(const BonusSource&) const = default;
@@ -49,11 +49,11 @@ public:
     Bonus Sum() const;
 
     // For who returns to a battle: what held as they left, and still does.
-    struct Held {
+    struct TimedBonus {
         Bonus bonus;
         double until = always;
     };
-    using All = std::map<BonusSource, Held>;
+    using All = std::map<BonusSource, TimedBonus>;
     const All& Get() const { return all; }
     void Restore(All held);
 

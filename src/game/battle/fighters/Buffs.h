@@ -7,7 +7,7 @@ class Character;
 
 // What hinders a fighter for a while: it burns, is slow, weak, fragile, of stone, poisoned or rots.
 // All of it ends with the fight. The server decides; clients have the list.
-class Buffs final : public NetPart {
+class Buffs final : public NetComponent {
 public:
     Buffs(Object& object, Character& character);
     void OnSpawn() override;
@@ -24,15 +24,15 @@ public:
     void Clear();
 
     // For who returns: what held as they left.
-    struct Held {
+    struct SavedState {
         BuffNetworkData list;
         double burnsAt = 0, decaysAt = 0, freeAt = 0;
     };
-    Held Get() const { return {list, burnsAt, decaysAt, freeAt}; }
-    void Restore(Held held);
+    SavedState Get() const { return {list, burnsAt, decaysAt, stoneEndsAt}; }
+    void Restore(SavedState held);
 
     Event<> changed;  // on each peer
-    ClientCall<NetId> StoneImmuneClientRpc{
+    ClientRpc<NetId> StoneImmuneClientRpc{
         *this};  // once after each stone: that enemy's was refused
 
 private:
@@ -40,16 +40,16 @@ private:
     void Burn();
     void Decay();
     void Send();
-    void Take(BuffNetworkData now);
+    void HandleBuffList(BuffNetworkData now);
     void Petrify();
     void Download(ClientId client);
 
-    ClientCall<BuffNetworkData> SendBuffListClientRpc{*this, &Buffs::Take};
-    OpenServerCall<> DownloadBuffDataServerRpc{*this, &Buffs::Download};
+    ClientRpc<BuffNetworkData> SendBuffListClientRpc{*this, &Buffs::HandleBuffList};
+    PublicServerRpc<> DownloadBuffDataServerRpc{*this, &Buffs::Download};
 
     Character& character;
     BuffNetworkData list;
-    double burnsAt = 0, decaysAt = 0, freeAt = 0;  // when each of them goes on
-    double immuneUntil = 0;                        // to stone
+    double burnsAt = 0, decaysAt = 0, stoneEndsAt = 0;  // when each of them goes on
+    double immuneUntil = 0;                             // to stone
     bool isStone = false, willTellImmune = false;
 };

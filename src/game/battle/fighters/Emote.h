@@ -16,7 +16,7 @@ ENUM(ToyType, NONE, PIANO, DUCK)
 // The gestures of a player. Its owner's client begins one and ends it; the companion's does the
 // same as soon as it hears. It holds the player still for a moment, or until it is over; then
 // whatever else the player does ends it.
-class Emote final : public NetPart {
+class Emote final : public NetComponent {
 public:
     Emote(Object& object, Player& player);
     void Update() override;
@@ -34,14 +34,14 @@ public:
 private:
     bool IsFree() const;
     void Turn(EmoteType gesture);
-    void Call(const ClipEvent& event);
+    void OnClipEvent(const ClipEvent& event);
     void Relay(EmoteType gesture);
-    void Follow(EmoteType gesture);
+    void HandleEmote(EmoteType gesture);
 
-    ServerCall<EmoteType> EmoteServerRpc{*this, &Emote::Relay};
-    ClientCall<EmoteType> EmoteClientRpc{*this, &Emote::Follow};
+    ServerRpc<EmoteType> EmoteServerRpc{*this, &Emote::Relay};
+    ClientRpc<EmoteType> EmoteClientRpc{*this, &Emote::HandleEmote};
 
     Player& player;
-    Pace pace;
-    double holdsUntil = 0, endsFrom = 0;
+    Throttle throttle;
+    double controlLockedUntil = 0, earliestEndAt = 0;
 };

@@ -7,14 +7,14 @@
 
 Fighters::Fighters(Object& object) : Component(object), role(app.Get<BattleData>().info.role) {}
 
-void Fighters::Enter(Player& player) {
+void Fighters::AddPlayer(Player& player) {
     const BattleDataStruct& battle = app.Get<BattleData>().info;
     const bool isFirst = player.userIdCS.Get() == battle.userDataP1->userId;
     (isFirst ? P1 : P2) = &player;
     listPlayer.push_back(&player);
 }
 
-void Fighters::Leave(Player& player) {
+void Fighters::RemovePlayer(Player& player) {
     if (P1 == &player) P1 = nullptr;
     if (P2 == &player) P2 = nullptr;
     std::erase(listPlayer, &player);
@@ -22,10 +22,10 @@ void Fighters::Leave(Player& player) {
 
 Player* Fighters::Me() const {
     if (role.IsLocalOrRemoteServer()) return nullptr;
-    return P1 && P1->net.IsOwned() ? P1 : P2 && P2->net.IsOwned() ? P2 : nullptr;
+    return P1 && P1->net.IsOwnedLocally() ? P1 : P2 && P2->net.IsOwnedLocally() ? P2 : nullptr;
 }
 
-std::vector<Player*> Fighters::Tested() const {
+std::vector<Player*> Fighters::GetPlayersToHitTest() const {
     if (role.IsLocalOrRemoteServer()) return listPlayer;
     Player* me = Me();
     return me ? std::vector{me} : std::vector<Player*>();
@@ -33,7 +33,7 @@ std::vector<Player*> Fighters::Tested() const {
 
 Player* Fighters::Friend() const {
     if (role.IsLocalOrRemoteServer()) return nullptr;
-    return P1 && !P1->net.IsOwned() ? P1 : P2 && !P2->net.IsOwned() ? P2 : nullptr;
+    return P1 && !P1->net.IsOwnedLocally() ? P1 : P2 && !P2->net.IsOwnedLocally() ? P2 : nullptr;
 }
 
 bool Fighters::IsPlayerAllDead() const {

@@ -21,39 +21,41 @@ static float AngleBetween(glm::vec3 a, glm::vec3 b) {
 
 bool InDistance(glm::vec3 way, float distance) { return Squared(way) <= Square(distance); }
 
-bool IsInCircle(const Spot& attacker, const Character& defender, float range) {
-    return InDistance(defender.transform.WorldPosition() - attacker.place,
+bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range) {
+    return InDistance(defender.transform.WorldPosition() - attacker.position,
                       defender.BodyRadius() + range);
 }
 
-bool IsInRectangle(float width, float height, const Spot& attacker, const Character& defender) {
+bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
+                   const Character& defender) {
     return IsInRectangle(width, height, attacker, defender, defender.transform.WorldPosition());
 }
 
-bool IsInRectangle(float width, float height, const Spot& attacker, const Character& defender,
-                   glm::vec3 at) {
-    const glm::vec3 ahead = Normalized(attacker.ahead * glm::vec3(1, 0, 1));
-    const glm::vec3 way = at - (attacker.place + ahead * (height / 2));
+bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
+                   const Character& defender, glm::vec3 at) {
+    const glm::vec3 ahead = Normalized(attacker.forward * glm::vec3(1, 0, 1));
+    const glm::vec3 way = at - (attacker.position + ahead * (height / 2));
     const float aside = std::abs(ahead.z * way.x - ahead.x * way.z) - width / 2;
     const float along = std::abs(ahead.x * way.x + ahead.z * way.z) - height / 2;
     return Square(std::max(aside, 0.f)) + Square(std::max(along, 0.f)) <=
            Square(defender.BodyRadius());
 }
 
-bool IsInUmbrella(const Spot& attacker, const Character& defender, float angle, float range) {
-    const glm::vec3 way = defender.transform.WorldPosition() - attacker.place;
+bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float angle,
+                  float range) {
+    const glm::vec3 way = defender.transform.WorldPosition() - attacker.position;
     const float distance = glm::length(way), radius = defender.BodyRadius();
     if (Square(distance) < samePlace) return true;
     if (!InDistance(way, radius + range)) return false;
     if (distance <= radius) return true;
     const float bodySeenUnder = glm::degrees(std::asin(radius / distance));
-    return AngleBetween(way, attacker.ahead) < angle / 2 + bodySeenUnder;
+    return AngleBetween(way, attacker.forward) < angle / 2 + bodySeenUnder;
 }
 
 static bool IsBehind(const Character& attacker, const Character& defender, float angle) {
     const glm::vec3 way = attacker.transform.WorldPosition() - defender.transform.WorldPosition();
     if (glm::dot(way, way) < samePlace) return true;
-    return AngleBetween(way, defender.transform.Ahead() * glm::vec3(-1, 1, -1)) < angle;
+    return AngleBetween(way, defender.transform.Forward() * glm::vec3(-1, 1, -1)) < angle;
 }
 
 bool IsInUmbrellaBack90(const Character& attacker, const Character& defender) {

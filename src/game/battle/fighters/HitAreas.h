@@ -5,31 +5,34 @@
 class Character;
 
 // Where an attack comes from, and which way.
-struct Spot {
-    Spot(const Transform& transform) : place(transform.WorldPosition()), ahead(transform.Ahead()) {}
-    Spot(glm::vec3 place, float yaw)  // in degrees
-        : place(place), ahead(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
+struct AttackOrigin {
+    AttackOrigin(const Transform& transform)
+        : position(transform.WorldPosition()), forward(transform.Forward()) {}
+    AttackOrigin(glm::vec3 place, float yaw)  // in degrees
+        : position(place), forward(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
 
-    glm::vec3 place, ahead;
+    glm::vec3 position, forward;
 };
 
 // Ground that a blow covers.
-struct Sweep {
-    Area area;
-    Spot from;
+struct PlacedHitArea {
+    HitArea area;
+    AttackOrigin from;
 };
 
 // Whom an attack reaches, and points around a fighter. The ground is flat: heights don't count,
 // unless it says so. All but the two rear tests widen the area by the defender's body.
-bool IsInCircle(const Spot& attacker, const Character& defender, float range);
+bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
 // A box in front of the attacker that starts at its feet; `at` stands in for the defender's place.
-bool IsInRectangle(float width, float height, const Spot& attacker, const Character& defender);
-bool IsInRectangle(float width, float height, const Spot& attacker, const Character& defender,
-                   glm::vec3 at);
+bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
+                   const Character& defender);
+bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
+                   const Character& defender, glm::vec3 at);
 
 // A sector in front of the attacker, `angle` degrees wide. It opens upwards and downwards too.
-bool IsInUmbrella(const Spot& attacker, const Character& defender, float angle, float range);
+bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float angle,
+                  float range);
 
 // Whether the attacker stands in the defender's back: within 45 degrees to each side, enemies and
 // the second test within 90.

@@ -2,8 +2,8 @@
 
 #include "game/data/ChangeLookData.h"
 
-std::optional<Worn> WornBy(const StructUser& user, const Tables& tables) {
-    Worn worn;
+std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tables& tables) {
+    EquippedItems worn;
     const std::pair<ItemType, std::int32_t*> pieces[] = {{ItemType::HEAD, &worn.head},
                                                          {ItemType::TOP, &worn.top},
                                                          {ItemType::BOTTOM, &worn.bottom},
@@ -39,7 +39,8 @@ static std::optional<std::int32_t> FaceOf(HeadType head, std::int32_t hair) {
     return head == HeadType::SHOWBUTSMALL ? 0 : std::int32_t(head);
 }
 
-std::optional<Outfit> Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options) {
+std::optional<Outfit> Dress(const EquippedItems& worn, const StructAvatar* avatar,
+                            LookOptions options) {
     if (avatar && !IsKnown(*avatar)) return std::nullopt;
     Outfit outfit;
     const auto wear = [&](const char* kind, std::int32_t id) {

@@ -6,7 +6,7 @@
 
 // What somebody wears, and which models make the body of it. Battles and menus share this.
 
-struct Worn {  // ids of equipment, and what the tables say of these pieces
+struct EquippedItems {  // ids of equipment, and what the tables say of these pieces
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // 0: none
     HeadType headType{};
     TopType topType{};
@@ -14,7 +14,7 @@ struct Worn {  // ids of equipment, and what the tables say of these pieces
 };
 
 // Nothing when the tables lack a piece.
-std::optional<Worn> WornBy(const StructUser& user, const Tables& tables);
+std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tables& tables);
 
 // Models of the look group, in the order in which they are put on.
 struct Outfit {
@@ -30,4 +30,5 @@ struct LookOptions {
 
 // Without an avatar only the pieces themselves are shown. Nothing comes back when the avatar asks
 // for a style or colour that this version does not know.
-std::optional<Outfit> Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
+std::optional<Outfit> Dress(const EquippedItems& worn, const StructAvatar* avatar,
+                            LookOptions options = {});

@@ -25,24 +25,24 @@ public:
     double attacksAt = 0;  // next; on the server
 
 private:
-    void Call(const ClipEvent& event);
+    void OnClipEvent(const ClipEvent& event);
     void Shoot(ProjectileId id);
-    void Threaten();
+    void TelegraphAttack();
     void Turn();
 
-    const Ref<Character> owner;
+    const WeakRef<Character> owner;
     const glm::vec3 positionDelta;  // from its owner, whatever way that looks
     Transform& transform;
-    Ref<Character> target;
-    Ref<Summon> beam;
-    double attackedAt = -100, releasesAt = 0;
+    WeakRef<Character> target;
+    WeakRef<Summon> beam;
+    double attackedAt = -100, attackEndsAt = 0;
     float yawBefore = 0;  // as its attack begins
     int clouds = 0;       // that it has left
 };
 
 // The pets that the equipment, suit and treasures of a player bring, or of the player boss, in this
 // order on all peers.
-class Pets final : public NetPart {
+class Pets final : public NetComponent {
 public:
     Pets(Object& object, Character& owner);
     void OnSpawn() override;
@@ -50,20 +50,20 @@ public:
     void Update() override;
 
     void Add(PetType type);
-    std::vector<Ref<Pet>> listPets;
-    Event<Pet&> came;  // for whoever shows them
+    std::vector<WeakRef<Pet>> listPets;
+    Event<Pet&> petAdded;  // for whoever shows them
 
 private:
-    void Gather();
+    void AddMissingPets();
     void Attack(std::size_t id, Character* target);
     void ShowAttack(std::int32_t id, NetId target);
     void Cast();
 
-    ClientCall<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
+    ClientRpc<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
 
     NetId TargetOf(const Pet& pet) const;
 
     Character& owner;
     Treasures& treasures;
-    std::vector<PetType> worn;  // that equipment and suit bring
+    std::vector<PetType> equipmentPets;  // that equipment and suit bring
 };

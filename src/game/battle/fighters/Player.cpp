@@ -35,7 +35,7 @@ Player::Player(Object& object)
     : Character(object, nullptr),
       transferNet(object.Add<TransferNet>(*this)),
       attacks(object.Add<Attacks>(*this)),
-      shots(object.Add<Shots>(*this)),
+      shots(object.Add<ProjectileLauncher>(*this)),
       revival(object.Add<Revival>(*this)),
       summons(object.Add<Summons>(*this)),
       treasures(object.Add<Treasures>(*this)),
@@ -46,20 +46,20 @@ Player::Player(Object& object)
       emote(object.Add<Emote>(*this)),
       toyNet(object.Add<ToyNet>(*this)),
       snowballer(scene.data.Kind().isSnowballs ? &object.Add<Snowballer>(*this) : nullptr) {
-    object.Add<SilentHits>(*this);
+    object.Add<UnreportedHits>(*this);
     agent.pushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
 
 void Player::OnSpawn() {
-    fighters.Enter(*this);
+    fighters.AddPlayer(*this);
     const BattleDataStruct& battle = scene.data.info;
     slot = fighters.P1 == this ? SlotType::P1 : SlotType::P2;
     userData = slot == SlotType::P1 ? battle.userDataP1 : battle.userDataP2;
     Character::OnSpawn();
     if (snowballer && slot == SlotType::P2) transform.SetYaw(180);
     EndSetPosition();
-    if (!net.IsOwned())
+    if (!net.IsOwnedLocally())
         return typeServer.Watch(*this,
                                 [this](PlayerActionTypeClient action) { typeClient.Set(action); });
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) {
@@ -67,30 +67,30 @@ void Player::OnSpawn() {
             ActionServerRpc(action);
     });
     const auto* client = app.Find<BattleNetClient>();
-    if (!client || !client->isReading) transferNet.MeReady();
+    if (!client || !client->isShowingIntro) transferNet.ReportReady();
     if (fighters.level->door) fighters.level->door->Check();
 }
 
 void Player::OnDespawn() {
-    if (!session.IsClient()) object.Find<SilentHits>()->Leave();
-    if (session.IsServer()) rage.Calm();
-    if (auto* manager = app.Find<BattleNetManager>()) manager->Remember(*this);
-    fighters.Leave(*this);
+    if (!session.IsClient()) object.Find<UnreportedHits>()->OnPlayerLeaves();
+    if (session.IsServer()) rage.EndRage();
+    if (auto* manager = app.Find<BattleNetManager>()) manager->SavePlayerState(*this);
+    fighters.RemovePlayer(*this);
 }
 
 void Player::InitAttribute() {
     const auto& tables = app.Get<Tables>();
     attribute.original = GetPlayerAttributes(tables, *userData);
-    if (snowballer) MakeSnowballer(attribute.original);
+    if (snowballer) SetSnowballAttributes(attribute.original);
     weaponType = GetWeaponType(tables, *userData);
     anim.AttackWeaponType(weaponType);
-    TakeFeatures();
+    ApplyEquipmentAbilities();
 }
 
 // What equipment brings along.
-void Player::TakeFeatures() {
-    if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().rides) return;
-    for (const AttrsWrapper::Pair& feature : GetFeatures(app.Get<Tables>(), *userData)) {
+void Player::ApplyEquipmentAbilities() {
+    if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().hasEquipmentAbilities) return;
+    for (const AttrsWrapper::Pair& feature : GetEquipmentAbilities(app.Get<Tables>(), *userData)) {
         if (feature.key == 100) mount.Set(MountType::CATCLOUD);
         if (feature.key == 101) mount.Set(MountType::HORSE);
     }
@@ -100,8 +100,8 @@ void Player::Update() {
     if (!fighters.readyToBattle) return;
     Character::Update();
     const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
-    if (told && !isNew && app.loop.clock.EveryFifthFrame()) FollowOwner();
-    if (net.IsOwned() && app.loop.clock.EveryFifthFrame()) transferNet.CheckTransferClient();
+    if (reportedTransform && !isNew && app.loop.clock.EveryFifthFrame()) FollowOwner();
+    if (net.IsOwnedLocally() && app.loop.clock.EveryFifthFrame()) transferNet.CheckTransferClient();
 }
 
 Player* Player::Companion() const { return fighters.P1 == this ? fighters.P2 : fighters.P1; }
@@ -120,7 +120,7 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     if (slot == SlotType::P2 && snowballer) stick = -stick;
     const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
     const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
-    transform.SetWorld(fighters.level->ground.Walk(from, to), transform.WorldRotation());
+    transform.SetWorld(fighters.level->navMesh.Walk(from, to), transform.WorldRotation());
     LookAt(transform.WorldPosition() + stick, turnSeconds);
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
@@ -134,7 +134,7 @@ NetId Player::FoundEnemy() {
     }
     targetNetId = 0;
     float nearest = farthestSeen;
-    for (const Ref<Character>& enemy : fighters.listEnemy) {
+    for (const WeakRef<Character>& enemy : fighters.listEnemy) {
         if (!enemy || enemy->IsDead()) continue;
         const glm::vec3 way = enemy->transform.WorldPosition() - transform.WorldPosition();
         const float distance = glm::length(glm::vec2(way.x, way.z));
@@ -161,21 +161,21 @@ void Player::Halt() {
         typeClient.Set(PlayerActionTypeClient::STOPMOVE);
 }
 
-void Player::BeHurt(Character&) {
-    invincibleUntil = app.loop.clock.time + safeSeconds;
+void Player::OnHit(Character&) {
+    invincibleUntil = app.loop.clock.time + invincibleSeconds;
     emote.CancelAsEasyCancel();
 }
 
-bool Player::CanHaveStruck(const Blow& blow) {
+bool Player::IsPlausibleHit(const HitInfo& blow) {
     if (blow.defender.IsPlayer() != (snowballer != nullptr)) return false;
-    if (snowballer) return snowballer->CanHaveStruck(blow);
-    return TraitsOf(blow.type).staff ? shots.CanHaveHit(blow) : attacks.CanHaveStruck(blow);
+    if (snowballer) return snowballer->IsPlausibleHit(blow);
+    return TraitsOf(blow.type).staff ? shots.IsPlausibleHit(blow) : attacks.IsPlausibleHit(blow);
 }
 
 // Words from the room before may still be under way.
-void Player::TakeTransform(TransformNetworkData place) {
+void Player::HandleTransform(TransformNetworkData place) {
     if (transferNet.readyPass != scene.data.indexPass.Get()) return;
-    told = place;
+    reportedTransform = place;
     FollowOwner();
 }
 
@@ -204,10 +204,10 @@ std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData&
     static constexpr float leeway = 0.3f;  // units: places travel in tenths
     const glm::vec3 to(static_cast<float>(place.x) * 0.1f, from.y,
                        static_cast<float>(place.z) * 0.1f);
-    const NavMesh& ground = fighters.level->ground;
-    const std::optional<glm::vec3> edge = ground.Ray(from, to);
+    const NavMesh& ground = fighters.level->navMesh;
+    const std::optional<glm::vec3> edge = ground.Raycast(from, to);
     if (!edge || Flat(*edge, to) < leeway) return {to};
-    std::vector<glm::vec3> way = ground.Path(from, to);
+    std::vector<glm::vec3> way = ground.FindPath(from, to);
     if (way.empty()) return {from};
     if (Flat(way.back(), to) < leeway) way.back() = to;
     return way;
@@ -217,31 +217,32 @@ std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData&
 void Player::FollowOwner() {
     static constexpr float haste = 1.25f;
     const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
-    const glm::vec3 from = isNew ? StartPlace() : PublishedPlace();
-    const std::vector<glm::vec3> way = WayTo(from, *told);
+    const glm::vec3 from = isNew ? GetSpawnPosition() : GetNetworkPosition();
+    const std::vector<glm::vec3> way = WayTo(from, *reportedTransform);
     const float length = LengthOf(from, way);
     const double seconds = length / (attribute.final.speed * haste);
-    const double granted = stride.Grant(seconds, app.loop.clock.time, session.LateBy(net.Owner()));
+    const double granted =
+        movementBudget.Spend(seconds, app.loop.clock.time, session.LagOf(net.Owner()));
     const bool isThere = granted >= seconds;
     const glm::vec3 reached =
         isThere ? way.back() : Along(from, way, length * static_cast<float>(granted / seconds));
-    transformState.Set({Rounded(reached.x * 10), Rounded(reached.z * 10), told->yRot});
-    if (isThere) told.reset();
+    transformState.Set({Rounded(reached.x * 10), Rounded(reached.z * 10), reportedTransform->yRot});
+    if (isThere) reportedTransform.reset();
 }
 
-glm::vec3 Player::StartPlace() const {
-    const RoomStarts& starts = fighters.level->starts;
+glm::vec3 Player::GetSpawnPosition() const {
+    const SpawnPoints& starts = fighters.level->spawnPoints;
     return slot == SlotType::P1 ? starts.positionP1 : starts.positionP2;
 }
 
 void Player::EndSetPosition() {
     if (JumpToTransform()) return;
-    transform.SetWorld(StartPlace(), transform.WorldRotation());
-    StartAnew();
+    transform.SetWorld(GetSpawnPosition(), transform.WorldRotation());
+    ResetSmoothing();
 }
 
 void Player::GainCoins(std::int32_t count) {
-    const BonusSource loot{Source::Loot};
+    const BonusSource loot{BonusSourceKind::Loot};
     bonuses.Set(loot, {.coin = bonuses.Of(loot).coin + count});
 }
 
@@ -253,7 +254,7 @@ BattleUserState Player::DumpUserState() const {
                           buffs.Get(),
                           treasures.state,
                           goods.state,
-                          object.Find<SilentHits>()->trust,
+                          object.Find<UnreportedHits>()->trust,
                           scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
@@ -273,5 +274,5 @@ void Player::RestoreUserState(const BattleUserState& state) {
     buffs.Restore(state.buffs);
     treasures.Restore(state.treasures);
     goods.state = state.goods;
-    object.Find<SilentHits>()->trust = state.trust;
+    object.Find<UnreportedHits>()->trust = state.trust;
 }

@@ -10,7 +10,7 @@ class Goods;
 class Hannyas;
 class Pets;
 class Revival;
-class Shots;
+class ProjectileLauncher;
 class Summons;
 class Talk;
 class ToyNet;
@@ -33,7 +33,7 @@ public:
     SlotType slot{};
     std::shared_ptr<const StructUser> userData;
 
-    const StructUser* Wearer() const override { return userData.get(); }
+    const StructUser* GetEquipmentOwner() const override { return userData.get(); }
 
     Player* Companion() const;  // null while it is away
 
@@ -46,11 +46,11 @@ public:
 
     // What it does, be it walk or attack, as its owner's client has it; the network tells others.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
-    void TakeAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
+    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
     void Halt() override;  // what else it does goes on
 
-    static constexpr double safeSeconds = 0.3;  // after a hit
-    void BeHurt(Character& attacker) override;
+    static constexpr double invincibleSeconds = 0.3;  // after a hit
+    void OnHit(Character& attacker) override;
 
     // Puts it where the network has it in the current room, or else at its start there.
     void EndSetPosition();
@@ -63,7 +63,7 @@ public:
 
     TransferNet& transferNet;
     Attacks& attacks;
-    Shots& shots;
+    ProjectileLauncher& shots;
     Revival& revival;
     Summons& summons;
     Treasures& treasures;
@@ -77,22 +77,22 @@ public:
 
 protected:
     void InitAttribute() override;
-    float StepSpeed() const override { return 5.5f; }
-    void TakeTransform(TransformNetworkData place) override;
-    bool CanHaveStruck(const Blow& blow) override;
+    float WalkAnimationSpeed() const override { return 5.5f; }
+    void HandleTransform(TransformNetworkData place) override;
+    bool IsPlausibleHit(const HitInfo& blow) override;
 
 private:
-    glm::vec3 StartPlace() const;
+    glm::vec3 GetSpawnPosition() const;
     void FollowOwner();
     std::vector<glm::vec3> WayTo(glm::vec3 from, const TransformNetworkData& place) const;
-    void TakeFeatures();
+    void ApplyEquipmentAbilities();
     void FinalAction(PlayerActionTypeClient action);
 
     // On the server: where its owner says it is, while it cannot have got there yet.
-    std::optional<TransformNetworkData> told;
-    Stride stride;
+    std::optional<TransformNetworkData> reportedTransform;
+    MovementBudget movementBudget;
 
     // What its owner has it do, for the others.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};
-    ServerCall<PlayerActionTypeClient> ActionServerRpc{*this, &Player::TakeAction};
+    ServerRpc<PlayerActionTypeClient> ActionServerRpc{*this, &Player::HandleAction};
 };

@@ -50,29 +50,29 @@ static constexpr ProjectileData rows[] = {
     {ArrowZero, "ArrowTornadoZero", 5, 0, 1, AttackType::PETZERO, true},
 };
 
-const ProjectileData& RowOf(ProjectileId id) {
+const ProjectileData& GetProjectileData(ProjectileId id) {
     return *std::ranges::find(rows, id, &ProjectileData::id);
 }
 
-void Fly(Character& attacker, const Shot& shot) {
+void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot) {
     Object& object = attacker.fighters.level->object.AddChild("shot");
     object.Add<Transform>(glm::vec3(shot.x, 1, shot.z)).SetYaw(shot.yaw);
-    attacker.fighters.shot.Emit(object.Add<Projectile>(attacker, shot));
+    attacker.fighters.projectileSpawned.Emit(object.Add<Projectile>(attacker, shot));
 }
 
-Projectile::Projectile(Object& object, Character& attacker, const Shot& shot)
+Projectile::Projectile(Object& object, Character& attacker, const ProjectileLaunch& shot)
     : Component(object),
-      data(RowOf(shot.id)),
+      data(GetProjectileData(shot.id)),
       attacker(attacker),
       transform(*object.Find<Transform>()),
       defender(attacker.session.Find<Character>(shot.target)),
-      endsAt(app.loop.clock.time + SecondsOf(data)),
+      endsAt(app.loop.clock.time + GetMaxFlightSeconds(data)),
       isSnowball(app.Get<BattleData>().Kind().isSnowballs) {}
 
 void Projectile::Update() {
     if (!isFlying) return;
     const auto passed = static_cast<float>(app.loop.clock.Delta());
-    transform.position += transform.Ahead() * glm::vec3(1, 0, 1) * (data.moveSpeed * passed);
+    transform.position += transform.Forward() * glm::vec3(1, 0, 1) * (data.moveSpeed * passed);
     if (defender) RotateToFollow(transform, defender->transform, data.turnSpeed);
     if (attacker) Hit();
     if (isFlying && app.loop.clock.time >= endsAt) End(false);
@@ -82,12 +82,12 @@ void Projectile::Update() {
 void Projectile::Hit() {
     Fighters& fighters = attacker->fighters;
     const bool isAtPlayers = !attacker->IsPlayer() || isSnowball;
-    std::vector<Ref<Character>> targets = fighters.listEnemy;
+    std::vector<WeakRef<Character>> targets = fighters.listEnemy;
     if (isAtPlayers) targets.assign(fighters.listPlayer.begin(), fighters.listPlayer.end());
-    for (const Ref<Character>& target : targets) {
+    for (const WeakRef<Character>& target : targets) {
         if (!target || !MayHit(*target)) continue;
-        if (!data.goesThrough) End(true);
-        const std::vector<Sweep> where{{{Area::Circle, data.scale / 2}, transform}};
+        if (!data.isPiercing) End(true);
+        const std::vector<PlacedHitArea> where{{{HitArea::Circle, data.scale / 2}, transform}};
         if (TraitsOf(data.attackType).pet)
             attacker->SummonDamage(*target, data.attackType, where);
         else
@@ -98,8 +98,8 @@ void Projectile::Hit() {
 
 bool Projectile::MayHit(const Character& target) {
     if (target.IsDead() || &target == attacker.Get()) return false;
-    if (!Hits({Area::Circle, data.scale / 2}, transform, target)) return false;
-    if (!data.goesThrough) return true;
+    if (!IsSurelyHit({HitArea::Circle, data.scale / 2}, transform, target)) return false;
+    if (!data.isPiercing) return true;
     double& sparedUntil = fatigueMap[target.net.Id()];
     if (app.loop.clock.time < sparedUntil) return false;
     sparedUntil = app.loop.clock.time + fatigueTime;

@@ -24,32 +24,35 @@ struct ProjectileData {
     float moveSpeed = 0, turnSpeed = 0;
     float scale = 1;  // how wide it is
     AttackType attackType{};
-    bool goesThrough = false;  // and hurts whoever stays in it once a second
+    bool isPiercing = false;  // and hurts whoever stays in it once a second
 };
-const ProjectileData& RowOf(ProjectileId id);
+const ProjectileData& GetProjectileData(ProjectileId id);
 
 // Where one starts, and after whom it turns.
-struct Shot {
+struct ProjectileLaunch {
     ProjectileId id{};
     NetId target = 0;
     float x = 0, z = 0, yaw = 0;
-    RECORD(Shot, id, target, x, z, yaw)
+    RECORD(ProjectileLaunch, id, target, x, z, yaw)
 };
 
-void Fly(Character& attacker, const Shot& shot);  // on this peer
+void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot);  // on this peer
 
 // A shot on its way. Each client has its own, and that of its owner tells whom it hits; on players,
 // it is theirs. Its looks are children of its object, which ends a moment after it.
 class Projectile final : public Component {
 public:
     static constexpr float distanceMax = 25;
-    static double SecondsOf(const ProjectileData& row) { return distanceMax / row.moveSpeed; }
+    static double GetMaxFlightSeconds(const ProjectileData& row) {
+        return distanceMax / row.moveSpeed;
+    }
 
-    Projectile(Object& object, Character& attacker, const Shot& shot);  // has its Transform already
+    Projectile(Object& object, Character& attacker,
+               const ProjectileLaunch& shot);  // has its Transform already
     void Update() override;
 
     const ProjectileData& data;
-    const Ref<Character> attacker;
+    const WeakRef<Character> attacker;
     Transform& transform;
     Event<bool> ended;  // whether it has hit somebody
 
@@ -58,7 +61,7 @@ private:
     void Hit();
     void End(bool isCollision);
 
-    const Ref<Character> defender;
+    const WeakRef<Character> defender;
     const double endsAt;
     const bool isSnowball;
     bool isFlying = true;

@@ -8,21 +8,21 @@ class Character;
 
 // Blows given and taken fill a player with rage, and the boss that fights as one; once full, it
 // fights harder for a while. The server decides.
-class Rage final : public NetPart {
+class Rage final : public NetComponent {
 public:
     Rage(Object& object, Character& character);
 
     void Gain(int gained);
     void Prolong(double more);
-    void Calm();  // when its time is up, at death, and as it leaves
+    void EndRage();  // when its time is up, at death, and as it leaves
     void Update() override;
 
     NetVariable<MPNetworkData> mpState{*this};  // its points
     NetVariable<bool> raging{*this};
 
 private:
-    void Flare();
+    void StartRage();
 
     Character& character;
-    std::optional<double> calmAt;
+    std::optional<double> rageEndsAt;
 };

@@ -14,10 +14,10 @@
 #include "game/battle/run/RunEnding.h"
 
 static constexpr double seconds = 1.3;
-static constexpr double slowestNews = 3;  // from the server
+static constexpr double reviveTimeout = 3;  // from the server
 static constexpr float reach = 2;
 
-Revival::Revival(Object& object, Player& player) : NetPart(object), player(player) {
+Revival::Revival(Object& object, Player& player) : NetComponent(object), player(player) {
     player.hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& now) {
         if (now.hp > 0) isReviving.Set(false);
     });
@@ -26,12 +26,12 @@ Revival::Revival(Object& object, Player& player) : NetPart(object), player(playe
 // Who comes back to a lost battle is told as well.
 void Revival::Update() {
     if (!session.IsServer() || !app.loop.clock.EveryFifthFrame()) return;
-    const bool wasLost = std::exchange(isLost, IsHopeless());
+    const bool wasLost = std::exchange(isLost, IsBattleLost());
     if (isLost && !wasLost) LoseBattle();
 }
 
 // All have fallen, nobody is about to stand up, and nobody is to come who could wake them.
-bool Revival::IsHopeless() const {
+bool Revival::IsBattleLost() const {
     const auto isLyingStill = [](const Player* each) {
         return each->IsDead() && !each->revival.isReviving.Get();
     };
@@ -40,23 +40,23 @@ bool Revival::IsHopeless() const {
            !(manager && manager->AwaitsPlayer());
 }
 
-Player* Revival::Fallen(float leeway) const {
+Player* Revival::FindRevivableCompanion(float leeway) const {
     Player* companion = player.Companion();
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
     if (player.IsDead() || player.snowballer || player.fighters.HasLiveEnemy()) return nullptr;
-    const glm::vec3 way = companion->PublishedPlace() - player.transform.WorldPosition();
+    const glm::vec3 way = companion->GetNetworkPosition() - player.transform.WorldPosition();
     return InDistance(way, companion->agent.radius + reach + leeway) ? companion : nullptr;
 }
 
 void Revival::ReviveClient() {
-    Player* companion = Fallen();
+    Player* companion = FindRevivableCompanion();
     if (!companion) return;
     companion->revival.Revive();
     ReviveServerRpc();
 }
 
-void Revival::TakeRevive() {
-    Player* companion = Fallen(1);
+void Revival::HandleRevive() {
+    Player* companion = FindRevivableCompanion(1);
     if (!companion) return;
     companion->revival.Revive();
     companion->revival.ReviveClientRpc();
@@ -65,11 +65,11 @@ void Revival::TakeRevive() {
 void Revival::Revive() {
     if (!player.IsDead() || isReviving.Get()) return;
     isReviving.Set(true);
-    if (net.IsOwned()) player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+    if (net.IsOwnedLocally()) player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     if (session.IsServer())
         app.loop.Delay(*this, seconds, [this] { StandUp(); });
     else
-        app.loop.Delay(*this, slowestNews, [this] { isReviving.Set(false); });
+        app.loop.Delay(*this, reviveTimeout, [this] { isReviving.Set(false); });
 }
 
 // Who was woken is weak; who gets up alone is not.
@@ -82,21 +82,21 @@ void Revival::StandUp() {
 
 void Revival::LoseBattle() {
     BattleScene& scene = player.scene;
-    if (scene.data.Kind().isLesson) {
+    if (scene.data.Kind().isTutorial) {
         app.loop.Delay(*this, 1, [this, &scene] {
-            scene.told.Emit("还不能在这里倒下……");
+            scene.messageShown.Emit("还不能在这里倒下……");
             Revive();
         });
         return;
     }
-    for (const Ref<Character>& enemy : scene.fighters.listEnemy)
+    for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->agent.stopped = true;
     if (!scene.data.Kind().isSnowballs) LoseClientRpc();
 }
 
-void Revival::Lose() {
+void Revival::ShowDefeat() {
     BattleScene& scene = player.scene;
-    app.loop.Delay(scene, lookBack, [&scene] {
+    app.loop.Delay(scene, resultDelay, [&scene] {
         scene.ending.lost.Emit();
         if (!scene.ending.holdsResult) scene.ending.GetResult();
     });

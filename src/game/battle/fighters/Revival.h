@@ -6,13 +6,13 @@ class Player;
 
 // What becomes of a player who falls: it stands as a statue until its companion wakes it. Once both
 // have fallen, the battle is lost.
-class Revival final : public NetPart {
+class Revival final : public NetComponent {
 public:
     Revival(Object& object, Player& player);
     void Update() override;
 
     // The companion whom this player can wake now: it has fallen close by, and no enemy is left.
-    Player* Fallen(float leeway = 0) const;
+    Player* FindRevivableCompanion(float leeway = 0) const;
     void ReviveClient();  // its owner wakes that companion
 
     Property<bool> isReviving;  // on each peer, from the touch until it stands
@@ -20,14 +20,14 @@ public:
 private:
     void Revive();
     void StandUp();
-    void TakeRevive();
-    bool IsHopeless() const;
+    void HandleRevive();
+    bool IsBattleLost() const;
     void LoseBattle();
-    void Lose();
+    void ShowDefeat();
 
-    ServerCall<> ReviveServerRpc{*this, &Revival::TakeRevive};
-    ClientCall<> ReviveClientRpc{*this, &Revival::Revive};
-    ClientCall<> LoseClientRpc{*this, &Revival::Lose};
+    ServerRpc<> ReviveServerRpc{*this, &Revival::HandleRevive};
+    ClientRpc<> ReviveClientRpc{*this, &Revival::Revive};
+    ClientRpc<> LoseClientRpc{*this, &Revival::ShowDefeat};
 
     Player& player;
     bool isLost = false;  // on the server

@@ -7,29 +7,31 @@ class Player;
 
 // The shots of a player. Its owner's client looses them; the server passes them on, and counts only
 // hits of those that it knows to be on their way.
-class Shots final : public NetPart {
+class ProjectileLauncher final : public NetComponent {
 public:
-    Shots(Object& object, Player& player);
+    ProjectileLauncher(Object& object, Player& player);
 
     void Shoot(ProjectileId id, NetId target);  // of the owner; one from each muzzle
-    std::vector<Shot> Aim(ProjectileId id, NetId target) const;
+    std::vector<ProjectileLaunch> PrepareLaunches(ProjectileId id, NetId target) const;
     // On this peer alone: it flies, but on a dedicated server, which expects its hits.
-    void Loose(const Shot& shot);
-    bool CanHaveHit(const Blow& blow);  // on the server
+    void LaunchProjectile(const ProjectileLaunch& shot);
+    bool IsPlausibleHit(const HitInfo& blow);  // on the server
 
 private:
-    void TakeShot(Shot shot);
-    void ShowShot(Shot shot);
+    void HandleProjectile(ProjectileLaunch shot);
+    void ShowProjectile(ProjectileLaunch shot);
 
-    ServerCall<Shot> ProjectileByPlayerServerRpc{*this, &Shots::TakeShot};
-    ClientCall<Shot> ProjectileByPlayerClientRpc{*this, &Shots::ShowShot};
+    ServerRpc<ProjectileLaunch> ProjectileByPlayerServerRpc{*this,
+                                                            &ProjectileLauncher::HandleProjectile};
+    ClientRpc<ProjectileLaunch> ProjectileByPlayerClientRpc{*this,
+                                                            &ProjectileLauncher::ShowProjectile};
 
     Player& player;
 
-    struct Flight {
+    struct PendingProjectile {
         AttackType type{};
         glm::vec3 from{};
         double until = 0;
     };
-    std::vector<Flight> flights;
+    std::vector<PendingProjectile> flights;
 };

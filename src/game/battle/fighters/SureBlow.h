@@ -3,13 +3,14 @@
 #include "game/battle/run/NetworkData.h"
 
 // A blow that a command has a client report: the server takes it whatever reach and pace.
-struct SureBlow {
+struct ForcedHit {
     NetId attacker = 0;  // 0: none is under way
-    DamageNetworkData told;
+    DamageNetworkData expectedReport;
 
-    bool Take(NetId by, const DamageNetworkData& report) {
+    bool TryConsume(NetId by, const DamageNetworkData& report) {
         const bool isThis = attacker != 0 && attacker == by &&
-                            told.defenderNetId == report.defenderNetId && told.type == report.type;
+                            expectedReport.defenderNetId == report.defenderNetId &&
+                            expectedReport.type == report.type;
         if (isThis) attacker = 0;
         return isThis;
     }

@@ -7,13 +7,13 @@
 #include "game/battle/fighters/Fairness.h"
 
 // An emoji alone is said larger than words. All other marks of a line are text.
-std::string SayLarge(const std::string& emoji);
-std::optional<std::string> LargeEmoji(const std::string& content);  // none in all other lines
+std::string FormatLargeEmoji(const std::string& emoji);
+std::optional<std::string> ParseLargeEmoji(const std::string& content);  // none in all other lines
 
 // What a player says to its companion.
-class Talk final : public NetPart {
+class Talk final : public NetComponent {
 public:
-    using NetPart::NetPart;
+    using NetComponent::NetComponent;
 
     void Say(const std::string& content);  // of its owner's client
 
@@ -21,9 +21,9 @@ public:
 
 private:
     void Relay(std::string content);
-    void Take(std::string content);
+    void HandleMessage(std::string content);
 
-    Pace pace;
-    ServerCall<std::string> TalkServerRpc{*this, &Talk::Relay};
-    ClientCall<std::string> TalkClientRpc{*this, &Talk::Take};
+    Throttle throttle;
+    ServerRpc<std::string> TalkServerRpc{*this, &Talk::Relay};
+    ClientRpc<std::string> TalkClientRpc{*this, &Talk::HandleMessage};
 };

@@ -13,7 +13,7 @@ std::vector<Character*> FriendsOf(const Character& fighter);
 // Whom a fighter goes for. Each answers with a network id, 0 for nobody, and searches the fighters
 // in the order of their lists.
 
-constexpr float anywhere = 1000;  // farther than any room reaches
+constexpr float unlimitedRange = 1000;  // farther than any room reaches
 
 // The nearest enemy or player within a distance. Large ones draw more attention: one that is hardly
 // farther than the last choice, by its own radius, takes its place.
@@ -22,7 +22,7 @@ std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
 std::uint64_t FoundPlayerFarthest(const Character& enemy);
 
 // The nearest of the other side. To the player boss nobody is too far.
-std::uint64_t FoundFoe(const Character& fighter, float minDistance);
+std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
 // Whether a player's attack would reach an enemy.
 bool IsEnemyInRange(const Character& enemy, const Character& player);

@@ -4,7 +4,7 @@
 
 // The toy that a player has put down, and what it plays on it. Its owner's client is the first to
 // know; who comes later finds the toy there.
-class ToyNet final : public NetPart {
+class ToyNet final : public NetComponent {
 public:
     ToyNet(Object& object, Player& player);
     void Update() override;
@@ -21,21 +21,21 @@ public:
 
     // For whoever finds the hidden tune
     NetVariable<bool> isTurkey{*this};
-    ServerCall<> TurkeyServerRpc{*this, &ToyNet::TakeTurkey};
+    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::TakeTurkey};
 
 private:
-    void Put(ToyType next);
-    void Sound(std::int32_t key);
-    void TakeToy(ToyType next);
-    void TakeKey(std::int32_t key);
+    void SetToy(ToyType next);
+    void PlayKey(std::int32_t key);
+    void HandleToy(ToyType next);
+    void HandleKey(std::int32_t key);
     void ShowKey(std::int32_t key);
     void TakeTurkey();
 
     NetVariable<ToyType> shown{*this, ToyType::NONE};
-    ServerCall<ToyType> ToyServerRpc{*this, &ToyNet::TakeToy};
-    ServerCall<std::int32_t> KeyServerRpc{*this, &ToyNet::TakeKey};
-    ClientCall<std::int32_t> KeyClientRpc{*this, &ToyNet::ShowKey};
+    ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};
+    ServerRpc<std::int32_t> KeyServerRpc{*this, &ToyNet::HandleKey};
+    ClientRpc<std::int32_t> KeyClientRpc{*this, &ToyNet::ShowKey};
 
     Player& player;
-    Pace pace;
+    Throttle throttle;
 };

@@ -28,14 +28,15 @@ void Door::ActiveDoorInnerClient() {
     scene.data.info.willDoorActive = scene.data.indexPass.Get();
 }
 
-bool Door::IsAmong(const std::vector<int>& rooms) const {
+bool Door::IsInCurrentRoom(const std::vector<int>& rooms) const {
     return std::ranges::count(rooms, scene.data.indexPass.Get()) > 0;
 }
 
 // In rooms that have nothing to clear.
 bool Door::WillActiveDirectlyClient() const {
     const BattleData& battle = scene.data;
-    if (battle.Kind().rooms == BattleKind::Rooms::Listed) return IsAmong(battle.Kind().openDoors);
+    if (battle.Kind().rooms == BattleKind::Rooms::Listed)
+        return IsInCurrentRoom(battle.Kind().openDoors);
     const TerrainType type = battle.GetCurrentPassType();
     return type == TerrainType::EVENT || type == TerrainType::CHEST ||
            type == TerrainType::MERCHANT;
@@ -43,18 +44,19 @@ bool Door::WillActiveDirectlyClient() const {
 
 void Door::Check(bool forceActive) {
     const BattleKind& kind = scene.data.Kind();
-    const bool isLastFight = kind.clock == BattleKind::Clock::Fight && !scene.data.HasLaterBoss();
-    const bool waits = isLastFight || IsAmong(kind.waitingDoors);
+    const bool isLastFight =
+        kind.clock == BattleKind::TimeLimit::Fight && !scene.data.HasLaterBoss();
+    const bool waits = isLastFight || IsInCurrentRoom(kind.waitingDoors);
     if (forceActive || (!waits && !scene.fighters.HasLiveEnemy())) ActiveDoorInnerClient();
 }
 
-bool Door::Reaches(const Character& player) const {
+bool Door::IsInside(const Character& player) const {
     return player.transform.WorldPosition().z <= transform.WorldPosition().z &&
            IsInRectangle(width, 1, transform, player);
 }
 
-bool Door::CanReach(const Character& player) const {
+bool Door::IsPlausiblyInside(const Character& player) const {
     static constexpr float leeway = 1;
     return IsInRectangle(width + 2 * leeway, 1 + leeway, transform, player,
-                         player.PublishedPlace());
+                         player.GetNetworkPosition());
 }

@@ -17,8 +17,8 @@ public:
     // To be called whenever an enemy has died, and when the player has come in.
     void Check(bool forceActive = false);
 
-    bool Reaches(const Character& player) const;
-    bool CanReach(const Character& player) const;  // on the server, when its owner says so
+    bool IsInside(const Character& player) const;
+    bool IsPlausiblyInside(const Character& player) const;  // on the server, when its owner says so
     float GetWidth() const { return width; }
 
     Property<bool> willTransfer;  // it is open
@@ -28,7 +28,7 @@ public:
 private:
     void ActiveDoorInnerClient();
     bool WillActiveDirectlyClient() const;
-    bool IsAmong(const std::vector<int>& rooms) const;
+    bool IsInCurrentRoom(const std::vector<int>& rooms) const;
 
     BattleScene& scene;
     const float width;

@@ -17,7 +17,7 @@ static float Tilt(SeededRandom& random) {
 DropLoot::DropLoot(Object& object) : Component(object), transform(*object.Find<Transform>()) {
     SeededRandom random(static_cast<std::int32_t>(app.loop.clock.frame) +
                         static_cast<std::int32_t>(object.parent->Children().size()));
-    share = 0.05f + 0.001f * static_cast<float>(random.Next(50));
+    homingFactor = 0.05f + 0.001f * static_cast<float>(random.Next(50));
     transform.scale = glm::vec3(0);
     transform.rotation = glm::angleAxis(Tilt(random), glm::vec3(1, 0, 0)) *
                          glm::angleAxis(Tilt(random), glm::vec3(0, 0, 1));
@@ -37,8 +37,8 @@ void DropLoot::Update() {
     const auto seconds = static_cast<float>(app.loop.clock.time - followsSince);
     glm::vec3 goal = me->transform.WorldPosition();
     goal.y = height;
-    transform.position =
-        Slerp(transform.position, goal, std::max(share, 2 * share * seconds * seconds));
+    transform.position = Slerp(transform.position, goal,
+                               std::max(homingFactor, 2 * homingFactor * seconds * seconds));
     const glm::vec3 way = goal - transform.position;
     if (way.x * way.x + way.z * way.z >= arrivedWithin) return;
     followsSince = 0;
@@ -59,6 +59,6 @@ void DropCoins(Fighters& fighters, glm::vec3 place, int count) {
         coin.Add<DropLoot>().arrived.Listen(fighters, [&fighters] {
             if (fighters.role.IsHostOrHostStory()) AddCoin(fighters, 1);
         });
-        fighters.dropped.Emit(coin);
+        fighters.coinDropped.Emit(coin);
     }
 }

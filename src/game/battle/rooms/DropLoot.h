@@ -16,7 +16,7 @@ public:
 private:
     Transform& transform;
     double followsSince = 0;  // 0: it still pops
-    float share;              // of the way, each frame at first
+    float homingFactor;       // of the way, each frame at first
 };
 
 // The coins of a fallen enemy are for every player. On a server they count at once, where one plays

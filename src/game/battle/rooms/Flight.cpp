@@ -9,11 +9,11 @@ bool IsBlocked(const Level& level, glm::vec3 place) {
     static constexpr float lavaWidth = 2.1f;
     place.y = 0;
     const bool isArena = level.site.map == 4;  // with pools of lava to fly over
-    if (level.ground.Nearest(place, isArena ? lavaWidth : groundEdge))
+    if (level.navMesh.Nearest(place, isArena ? lavaWidth : obstacleMargin))
         return std::ranges::any_of(level.listTrap, [place](const Trap* trap) {
-            return glm::distance(place, trap->transform.position) < trap->traits.stops;
+            return glm::distance(place, trap->transform.position) < trap->traits.blockRadius;
         });
     const int x = static_cast<int>(std::lround(place.x / 3));
     const int y = static_cast<int>(std::lround(-place.z / 3));
-    return level.site.IsSquareMap() || !level.site.IsOpen(level.site.grid.At(x, y));
+    return level.site.IsSquareMap() || !level.site.HasNoFloor(level.site.grid.At(x, y));
 }

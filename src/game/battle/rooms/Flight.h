@@ -8,4 +8,4 @@ class Level;
 bool IsBlocked(const Level& level, glm::vec3 place);
 
 // From the edge of the ground to what stands there.
-constexpr float groundEdge = 0.5f;
+constexpr float obstacleMargin = 0.5f;

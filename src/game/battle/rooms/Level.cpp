@@ -9,21 +9,21 @@
 #include "game/battle/run/BattleData.h"
 #include "game/data/People.h"
 
-RoomSpace::RoomSpace(RoomSite built, const RoomPieces& pieces, bool hasPeople)
-    : site(std::move(built)), plan(PlanRoom(site)), ground(BoxOf(site)) {
-    AddGround(ground, site, plan, pieces);
+RoomGeometry::RoomGeometry(RoomDefinition built, const RoomPieces& pieces, bool hasPeople)
+    : site(std::move(built)), placedPieces(PlanRoom(site)), navMesh(GetRoomBounds(site)) {
+    AddGround(navMesh, site, placedPieces, pieces);
     if (hasPeople)
-        for (const RoomActor& actor : FindNPCs(site)) AddObstacle(ground, actor.place);
-    ground.Nearest({});  // bakes it
+        for (const RoomActor& actor : FindNPCs(site)) AddObstacle(navMesh, actor.position);
+    navMesh.Nearest({});  // bakes it
 }
 
-Level::Level(Object& object, std::unique_ptr<RoomSpace> built)
+Level::Level(Object& object, std::unique_ptr<RoomGeometry> built)
     : Component(object),
-      space(std::move(built)),
-      site(space->site),
-      ground(space->ground),
-      starts(FindStarts(site.grid, app.Get<BattleData>().Kind().starts)) {
-    if (const auto exit = FindDoor(space->plan, app.Get<RoomPieces>())) {
+      geometry(std::move(built)),
+      site(geometry->site),
+      navMesh(geometry->navMesh),
+      spawnPoints(FindSpawnPoints(site.grid, app.Get<BattleData>().Kind().spawnLayout)) {
+    if (const auto exit = FindDoor(geometry->placedPieces, app.Get<RoomPieces>())) {
         Object& made = object.AddChild("door");
         made.Add<Transform>(*exit).SetYaw(180);
         door = &made.Add<Door>();
@@ -39,12 +39,12 @@ void Level::OnDestroy() {
 }
 
 void Level::AddTraps() {
-    for (const StandingPiece& standing : space->plan)
+    for (const PlacedPiece& standing : geometry->placedPieces)
         for (const records::Enumerator& kind : records::enumeratorsOf<TrapKind>) {
             if (standing.name != "Trap" + std::string(kind.name)) continue;
             const auto& muzzles = app.Get<RoomPieces>().Get(standing.name).muzzles;
             Object& trap = object.AddChild(standing.name);
-            trap.Add<Transform>(standing.place).SetYaw(standing.yaw);
+            trap.Add<Transform>(standing.position).SetYaw(standing.yaw);
             listTrap.push_back(&trap.Add<Trap>(
                 static_cast<TrapKind>(kind.value), static_cast<std::int16_t>(listTrap.size()),
                 muzzles.empty() ? glm::vec4(0) : muzzles.begin()->second));
@@ -54,12 +54,12 @@ void Level::AddTraps() {
 void Level::AddCharacterNPC() {
     for (const RoomActor& actor : FindNPCs(site)) {
         Object& person = object.AddChild(std::to_string(actor.id));
-        person.Add<Transform>(actor.place).SetYaw(actor.yaw);
+        person.Add<Transform>(actor.position).SetYaw(actor.yaw);
         listNPC.push_back(&person);
     }
 }
 
-const Person* PersonOf(const Object& npc) { return FindPerson(std::atoi(npc.name.c_str())); }
+const NPCData* PersonOf(const Object& npc) { return FindNPCData(std::atoi(npc.name.c_str())); }
 
 Object* Level::FindNPC(std::int32_t person) const {
     const auto found =

@@ -4,32 +4,32 @@
 
 class Door;
 class Trap;
-struct Person;
+struct NPCData;
 
 // What takes long to build of a room. It needs no app, so that another thread can do it.
-struct RoomSpace {
+struct RoomGeometry {
     // Who stands around is in the way, on clients.
-    RoomSpace(RoomSite site, const RoomPieces& pieces, bool hasPeople);
+    RoomGeometry(RoomDefinition site, const RoomPieces& pieces, bool hasPeople);
 
-    const RoomSite site;
-    const std::vector<StandingPiece> plan;
-    NavMesh ground;
+    const RoomDefinition site;
+    const std::vector<PlacedPiece> placedPieces;
+    NavMesh navMesh;
 };
 
 // The room where the battle is, as the rules see it. It stands on the object of all that goes with
 // the room.
 class Level final : public Component {
 public:
-    Level(Object& object, std::unique_ptr<RoomSpace> space);
+    Level(Object& object, std::unique_ptr<RoomGeometry> space);
     void OnDestroy() override;
 
 private:
-    const std::unique_ptr<RoomSpace> space;
+    const std::unique_ptr<RoomGeometry> geometry;
 
 public:
-    const RoomSite& site;
-    NavMesh& ground;
-    const RoomStarts starts;
+    const RoomDefinition& site;
+    NavMesh& navMesh;
+    const SpawnPoints spawnPoints;
     Door* door = nullptr;          // some rooms have none
     std::vector<Trap*> listTrap;   // in the same order on all peers
     std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids
@@ -40,4 +40,4 @@ private:
     void AddCharacterNPC();
 };
 
-const Person* PersonOf(const Object& npc);
+const NPCData* PersonOf(const Object& npc);

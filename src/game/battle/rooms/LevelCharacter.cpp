@@ -8,7 +8,7 @@
 
 void AddEnemy(Fighters& fighters) {
     auto& session = fighters.app.Get<NetSession>();
-    for (const Ref<Character>& before : fighters.listEnemy)
+    for (const WeakRef<Character>& before : fighters.listEnemy)
         if (before) session.Despawn(before->object);
     fighters.listEnemy.clear();
 
@@ -26,7 +26,7 @@ void AddEnemy(Fighters& fighters, const RoomActor& actor) {
     auto& session = fighters.app.Get<NetSession>();
     Object& enemy = session.Create(std::to_string(actor.id));
     auto& transform = *enemy.Find<Transform>();
-    transform.position = actor.place;
+    transform.position = actor.position;
     transform.SetYaw(actor.yaw);
     session.Spawn(enemy);
 }

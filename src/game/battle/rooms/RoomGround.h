@@ -6,29 +6,29 @@ class RoomPieces;
 
 // What a room is to those who walk and fight in it, the same on servers and clients.
 
-NavBox BoxOf(const RoomSite& site);  // in which its ground lies
+NavBox GetRoomBounds(const RoomDefinition& site);  // in which its ground lies
 
 // Adds the ground of its pieces, and their obstacles.
-void AddGround(NavMesh& mesh, const RoomSite& site, const std::vector<StandingPiece>& plan,
+void AddGround(NavMesh& mesh, const RoomDefinition& site, const std::vector<PlacedPiece>& plan,
                const RoomPieces& pieces);
 
 // Somebody who stands there.
 void AddObstacle(NavMesh& mesh, glm::vec3 place);
 
 // The middle of the plane that players walk into to leave; it faces -z. Not all rooms have one.
-std::optional<glm::vec3> FindDoor(const std::vector<StandingPiece>& plan, const RoomPieces& pieces);
+std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& plan, const RoomPieces& pieces);
 
-struct RoomStarts {
+struct SpawnPoints {
     glm::vec3 positionP1{}, positionP2{};
 };
-enum class StartsFor { Two, Alone, Snowballs };
-RoomStarts FindStarts(const PassGrid& grid, StartsFor players);
+enum class SpawnLayout { Two, Alone, Snowballs };
+SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout players);
 
 // Somebody who has a place in the room. NPCs stand on clients only.
 struct RoomActor {
     std::int32_t id = 0;  // of an enemy or NPC, which is also the name of what is made
-    glm::vec3 place{};
+    glm::vec3 position{};
     float yaw = 0;
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
-std::vector<RoomActor> FindNPCs(const RoomSite& site);
+std::vector<RoomActor> FindNPCs(const RoomDefinition& site);

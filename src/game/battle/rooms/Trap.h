@@ -10,7 +10,7 @@
 
 class Fighters;
 class Character;
-class TrapShot;
+class TrapProjectile;
 
 ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 
@@ -22,8 +22,8 @@ struct TrapTraits {
         Breathes,  // fire, once somebody is in front; the ground shows it before
         Shoots,    // balls of fire
     } harm;
-    float stops;  // what flies so near to it, in units; 0: all flies over it
-    Area ground;  // that it hurts, seen from it; of who shoots: where its shots fly
+    float blockRadius;  // what flies so near to it, in units; 0: all flies over it
+    HitArea hitArea;    // that it hurts, seen from it; of who shoots: where its shots fly
 };
 
 // Whether a table has a row for each kind, in their order.
@@ -44,38 +44,42 @@ public:
 
     // Whom it hurts when it strikes: those of them who are tested here. A server is sure of players
     // who stay `where` that is.
-    void Hurt(const Sweep& where, const std::function<bool(const Character&)>& isReached);
-    bool Reaches(const Character& fighter) const;
-    bool CanHaveHurt(const Character& fighter) const;  // on the server, lately
-    static constexpr double quickest = 0.2;            // seconds from one burn to the next
-    float Warning() const;  // 0 as a statue draws breath, 1 as it strikes; below 0: it rests
-    bool Threatens() const { return traits.harm == TrapTraits::Burns || Warning() >= 0; }
+    void HitFighters(const PlacedHitArea& where,
+                     const std::function<bool(const Character&)>& isReached);
+    bool IsHitting(const Character& fighter) const;
+    bool IsPlausibleHit(const Character& fighter) const;  // on the server, lately
+    static constexpr double minBurnInterval = 0.2;        // seconds from one burn to the next
+    float GetTelegraphProgress()
+        const;  // 0 as a statue draws breath, 1 as it strikes; below 0: it rests
+    bool Threatens() const {
+        return traits.harm == TrapTraits::Burns || GetTelegraphProgress() >= 0;
+    }
 
     const TrapKind kind;
     const std::int16_t index;
     const TrapTraits& traits;
-    const Area& ground = traits.ground;
+    const HitArea& ground = traits.hitArea;
     Transform& transform;
     const glm::vec3 mouth;
 
-    Event<> breathes;         // fire
-    Event<TrapShot&> shoots;  // on each peer by itself
-    Event<Character&> burnt;  // on clients, when the server says so
+    Event<> breathedFire;                      // fire
+    Event<TrapProjectile&> projectileSpawned;  // on each peer by itself
+    Event<Character&> fighterBurnt;            // on clients, when the server says so
 
 private:
-    void Watch();
+    void DetectFighters();
     void Strike();
     void Shoot();
 
     Fighters& fighters;
-    double next = 0;                  // when it acts again; 0: the fight has not begun
+    double nextActionAt = 0;          // when it acts again; 0: the fight has not begun
     std::optional<double> strikesAt;  // of a statue that draws breath
 };
 
 // A lion's ball of fire. It ends on whom or what it meets.
-class TrapShot final : public Component {
+class TrapProjectile final : public Component {
 public:
-    TrapShot(Object& object, Trap& trap);  // which has its Transform already
+    TrapProjectile(Object& object, Trap& trap);  // which has its Transform already
     void Update() override;
 
     static constexpr float width = 0.5f, speed = 6, range = 25;
@@ -83,7 +87,7 @@ public:
     Event<> ended;
 
 private:
-    const Ref<Trap> trap;
+    const WeakRef<Trap> trap;
     const double endsAt;
     bool isFlying = true;
 };

@@ -7,20 +7,21 @@ class Character;
 
 // What traps do to a fighter. Its client says that its player is in one; the server takes the
 // health, if that can be.
-class TrapWounds final : public NetPart {
+class TrapWounds final : public NetComponent {
 public:
-    TrapWounds(Object& object, Character& character) : NetPart(object), character(character) {}
+    TrapWounds(Object& object, Character& character) : NetComponent(object), character(character) {}
 
-    ServerCall<std::int16_t> TrapServerRpc{*this, &TrapWounds::TakeReport};
-    void Burn(std::int16_t trap);                     // on the server
-    void See(std::int16_t trap, const Sweep& where);  // there, too: a player is in it
+    ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleReport};
+    void Burn(std::int16_t trap);  // on the server
+    void ExpectHitReport(std::int16_t trap,
+                         const PlacedHitArea& where);  // there, too: a player is in it
 
 private:
-    void TakeReport(std::int16_t trap);
+    void HandleReport(std::int16_t trap);
     void Hurt(std::int16_t trap);
-    void Show(std::int16_t trap);
+    void HandleBurn(std::int16_t trap);
 
-    ClientCall<std::int16_t> TrapClientRpc{*this, &TrapWounds::Show};
+    ClientRpc<std::int16_t> TrapClientRpc{*this, &TrapWounds::HandleBurn};
     Character& character;
-    Pace pace;
+    Throttle throttle;
 };

@@ -11,7 +11,7 @@
 
 static constexpr int arenaMap = 2, arenaPass = 42;
 
-BattleRoom RoomOf(const Tables& tables, const StructInfos& infos) {
+BattleParticipants MakeParticipants(const Tables& tables, const StructInfos& infos) {
     auto user = [&](const std::optional<StructUserRaw>& raw) {
         return raw ? UserDataNormalize(tables, *raw, 1) : nullptr;
     };
@@ -29,7 +29,7 @@ BattleData::BattleData(App& app)
       grids(app.Get<PassGrids>()),
       log(app.log) {}
 
-void BattleData::Init(BattleRoom room, Role role, int story) {
+void BattleData::Init(BattleParticipants room, Role role, int story) {
     if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
     info = {std::move(room)};
     info.role = role;
@@ -87,9 +87,9 @@ void BattleData::Log() const {
     if (info.userDataP2) text += "\nP2：" + std::to_string(info.userDataP2->userId);
     const std::pair<const char*, int> lines[] = {{"地图等级", info.levelMap},
                                                  {"地图类型", info.map},
-                                                 {"奖励星尘", info.brings.star},
-                                                 {"奖励奖章", info.brings.medal},
-                                                 {"奖励任务", info.brings.wins}};
+                                                 {"奖励星尘", info.reward.star},
+                                                 {"奖励奖章", info.reward.medal},
+                                                 {"奖励任务", info.reward.wins}};
     for (const auto& [name, value] : lines)
         text += std::string("\n") + name + "： " + std::to_string(value);
     log.LogDebug(text + "\n");
@@ -103,9 +103,9 @@ TerrainType BattleData::GetCurrentPassType() const {
     return GetTerrainData(tables, info.map, GetCurrentPassID()).type;
 }
 
-RoomSite BattleData::SiteOf(int pass) const {
-    RoomSite site(tables, info.map, info.listPassID.at(pass), info.listTerrain.at(pass),
-                  match.info.seed);
+RoomDefinition BattleData::GetRoomDefinition(int pass) const {
+    RoomDefinition site(tables, info.map, info.listPassID.at(pass), info.listTerrain.at(pass),
+                        match.info.seed);
     site.hasAuroras = Kind().hasAuroras;
     return site;
 }
@@ -116,7 +116,7 @@ const StructUser* BattleData::GetPlayerBoss() const {
     return info.bosses[std::min(pass, info.bosses.size() - 1)].get();
 }
 
-std::shared_ptr<StructUser> BattleData::AsFought(const StructUser& user) const {
+std::shared_ptr<StructUser> BattleData::FindParticipant(const StructUser& user) const {
     std::vector<std::shared_ptr<StructUser>> all = info.bosses;
     all.insert(all.end(), {info.userDataP1, info.userDataP2});
     const auto found = std::ranges::find(all, &user, &std::shared_ptr<StructUser>::get);

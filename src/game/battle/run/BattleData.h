@@ -11,17 +11,17 @@
 constexpr int countPassMax = 20;
 
 // Who plays, and what that brings.
-struct BattleRoom {
+struct BattleParticipants {
     std::shared_ptr<StructUser> userDataP1, userDataP2;  // the second may be missing
     // Whose equipment drives the boss, room by room; the last one's in all that follow.
     std::vector<std::shared_ptr<StructUser>> bosses;
-    RunResult brings;  // by winning; once the battle is over, as it has ended
+    RunReward reward;  // by winning; once the battle is over, as it has ended
 };
 
 struct StructInfos;
-BattleRoom RoomOf(const Tables& tables, const StructInfos& infos);
+BattleParticipants MakeParticipants(const Tables& tables, const StructInfos& infos);
 
-struct BattleDataStruct : BattleRoom {
+struct BattleDataStruct : BattleParticipants {
     int map = 0;       // 1 to 6
     int levelMap = 1;  // makes the enemies strong
     std::vector<std::int32_t> listPassID;
@@ -42,7 +42,7 @@ public:
     explicit BattleData(App& app);  // which has its data, match, config, tables and grids already
 
     // Prepares the next battle. Throws when the tables lack what it needs.
-    void Init(BattleRoom room, Role role, int story = 0);
+    void Init(BattleParticipants room, Role role, int story = 0);
     BattleDataStruct info;
 
     // The pass that is played. The server moves on; the network tells the clients.
@@ -50,7 +50,7 @@ public:
     bool IsInLastPass() const;
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
     TerrainType GetCurrentPassType() const;
-    RoomSite SiteOf(int pass) const;
+    RoomDefinition GetRoomDefinition(int pass) const;
 
     const BattleKind& Kind() const { return *info.kind; }
     bool IsMap(int map) const { return info.map == map; }
@@ -61,7 +61,7 @@ public:
     }
     const StructUser* GetPlayerBoss() const;  // of the current pass
     // One of the players of this battle, as they were when it began.
-    std::shared_ptr<StructUser> AsFought(const StructUser& user) const;
+    std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
     bool HasLaterBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds, as all of these

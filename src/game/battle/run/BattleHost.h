@@ -16,15 +16,15 @@ public:
 
     // Both are called by the host's threads. `make` may give nothing; the battle goes once it is
     // over, and `whenOver` is called before.
-    using Make = std::function<std::unique_ptr<App>()>;
-    using WhenOver = std::function<void(const App&)>;
-    void Add(Make make, WhenOver whenOver);
+    using Factory = std::function<std::unique_ptr<App>()>;
+    using OnFinished = std::function<void(const App&)>;
+    void Add(Factory make, OnFinished whenOver);
 
     std::size_t Count() const;  // those that are being made, too
 
     // By how many seconds frames have begun later than they were due, at the worst since the last
     // call.
-    double TakeLateness();
+    double TakeMaxFrameDelay();
 
 private:
     class Core;

@@ -10,7 +10,7 @@
 
 using enum ResultUIType;
 using Rooms = BattleKind::Rooms;
-using Timed = BattleKind::Clock;
+using Timed = BattleKind::TimeLimit;
 
 template <class Chapter>
 static void AddChapter(Object& scene) {
@@ -18,52 +18,52 @@ static void AddChapter(Object& scene) {
 }
 
 static const BattleKind run{.name = "run",
-                            .rooms = Rooms::Drawn,
-                            .starts = StartsFor::Two,
+                            .rooms = Rooms::Random,
+                            .spawnLayout = SpawnLayout::Two,
                             .party = Party::Two,
                             .won = WIN,
                             .lostInLastRoom = LOSEBOSS,
                             .lost = LOSE,
                             .clock = Timed::Battle,
-                            .brings = true};
+                            .hasReward = true};
 static const BattleKind alone{.name = "alone",
-                              .rooms = Rooms::Drawn,
-                              .starts = StartsFor::Alone,
+                              .rooms = Rooms::Random,
+                              .spawnLayout = SpawnLayout::Alone,
                               .party = Party::One,
                               .won = WINHOST,
                               .lostInLastRoom = LOSE,
                               .lost = LOSE};
 static const BattleKind snowballs{.name = "snowballs",
                                   .rooms = Rooms::Arena,
-                                  .starts = StartsFor::Snowballs,
+                                  .spawnLayout = SpawnLayout::Snowballs,
                                   .party = Party::Two,
                                   .won = WINFRIENDPK,
                                   .lostInLastRoom = LOSEFRIENDPK,
                                   .lost = LOSEFRIENDPK,
                                   .clock = Timed::Battle,
                                   .isSnowballs = true,
-                                  .rides = false,
-                                  .isDirected = true,
+                                  .hasEquipmentAbilities = false,
+                                  .hasCustomPresentation = true,
                                   .hasAuroras = false};
 static const BattleKind stories[] = {
     {.name = "story",
      .rooms = Rooms::Listed,
-     .starts = StartsFor::Alone,
+     .spawnLayout = SpawnLayout::Alone,
      .party = Party::Story,
      .won = WINHOST,
      .lostInLastRoom = LOSE,
      .lost = LOSE,
      .firstStory = 1,
      .lastStory = 1,
-     .isLesson = true,
-     .rides = false,
-     .isDirected = true,
+     .isTutorial = true,
+     .hasEquipmentAbilities = false,
+     .hasCustomPresentation = true,
      .openDoors = {1, 5},
      .waitingDoors = {4},
-     .addChapter = AddChapter<Story1>},
+     .addStory = AddChapter<Story1>},
     {.name = "ranked",
      .rooms = Rooms::Listed,
-     .starts = StartsFor::Alone,
+     .spawnLayout = SpawnLayout::Alone,
      .party = Party::Story,
      .won = WINRANK,
      .lostInLastRoom = LOSERANK,
@@ -74,10 +74,10 @@ static const BattleKind stories[] = {
      .hasAuroras = false,
      .offersTreasures = false,
      .openDoors = {0},
-     .addChapter = AddChapter<StorySeasonRank>},
+     .addStory = AddChapter<StorySeasonRank>},
     {.name = "guild war",
      .rooms = Rooms::Listed,
-     .starts = StartsFor::Alone,
+     .spawnLayout = SpawnLayout::Alone,
      .party = Party::Story,
      .won = WINGUILDWAR,
      .lostInLastRoom = WINGUILDWAR,
@@ -88,7 +88,7 @@ static const BattleKind stories[] = {
      .hasAuroras = false,
      .offersTreasures = false,
      .openDoors = {0},
-     .addChapter = AddChapter<StoryGuildWar>},
+     .addStory = AddChapter<StoryGuildWar>},
 };
 
 const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story) {

@@ -30,18 +30,19 @@ struct BattleKind {
     const char* name;
 
     // Its rooms: a run as the seed draws it, the list of its story, or the field for snowballs.
-    enum class Rooms { Drawn, Listed, Arena } rooms;
-    StartsFor starts;  // who starts where
-    Party party;       // whom its enemies are made for
+    enum class Rooms { Random, Listed, Arena } rooms;
+    SpawnLayout spawnLayout;  // who starts where
+    Party party;              // whom its enemies are made for
     ResultUIType won, lostInLastRoom, lost;
 
-    enum class Clock { None, Battle, Fight } clock{};  // what is timed
-    std::int32_t firstStory = 0, lastStory = 0;        // the stories that are of this kind
-    bool brings = false;                               // what the game server has promised
+    enum class TimeLimit { None, Battle, Fight } clock{};  // what is timed
+    std::int32_t firstStory = 0, lastStory = 0;            // the stories that are of this kind
+    bool hasReward = false;                                // what the game server has promised
     bool isSnowballs = false;  // its players fight each other, and who leaves has lost
-    bool isLesson = false;     // nobody loses it
-    bool rides = true;  // on the mounts that players wear, beside their pets and suits' skills
-    bool isDirected = false;  // it brings its own music and signs
+    bool isTutorial = false;   // nobody loses it
+    bool hasEquipmentAbilities =
+        true;  // on the mounts that players wear, beside their pets and suits' skills
+    bool hasCustomPresentation = false;  // it brings its own music and signs
     bool hasAuroras = true;
     bool offersTreasures = true;  // in cleared rooms
 
@@ -51,7 +52,7 @@ struct BattleKind {
     std::vector<int> openDoors, waitingDoors;
 
     // Adds the chapter that directs it to the scene's object, before the first room is built.
-    void (*addChapter)(Object& scene) = nullptr;
+    void (*addStory)(Object& scene) = nullptr;
 };
 
 const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story);

@@ -13,11 +13,11 @@
 static BattleToast WordsFor(const NoticeNetworkData& notice) {
     const std::string seconds = std::to_string(notice.seconds);
     switch (notice.waiting) {
-        case Waiting::Friend:
+        case WaitReason::Friend:
             return {"等待同伴（" + seconds + "）"};
-        case Waiting::FriendReturns:
+        case WaitReason::FriendReturns:
             return {"等待同伴重连（" + seconds + "）"};
-        case Waiting::End:
+        case WaitReason::End:
             return {"梦境即将消散（" + seconds + "）", true};
         default:
             return {};
@@ -50,11 +50,11 @@ void BattleNetBridge::OnSpawn() {
         // Beside the result nobody waits any more.
         const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
         const BattleToast words = isOver ? BattleToast{} : WordsFor(notice.Get());
-        scene.toast.Set(words.text.empty() ? BattleToast{scene.PassProgress()} : words);
+        scene.toast.Set(words.text.empty() ? BattleToast{scene.FormatProgress()} : words);
     };
     notice.Watch(*this, [=, &scene](const NoticeNetworkData& now) {
         auto* snowballs = scene.fighters.level->object.Find<SnowBallMap>();
-        if (snowballs && now.waiting == Waiting::FriendReturns) return snowballs->GetReward();
+        if (snowballs && now.waiting == WaitReason::FriendReturns) return snowballs->GetReward();
         showToast();
     });
     scene.passBuilt.Listen(*this, showToast);
@@ -69,10 +69,10 @@ void BattleNetBridge::OnPassChanged(int indexPass) {
         scene.BuildPass();
 }
 
-void BattleNetBridge::TakePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2) {
+void BattleNetBridge::HandlePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2) {
     NetRandom& random = app.Get<BattleScene>().netRandom;
     random.Restore(SlotType::P1, std::move(poolP1));
     random.Restore(SlotType::P2, std::move(poolP2));
 }
 
-void BattleNetBridge::TakeQuit(ClientId sender) { app.Get<BattleNetManager>().ForceQuit(sender); }
+void BattleNetBridge::HandleQuit(ClientId sender) { app.Get<BattleNetManager>().ForceQuit(sender); }

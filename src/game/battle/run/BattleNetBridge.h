@@ -6,10 +6,10 @@
 #include "game/battle/run/NetworkData.h"
 
 // What the players wait for.
-ENUM(Waiting, Nothing, Friend, FriendReturns, End)
+ENUM(WaitReason, Nothing, Friend, FriendReturns, End)
 
 struct NoticeNetworkData {
-    Waiting waiting{};
+    WaitReason waiting{};
     std::int32_t seconds = 0;  // left
     RECORD(NoticeNetworkData, waiting, seconds)
     bool operator==(const NoticeNetworkData&) const = default;
@@ -17,9 +17,9 @@ struct NoticeNetworkData {
 
 // The session's own object: where the battle is, and what its players wait for. The server writes
 // it, every peer's scene follows.
-class BattleNetBridge final : public NetPart {
+class BattleNetBridge final : public NetComponent {
 public:
-    using NetPart::NetPart;
+    using NetComponent::NetComponent;
     void OnSpawn() override;
 
     NetVariable<LevelNetworkData> levelNetworkData{*this};
@@ -27,12 +27,12 @@ public:
     NetVariable<bool> hasQuitFriend{*this};  // after the notice, whose place its own words take
 
     // For who comes into a battle in which treasures were taken already.
-    ClientCall<NetRandom::Pool, NetRandom::Pool> RestorePools{*this, &BattleNetBridge::TakePools};
+    ClientRpc<NetRandom::Pool, NetRandom::Pool> RestorePools{*this, &BattleNetBridge::HandlePools};
 
-    OpenServerCall<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::TakeQuit};
+    PublicServerRpc<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::HandleQuit};
 
 private:
     void OnPassChanged(int indexPass);
-    void TakePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2);
-    void TakeQuit(ClientId sender);
+    void HandlePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2);
+    void HandleQuit(ClientId sender);
 };

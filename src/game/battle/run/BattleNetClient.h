@@ -20,45 +20,48 @@ public:
     void Begin();
     void Update() override;
 
-    enum class Link {
-        Joining,    // the first try: whoever comes along is still being shown
-        Rejoining,  // a veil: the second and last
-        Joined,     // nothing: all is well, or the result is there and needs no link
-        Returning,  // a veil: the link was lost, or the player has tapped, and there is one try
-        Asking,     // a question, whose seconds run out; behind it, try follows try
-        Closed,     // why there is no way back, and a button that leads home
-        Leaving,    // nothing: the server is to hear of it first
-        Left,       // the way home
+    enum class ConnectionState {
+        Joining,       // the first try: whoever comes along is still being shown
+        RetryingJoin,  // a veil: the second and last
+        Joined,        // nothing: all is well, or the result is there and needs no link
+        Reconnecting,  // a veil: the link was lost, or the player has tapped, and there is one try
+        ReconnectPrompt,  // a question, whose seconds run out; behind it, try follows try
+        Failed,           // why there is no way back, and a button that leads home
+        Leaving,          // nothing: the server is to hear of it first
+        Left,             // the way home
     };
-    bool IsVeiled() const { return link == Link::Rejoining || link == Link::Returning; }
+    bool IsReconnecting() const {
+        return connectionState == ConnectionState::RetryingJoin ||
+               connectionState == ConnectionState::Reconnecting;
+    }
     std::optional<BattleAlert> Alert() const;
     void PressAlert();
 
-    bool isReading = false;  // the player is shown who comes along, and not ready for the room
+    bool isShowingIntro = false;  // the player is shown who comes along, and not ready for the room
 
     void ForceQuit();       // the player leaves for good
     Event<> quit;           // back to the main scene
     Event<> companionLeft;  // for good, before the last room
 
 private:
-    void Try(Link shown);
-    void TryAgain();
-    void OnDisconnected(const Net::News& news);
+    void Connect(ConnectionState shown);
+    void HandleConnectionFailure();
+    void OnDisconnected(const Net::TransportEvent& news);
     void OnOtherPlayerQuit();
     void Close(std::string text, std::string button);
     void Quit();
 
-    double Now() const { return app.loop.clock.real; }
+    double Now() const { return app.loop.clock.realTime; }
     int SecondsLeft() const;  // to come back
     bool IsOver() const;      // for this player: it sees the result
 
     BattleScene& scene;
     NetSession& session;
-    Link link = Link::Joining;
-    double since = 0;           // of the latest try, or of the farewell
-    double lostAt = 0;          // the link that was there
-    bool hasWon = false;        // before it was lost
-    BattleAlert closed;         // what is said then
-    bool willTellQuit = false;  // the companion's
-    double awakeAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it
+    ConnectionState connectionState = ConnectionState::Joining;
+    double attemptStartedAt = 0;  // of the latest try, or of the farewell
+    double disconnectedAt = 0;    // the link that was there
+    bool hasWon = false;          // before it was lost
+    BattleAlert failureAlert;     // what is said then
+    bool willTellQuit = false;    // the companion's
+    double lastFrameAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it
 };

@@ -15,7 +15,7 @@ class Player;
 // gives the link up, after some seconds of silence. CutLine excuses hits until then.
 enum class Status {
     None,          // kept: its player has not come yet
-    Missed,        // not kept: they have not come in time. Once the other one drops out, they may
+    NoShow,        // not kept: they have not come in time. Once the other one drops out, they may
     Connected,     // taken: its player is here
     Disconnected,  // kept: who comes back in time goes on as they left, or has lost to the other
     Kicked,        // gone for good: its player has said farewell, or did not come back
@@ -31,17 +31,17 @@ public:
     void Update() override;
 
     // What the players' parts report.
-    void Remember(const Player& player);  // as it despawns
+    void SavePlayerState(const Player& player);  // as it despawns
     void ForceQuit(ClientId client);
-    void Dismiss(std::int32_t userId);  // for good; its battle is elsewhere
-    void TransferStart();               // one more is at the door
-    void PlayerReady();                 // one more is in the room
-    void MoveOn(int indexPass);         // with all who play, to a later room
+    void KickPlayer(std::int32_t userId);  // for good; its battle is elsewhere
+    void TransferStart();                  // one more is at the door
+    void PlayerReady();                    // one more is in the room
+    void GoToRoom(int indexPass);          // with all who play, to a later room
 
     Event<> passStarted;  // all are there
     // How the run has ended, by user id: at first for who is gone, then for all.
-    Event<const std::map<std::int32_t, RunEnd>&> decided;
-    Event<std::int32_t> missed;  // a player who has not come in time, though another has
+    Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
+    Event<std::int32_t> playerMissing;  // a player who has not come in time, though another has
     bool IsDecided() const { return isDecided; }
     bool IsOver() const;        // and everything is said
     bool AwaitsPlayer() const;  // who has dropped out, or not come yet
@@ -52,19 +52,19 @@ private:
 
     void OpenServer();
     void Admit(ClientId client, std::int32_t userId);
-    void KeepForNew(double seconds);
-    void GiveUpAbsent();
-    void Miss(BattleUser& user);
-    void TellOfMissed();
+    void ExtendJoinDeadline(double seconds);
+    void ExpireReservations();
+    void MarkNoShow(BattleUser& user);
+    void ReportNoShows();
     void StartPass();
-    void TellOfGone();            // how the run has ended for who has left it
-    void Decide();                // and for all, for good
-    void End(const char* words);  // for who is still there
+    void ReportQuitters();             // how the run has ended for who has left it
+    void Decide();                     // and for all, for good
+    void ShutDown(const char* words);  // for who is still there
     bool HasNoOpponent() const;
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
-    bool Stands(const BattleUser& user) const;
-    RunEnd EndOf(const BattleUser& user) const;
+    bool IsAlive(const BattleUser& user) const;
+    RunOutcome GetOutcome(const BattleUser& user) const;
     double SecondsLeft() const;  // of the battle
     NoticeNetworkData Notice() const;
     Player* PlayerOf(const BattleUser& user) const;
@@ -73,7 +73,7 @@ private:
 
     BattleScene& scene;
     NetSession& session;
-    Ref<BattleNetBridge> bridge;
+    WeakRef<BattleNetBridge> bridge;
     std::vector<BattleUser> users;
     double startedAt;
     int begunPass = -1;

@@ -14,14 +14,14 @@
 class BattleData;
 class RunEnding;
 class Fighters;
-struct RoomSpace;
+struct RoomGeometry;
 
 // How a peer meets the others of its battle.
-struct BattleAccess {
+struct ConnectionSettings {
     // A socket that listens there; tests give a simulated one.
-    std::function<std::unique_ptr<Net::DatagramPort>(const Net::Address& local)> openPort;
+    std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openPort;
     Net::Address address;  // the server's own, or for a client that of its server
-    Net::Edition edition;
+    Net::ProtocolVersion protocolVersion;
     // Who may come, by user id, and the secret that each shares with the server. A client knows
     // only its own.
     std::map<std::int32_t, std::string> secrets;
@@ -40,9 +40,10 @@ public:
     // Starts the battle in the role that the app's Data names, and sets up the first room. `dress`
     // adds the looks of whatever the network spawns, on clients. All of it lives on the object.
     static BattleScene& Open(
-        Object& object, BattleAccess access, std::function<void(Object&)> dress = [](Object&) {});
+        Object& object, ConnectionSettings access,
+        std::function<void(Object&)> addVisuals = [](Object&) {});
 
-    BattleScene(Object& object, BattleAccess access);
+    BattleScene(Object& object, ConnectionSettings access);
     ~BattleScene() override;
     void LateUpdate() override;
 
@@ -54,17 +55,17 @@ public:
     void BuildPass();
     int builtPass = 0;
     Event<> passBuilt;
-    std::string PassProgress() const;  // what clients show of the way through the run
+    std::string FormatProgress() const;  // what clients show of the way through the run
 
     Property<BattleToast> toast;
-    Event<const std::string&> told;  // words that pass by themselves
+    Event<const std::string&> messageShown;  // words that pass by themselves
 
     BattleData& data;
     NetRandom netRandom;
-    const BattleAccess access;
+    const ConnectionSettings access;
 
 private:
-    std::unique_ptr<RoomSpace> BuildSpace(int pass) const;
+    std::unique_ptr<RoomGeometry> BuildSpace(int pass) const;
     struct NextRoom;
     const std::unique_ptr<NextRoom> next;  // on servers
 };

@@ -24,16 +24,16 @@ struct Shared {
 };
 
 template <class S>
-static void Lend(App& app, const S& service) {
+static void RegisterShared(App& app, const S& service) {
     if (app.Find<S>() != &service) app.Provide<S, Shared<S>>(service);
 }
 
-BattleData& ProvideBattles(App& app, const BattleContent& content) {
-    Lend(app, content.tables);
-    Lend(app, content.grids);
-    Lend(app, content.pieces);
-    Lend(app, content.machines);
-    Lend(app, content.words);
+BattleData& RegisterBattleServices(App& app, const BattleContent& content) {
+    RegisterShared(app, content.tables);
+    RegisterShared(app, content.grids);
+    RegisterShared(app, content.pieces);
+    RegisterShared(app, content.machines);
+    RegisterShared(app, content.words);
     app.Provide<MatchData>();
     app.Provide<Config>();
     return app.Provide<BattleData>(app);

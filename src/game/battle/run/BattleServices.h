@@ -19,9 +19,9 @@ struct BattleContent {
     const Tables& tables;
     const PassGrids grids;
     const RoomPieces pieces;
-    const Machines machines;
+    const StateMachines machines;
     const SensitiveWords words;
 };
 
 // Gives a peer all that it needs for battles. The app has its Data by then.
-BattleData& ProvideBattles(App& app, const BattleContent& content);
+BattleData& RegisterBattleServices(App& app, const BattleContent& content);

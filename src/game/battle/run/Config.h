@@ -15,7 +15,8 @@ public:
     void DebugMode(const Storage& storage, Role role);  // takes what was stored
 
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
-    static std::vector<std::int32_t> RoomsOf(std::string_view list);  // 3,7; what is no number: not
+    static std::vector<std::int32_t> ParseRooms(
+        std::string_view list);                          // 3,7; what is no number: not
     void SetEnemyAttack(Storage* storage, bool willOn);  // servers have none, and forget it
 
     bool willMock = false;               // the next two count

@@ -35,14 +35,14 @@ static std::vector<std::filesystem::path> FilesOf(const std::filesystem::path& s
 }
 
 // Of a line of the machines, without what is only seen and heard.
-static std::string RuleOf(Words& line) {
+static std::string RuleOf(Tokenizer& line) {
     if (line.Take("sounds") || line.Take("leaves")) return {};
     const std::string first = line.Next();
     const bool isCall = first == "at" || first == "pre";
     std::string rule = first;
     for (int place = 1; !line.Done(); ++place) {
         const std::string word = line.Next();
-        if (isCall && place == 2 && std::ranges::count(clipLooks, word) > 0) return {};
+        if (isCall && place == 2 && std::ranges::count(visualClipEvents, word) > 0) return {};
         if (first == "hazard" && word == "looks")
             line.Next();
         else
@@ -53,17 +53,17 @@ static std::string RuleOf(Words& line) {
 
 static std::string RulesOfMachines(const std::filesystem::path& file) {
     std::string rules;
-    ReadLines(file, [&rules](Words& line) { rules += RuleOf(line); });
+    ForEachLine(file, [&rules](Tokenizer& line) { rules += RuleOf(line); });
     return rules;
 }
 
-Net::Edition EditionOf(const std::filesystem::path& share) {
+Net::ProtocolVersion ComputeProtocolVersion(const std::filesystem::path& share) {
     std::string digests;
     for (const auto& file : FilesOf(share)) {
         const std::string text =
             file.filename() == "Machines.txt" ? RulesOfMachines(file) : GetFileContent(file);
         digests += file.lexically_relative(share).generic_string() + " " +
-                   std::to_string(Net::KeyOf(text)[0]) + "\n";
+                   std::to_string(Net::DeriveKey(text)[0]) + "\n";
     }
-    return {rulesDigest, Net::KeyOf(digests)[0]};
+    return {rulesDigest, Net::DeriveKey(digests)[0]};
 }

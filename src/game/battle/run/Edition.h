@@ -5,4 +5,4 @@
 
 // Tells apart what would not play together: this program's rules, and the tables and rooms that lie
 // in `share`.
-Net::Edition EditionOf(const std::filesystem::path& share);
+Net::ProtocolVersion ComputeProtocolVersion(const std::filesystem::path& share);

@@ -13,7 +13,7 @@
 template <class Fighter>
 static void AddFighter(Object& object, const std::string& machine) {
     object.Add<Transform>();
-    object.Add<Animator>(object.app.Get<Machines>().Get(machine));
+    object.Add<Animator>(object.app.Get<StateMachines>().Get(machine));
     object.Add<Fighter>();
 }
 

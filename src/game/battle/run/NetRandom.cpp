@@ -36,13 +36,13 @@ static std::int32_t SeedOf(std::int32_t seed, std::uint32_t factor, std::uint32_
 NetRandom::NetRandom(std::int32_t seed, Players who, const Tables& tables, bool decides)
     : seedNet(seed),
       tables(tables),
-      decides(decides),
+      isAuthority(decides),
       randomWorld(GenerateRandomSequence(seed, draws)),
-      players{InitPlayer(SeedOf(seed, 2, 100000), who.levelP1, who.areTwo),
-              InitPlayer(SeedOf(seed, 3, 200000), who.levelP2, who.areTwo)} {}
+      players{InitPlayer(SeedOf(seed, 2, 100000), who.levelP1, who.hasTwoPlayers),
+              InitPlayer(SeedOf(seed, 3, 200000), who.levelP2, who.hasTwoPlayers)} {}
 
-NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level, bool hasFriend) const {
-    OfPlayer player{GenerateRandomSequence(seed, draws), {{}, seed}};
+NetRandom::PlayerRandom NetRandom::InitPlayer(std::int32_t seed, int level, bool hasFriend) const {
+    PlayerRandom player{GenerateRandomSequence(seed, draws), {{}, seed}};
     for (const std::int32_t family : ShuffledFamilies(tables, seed, hasFriend)) {
         const std::int32_t first = tables.GetTreasureByTag(family, 1)->id;
         if (level >= OpenFrom(tables, first) && player.pool.treasures.size() < firstTreasures)
@@ -53,19 +53,19 @@ NetRandom::OfPlayer NetRandom::InitPlayer(std::int32_t seed, int level, bool has
 
 int NetRandom::GetValueWorld() {
     const int index = indexWorld.Get();
-    if (decides) indexWorld.Set((index + 1) % draws);
+    if (isAuthority) indexWorld.Set((index + 1) % draws);
     return randomWorld[index];
 }
 
 int NetRandom::GetValuePlayer(SlotType slot) {
-    OfPlayer& player = Of(slot);
+    PlayerRandom& player = GetPlayer(slot);
     const int value = player.random[player.pool.drawn];
     player.pool.drawn = (player.pool.drawn + 1) % draws;
     return value;
 }
 
 std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
-    std::vector<std::int32_t> treasures = Of(slot).pool.treasures;
+    std::vector<std::int32_t> treasures = GetPlayer(slot).pool.treasures;
     if (hasQuitFriend)
         std::erase_if(treasures, [this](std::int32_t id) {
             return tables.GetTreasure(id).offer == TreasureOffer::WITHFRIEND;
@@ -78,13 +78,13 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
     std::vector<std::int32_t> goods = GetValueTreasureID(slot, 3);
     std::ranges::stable_sort(goods, {},
                              [&](std::int32_t id) { return tables.GetTreasure(id).tag2; });
-    goods.insert(goods.begin(), Found::HotMilk);  // always sold
+    goods.insert(goods.begin(), TreasureId::HotMilk);  // always sold
     return goods;
 }
 
 void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
-    auto& [treasures, seed, drawn] = Of(slot).pool;
+    auto& [treasures, seed, drawn] = GetPlayer(slot).pool;
     std::erase(treasures, id);
     const TreasureMeta& taken = tables.GetTreasure(id);
     const TreasureMeta* next = tables.GetTreasureByTag(taken.tag1, taken.tag2 + 1);

@@ -13,7 +13,7 @@ class NetRandom {
 public:
     struct Players {
         int levelP1 = 1, levelP2 = 1;  // they open families of treasures
-        bool areTwo = true;
+        bool hasTwoPlayers = true;
     };
     // `decides` is true for the server or host alone.
     NetRandom(std::int32_t seed, Players players, const Tables& tables, bool decides);
@@ -42,24 +42,24 @@ public:
         std::int32_t drawn = 0;
         RECORD(Pool, treasures, seed, drawn)
     };
-    const Pool& PoolOf(SlotType slot) const { return Of(slot).pool; }
-    void Restore(SlotType slot, Pool pool) { Of(slot).pool = std::move(pool); }
+    const Pool& PoolOf(SlotType slot) const { return GetPlayer(slot).pool; }
+    void Restore(SlotType slot, Pool pool) { GetPlayer(slot).pool = std::move(pool); }
 
     const std::int32_t seedNet;
 
 private:
-    struct OfPlayer {
+    struct PlayerRandom {
         std::vector<std::int32_t> random;
         Pool pool;
     };
-    const OfPlayer& Of(SlotType slot) const { return players[slot == SlotType::P2]; }
-    OfPlayer& Of(SlotType slot) { return players[slot == SlotType::P2]; }
-    OfPlayer InitPlayer(std::int32_t seed, int level, bool hasFriend) const;
+    const PlayerRandom& GetPlayer(SlotType slot) const { return players[slot == SlotType::P2]; }
+    PlayerRandom& GetPlayer(SlotType slot) { return players[slot == SlotType::P2]; }
+    PlayerRandom InitPlayer(std::int32_t seed, int level, bool hasFriend) const;
 
     const Tables& tables;
-    const bool decides;
+    const bool isAuthority;
     const std::vector<std::int32_t> randomWorld;
-    std::array<OfPlayer, 2> players;
+    std::array<PlayerRandom, 2> players;
 };
 
 // The families that players are offered, by their tags, in the order of a seed. Who fights alone

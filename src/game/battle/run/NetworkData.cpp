@@ -32,7 +32,7 @@ std::string TextOf(const TreasuresNetworkData& treasures) {
 std::string TextOf(const records::Type& record, const void* value) {
     std::string text;
     for (const records::Field& field : record.fields()) {
-        const void* place = field.In(value);
+        const void* place = field.AddressIn(value);
         char number[24];
         if (field.type->kind == records::Kind::Float)
             std::snprintf(number, sizeof number, "%g", *static_cast<const float*>(place));

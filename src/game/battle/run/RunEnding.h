@@ -8,7 +8,7 @@ class RunEnding final : public Component {
 public:
     using Component::Component;
 
-    RunEnd EndOfRun() const;  // for who leaves now
+    RunOutcome GetOutcome() const;  // for who leaves now
 
     Event<> lost;              // all players have, for good: the result follows at once,
     bool holdsResult = false;  // unless a story's chapter has to report to the game server first

@@ -15,18 +15,18 @@
 static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
 static constexpr double goldenOnArrival = 0.1;
 
-TransferNet::TransferNet(Object& object, Player& player) : NetPart(object), player(player) {
+TransferNet::TransferNet(Object& object, Player& player) : NetComponent(object), player(player) {
     isAtDoor.changed.Listen(*this, [this](bool, bool now) {
-        if (!net.IsOwned()) isGolden.Set(now);
+        if (!net.IsOwnedLocally()) isInDoor.Set(now);
     });
 }
 
 void TransferNet::CheckTransferClient() {
     const Door* door = player.fighters.level->door;
     if (player.IsDead() || !door || !door->willTransfer.Get()) return;
-    const bool isInside = door->Reaches(player) && CanTransfer();
-    if (isInside == isGolden.Get()) return;
-    isGolden.Set(isInside);
+    const bool isInside = door->IsInside(player) && CanTransfer();
+    if (isInside == isInDoor.Get()) return;
+    isInDoor.Set(isInside);
     if (!player.scene.data.IsInLastPass())
         TransferServerRpc(isInside ? TransferState::DOORREADY : TransferState::DOORNOREADY,
                           player.scene.builtPass);
@@ -41,7 +41,7 @@ bool TransferNet::CanTransfer() const {
 void TransferNet::EndBattle() {
     const Player* companion = player.fighters.Friend();
     if (companion && companion->IsDead())
-        player.scene.told.Emit("先去救救同伴！");
+        player.scene.messageShown.Emit("先去救救同伴！");
     else
         player.scene.ending.GetResult();
 }
@@ -53,24 +53,26 @@ Task<> TransferNet::Transfer() {
     scene.fighters.readyToBattle = false;
     if (Door* door = scene.fighters.level->door) door->willTransfer.Set(false);
     player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-    for (Player* each : scene.fighters.listPlayer) each->LoseControl(ControlLoss::Transfer, true);
-    leaves.Emit();
+    for (Player* each : scene.fighters.listPlayer)
+        each->SetControlLock(ControlLock::Transfer, true);
+    leftRoom.Emit();
     co_await Seconds(app.loop, showSeconds);
 
     scene.BuildPass();
     for (Player* each : scene.fighters.listPlayer) {
         each->EndSetPosition();
         app.loop.Delay(each->transferNet, goldenOnArrival,
-                       [each] { each->transferNet.isGolden.Set(false); });
+                       [each] { each->transferNet.isInDoor.Set(false); });
     }
-    arrives.Emit();
+    enteredRoom.Emit();
     co_await Seconds(app.loop, showSeconds);
 
-    for (Player* each : scene.fighters.listPlayer) each->LoseControl(ControlLoss::Transfer, false);
-    MeReady();
+    for (Player* each : scene.fighters.listPlayer)
+        each->SetControlLock(ControlLock::Transfer, false);
+    ReportReady();
 }
 
-void TransferNet::MeReady() {
+void TransferNet::ReportReady() {
     player.fighters.readyToBattle = true;
     TransferServerRpc(TransferState::PLAYERREADY, player.scene.builtPass);
 }
@@ -78,10 +80,10 @@ void TransferNet::MeReady() {
 bool TransferNet::CanLeave() const {
     const Door* door = player.fighters.level->door;
     return isAtDoor.Get() && readyPass == player.scene.data.indexPass.Get() && door &&
-           door->CanReach(player);
+           door->IsPlausiblyInside(player);
 }
 
-void TransferNet::TakeTransfer(TransferState state, std::int32_t indexPassClient) {
+void TransferNet::HandleTransfer(TransferState state, std::int32_t indexPassClient) {
     BattleScene& scene = player.scene;
     if (indexPassClient != scene.data.indexPass.Get()) return;  // a late word from the room before
     auto& manager = app.Get<BattleNetManager>();

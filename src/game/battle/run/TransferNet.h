@@ -13,17 +13,17 @@ ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 // Takes a player from room to room. Its owner's client watches the door; when all players are in
 // it, the server moves the battle on, each client sets up the next room, and once they are there it
 // begins.
-class TransferNet final : public NetPart {
+class TransferNet final : public NetComponent {
 public:
     TransferNet(Object& object, Player& player);
 
     // Of the owner's client.
     void CheckTransferClient();    // every fifth frame
     void TransferStartAtClient();  // once the battle is in the next room
-    void MeReady();                // the player stands in the current one
+    void ReportReady();            // the player stands in the current one
 
-    Property<bool> isGolden;  // it is in the door
-    Event<> leaves, arrives;
+    Property<bool> isInDoor;  // it is in the door
+    Event<> leftRoom, enteredRoom;
 
     // On the server
     NetVariable<bool> isAtDoor{*this};  // until it is in the next room
@@ -34,9 +34,9 @@ private:
     bool CanTransfer() const;  // nothing is left to choose
     void EndBattle();
     Task<> Transfer();
-    void TakeTransfer(TransferState state, std::int32_t indexPassClient);
+    void HandleTransfer(TransferState state, std::int32_t indexPassClient);
 
-    ServerCall<TransferState, std::int32_t> TransferServerRpc{*this, &TransferNet::TakeTransfer};
+    ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this, &TransferNet::HandleTransfer};
 
     Player& player;
 };

@@ -45,7 +45,7 @@ void Firework::Burn() {
         thrower->ClientDamage(*other, AttackType::FIREWORK);
 }
 
-bool Firework::CanHaveBurnt(const Character& who) const {
+bool Firework::IsPlausibleHit(const Character& who) const {
     return stage.Get() != Stage::Flies &&
-           who.trail.WasWithin(to, range / 2 + who.BodyRadius() + leeway);
+           who.positionHistory.WasWithin(to, range / 2 + who.BodyRadius() + leeway);
 }

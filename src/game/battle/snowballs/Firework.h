@@ -18,13 +18,13 @@ public:
     float Width() const;  // of the cloud, which grows
 
     // On the server: whether its cloud can have reached somebody, as they saw it.
-    bool CanHaveBurnt(const Character& who) const;
+    bool IsPlausibleHit(const Character& who) const;
 
 private:
     void Burn();
 
     Transform& transform;
-    const Ref<Player> thrower;
+    const WeakRef<Player> thrower;
     const glm::vec3 from, to;
     const double launchedAt;
     double burnsAt = 0;

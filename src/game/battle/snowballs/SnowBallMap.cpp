@@ -38,7 +38,7 @@ void SnowBallMap::DropEnvelopes() {
     for (Player* player : scene.fighters.listPlayer) {
         if (player->IsDead()) continue;
         const bool isP1 = player->slot == SlotType::P1;
-        if (const auto place = FindHongbaoPlace(isP1, player->PublishedPlace(), random))
+        if (const auto place = FindHongbaoPlace(isP1, player->GetNetworkPosition(), random))
             player->snowballer->Drop(*place);
     }
 }
@@ -47,5 +47,5 @@ void SnowBallMap::GetReward() {
     const Player* me = scene.fighters.Me();
     if (!me || std::exchange(isOver, true)) return;
     ended.Emit(!me->IsDead());
-    app.loop.Delay(scene, lookBack, [&scene = scene] { scene.ending.GetResult(); });
+    app.loop.Delay(scene, resultDelay, [&scene = scene] { scene.ending.GetResult(); });
 }

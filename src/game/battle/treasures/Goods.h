@@ -17,7 +17,7 @@ struct GoodsState {
 // What a player can have without a fight: the merchant's goods, what a chest holds, and gifts. The
 // server lays it out for each player alone, as the room begins, and says what is left whenever the
 // player has asked for something, granted or not.
-class Goods final : public NetPart {
+class Goods final : public NetComponent {
 public:
     Goods(Object& object, Player& player);
     void OnSpawn() override;
@@ -27,27 +27,29 @@ public:
     bool CanPay(std::int32_t id) const;
 
     // Its owner takes one of them, paying for it, or the gift of somebody in the room.
-    void Take(std::int32_t id);
-    void TakeGift(std::int32_t indexNPC);
+    void RequestTreasure(std::int32_t id);
+    void RequestGift(std::int32_t indexNPC);
 
     void SendTo(ClientId client) { GoodsClientRpc.To(client, state); }  // who has just come
 
-    std::int32_t Asked() const { return asked; }  // what the server has not answered yet; or 0
+    std::int32_t GetPendingRequest() const {
+        return pendingRequest;
+    }  // what the server has not answered yet; or 0
 
     bool isBrowsing = false;  // its owner looks through them, and does not leave the room meanwhile
 
     GoodsState state;
 
 private:
-    void LayOut();
-    void SellOne(std::int32_t id);
-    void GiveOne(std::int32_t indexNPC);
-    void TakeState(GoodsState now);
+    void PrepareOffer();
+    void HandleRequest(std::int32_t id);
+    void HandleGiftRequest(std::int32_t indexNPC);
+    void HandleState(GoodsState now);
 
-    ServerCall<std::int32_t> GoodsServerRpc{*this, &Goods::SellOne};
-    ServerCall<std::int32_t> NPCTreasureServerRpc{*this, &Goods::GiveOne};
-    ClientCall<GoodsState> GoodsClientRpc{*this, &Goods::TakeState};
+    ServerRpc<std::int32_t> GoodsServerRpc{*this, &Goods::HandleRequest};
+    ServerRpc<std::int32_t> NPCTreasureServerRpc{*this, &Goods::HandleGiftRequest};
+    ClientRpc<GoodsState> GoodsClientRpc{*this, &Goods::HandleState};
 
     Player& player;
-    std::int32_t asked = 0;
+    std::int32_t pendingRequest = 0;
 };

@@ -10,14 +10,17 @@
 static constexpr float radius = 1.7f, height = 0.8f;
 
 Hannyas::Hannyas(Object& object, Character& owner)
-    : NetPart(object), owner(owner), treasures(*object.Find<Treasures>()) {}
+    : NetComponent(object), owner(owner), treasures(*object.Find<Treasures>()) {}
 
 std::size_t Hannyas::Count() const {
-    return !treasures.Has(Found::AngryMasks) ? 0 : treasures.Has(Found::FourMasks) ? most : 2;
+    return !treasures.Has(TreasureId::AngryMasks) ? 0
+           : treasures.Has(TreasureId::FourMasks) ? maxMasks
+                                                  : 2;
 }
 
 float Hannyas::Size() const {
-    return treasures.Has(Found::BigMasks) ? treasures.Of(1, 1.2f) : treasures.Of(0.7f, 0.9f);
+    return treasures.Has(TreasureId::BigMasks) ? treasures.PickByOwner(1, 1.2f)
+                                               : treasures.PickByOwner(0.7f, 0.9f);
 }
 
 float Hannyas::YawOf(std::size_t mask) const {
@@ -33,7 +36,9 @@ glm::vec3 Hannyas::PlaceOf(std::size_t mask) const {
                glm::vec3(radius * std::sin(at), height, radius * std::cos(at));
 }
 
-bool Hannyas::Rests(std::size_t mask) const { return app.loop.clock.time < restsUntil[mask]; }
+bool Hannyas::IsOnCooldown(std::size_t mask) const {
+    return app.loop.clock.time < cooldownEndsAt[mask];
+}
 
 void Hannyas::Update() {
     if (Count() == 0) return;
@@ -41,11 +46,11 @@ void Hannyas::Update() {
     angle = std::remainder(angle - speed * static_cast<float>(app.loop.clock.Delta()), 360.0f);
     if (!session.IsServer() || owner.IsDead()) return;
     for (std::size_t mask = 0; mask < Count(); ++mask)
-        if (!Rests(mask)) Bite(mask);
+        if (!IsOnCooldown(mask)) Bite(mask);
 }
 
 void Hannyas::Bite(std::size_t mask) {
-    const Spot mouth(PlaceOf(mask), 0);
+    const AttackOrigin mouth(PlaceOf(mask), 0);
     bool hasBitten = false;
     for (Character* foe : FoesOf(owner)) {
         if (!IsInCircle(mouth, *foe, Size() / 2)) continue;
@@ -53,14 +58,14 @@ void Hannyas::Bite(std::size_t mask) {
         hasBitten = true;
     }
     if (!hasBitten) return;
-    if (!session.IsHost()) TakeBite(static_cast<std::int32_t>(mask), angle);
+    if (!session.IsHost()) HandleBite(static_cast<std::int32_t>(mask), angle);
     BiteClientRpc(static_cast<std::int32_t>(mask), angle);
 }
 
 // Those of clients go back to where they are on the server.
-void Hannyas::TakeBite(std::int32_t mask, float ringAngle) {
+void Hannyas::HandleBite(std::int32_t mask, float ringAngle) {
     static constexpr double rest = 1;  // second
     angle = ringAngle;
-    restsUntil[static_cast<std::size_t>(mask) % most] = app.loop.clock.time + rest;
-    bites.Emit();
+    cooldownEndsAt[static_cast<std::size_t>(mask) % maxMasks] = app.loop.clock.time + rest;
+    foeBitten.Emit();
 }

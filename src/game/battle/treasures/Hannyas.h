@@ -7,7 +7,7 @@ class Character;
 class Treasures;
 
 // Masks that circle their owner and bite whom they touch; then they rest for a moment.
-class Hannyas final : public NetPart {
+class Hannyas final : public NetComponent {
 public:
     Hannyas(Object& object, Character& owner);
     void Update() override;
@@ -16,19 +16,19 @@ public:
     float Size() const;         // of a mask
     glm::vec3 PlaceOf(std::size_t mask) const;
     float YawOf(std::size_t mask) const;  // it looks ahead on its way
-    bool Rests(std::size_t mask) const;
+    bool IsOnCooldown(std::size_t mask) const;
 
-    static constexpr std::size_t most = 4;
-    Event<> bites;  // on clients, for who hears them
+    static constexpr std::size_t maxMasks = 4;
+    Event<> foeBitten;  // on clients, for who hears them
 
 private:
     void Bite(std::size_t mask);
-    void TakeBite(std::int32_t mask, float ringAngle);
+    void HandleBite(std::int32_t mask, float ringAngle);
 
-    ClientCall<std::int32_t, float> BiteClientRpc{*this, &Hannyas::TakeBite};
+    ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleBite};
 
     Character& owner;
     const Treasures& treasures;
     float angle = 0;  // of the first, in degrees
-    std::array<double, most> restsUntil{};
+    std::array<double, maxMasks> cooldownEndsAt{};
 };

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <map>
 
-static std::span<const Treasure* const> RowsAt(On on) {
+static std::span<const TreasureEffect* const> RowsAt(TreasureTrigger on) {
     static const auto all = [] {
-        std::map<On, std::vector<const Treasure*>> all;
-        for (const Family* family : families)
-            for (const Treasure& row : family->rows) all[row.on].push_back(&row);
+        std::map<TreasureTrigger, std::vector<const TreasureEffect*>> all;
+        for (const TreasureFamily* family : families)
+            for (const TreasureEffect& row : family->rows) all[row.on].push_back(&row);
         for (auto& [moment, rows] : all)
             std::ranges::stable_sort(
-                rows, {}, [](const Treasure* row) { return std::pair(row->turn, row->id); });
+                rows, {}, [](const TreasureEffect* row) { return std::pair(row->turn, row->id); });
         return all;
     }();
     const auto rows = all.find(on);
@@ -18,73 +18,74 @@ static std::span<const Treasure* const> RowsAt(On on) {
     return rows->second;
 }
 
-SummonScript FindScript(std::string_view name) {
-    for (const Family* family : families)
+SummonScript FindSummonScript(std::string_view name) {
+    for (const TreasureFamily* family : families)
         for (const NamedScript& summon : family->summons)
             if (summon.name == name) return summon.script;
     return nullptr;
 }
 
-static bool IsFor(const Treasure& row, const Treasures& holder) {
-    return row.whose == Whose::All || (row.whose == Whose::Boss) == holder.IsBoss();
+static bool IsFor(const TreasureEffect& row, const Treasures& holder) {
+    return row.whose == OwnerFilter::All || (row.whose == OwnerFilter::Boss) == holder.IsBoss();
 }
 
-void Treasures::Run(On on, Occasion& moment) {
-    for (const Treasure* row : RowsAt(on))
-        if ((row->id == anybody || Has(row->id)) && IsFor(*row, *this)) row->act(*this, moment);
+void Treasures::RunEffects(TreasureTrigger on, TriggerContext& moment) {
+    for (const TreasureEffect* row : RowsAt(on))
+        if ((row->id == anyTreasure || Has(row->id)) && IsFor(*row, *this)) row->act(*this, moment);
 }
 
-void Treasures::Act(On on, Occasion moment) {
-    moment.type = OfPlayers(moment.type);
-    Run(on, moment);
+void Treasures::Trigger(TreasureTrigger on, TriggerContext moment) {
+    moment.type = ToPlayerAttackType(moment.type);
+    RunEffects(on, moment);
 }
 
-bool Treasures::Takes(On on) {
-    Occasion blow;
-    Run(on, blow);
-    return blow.isTaken;
+bool Treasures::TryAbsorb(TreasureTrigger on) {
+    TriggerContext blow;
+    RunEffects(on, blow);
+    return blow.isAbsorbed;
 }
 
-float Treasures::Luck(const Sight& sight) {
-    Occasion moment{.sight = sight};
-    Run(On::Luck, moment);
-    return moment.more;
+float Treasures::GetCriticalBonus(const AttackContext& sight) {
+    TriggerContext moment{.attackContext = sight};
+    RunEffects(TreasureTrigger::CriticalChance, moment);
+    return moment.modifier;
 }
 
-AttackType Treasures::Choose(AttackType drawn, const Sight& sight) {
-    Occasion moment{.type = drawn, .sight = sight};
-    Run(On::AttackChosen, moment);
+AttackType Treasures::ModifyAttackType(AttackType drawn, const AttackContext& sight) {
+    TriggerContext moment{.type = drawn, .attackContext = sight};
+    RunEffects(TreasureTrigger::AttackChosen, moment);
     return moment.type;
 }
 
-float Treasures::Count(const Blow& blow, float damage) {
+float Treasures::ModifyDamage(const HitInfo& blow, float damage) {
     const AttackTraits traits = TraitsOf(blow.type);
-    Occasion moment{.other = &blow.defender, .type = OfPlayers(blow.type)};
-    Run(traits.blade || traits.staff ? On::Hit : On::OtherHit, moment);
-    if (traits.critical) Run(On::CriticalHit, moment);
-    return damage * (1 + moment.more);
+    TriggerContext moment{.target = &blow.defender, .type = ToPlayerAttackType(blow.type)};
+    RunEffects(traits.blade || traits.staff ? TreasureTrigger::Hit : TreasureTrigger::IndirectHit,
+               moment);
+    if (traits.critical) RunEffects(TreasureTrigger::CriticalHit, moment);
+    return damage * (1 + moment.modifier);
 }
 
 float Treasures::Multiplier(AttackType type) const {
-    for (const Family* family : families)
-        for (const FamilyBlow& blow : family->blows)
-            if (blow.type == OfPlayers(type)) return blow.multiplier(*this);
+    for (const TreasureFamily* family : families)
+        for (const DamageMultiplier& blow : family->multipliers)
+            if (blow.type == ToPlayerAttackType(type)) return blow.multiplier(*this);
     return player ? TraitsOf(type).multiplier : 1;
 }
 
 // What a treasure gives adds up, should it be gained twice.
 void Treasures::Gain(std::int32_t id) {
-    for (const Treasure* row : RowsAt(On::Gained)) {
+    for (const TreasureEffect* row : RowsAt(TreasureTrigger::Gained)) {
         if (row->id != id || row->act) continue;
-        Bonus bonus = fighter.bonuses.Of({Source::Treasure, id});
-        Give(id, bonus += player ? row->bonus : row->bosses);
+        Bonus bonus = fighter.bonuses.Of({BonusSourceKind::Treasure, id});
+        SetBonus(id, bonus += player ? row->bonus : row->bossBonus);
     }
     if (player) ActGained(id);
-    Act(On::AnyGained);
+    Trigger(TreasureTrigger::AnyGained);
 }
 
 void Treasures::ActGained(std::int32_t id) {
-    Occasion moment;
-    for (const Treasure* row : RowsAt(On::Gained))
+    TriggerContext moment;
+    for (const TreasureEffect* row : RowsAt(TreasureTrigger::Gained))
         if (row->id == id && row->act && IsFor(*row, *this)) row->act(*this, moment);
 }

@@ -36,36 +36,36 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
     head.radius = ui.Dp(2.5f);
     content.markup = false;
     bubble.radius = ui.Dp(2);
-    bubble.rect.onDown = [this] { Hold(); };
-    bubble.rect.onUp = bubble.rect.onExit = [this] { Release(); };
+    bubble.rect.onDown = [this] { StartLongPress(); };
+    bubble.rect.onUp = bubble.rect.onExit = [this] { CancelLongPress(); };
     bubble.rect.onClick = [this] {
         if (!isCopied) this->list.touched.Emit();
     };
     head.rect.onClick = [this] {
         PlaySFX(app, "tap");
-        this->list.openHome.Emit(NumberOf(message.sendID));
+        this->list.profileRequested.Emit(ParseId(message.sendID));
     };
-    state.rect.onClick = [this] { this->list.writeAgain.Emit(message); };
+    state.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
     OneClickRx(button, [this] {
-        if (IsInvitation(message) && !IsMine(app, message)) this->list.join.Emit(message);
+        if (IsInvitation(message) && !IsMine(app, message)) this->list.joinRequested.Emit(message);
     });
 }
 
 void ChatBubble::UpdateContent(const ChatRow& row) {
     message = row.message;
-    const bool isNote = IsNote(message), isMine = IsMine(app, message);
+    const bool isNote = IsSystemMessage(message), isMine = IsMine(app, message);
     for (Rect* part : {&head.rect, &bubble.rect, &time.rect}) part->Show(!isNote);
     senderName.rect.Show(!isNote && HasSenderName(app, message));
     state.rect.Show(!isNote && isMine && message.status != MessageStatus::Sent);
     button.Show(isNote || IsInvitation(message));
-    if (isNote) return ShowNote();
+    if (isNote) return ShowSystemMessage();
     Place(isMine, row.size);
     Fill(isMine);  // which cuts a name to its place
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowState();
 }
 
-void ChatBubble::ShowNote() {
+void ChatBubble::ShowSystemMessage() {
     buttonText.text = TextOf(message);
     buttonText.style = ui.Font(12, UiKit::black, Align::Centre);
     button.object.Find<UiButton>()->SetTypeButton(ButtonType::Gray);
@@ -79,7 +79,7 @@ void ChatBubble::Fill(bool isMine) {
     content.text = TextOf(message);
     content.style.color = isMine ? UiKit::white : UiKit::black;
     bubble.color = isMine ? UiKit::blue : UiKit::white;
-    time.text = TimestampToString(std::to_string(message.createTime), app.Get<WorldTime>().Now());
+    time.text = TimestampToString(std::to_string(message.createTime), app.Get<WallClock>().Now());
     time.style.align = isMine ? Align::Right : Align::Left;
 }
 
@@ -117,16 +117,16 @@ void ChatBubble::ShowState() {
 
 void ChatBubble::Update() {
     if (message.status == MessageStatus::Sending)  // a turn a second, whatever the game's pace
-        state.rect.rotation = -360 * float(std::fmod(app.loop.clock.real, 1));
+        state.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }
 
-void ChatBubble::Hold() {
+void ChatBubble::StartLongPress() {
     isCopied = false;
-    holding = app.loop.Delay(*this, 0.3, [this] {
+    longPress = app.loop.Delay(*this, 0.3, [this] {
         isCopied = true;
         app.Get<Window>().SetClipboard(content.text);
         ToastPlayer(app, "复制好了！");
     });
 }
 
-void ChatBubble::Release() { app.loop.Stop(holding); }
+void ChatBubble::CancelLongPress() { app.loop.Stop(longPress); }

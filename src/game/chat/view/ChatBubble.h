@@ -13,14 +13,14 @@ public:
     void Update() override;
 
 private:
-    void ShowNote();
+    void ShowSystemMessage();
     void Fill(bool isMine);
     float Top() const;  // of the bubble
     void Place(bool isMine, glm::vec2 size);
     void ShowState();
     void ShowInvitation(bool isMine);
-    void Hold();
-    void Release();
+    void StartLongPress();
+    void CancelLongPress();
 
     const UiKit& ui;
     ChatList& list;
@@ -33,6 +33,6 @@ private:
     Image& state;  // on its way, or failed
     Rect& button;
     Label& buttonText;
-    Loop::TweenId holding = 0;
+    Loop::TweenId longPress = 0;
     bool isCopied = false;  // the finger that still rests on it shall do nothing else
 };

@@ -16,9 +16,9 @@ ChatList::ChatList(Object& object)
       im(app.Get<ImClient>()),
       ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
       greeting(rect.AddChild("greeting")),
-      waiting(rect.AddChild("waiting")) {
+      placeholder(rect.AddChild("waiting")) {
     const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
-    waiting.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<WaitingSign>();
+    placeholder.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<LoadingPlaceholder>();
     greeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
     greeting.takesTouch = false;
@@ -26,7 +26,7 @@ ChatList::ChatList(Object& object)
     ruler.rect.Show(false);
     ruler.markup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
-    rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+    rectScroll.changed.Listen(*this, [this](float) { LoadOlderIfNeeded(); });
     rect.onClick = [this] { touched.Emit(); };
 }
 
@@ -42,15 +42,15 @@ ChatRow ChatList::Measure(const ChatMessage& message) {
 
 float ChatList::CellHeightAtIndex(int index) const {
     const ChatRow& row = tableData[index];
-    if (IsNote(row.message)) return ui.Dp(8);
+    if (IsSystemMessage(row.message)) return ui.Dp(8);
     return row.size.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
 }
 
 Task<bool> ChatList::LoadNewest() {
     isLoading = true;
-    const Outcome<HistoryPage> page = co_await im.GetHistory(conversationId, 0, "", pageSize);
+    const Response<HistoryPage> page = co_await im.GetHistory(conversationId, 0, "", pageSize);
     isLoading = false;
-    if (page) Take(page.data, true);
+    if (page) AddPage(page.data, true);
     co_return bool(page);
 }
 
@@ -70,15 +70,15 @@ void ChatList::PutUnsent() {
     std::erase_if(tableData, [this](const ChatRow& row) {
         return PlaceOf(row).second || row.message.seq < oldestSeq;
     });
-    for (const ChatMessage& text : im.UnsentIn(conversationId))
+    for (const ChatMessage& text : im.GetUnsent(conversationId))
         if (text.seq >= oldestSeq) Put(text);
-    greeting.Show(isKnown && tableData.empty());
-    waiting.Show(!isKnown && tableData.empty());
+    greeting.Show(isLoaded && tableData.empty());
+    placeholder.Show(!isLoaded && tableData.empty());
 }
 
-void ChatList::Take(const HistoryPage& page, bool isFirst) {
+void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
     const std::size_t before = tableData.size();
-    isKnown |= isFirst;
+    isLoaded |= isFirst;
     for (const ChatMessage& message : page.messageList) Put(message);
     willLoad = !page.isEnd;
     oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
@@ -88,9 +88,9 @@ void ChatList::Take(const HistoryPage& page, bool isFirst) {
     ScrollToEnd(false);
 }
 
-void ChatList::LookForMore() {
+void ChatList::LoadOlderIfNeeded() {
     if (isKeyboardMoving) return;
-    if (app.Get<Canvas>().fingers.IsDragging(DragWay::Vertical)) touched.Emit();
+    if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) touched.Emit();
     if (!willLoad || isLoading || tableData.empty()) return;
     if (rectScroll.Range() <= 0 || rectScroll.Offset() > rect.size.y) return;
     isLoading = true;
@@ -99,11 +99,11 @@ void ChatList::LookForMore() {
 
 Task<> ChatList::LoadOlder() {
     const ChatMessage oldest = tableData.front().message;
-    const Outcome<HistoryPage> page =
+    const Response<HistoryPage> page =
         co_await im.GetHistory(conversationId, oldest.seq, oldest.clientMsgID, pageSize);
     isLoading = false;
     if (!page) co_return;
-    Take(page.data, false);
+    AddPage(page.data, false);
 }
 
 void ChatList::Add(const ChatMessage& message) {
@@ -122,15 +122,15 @@ void ChatList::Add(const ChatMessage& message) {
 
 std::int64_t ChatList::LastSeq() const {
     if (!tableData.empty()) return tableData.back().message.seq;
-    return isKnown ? 0 : ImClient::belowAll;
+    return isLoaded ? 0 : ImClient::seqUnknown;
 }
 
 // What others wrote just before the player's own last text may still be on its way. Where all that
 // is loaded is the player's own, what others wrote lies further up.
-std::int64_t ChatList::LastRead() const {
+std::int64_t ChatList::LastReadSeq() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
-    if (!isKnown) return 0;
+    if (!isLoaded) return 0;
     return newest != tableData.rend() ? newest->message.seq : oldestSeq;
 }
 
@@ -146,7 +146,7 @@ void ChatList::ScrollToEnd(bool isAnimated) {
     ScrollToBottomWithoutAnim();
 }
 
-void ChatList::FollowKeyboard(float before, float after) {
+void ChatList::ResizeForKeyboard(float before, float after) {
     const bool isRising = after > before;
     isKeyboardMoving = true;
     willListenScrollPosChanged = false;

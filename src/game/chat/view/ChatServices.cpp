@@ -17,14 +17,14 @@
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const auto& screen = app.Get<PlayerScreen>();
+    const auto& screen = app.Get<MessageDisplay>();
     if (screen.waits > 0) {
         co_await Until(app.loop, [&] { return screen.waits == 0; });
         co_await NextFrame(app.loop);
     }
     if (!data.IsSignedIn(player)) co_return;
     Logout(app);
-    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
+    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
     ShowAlert(app, "你的账号在别的地方登录啦。");
 }
 
@@ -33,12 +33,12 @@ static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname
     const Data& data = app.Get<Data>();
     const auto& scenes = app.Get<Scenes>();
     const std::shared_ptr<StructUser> player = data.me;
-    co_await Until(app.loop, [&] { return scenes.IsIn("MainScene") && !scenes.isLoading; });
+    co_await Until(app.loop, [&] { return scenes.IsCurrent("MainScene") && !scenes.isLoading; });
     if (!player || player == data.me) OpenChat(app, userId, nickname);
 }
 
-static void TellOfMoon(App& app, int moon) {
-    if (!app.Get<Scenes>().IsIn("MainScene")) return;
+static void ShowInviteReward(App& app, int moon) {
+    if (!app.Get<Scenes>().IsCurrent("MainScene")) return;
     ShowAlert(app,
               "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">" + std::to_string(moon) +
                   " 月尘！",
@@ -47,7 +47,7 @@ static void TellOfMoon(App& app, int moon) {
 }
 
 // Its members get the gifts of the card from now on. The buyer may have just started the game.
-static Task<> TellGuildOfCard(App& app) {
+static Task<> AnnounceGuildCard(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> me = data.me;
@@ -64,18 +64,19 @@ void ProvideChat(App& app) {
     im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
     app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, auto&&...) {
         if (product.packId == PackGuildMonthlyCard)
-            app.loop.Run(app.Get<ImClient>(), TellGuildOfCard(app));
+            app.loop.Run(app.Get<ImClient>(), AnnounceGuildCard(app));
     });
-    FollowHostChat(app);
+    BridgeHostChat(app);
     app.Get<Platform>().messagesEvent.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
             app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
     });
     auto& notices = app.Provide<AccountNotices>(app);
-    notices.liked.Listen(
-        notices, [&app](const std::string& name) { ToastPlayer(app, Inert(name) + "赞了你！"); });
-    notices.moonAdded.Listen(notices, [&app](int moon) { TellOfMoon(app, moon); });
+    notices.liked.Listen(notices, [&app](const std::string& name) {
+        ToastPlayer(app, EscapeMarkup(name) + "赞了你！");
+    });
+    notices.moonAdded.Listen(notices, [&app](int moon) { ShowInviteReward(app, moon); });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {
-        if (app.Get<Scenes>().IsIn("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
+        if (app.Get<Scenes>().IsCurrent("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
     });
 }

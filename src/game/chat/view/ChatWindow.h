@@ -21,30 +21,31 @@ private:
     void AddTitle();
     void AddInput();
     void Listen();
-    void HearHost(const PlatformMessage& message);
+    void HandleHostMessage(const PlatformMessage& message);
     Task<> LoadHistory();
     void GiveUp();
-    void TellOfRead();
+    void SendReadReceipt();
     void Submit(const std::string& text);
     void Write(ChatMessage message);
     void Join(const ChatMessage& message);
-    void RestKeyboards();
-    void FollowKeyboard(float height);
+    void HideKeyboards();
+    void ResizeForKeyboard(float height);
     void ShowActions();
 
     ImClient& im;
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
-    std::optional<ChatMessage> again;  // one that may have failed, to be sent once more
-    std::int64_t read = 0, told = 0;   // up to these messages: by the player, to the game server
-    double nextTelling = 0;
+    std::optional<ChatMessage> retryMessage;  // one that may have failed, to be sent once more
+    std::int64_t readSeq = 0,
+                 reportedSeq = 0;  // up to these messages: by the player, to the game server
+    double nextReceiptAt = 0;
     float listHeight = 0, keyboardBefore = 0;
-    Loop::TweenId settling = 0;
+    Loop::TweenId heightDebounce = 0;
 };
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
 // These close all pages below first: profiles, guild pages and their chats lead to each other, and
 // would pile up.
-void OpenChatAlone(App& app, std::int32_t userId, const std::string& nickname);
+void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

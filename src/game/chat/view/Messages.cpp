@@ -28,7 +28,7 @@ public:
 
 private:
     void Open();
-    void Hold();
+    void StartLongPress();
 
     const UiKit& ui;
     Conversation shown;
@@ -37,7 +37,7 @@ private:
     Label &nickname, &content, &time;
     Image& unreadHolder;
     Label& unread;
-    Loop::TweenId holding = 0;
+    Loop::TweenId longPress = 0;
     bool isHeld = false;
 };
 
@@ -59,11 +59,11 @@ ConversationRow::ConversationRow(Object& object)
     rect.size = {ui.Dp(43), ui.Dp(rowHeight)};
     head.radius = ui.Dp(3);
     unreadHolder.radius = ui.Dp(1.1f);
-    AddRim(unread, UiKit::red);
+    AddOutline(unread, UiKit::red);
     unread.shrinks = true;  // a guild writes thousands
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    rect.onDown = [this] { Hold(); };
-    rect.onUp = rect.onExit = [this] { app.loop.Stop(holding); };
+    rect.onDown = [this] { StartLongPress(); };
+    rect.onUp = rect.onExit = [this] { app.loop.Stop(longPress); };
     rect.onClick = [this] {
         if (!isHeld) Open();
     };
@@ -75,9 +75,9 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     LoadUrlAndInto(head, shown.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, shown.showName);
     pin.rect.Show(shown.isPinned);
-    ShowOnOneLine(content, PreviewOf(shown, data.me ? data.me->userId : 0));
+    SetTruncatedText(content, PreviewOf(shown, data.me ? data.me->userId : 0));
     time.text =
-        TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WorldTime>().Now());
+        TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WallClock>().Now());
     unreadHolder.rect.Show(shown.unreadCount > 0);
     unread.text = std::to_string(shown.unreadCount);
 }
@@ -85,22 +85,22 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
 void ConversationRow::Open() {
     PlaySFX(app, "tap");
     if (shown.conversationType == SessionType::Group)
-        OpenGuildChat(app, NumberOf(shown.groupID), shown.showName);
+        OpenGuildChat(app, ParseId(shown.groupID), shown.showName);
     else
-        OpenChat(app, NumberOf(shown.userID), shown.showName);
+        OpenChat(app, ParseId(shown.userID), shown.showName);
 }
 
 static Task<> Delete(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    const auto deleted = co_await app.Get<Api>().OrToast(
+    const auto deleted = co_await app.Get<Api>().WithErrorToast(
         app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetwork);
     if (deleted) ToastPlayer(app, "删除好了！");
 }
 
 // The row may show another conversation, or be gone, before the player has chosen.
-void ConversationRow::Hold() {
+void ConversationRow::StartLongPress() {
     isHeld = false;
-    holding = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
+    longPress = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
         isHeld = true;
         ::Open<ActionSheet>(app, "ActionSheet").actions = {
             {"清空私信记录", [&app = app, id] { RunInScene(app, Delete(app, id)); }}};
@@ -126,7 +126,7 @@ Messages::Messages(Object& object)
         .Add<FriendTiles>();
     AddEmpty();
     conversations.changed.Listen(*this, [this] { Refresh(); });
-    rectScroll.changed.Listen(*this, [this](float) { LookForMore(); });
+    rectScroll.changed.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
     // On another day, what was written at 16:23 was written yesterday.
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this](std::int64_t) { Refresh(); });
 }
@@ -141,7 +141,7 @@ void Messages::AddEmpty() {
     const float height = ui.Dp(32), top = ui.Dp(12);
     for (Rect* holder : {&emptyHolder, &waiting})
         holder->setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
-    waiting.Add<WaitingSign>();
+    waiting.Add<LoadingPlaceholder>();
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)
@@ -157,15 +157,15 @@ void Messages::Refresh() {
     padding = {top, ui.Dp(2)};
     UpdateContents();
     const bool isBlank = groups.empty() && tableData.empty();
-    emptyHolder.Show(isBlank && conversations.IsKnown());
-    waiting.Show(isBlank && !conversations.IsKnown());
+    emptyHolder.Show(isBlank && conversations.IsLoaded());
+    waiting.Show(isBlank && !conversations.IsLoaded());
     frame.rect.Show(!tableData.empty());
     const float below = ui.Dp(lastRowHeight - rowHeight);  // the last row
     const float rows = rectScroll.content.size.y - padding.x - padding.y - below;
     frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
 }
 
-void Messages::LookForMore() {
+void Messages::LoadMoreIfNeeded() {
     constexpr float rowsAhead = 3;
     if (rectScroll.Range() - rectScroll.Offset() < ui.Dp(rowsAhead * rowHeight))
         conversations.LoadMore();

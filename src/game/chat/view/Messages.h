@@ -16,7 +16,7 @@ private:
     float CellHeightAtIndex(int index) const override;
     void AddEmpty();
     void Refresh();
-    void LookForMore();
+    void LoadMoreIfNeeded();
 
     UiKit& ui;
     ConversationList conversations;

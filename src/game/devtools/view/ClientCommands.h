@@ -7,4 +7,4 @@
 // Commands of developers that only a client with a screen can obey.
 void ProvideCommands(App& client);
 
-std::span<const Command> FilmShots();  // for trailers
+std::span<const Command> TrailerCommands();  // for trailers

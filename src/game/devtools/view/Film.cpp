@@ -20,19 +20,21 @@
 
 // Scripted shots for trailers. What they change stays until the scene ends.
 
-static App& Client(const Order& order) { return *order.peers.clients[0]; }
+static App& Client(const CommandArguments& order) { return *order.peers.clients[0]; }
 
-static BattleScene& Battle(const Order& order) { return Client(order).Get<BattleScene>(); }
+static BattleScene& Battle(const CommandArguments& order) {
+    return Client(order).Get<BattleScene>();
+}
 
 // 1 is player 1, anything else player 2.
-static Player& ByIndex(Order& order) {
-    const bool isFirst = order.Whole("1 or 2") == 1;
+static Player& ReadPlayerByIndex(CommandArguments& order) {
+    const bool isFirst = order.ReadInteger("1 or 2") == 1;
     Player* player = isFirst ? Battle(order).fighters.P1 : Battle(order).fighters.P2;
     if (!player) throw std::runtime_error("this player is not there");
     return *player;
 }
 
-static Player& Friend(const Order& order) {
+static Player& Friend(const CommandArguments& order) {
     if (Player* player = Battle(order).fighters.P2) return *player;
     throw std::runtime_error("there is no player 2; SpawnFriend makes one");
 }
@@ -47,9 +49,9 @@ static void ShowUI(App& client, bool willShow) {
     client.Get<FighterLabels>().rect.Show(willShow);
 }
 
-static CommandAnswer UIShow(Order& order) {
-    const bool willShow = !order.TakesOff();
-    order.End();
+static CommandAnswer UIShow(CommandArguments& order) {
+    const bool willShow = !order.TryReadOff();
+    order.ExpectEnd();
     ShowUI(Client(order), willShow);
     return {};
 }
@@ -67,20 +69,20 @@ static void LookFrom(Camera& camera, glm::vec3 place, glm::vec3 at) {
 }
 
 // Twice around the player; without a duration it stays in front.
-static CommandAnswer CloseUp(Order& order) {
+static CommandAnswer CloseUp(CommandArguments& order) {
     constexpr float radius = 2, height = 1.3f;
-    const std::int32_t duration = order.Whole("the seconds of a lap");
-    order.End();
+    const std::int32_t duration = order.ReadInteger("the seconds of a lap");
+    order.ExpectEnd();
     App& client = Client(order);
     const Player& me = *Battle(order).fighters.Me();
     auto& manager = client.Get<CameraManager>();
     ShowUI(client, false);
-    manager.LetGo();
+    manager.Detach();
     Camera& camera = client.Get<Stage>().camera;
     const glm::vec3 middle = me.transform.WorldPosition();
     LookFrom(camera, middle + glm::vec3(0, height, radius), middle);
     if (duration < 1) return {};
-    client.loop.Tween(manager, 2 * duration, [=, &camera, player = Ref(me)](double share) {
+    client.loop.Tween(manager, 2 * duration, [=, &camera, player = WeakRef(me)](double share) {
         const float angle = 2 * glm::two_pi<float>() * static_cast<float>(EaseOut(share));
         const glm::vec3 way(std::sin(angle) * radius, height - middle.y, std::cos(angle) * radius);
         LookFrom(camera, middle + way, player ? player->transform.WorldPosition() : middle);
@@ -103,16 +105,16 @@ static constexpr struct {
               {ItemType::BOTTOM, "bottom", &Clothes::bottom},
               {ItemType::WEAPON, "weapon", &Clothes::weapon}};
 
-static Clothes TakeClothes(Order& order) {
+static Clothes TakeClothes(CommandArguments& order) {
     Clothes clothes{};
     for (const auto& [type, name, id] : pieces) {
-        clothes.*id = order.Whole(("a " + std::string(name)).c_str());
+        clothes.*id = order.ReadInteger(("a " + std::string(name)).c_str());
         const bool isThere = Client(order).Get<Tables>().GetLook(clothes.*id, type);
         if (!isThere && (type != ItemType::WEAPON || clothes.weapon != 0))
             throw std::runtime_error("there is no " + std::string(name) + " " +
                                      std::to_string(clothes.*id));
     }
-    order.End();
+    order.ExpectEnd();
     return clothes;
 }
 
@@ -124,19 +126,19 @@ static void PutOn(StructUser& user, const Clothes& clothes) {
     for (const auto& piece : pieces) PutOn(user, piece.type, clothes.*piece.id);
 }
 
-static HomeIsle& Isle(const Order& order) {
+static HomeIsle& Isle(const CommandArguments& order) {
     if (auto* home = Client(order).Find<MainScene>()) return home->isle;
     throw std::runtime_error("only at home");
 }
 
-static CommandAnswer PlayerLookMainScene(Order& order) {
+static CommandAnswer PlayerLookMainScene(CommandArguments& order) {
     StructUser& me = *Client(order).Get<Data>().me;
     PutOn(me, TakeClothes(order));
     Isle(order).player.figure.Dress(me, {.inPortraitMode = true});
     return {};
 }
 
-static CommandAnswer FriendLookMainScene(Order& order) {
+static CommandAnswer FriendLookMainScene(CommandArguments& order) {
     const auto& paired = Client(order).Get<InviteService>().pairedUser.Get();
     if (!paired) throw std::runtime_error("nobody is in the player's team");
     PutOn(*paired, TakeClothes(order));
@@ -146,10 +148,10 @@ static CommandAnswer FriendLookMainScene(Order& order) {
     return {};
 }
 
-static CommandAnswer PlayerRotateMainScene(Order& order) {
+static CommandAnswer PlayerRotateMainScene(CommandArguments& order) {
     constexpr float from = 30, to = -150;
-    const float seconds = order.Number("seconds");
-    order.End();
+    const float seconds = order.ReadFloat("seconds");
+    order.ExpectEnd();
     PlayerPortrait& player = Isle(order).player;
     auto& transform = *player.object.Find<Transform>();
     Change<float>(Client(order).loop, player, from, to, seconds,
@@ -157,7 +159,7 @@ static CommandAnswer PlayerRotateMainScene(Order& order) {
     return {};
 }
 
-static CommandAnswer PlayerLookBattleScene(Order& order) {
+static CommandAnswer PlayerLookBattleScene(CommandArguments& order) {
     StructUser& me = *Client(order).Get<Data>().me;
     Clothes clothes = TakeClothes(order);
     const auto& weapon = me.equipLook[static_cast<int>(ItemType::WEAPON)];
@@ -169,10 +171,10 @@ static CommandAnswer PlayerLookBattleScene(Order& order) {
 
 // --- players who act
 
-static CommandAnswer Anim(Order& order) {
-    const Player& player = ByIndex(order);
-    const std::int32_t story = order.Whole("the number of a clip");
-    order.End();
+static CommandAnswer Anim(CommandArguments& order) {
+    const Player& player = ReadPlayerByIndex(order);
+    const std::int32_t story = order.ReadInteger("the number of a clip");
+    order.ExpectEnd();
     player.object.Find<Animator>()->Set("story", static_cast<float>(story));
     return {};
 }
@@ -184,7 +186,7 @@ static Task<> JokeOf(App& client, Player& one, Player& other) {
     other.talk.Say("<size=200%>😐</size>");
 }
 
-static CommandAnswer Talk(Order& order) {
+static CommandAnswer Talk(CommandArguments& order) {
     if (order.AtEnd()) {
         BattleScene& scene = Battle(order);
         const auto& players = scene.fighters.listPlayer;
@@ -192,28 +194,28 @@ static CommandAnswer Talk(Order& order) {
             scene.app.loop.Run(scene, JokeOf(scene.app, *players[4], *players[5]));
         return {};
     }
-    Player& player = ByIndex(order);
-    player.talk.said.Emit(order.Rest());
+    Player& player = ReadPlayerByIndex(order);
+    player.talk.said.Emit(order.ReadRest());
     return {};
 }
 
-static CommandAnswer Rotate(Order& order) {
+static CommandAnswer Rotate(CommandArguments& order) {
     constexpr double slow = 0.3;
-    Player& player = ByIndex(order);
-    const float angle = order.Number("degrees");
-    const bool isSlow = !order.AtEnd() && order.Word("") == "slow";
-    order.End();
+    Player& player = ReadPlayerByIndex(order);
+    const float angle = order.ReadFloat("degrees");
+    const bool isSlow = !order.AtEnd() && order.ReadWord("") == "slow";
+    order.ExpectEnd();
     const float from = isSlow ? player.transform.Yaw() : angle;
     Change<float>(Client(order).loop, player, from, angle, isSlow ? slow : 0,
                   [&player](float yaw) { player.transform.SetYaw(yaw); });
     return {};
 }
 
-static CommandAnswer Eye(Order& order) {
+static CommandAnswer Eye(CommandArguments& order) {
     constexpr std::int32_t open = 1, shut = 3;
-    const Player& player = ByIndex(order);
-    const std::string way = order.Word("open or shut");
-    order.End();
+    const Player& player = ReadPlayerByIndex(order);
+    const std::string way = order.ReadWord("open or shut");
+    order.ExpectEnd();
     const BattleDataStruct& battle = Battle(order).data.info;
     StructUser& user = *(player.slot == SlotType::P1 ? battle.userDataP1 : battle.userDataP2);
     user.avatar.eye = way == "shut" ? shut : open;
@@ -221,24 +223,24 @@ static CommandAnswer Eye(Order& order) {
     return {};
 }
 
-static CommandAnswer Cheer(Order& order) {
-    order.End();
+static CommandAnswer Cheer(CommandArguments& order) {
+    order.ExpectEnd();
     for (Player* player : Battle(order).fighters.listPlayer)
         player->emote.PlayClient(EmoteType::CHEER);
     return {};
 }
 
-static CommandAnswer PianoPlay(Order& order) {
-    order.End();
+static CommandAnswer PianoPlay(CommandArguments& order) {
+    order.ExpectEnd();
     const Player& me = *Battle(order).fighters.Me();
     PlayEffect(me.scene.object, "PianoPS", me.transform.WorldPosition());
     return {};
 }
 
-static CommandAnswer DuckPlay(Order& order) {
+static CommandAnswer DuckPlay(CommandArguments& order) {
     constexpr int times = 100;
     constexpr double pause = 0.3;
-    order.End();
+    order.ExpectEnd();
     App& client = Client(order);
     Player& me = *Battle(order).fighters.Me();
     client.loop.Run(me, [](App& client, ToyNet& toys) -> Task<> {
@@ -277,10 +279,10 @@ private:
     glm::vec3 velocity;
 };
 
-static CommandAnswer ShowRagDolls(Order& order) {
+static CommandAnswer ShowRagDolls(CommandArguments& order) {
     constexpr float radius = 3, mass = 25;
     constexpr std::int32_t fishman = 11;
-    order.End();
+    order.ExpectEnd();
     App& client = Client(order);
     const BattleScene& scene = Battle(order);
     static thread_local std::mt19937 chance{std::random_device{}()};
@@ -303,11 +305,11 @@ static CommandAnswer ShowRagDolls(Order& order) {
 
 // --- a friend who is not there
 
-static CommandAnswer SpawnFriend(Order& order) {
+static CommandAnswer SpawnFriend(CommandArguments& order) {
     constexpr std::int32_t firstUser = 2'000'000'000;
-    const std::int32_t item = order.Whole("the number of a suit");
-    const std::int32_t mount = order.AtEnd() ? 0 : order.Whole("that of a mount");
-    order.End();
+    const std::int32_t item = order.ReadInteger("the number of a suit");
+    const std::int32_t mount = order.AtEnd() ? 0 : order.ReadInteger("that of a mount");
+    order.ExpectEnd();
     App& server = order.Server();
     auto user = std::make_shared<StructUser>();
     user->userId = firstUser + item;
@@ -333,19 +335,19 @@ static CommandAnswer SpawnFriend(Order& order) {
             }};
 }
 
-static glm::vec3 PlaceFor(const Player& player, Order& order) {
-    const float x = order.Number("x"), z = order.Number("z");
-    order.End();
+static glm::vec3 PlaceFor(const Player& player, CommandArguments& order) {
+    const float x = order.ReadFloat("x"), z = order.ReadFloat("z");
+    order.ExpectEnd();
     return {x, player.transform.WorldPosition().y, z};
 }
 
-static CommandAnswer FriendSetPosition(Order& order) {
+static CommandAnswer FriendSetPosition(CommandArguments& order) {
     Player& player = Friend(order);
     player.transform.position = PlaceFor(player, order);
     return {};
 }
 
-static CommandAnswer FriendGoPosition(Order& order) {
+static CommandAnswer FriendGoPosition(CommandArguments& order) {
     constexpr float speed = 6.3f;
     Player& player = Friend(order);
     const glm::vec3 from = player.transform.WorldPosition(), goal = PlaceFor(player, order);
@@ -357,12 +359,12 @@ static CommandAnswer FriendGoPosition(Order& order) {
     return {};
 }
 
-static CommandAnswer FriendRotate(Order& order) {
+static CommandAnswer FriendRotate(CommandArguments& order) {
     constexpr float speed = 480;
     constexpr double lastSteps = 0.2;
     Player& player = Friend(order);
-    const float angle = order.Number("degrees"), from = player.transform.Yaw();
-    order.End();
+    const float angle = order.ReadFloat("degrees"), from = player.transform.Yaw();
+    order.ExpectEnd();
     Loop& loop = Client(order).loop;
     const double seconds = std::abs(angle) / speed;
     player.Walk(true);
@@ -397,4 +399,4 @@ static constexpr Command shots[] = {
     {"FriendRotate", "DEGREES", "turns", FriendRotate},
 };
 
-std::span<const Command> FilmShots() { return shots; }
+std::span<const Command> TrailerCommands() { return shots; }

@@ -196,7 +196,7 @@ static void ShowActions(App& app) {
 
 static void ShowVeil(App& app) {
     RunInScene(app, [](App& app) -> Task<> {
-        const PlayerWaits veil(app);
+        const LoadingOverlay veil(app);
         co_await Seconds(app.loop, 3);
     }(app));
 }
@@ -210,7 +210,7 @@ public:
     using InputSheet::InputSheet;
     void Start() override {
         SetUI("昵称", [this] {
-            ToastPlayer(app, Inert(field->Text()));
+            ToastPlayer(app, EscapeMarkup(field->Text()));
             Dismiss();
         });
         field = &AddField({.characterLimit = 16, .placeholder = "1 到 16 个字", .autoFocus = true});
@@ -234,7 +234,7 @@ public:
 static void ShowChatBar(App& app) {
     Rect& bar = *ShowScreen(app, "").object.Child("navigationBar")->Find<Rect>();
     bar.Add<MessageInputField>().OnSubmit = [&app](const std::string& text) {
-        ToastPlayer(app, Inert(text));
+        ToastPlayer(app, EscapeMarkup(text));
     };
 }
 
@@ -286,7 +286,7 @@ static void ShowPortrait(App& app) {
     StructUser user;
     for (ItemType type : {ItemType::HEAD, ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})
         user.equipLook.Set(int(type), LookItem{.id = 17, .typeItem = type});
-    card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<Portrait>().Show(user);
+    card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<RotatablePortrait>().Show(user);
 }
 
 // What another player wears.
@@ -307,8 +307,8 @@ static void ShowEquipped(App& app) {
 
 static void ChangeAccount(App& app, const std::function<void(MyAccount&)>& change) {
     auto& account = app.Get<Account>();
-    if (!app.Get<Data>().me) account.Enter({});
-    account.Learn(change);
+    if (!app.Get<Data>().me) account.SetAccount({});
+    account.UpdateConfirmed(change);
 }
 
 // An account with 500 pieces.
@@ -338,7 +338,7 @@ static void ShowBoard(App& app) {
     const auto users = SampleUsers(500);
     for (const InfoSimple& user : users)
         board.tableData.push_back({.userId = user.id,
-                                   .place = user.id,
+                                   .rank = user.id,
                                    .name = user.name,
                                    .note = std::to_string(1 + user.id % 30) + " 级",
                                    .hasSeasonCard = user.cardExpireAt > 0,
@@ -362,11 +362,11 @@ static void ShowTalk(App& app) {
                                    .sendID = i % 3 ? me : "8",
                                    .status = MessageStatus::Sent,
                                    .textElem = TextElem{i % 5 ? "好呀，等我两分钟！" : longText}});
-    list.Take(all, true);
+    list.AddPage(all, true);
 }
 
 static void ShowRecords(App& app) {
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
     alert.OnRevenge = [&app](const PvpRecord&) { ToastPlayer(app, "反击"); };
@@ -419,7 +419,7 @@ static void ShowRecharge(App& app) {
 }
 
 static void ShowSeasonRewards(App& app) {
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     app.Get<SeasonalRankService>().SetMySeasonalRankInfo(
         {.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
          .status = {.battleTotal = 17, .free = 10}});
@@ -432,10 +432,10 @@ static void ShowGuildOfTen(App& app) {
                                .name = "晚安俱乐部",
                                .user = app.Get<Data>().account.Get().profile.user,
                                .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
-                               .monthlyCardExpiredAt = app.Get<WorldTime>().Now() + 86400},
+                               .monthlyCardExpiredAt = app.Get<WallClock>().Now() + 86400},
                      .stats = {.rewardProgress = 68},
                      .rank = 12};
-    for (int i = 0; i < mostGuildMembers; ++i)
+    for (int i = 0; i < maxGuildMembers; ++i)
         mine.members.push_back({.user = mine.guild.user + i,
                                 .guildId = 7,
                                 .name = "岛民 " + std::to_string(i),
@@ -449,7 +449,7 @@ static void ShowGuildOfTen(App& app) {
 }
 
 static void ShowSeason(App& app) {
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     SeasonalRank rank{.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
                       .status = {.battle = 6, .myRank = 120, .myScore = 1180, .battleTotal = 17}};
     for (int place = 1; place <= 500; ++place)
@@ -463,7 +463,7 @@ static void ShowSeason(App& app) {
 }
 
 static void ShowGuildGifts(App& app) {
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     const GuildDetail mine{.guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400},
                            .stats = {.freeAt = now}};
     ChangeAccount(app, [&](MyAccount& me) { me.myGuild = mine; });
@@ -480,12 +480,12 @@ static void ShowWarDefence(App& app) {
     for (int i = 0; i < 8; ++i)
         members[i].user = i, members[i].contribution = 300 * i * i,
         members[i].selected = i % 2 == 0;
-    ShowDefence(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
+    ShowGuildWarDefence(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
 }
 
 static void ShowWarReport(App& app) {
     JoinGuild(app);
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     const GuildPkReportDaily day{.guildA = 2,
                                  .guildB = 1,
                                  .nameA = "名字特别特别长的公会",
@@ -550,7 +550,7 @@ std::span<const GalleryItem> GalleryItems() {
         {"新手任务", OpenOnboarding},
         {"无法打开通知", UnableToNotify},
         {"累充", ShowRecharge},
-        {"季卡", [](App& app) { AlertOffer(app, PopupType::SEASONCARD, true); }},
+        {"季卡", [](App& app) { OpenOffer(app, PopupType::SEASONCARD, true); }},
     };
     return items;
 }

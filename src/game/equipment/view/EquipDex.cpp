@@ -86,8 +86,8 @@ public:
 private:
     void Choose(const LookItem& piece);
     Task<> Claim(LookItem piece);
-    Task<Outcome<BasicClass>> Ask(const LookItem& piece);
-    const char* WordsFor(const std::string& refusal) const;
+    Task<Response<BasicClass>> Ask(const LookItem& piece);
+    const char* GetErrorText(const std::string& refusal) const;
 
     const TypeEquipDex type;
     const int level, seasonalBattle;
@@ -107,24 +107,25 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
 
 void EquipDex::Choose(const LookItem& piece) {
     if (type == TypeEquipDex::DEX) return (void)ShowLookItemInfoAlert(app, piece);
-    ShowLookItemInfoAlert(app, piece, "领取",
-                          WhileThere(*this, [this, piece] { app.loop.Run(*this, Claim(piece)); }));
+    ShowLookItemInfoAlert(app, piece, "领取", WeakCallback(*this, [this, piece] {
+                              app.loop.Run(*this, Claim(piece));
+                          }));
 }
 
-Task<Outcome<BasicClass>> EquipDex::Ask(const LookItem& piece) {
+Task<Response<BasicClass>> EquipDex::Ask(const LookItem& piece) {
     auto& account = app.Get<Account>();
     switch (type) {
         case TypeEquipDex::LEVELREWARD:
-            return account.Do<LevelRewardReceiveRequest>(piece.id, int(piece.typeItem), level);
+            return account.Execute<LevelRewardReceiveRequest>(piece.id, int(piece.typeItem), level);
         case TypeEquipDex::SEASONALRANKREWARD:
-            return account.Do<SeasonalRankRewardReceiveRequest>(piece.id, int(piece.typeItem),
-                                                                seasonalBattle);
+            return account.Execute<SeasonalRankRewardReceiveRequest>(piece.id, int(piece.typeItem),
+                                                                     seasonalBattle);
         default:
-            return account.Do<RechargeReceiveRequest>(piece.id, int(piece.typeItem));
+            return account.Execute<RechargeReceiveRequest>(piece.id, int(piece.typeItem));
     }
 }
 
-const char* EquipDex::WordsFor(const std::string& refusal) const {
+const char* EquipDex::GetErrorText(const std::string& refusal) const {
     if (refusal == "HasNotUnlockedPaid")
         return type == TypeEquipDex::LEVELREWARD ? "开通进阶升级奖励来解锁吧！"
                                                  : "开通通行证来解锁吧！";
@@ -136,10 +137,10 @@ const char* EquipDex::WordsFor(const std::string& refusal) const {
 
 // Whatever the answer, the panel has done its work.
 Task<> EquipDex::Claim(LookItem piece) {
-    const auto claimed = co_await BehindVeil(app, Ask(piece));
+    const auto claimed = co_await WithLoadingOverlay(app, Ask(piece));
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
     if (!claimed)
-        ToastPlayer(app, WordsFor(claimed.message));
+        ToastPlayer(app, GetErrorText(claimed.message));
     else
         ShowAlert(app, "获得了<color=#FFB362>「" + (row ? row->title : "") + "」</color>！");
     Close();

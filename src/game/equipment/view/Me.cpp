@@ -25,13 +25,13 @@ public:
     }
 
     void UpdateContent(const std::vector<LookItem>& row) override {
-        const auto& better = static_cast<Me&>(*attachedTvc).better;
+        const auto& better = static_cast<Me&>(*attachedTvc).upgrades;
         for (int i = 0; i < inRow; ++i) {
             const bool hasItem = i < std::ssize(row);
-            RectOf(cells[i]->object).Show(hasItem);
+            GetOrAddRect(cells[i]->object).Show(hasItem);
             if (!hasItem) continue;
             cells[i]->Show(row[i]);
-            cells[i]->ShowBetter(!row[i].IsGem() && better[int(row[i].typeItem)] == row[i].id);
+            cells[i]->ShowUpgradeMark(!row[i].IsGem() && better[int(row[i].typeItem)] == row[i].id);
         }
     }
 
@@ -102,7 +102,7 @@ void Me::LateUpdate() {
     if (!std::exchange(isStale, false) && !hasNewFace) return;
     avatar = data.me->avatar;
     meEquip.Show(data.me);
-    better = FindBetter(tables, *data.me);
+    upgrades = FindUpgrades(tables, *data.me);
     Refresh();
 }
 
@@ -128,16 +128,17 @@ void Me::ShowTabs() {
     gemsTab.title.text = "宝石";
     for (const auto& [button, opens] : {std::pair(&collectTab, Collection), {&gemsTab, Gems}}) {
         const bool isOpen = tab == opens;
-        button->face.color = isOpen ? UiKit::no : Color(0);
+        button->background.color = isOpen ? UiKit::no : Color(0);
         button->title.style.color = isOpen ? UiKit::white : UiKit::no;
-        AddRim(button->title, button->face.color);
+        AddOutline(button->title, button->background.color);
     }
     sort.Show(tab == Collection);
 }
 
 std::vector<LookItem> Me::Items() const {
     if (tab == Gems)
-        return FreeGems(tables, data.account.Get().gems, data.account.Get().itemScheme.scheme, 1);
+        return GetUnusedGems(tables, data.account.Get().gems, data.account.Get().itemScheme.scheme,
+                             1);
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
     const bool byPosition = prefs.myLooksSortOrder.Get();
     return SortPieces(tables, data.me->itemLook.Get(),

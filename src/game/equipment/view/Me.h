@@ -12,13 +12,13 @@ public:
     void Start() override;
     void LateUpdate() override;
 
-    std::array<std::int32_t, slots> better{};  // the pieces to wear next, by item type
+    std::array<std::int32_t, slots> upgrades{};  // the pieces to wear next, by item type
 
 private:
     enum Tab { Collection, Gems };
     struct TabButton {
         Rect& rect;
-        Image& face;
+        Image& background;
         Label& title;
     };
 

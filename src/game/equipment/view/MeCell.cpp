@@ -9,7 +9,7 @@
 #include "game/kit/view/ItemCell.h"
 #include "game/kit/view/OneClick.h"
 
-MeCell::MeCell(Object& object) : Component(object), rect(RectOf(object)) {
+MeCell::MeCell(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     OnTap(rect, [this] { ShowDetail(); });
 }
 
@@ -19,13 +19,13 @@ void MeCell::Show(const std::optional<LookItem>& item) {
     Draw();
 }
 
-void MeCell::ShowOf(const StructUser& user, const std::optional<LookItem>& item) {
+void MeCell::ShowForPlayer(const StructUser& user, const std::optional<LookItem>& item) {
     lookItem = item;
     owner = &user;
     Draw();
 }
 
-void MeCell::ShowBetter(bool on) {
+void MeCell::ShowUpgradeMark(bool on) {
     if (!better && !on) return;
     if (!better) {
         better = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);

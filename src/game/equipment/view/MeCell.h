@@ -9,9 +9,9 @@ public:
 
     // Of the signed-in player. An empty place has nothing.
     void Show(const std::optional<LookItem>& item);
-    void ShowBetter(bool on);  // a sign that it beats what is worn
+    void ShowUpgradeMark(bool on);  // a sign that it beats what is worn
     // Of another player, who must stay as long as the cell.
-    void ShowOf(const StructUser& owner, const std::optional<LookItem>& item);
+    void ShowForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
     void Draw();

@@ -12,21 +12,21 @@ static constexpr int splendid = 9999;  // above it the score shines
 
 MeEquip::MeEquip(Object& object)
     : Component(object),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       stage(rect.AddChild("stage").Place(23, 33, 10, 1)),
-      portrait(rect.AddChild("player").Place(42, 34, 0.5f, 0.5f).Add<Portrait>()),
+      portrait(rect.AddChild("player").Place(42, 34, 0.5f, 0.5f).Add<RotatablePortrait>()),
       badge(rect.AddChild("score")),
-      face(badge.Add<Image>()),
+      badgeBackground(badge.Add<Image>()),
       scoreText(badge.Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     ui.Card(rect);
     stage.Add<Image>("corner", UiKit::blueLight);
-    portrait.TurnBy(rect);
+    portrait.AddDragArea(rect);
     for (int slot = 0; slot < slots; ++slot)
         arrLooks[slot] = &rect.AddChild("MeItemCell" + std::to_string(slot))
                               .Place(7, 7, slot < 4 ? 2 : 34, 2 + 8 * float(slot % 4))
                               .Add<MeCell>();
-    face.radius = ui.Dp(1.5f);
+    badgeBackground.radius = ui.Dp(1.5f);
     scoreText.style = ui.Font(13, UiKit::title, Align::Centre, true);
     OneClickRx(badge, [this] { ExplainScore(); });
 }
@@ -37,7 +37,7 @@ void MeEquip::Show(std::shared_ptr<const StructUser> shown) {
     user = std::move(shown);
     for (int slot = 0; slot < slots; ++slot) {
         const std::optional<LookItem>& piece = user->equipLook[slot];
-        IsMine() ? arrLooks[slot]->Show(piece) : arrLooks[slot]->ShowOf(*user, piece);
+        IsMine() ? arrLooks[slot]->Show(piece) : arrLooks[slot]->ShowForPlayer(*user, piece);
     }
     portrait.Show(*user);
     ShowScore();

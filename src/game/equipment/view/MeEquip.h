@@ -19,10 +19,10 @@ private:
 
     Rect& rect;
     Rect& stage;
-    Portrait& portrait;
+    RotatablePortrait& portrait;
     std::array<MeCell*, slots> arrLooks;
     Rect& badge;
-    Image& face;
+    Image& badgeBackground;
     Label& scoreText;
     std::shared_ptr<const StructUser> user;
     int score = -1;

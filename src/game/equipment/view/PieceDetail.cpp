@@ -22,7 +22,7 @@ static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemSch
 // The gem of that id alone, as it is when it sits in a piece.
 static AlertGem4Replace* ShowOneGem(App& app, int id) {
     const auto& tables = app.Get<Tables>();
-    const GemItem one{id, wholeGem, wholeGem, wholeGem, wholeGem};
+    const GemItem one{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
     const auto gem = ToLookItem(tables, one);
     const auto facade = gem ? ToGemFacade(tables, *gem, ItemSchemeMin) : std::nullopt;
     if (!facade) return nullptr;
@@ -47,15 +47,15 @@ static void ShowGemDetailOnly(App& app, int id) {
 // What a tap in the row of gems asks for. Nothing while the player looks for a battle.
 struct GemCommand {
     bool unlocks = false, adds = false;
-    int gem = 0, place = 0;  // of one that is there
+    int gem = 0, gemSlot = 0;  // of one that is there
 };
 static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
-    if (!MayChange(app, "宝石")) return {};
+    if (!CheckCanChange(app, "宝石")) return {};
     if (link == CommandUnlock) return GemCommand{.unlocks = true};
     if (link == CommandAddGem) return GemCommand{.adds = true};
     const std::vector<int> numbers = GetNumbers(link);
     if (link.starts_with(CommandGemID) && numbers.size() == 2)
-        return GemCommand{.gem = numbers[0], .place = numbers[1]};
+        return GemCommand{.gem = numbers[0], .gemSlot = numbers[1]};
     app.log.LogError("Invalid LinkId: " + link);
     return {};
 }
@@ -63,22 +63,22 @@ static std::optional<GemCommand> ReadGemCommand(const App& app, const std::strin
 namespace {
 
 // Sits on the alert about a piece of the player's own, and keeps its texts true.
-class MyPiece : public Component {
+class OwnItemController : public Component {
 public:
-    MyPiece(Object& object, const LookItem& piece);
+    OwnItemController(Object& object, const LookItem& piece);
     void Start() override;
 
 private:
     const LookItem* Find() const;  // as it is now
     bool IsWorn() const;
     void SetTexts();
-    void Press();
+    void ToggleEquipped();
 
-    void HearGem(const GemCommand& command);
+    void HandleGemCommand(const GemCommand& command);
     void AskToUnlock();
     Task<> UnLockLookSlot(Price price);
     void ChooseGem(std::optional<int> place);
-    Task<> Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place);
+    Task<> Inlay(WeakRef<AlertGemsSelector> selector, int gem, std::optional<int> place);
     void ShowGem(int gem, int place);
     Task<> TryUnInlayGem(int place);
 
@@ -89,7 +89,7 @@ private:
     const ItemType type;
 };
 
-MyPiece::MyPiece(Object& object, const LookItem& piece)
+OwnItemController::OwnItemController(Object& object, const LookItem& piece)
     : Component(object),
       data(app.Get<Data>()),
       tables(app.Get<Tables>()),
@@ -98,31 +98,31 @@ MyPiece::MyPiece(Object& object, const LookItem& piece)
       type(piece.typeItem) {
     const bool staysOn = IsWorn() && type == ItemType::WEAPON;
     alert.stringButton = staysOn ? "好" : IsWorn() ? "卸下" : "装备";
-    alert.OnClick = [this] { Press(); };
+    alert.OnClick = [this] { ToggleEquipped(); };
     alert.OnGemCommand = [this](const std::string& link) {
-        if (const auto command = ReadGemCommand(app, link)) HearGem(*command);
+        if (const auto command = ReadGemCommand(app, link)) HandleGemCommand(*command);
     };
     SetTexts();
 }
 
-void MyPiece::Start() {
+void OwnItemController::Start() {
     data.account.Watch(*this, &StructMe::item, [this](const auto&) {
         SetTexts();
         alert.RefreshContent();
     });
 }
 
-bool MyPiece::IsWorn() const {
+bool OwnItemController::IsWorn() const {
     const std::optional<LookItem>& worn = data.me->equipLook[int(type)];
     return worn && worn->id == id;
 }
 
-const LookItem* MyPiece::Find() const {
-    return data.me ? FindItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
+const LookItem* OwnItemController::Find() const {
+    return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
 // One that is not worn is compared with what is.
-void MyPiece::SetTexts() {
+void OwnItemController::SetTexts() {
     const LookItem* piece = Find();
     auto facade = piece ? ToLookFacade(tables, *piece, true, GetMyLevel(app)) : std::nullopt;
     if (!facade) return;
@@ -140,25 +140,27 @@ void MyPiece::SetTexts() {
     alert.SetTexts(*facade, {.attrsWithGem = true, .myself = true, .suit = suit});
 }
 
-void MyPiece::Press() { IsWorn() ? TakeOff(app, type) : Wear(app, id, type); }
+void OwnItemController::ToggleEquipped() {
+    IsWorn() ? UnequipItem(app, type) : EquipItem(app, id, type);
+}
 
 // --- its gems
 
-void MyPiece::HearGem(const GemCommand& command) {
+void OwnItemController::HandleGemCommand(const GemCommand& command) {
     if (command.unlocks) return AskToUnlock();
     if (command.adds) return ChooseGem({});
-    ShowGem(command.gem, command.place);
+    ShowGem(command.gem, command.gemSlot);
 }
 
-void MyPiece::AskToUnlock() {
+void OwnItemController::AskToUnlock() {
     const Price price = GetGemSlotUnlockPrice(alert.lookItem.quality);
     auto& question = ShowAlert(app, "要解锁这件装备的宝石槽吗？");
     question.stringButton = GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
     question.OnClick =
-        WhileThere(*this, [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); });
+        WeakCallback(*this, [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); });
 }
 
-Task<> MyPiece::UnLockLookSlot(Price price) {
+Task<> OwnItemController::UnLockLookSlot(Price price) {
     const bool isMoon = price.type == MoneyType::Moon;
     if ((isMoon ? data.me->moon : data.me->star) < price.amount) {
         if (isMoon)
@@ -167,17 +169,19 @@ Task<> MyPiece::UnLockLookSlot(Price price) {
             ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
         co_return;
     }
-    const PlayerWaits waits(app);
-    const Outcome<> unlocked = co_await app.Get<Account>().Do<GemSlotsUnlockRequest>(id, int(type));
+    const LoadingOverlay waits(app);
+    const Response<> unlocked =
+        co_await app.Get<Account>().Execute<GemSlotsUnlockRequest>(id, int(type));
     ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
 }
 
 // Into that place, or the first that is free.
-void MyPiece::ChooseGem(std::optional<int> place) {
+void OwnItemController::ChooseGem(std::optional<int> place) {
     const auto& gems = alert.lookItem.attachGems;
     const int old = place && *place < std::ssize(gems) ? gems[*place] : 0;
     std::vector<GemFacade> choice;
-    for (const LookItem& gem : FreeGems(tables, data.account.Get().gems, Scheme(app), wholeGem))
+    for (const LookItem& gem :
+         GetUnusedGems(tables, data.account.Get().gems, Scheme(app), unitsPerGem))
         if (gem.id != old)
             if (auto facade = ToGemFacade(tables, gem, Scheme(app)))
                 choice.push_back(std::move(*facade));
@@ -186,37 +190,38 @@ void MyPiece::ChooseGem(std::optional<int> place) {
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
     selector.title = old > 0 ? "重新镶嵌宝石" : "镶嵌宝石";
     selector.gems = std::move(choice);
-    selector.OnItemClick = WhileThere(*this, [this, &selector, place](const GemFacade& gem) {
+    selector.OnItemClick = WeakCallback(*this, [this, &selector, place](const GemFacade& gem) {
         app.loop.Run(*this, Inlay(selector, gem.id, place));
     });
 }
 
-Task<> MyPiece::Inlay(Ref<AlertGemsSelector> selector, int gem, std::optional<int> place) {
-    const PlayerWaits waits(app);
-    const Outcome<> done = co_await InlayGem(app, id, type, gem, place);
+Task<> OwnItemController::Inlay(WeakRef<AlertGemsSelector> selector, int gem,
+                                std::optional<int> place) {
+    const LoadingOverlay waits(app);
+    const Response<> done = co_await InlayGem(app, id, type, gem, place);
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
     // Where nobody has answered, the gem may be in its place: another tap would set a second one.
-    if ((done || done.ending == Ending::NoAnswer) && selector) selector->Dismiss();
+    if ((done || done.status == RequestStatus::NoResponse) && selector) selector->Dismiss();
 }
 
-void MyPiece::ShowGem(int gem, int place) {
+void OwnItemController::ShowGem(int gem, int place) {
     AlertGem4Replace* shown = ShowOneGem(app, gem);
     if (!shown) return;
     shown->textButtonUnInlay = "卸下";
     shown->textButtonReInlay = "重新镶嵌";
-    shown->OnClickUnInlay = WhileThere(*this, [this, shown, place] {
+    shown->OnClickUnInlay = WeakCallback(*this, [this, shown, place] {
         app.loop.Run(*this, TryUnInlayGem(place));
         shown->Dismiss();
     });
-    shown->OnClickReInlay = WhileThere(*this, [this, shown, place] {
+    shown->OnClickReInlay = WeakCallback(*this, [this, shown, place] {
         ChooseGem(place);
         shown->Dismiss();
     });
 }
 
-Task<> MyPiece::TryUnInlayGem(int place) {
-    const PlayerWaits waits(app);
-    const Outcome<> done = co_await TakeOutGem(app, id, type, place);
+Task<> OwnItemController::TryUnInlayGem(int place) {
+    const LoadingOverlay waits(app);
+    const Response<> done = co_await UnInlayGem(app, id, type, place);
     ToastPlayer(app, done ? "卸下了！" : "卸下遇到了一些问题……");
 }
 
@@ -225,7 +230,7 @@ Task<> MyPiece::TryUnInlayGem(int place) {
 void ShowMyPiece(App& app, const LookItem& piece) {
     if (const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, GetMyLevel(app)))
         AlertLookItemInfoAndProgress(app, *facade, piece, {.myself = true})
-            .object.Add<MyPiece>(piece);
+            .object.Add<OwnItemController>(piece);
 }
 
 void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner) {

@@ -4,17 +4,17 @@
 #include "game/welcome/view/Gallery.h"
 #include "game/welcome/view/PhotoGallery.h"
 
-void ChooseGuildAvatar(App& app, const Tracked& owner,
+void ChooseGuildAvatar(App& app, const WeakRefTarget& owner,
                        std::function<void(const std::string& name)> then) {
-    PickPicture(app, owner, [&app, life = Life(owner), then = std::move(then)](Bitmap picture) {
+    PickPicture(app, owner, [&app, life = Lifetime(owner), then = std::move(then)](Bitmap picture) {
         auto& crop = Open<Crop>(app, "Crop", std::move(picture));
         crop.onCosUploadedSuccess = [life, then](const std::string& name) {
-            if (!life.Ended()) then(name);
+            if (!life.HasEnded()) then(name);
         };
         crop.Show();
     });
 }
 
 void ViewGuildAvatar(const Rect& small, const std::string& name) {
-    Open<Gallery>(small.app, "Gallery", std::vector{Gallery::Photo{name, small.OnScreen()}}, 0);
+    Open<Gallery>(small.app, "Gallery", std::vector{Gallery::Photo{name, small.ScreenBox()}}, 0);
 }

@@ -16,10 +16,10 @@
 
 GuildCard::GuildCard(Object& object)
     : Component(object),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       ui(app.Get<UiKit>()),
       service(app.Get<GuildService>()),
-      face(ui.Card(rect)) {}
+      background(ui.Card(rect)) {}
 
 // --- reward
 
@@ -53,7 +53,7 @@ void GuildRewardHolder::Show(const GuildDetail& next, GuildRole role) {
     bar->Show(share > 0);
     const bool isFull = rewardProgress >= fullGuildProgress;
     bar->object.Find<Image>()->color = isFull ? UiKit::green : UiKit::purple;
-    face.color = isFull ? ready : UiKit::white;
+    background.color = isFull ? ready : UiKit::white;
     badge->Set(isFull);
     bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * share));
 }
@@ -74,8 +74,8 @@ void GuildRewardHolder::Tap() {
 }
 
 Task<> GuildRewardHolder::Claim() {
-    const auto moon =
-        co_await BehindVeil(app, app.Get<Account>().Do<GuildRewardProgressClaimRequest>(guildId));
+    const auto moon = co_await WithLoadingOverlay(
+        app, app.Get<Account>().Execute<GuildRewardProgressClaimRequest>(guildId));
     if (!moon) co_return ToastPlayer(app, "公会奖励领取失败！");
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
 }
@@ -87,7 +87,7 @@ GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
     content = &rect.AddChild("content").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
     content->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
     content->markup = false;
-    content->middle = 0;
+    content->verticalAlign = 0;
     edit = &rect.AddChild("edit").Place(4, 4, 37, 6.25f);
     edit->Add<Image>("edit");
     OnTap(*edit, [this] { EditGuildAnnounce(app); });
@@ -115,7 +115,7 @@ void GuildMemberHolder::Show(const GuildDetail& next, GuildRole role) {
     };
     std::ranges::sort(members, {}, place);
     title.text =
-        "成员（" + std::to_string(members.size()) + "/" + std::to_string(mostGuildMembers) + "）";
+        "成员（" + std::to_string(members.size()) + "/" + std::to_string(maxGuildMembers) + "）";
     for (; rows.size() > members.size(); rows.pop_back()) rows.back()->object.Destroy();
     while (rows.size() < members.size())
         rows.push_back(&rect.AddChild("GuildMemberItem")

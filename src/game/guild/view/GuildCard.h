@@ -18,7 +18,7 @@ public:
 protected:
     const UiKit& ui;
     GuildService& service;
-    Image& face;
+    Image& background;
 };
 
 // Who the guild is, and the ways on from there.
@@ -37,7 +37,7 @@ private:
     void TapAvatar();
 
     Guild guild;
-    bool isLed = false;
+    bool isLeader = false;
     Image* avatar = nullptr;
     Label *name = nullptr, *rank = nullptr, *number = nullptr;
     Rect *edit = nullptr, *pill = nullptr;

@@ -21,9 +21,9 @@ static std::string Price() { return "<sprite name=\"moon\">" + std::to_string(gu
 namespace {
 
 // A card with a question, what answers it, the way on and the way out.
-class FoundingStep : public Screen {
+class GuildCreateStep : public Screen {
 public:
-    FoundingStep(Object& object, const char* title)
+    GuildCreateStep(Object& object, const char* title)
         : Screen(object), service(app.Get<GuildService>()) {
         titleContent = title;
     }
@@ -38,7 +38,7 @@ protected:
     Rect* card = nullptr;
 };
 
-void FoundingStep::AddCard(const char* question, float height) {
+void GuildCreateStep::AddCard(const char* question, float height) {
     card = &holder.AddChild("card").Place(43, height, 2, 1);
     ui.Card(*card).corner = ui.Dp(1.5f);
     card->AddChild("titleHint")
@@ -46,7 +46,7 @@ void FoundingStep::AddCard(const char* question, float height) {
         .Add<Label>(question, ui.Font(18, UiKit::title, Align::Centre, true));
 }
 
-void FoundingStep::AddNext(const std::string& text, float height, std::function<void()> next) {
+void GuildCreateStep::AddNext(const std::string& text, float height, std::function<void()> next) {
     const float bottom = card->size.y / ui.unit;
     Rect& button = card->AddChild("nextButton").Place(20, height, 11.5f, bottom - 7 - height);
     ui.Button(button, text).shrinks = false;
@@ -56,26 +56,26 @@ void FoundingStep::AddNext(const std::string& text, float height, std::function<
     OneClickRx(exit, [this] { AskToQuit(); });
 }
 
-void FoundingStep::AskToQuit() {
-    const auto quit = WhileThere(*this, [this] {
+void GuildCreateStep::AskToQuit() {
+    const auto quit = WeakCallback(*this, [this] {
         PlaySFX(app, "confirm");
         CloseSteps();
     });
     ShowQuestion(app, "确定要退出创建公会吗？", quit).showCloseButton = true;
 }
 
-void FoundingStep::CloseSteps() {
-    service.EndFounding();
-    const std::vector<Ref<Screen>> open = app.Get<Screens>().ActiveVcRefs;
+void GuildCreateStep::CloseSteps() {
+    service.ClearDraft();
+    const std::vector<WeakRef<Screen>> open = app.Get<Screens>().ActiveVcRefs;
     for (auto screen = open.rbegin(); screen != open.rend(); ++screen)
-        if (*screen && dynamic_cast<FoundingStep*>(screen->Get())) (*screen)->HideAnim();
+        if (*screen && dynamic_cast<GuildCreateStep*>(screen->Get())) (*screen)->HideAnim();
 }
 
 // --- its picture
 
-class VCGuildCreateAvatar : public FoundingStep {
+class VCGuildCreateAvatar : public GuildCreateStep {
 public:
-    explicit VCGuildCreateAvatar(Object& object) : FoundingStep(object, "选择公会头像") {}
+    explicit VCGuildCreateAvatar(Object& object) : GuildCreateStep(object, "选择公会头像") {}
     void Start() override;
 
 private:
@@ -88,7 +88,7 @@ private:
 };
 
 void VCGuildCreateAvatar::Start() {
-    FoundingStep::Start();
+    GuildCreateStep::Start();
     AddCard("最后一步！添加公会头像", 38);
     Rect& frame = card->AddChild("avatarHolder").Place(12.25f, 12.25f, 15.375f, 9);
     avatar = &frame.AddChild("avatar").Place(12.25f, 12.25f, 0, 0).Add<Image>();
@@ -96,13 +96,13 @@ void VCGuildCreateAvatar::Start() {
     Rect& corner = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
     operation = &corner.Add<Image>();
     OneClickRx(frame, [this] {
-        const std::string& name = service.founding.avatar.Get();
+        const std::string& name = service.draft.avatar.Get();
         name.empty() ? Choose() : ViewGuildAvatar(avatar->rect, name);
     });
     OneClickRx(corner, [this] {
-        service.founding.avatar.Get().empty() ? Choose() : service.founding.avatar.Set("");
+        service.draft.avatar.Get().empty() ? Choose() : service.draft.avatar.Set("");
     });
-    service.founding.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
+    service.draft.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
     AddNext("创建公会  <size=90%>" + Price(), 5, [this] { OnCreate(); });
 }
 
@@ -115,17 +115,17 @@ void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
 void VCGuildCreateAvatar::Choose() {
     PlaySFX(app, "tap");
     ChooseGuildAvatar(app, *this,
-                      [this](const std::string& name) { service.founding.avatar.Set(name); });
+                      [this](const std::string& name) { service.draft.avatar.Set(name); });
 }
 
 void VCGuildCreateAvatar::OnCreate() {
-    if (service.founding.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
+    if (service.draft.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
     auto& alert = ShowAlert(app, "确定要创建公会吗？");
     alert.stringButton = Price();
-    alert.OnClick = WhileThere(*this, [this] { app.loop.Run(*this, CreateGuildAsync()); });
+    alert.OnClick = WeakCallback(*this, [this] { app.loop.Run(*this, CreateGuildAsync()); });
 }
 
-static std::string WordsForRefusal(const std::string& refusal) {
+static std::string GetErrorText(const std::string& refusal) {
     if (refusal == "GuildNameAlreadyExists") return "公会名称已经被使用了……";
     if (refusal == "AlreadyInGuild") return "已经有所属公会了……";
     if (refusal == "NotEnoughMoonToCreateGuild") return "<sprite name=\"moon\"> 月尘不够……";
@@ -133,19 +133,19 @@ static std::string WordsForRefusal(const std::string& refusal) {
 }
 
 Task<> VCGuildCreateAvatar::CreateGuildAsync() {
-    const auto& [name, announce, picture] = service.founding;
-    const auto founded = co_await BehindVeil(
-        app, app.Get<Account>().Do<GuildCreateRequest>(
+    const auto& [name, announce, picture] = service.draft;
+    const auto founded = co_await WithLoadingOverlay(
+        app, app.Get<Account>().Execute<GuildCreateRequest>(
                  name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()));
-    if (!founded) ToastPlayer(app, WordsForRefusal(founded.message));
+    if (!founded) ToastPlayer(app, GetErrorText(founded.message));
 }
 
 // --- its name and its announcement
 
-class GuildCreateText : public FoundingStep {
+class GuildCreateText : public GuildCreateStep {
 public:
     GuildCreateText(Object& object, bool isName)
-        : FoundingStep(object, isName ? "公会名称" : "添加公会公告"), isName(isName) {}
+        : GuildCreateStep(object, isName ? "公会名称" : "添加公会公告"), isName(isName) {}
     void Start() override;
 
 private:
@@ -157,15 +157,15 @@ private:
 };
 
 void GuildCreateText::Start() {
-    FoundingStep::Start();
+    GuildCreateStep::Start();
     if (isName)  // the first, which is open below all others
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isName ? 5 : 15;
     AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
     const InputStyle style{.isMultiline = !isName,
-                           .characterLimit = (isName ? guildName : longText).most,
+                           .characterLimit = (isName ? guildName : longText).maxLength,
                            .placeholder = isName ? "公会名称" : "",
-                           .text = isName ? service.founding.name : service.founding.announce,
+                           .text = isName ? service.draft.name : service.draft.announce,
                            .autoFocus = true,
                            .onReturn = [this] { OnReturn(); }};
     field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
@@ -182,12 +182,12 @@ void GuildCreateText::OnGuildChanged(const std::optional<Guild>& mine) {
 void GuildCreateText::OnReturn() {
     const auto& words = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = isName ? FaultOfName("公会名称", text, words)
-                              : ShowsBarredWord(words, text) ? "内容提交失败，请重试。"
-                                                             : "";
+    const std::string fault = isName ? FindNameError("公会名称", text, words)
+                              : ContainsSensitiveWord(words, text) ? "内容提交失败，请重试。"
+                                                                   : "";
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
-    (isName ? service.founding.name : service.founding.announce) = text;
+    (isName ? service.draft.name : service.draft.announce) = text;
     field->Blur();
     if (isName)
         Open<GuildCreateText>(app, "VCGuildCreateAnnounce", false).Show();

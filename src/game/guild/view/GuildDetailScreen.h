@@ -12,11 +12,11 @@ public:
     void Show(const Guild& guild);      // without one it hides
     void ShowMenu();
 
-    std::function<void()> left;  // the player has
+    std::function<void()> onGuildLeft;  // the player has
 
 private:
-    void Leave(int guildId, bool isLeader);
-    Task<> GoAway(int guildId, bool isLeader);
+    void ConfirmLeave(int guildId, bool isLeader);
+    Task<> LeaveGuild(int guildId, bool isLeader);
 
     Rect& chat;
     Guild guild;

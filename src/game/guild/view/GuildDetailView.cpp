@@ -12,7 +12,7 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
       isInBattle(app.Find<BattleScene>()),
       content(object.Add<ScrollView>().content),
       guild(std::move(detail)) {
-    content.size.x = RectOf(object).size.x;
+    content.size.x = GetOrAddRect(object).size.x;
     AddCard<GuildProfileHolder>("guildProfileHolder");
     AddCard<GuildRewardHolder>("guildRewardHolder");
     AddCard<GuildAnnounceHolder>("guildAnnounceHolder");
@@ -41,7 +41,7 @@ void GuildDetailView::AddCard(const char* name) {
 void GuildDetailView::Refresh() {
     const UiKit& ui = app.Get<UiKit>();
     const GuildRole role =
-        isInBattle ? GuildRole::Elsewhere : RoleIn(*app.Get<Data>().me, guild.guild);
+        isInBattle ? GuildRole::OtherGuild : RoleIn(*app.Get<Data>().me, guild.guild);
     float top = ui.Dp(1);
     for (GuildCard* card : cards) {
         card->Show(guild, role);

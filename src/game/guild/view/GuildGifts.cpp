@@ -15,12 +15,12 @@ public:
 
 private:
     std::int64_t CardEnd() const override { return guild.guild.monthlyCardExpiredAt; }
-    std::int64_t LastTaken(Gift gift) const override {
-        return gift == OfAll ? guild.stats.freeAt : guild.stats.paidAt;
+    std::int64_t GetLastClaimTime(Gift gift) const override {
+        return gift == FreeGift ? guild.stats.freeAt : guild.stats.paidAt;
     }
-    const char* WhyNotYet(Gift gift) const override {
-        const bool isAvailable =
-            gift == OfAll ? IsFreeGiftAvailable(guild, Now()) : IsPaidGiftAvailable(guild, Now());
+    const char* GetUnavailableReason(Gift gift) const override {
+        const bool isAvailable = gift == FreeGift ? IsFreeGiftAvailable(guild, Now())
+                                                  : IsPaidGiftAvailable(guild, Now());
         return isAvailable ? nullptr : "新成员第二天才能领……";
     }
     int GuildId() const override { return guild.guild.id; }
@@ -43,10 +43,10 @@ GuildGifts::GuildGifts(Object& object)
            .value = "1800%\n超值",
            .ofCard = "公会月卡礼物",
            .howToOpen = "开通公会月卡解锁",
-           .dayOfMoon = "每周五送月尘宝箱",
+           .moonGiftText = "每周五送月尘宝箱",
            .notBought = "开通公会月卡来解锁吧！",
-           .sold = "已开通"},
-          GachaType::GUILD_DAILY, dayOfGuildMoonGift) {}
+           .alreadyBought = "已开通"},
+          GachaType::GUILD_DAILY, guildMoonGiftWeekday) {}
 
 void GuildGifts::Start() {
     GiftCalendar::Start();
@@ -55,7 +55,7 @@ void GuildGifts::Start() {
                                       guild = mine.value_or(GuildDetail{});
                                       Refresh();
                                   });
-    CloseOutsideGuild(*this);
+    CloseOnGuildExit(*this);
 }
 
 }  // namespace

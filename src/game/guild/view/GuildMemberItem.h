@@ -9,8 +9,8 @@ public:
     void Show(const GuildMember& next, const Guild& guild, GuildRole role);
 
 private:
-    enum class Offer { Nothing, Like, Operations };
-    void ShowOffer(Offer next, bool isSomebodyElse);
+    enum class Action { Nothing, Like, Operations };
+    void ShowAction(Action next, bool isSomebodyElse);
     void OnOpsBtnClick();
 
     const UiKit& ui;
@@ -19,6 +19,6 @@ private:
     Image& photo;
     Label &name, &numerical;
     Rect& leader;
-    Ref<Rect> button{};
-    Offer offer = Offer::Nothing;
+    WeakRef<Rect> button{};
+    Action offer = Action::Nothing;
 };

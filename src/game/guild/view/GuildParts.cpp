@@ -8,10 +8,10 @@
 
 void ShowGuildName(Label& label, const Guild& guild) {
     ShowPlayerName(label, guild.name,
-                   IsMonthlyCardAvailable(guild, label.app.Get<WorldTime>().Now()));
+                   IsMonthlyCardAvailable(guild, label.app.Get<WallClock>().Now()));
 }
 
-void CloseOutsideGuild(Screen& page) {
+void CloseOnGuildExit(Screen& page) {
     auto& account = page.app.Get<Data>().account;
     account.Watch(page, &MyAccount::myGuild, [&page, guild = 0](const auto& mine) mutable {
         if (!mine || page.State() == VCState::HIDING) return;

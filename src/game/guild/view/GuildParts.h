@@ -8,7 +8,7 @@
 void ShowGuildName(Label& label, const Guild& guild);
 
 // Ends a page of the player's own guild once they are in it no more, and says so.
-void CloseOutsideGuild(Screen& page);
+void CloseOnGuildExit(Screen& page);
 
 // Title of a card, in its top left corner.
 Label& AddCardTitle(Rect& card, const std::string& text);

@@ -7,12 +7,12 @@
 
 GuildProfileCard::GuildProfileCard(Object& object)
     : Component(object),
-      icon(RectOf(object).AddChild("icon").Place(4.5f, 4.5f, 4, 7).Add<Image>()),
-      guildName(RectOf(object).AddChild("guildName").Place(26, 3, 10, 7.75f).Add<Label>()) {
+      icon(GetOrAddRect(object).AddChild("icon").Place(4.5f, 4.5f, 4, 7).Add<Image>()),
+      guildName(GetOrAddRect(object).AddChild("guildName").Place(26, 3, 10, 7.75f).Add<Label>()) {
     icon.radius = icon.rect.size.x / 4;
     guildName.style = app.Get<UiKit>().Font(15);
-    RectOf(object).AddChild("arrow").Place(4, 4, 37, 7.25f).Add<Image>("arrow");
-    OnTap(RectOf(object), [this] { ShowGuild(app, guildId); });
+    GetOrAddRect(object).AddChild("arrow").Place(4, 4, 37, 7.25f).Add<Image>("arrow");
+    OnTap(GetOrAddRect(object), [this] { ShowGuild(app, guildId); });
 }
 
 void GuildProfileCard::SetGuild(const Guild& next) {

@@ -34,8 +34,8 @@ void GuildProfileHolder::AddAvatar() {
 }
 
 void GuildProfileHolder::TapAvatar() {
-    const auto view = WhileThere(*this, [this] { ViewGuildAvatar(avatar->rect, guild.avatar); });
-    if (!isLed) return view();
+    const auto view = WeakCallback(*this, [this] { ViewGuildAvatar(avatar->rect, guild.avatar); });
+    if (!isLeader) return view();
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"查看公会头像", view},
         {"上传新公会头像", [&app = app, &service = service] {
@@ -91,7 +91,7 @@ void GuildProfileHolder::AddButtons() {
     };
     auto& gifts = badge(*gift, 12.5f);
     const auto count = [this, &gifts](const auto&) {
-        gifts.Set(service.CountGifts(app.Get<WorldTime>().Now()));
+        gifts.Set(service.CountGifts(app.Get<WallClock>().Now()));
     };
     app.Get<Data>().account.Watch(gifts, &MyAccount::myGuild, count);
     app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);  // a new day brings new ones
@@ -102,24 +102,24 @@ void GuildProfileHolder::AddButtons() {
 }
 
 void GuildProfileHolder::PlaceButtons(GuildRole role) {
-    const bool isIn = isLed || role == GuildRole::Member;
+    const bool isIn = isLeader || role == GuildRole::Member;
     gift->Show(isIn);
     war->Show(isIn);
-    applies->Show(isLed);
-    apply->Show(role == GuildRole::Free);
-    gift->setXLeft(ui.Dp(isLed ? 3 : 6));
-    war->setXLeft(ui.Dp(isLed ? 19 : 22));
+    applies->Show(isLeader);
+    apply->Show(role == GuildRole::NoGuild);
+    gift->setXLeft(ui.Dp(isLeader ? 3 : 6));
+    war->setXLeft(ui.Dp(isLeader ? 19 : 22));
     const bool isOpen = guild.applyStatus == GuildApplyStatus::None;
-    ShowOffer(*apply, isOpen ? "申请加入" : "已申请", isOpen);
+    SetButtonState(*apply, isOpen ? "申请加入" : "已申请", isOpen);
 }
 
 void GuildProfileHolder::Show(const GuildDetail& next, GuildRole role) {
     guild = next.guild;
-    isLed = role == GuildRole::Leader;
-    rect.setHeight(ui.Dp(role == GuildRole::Elsewhere ? 26 : 34));
+    isLeader = role == GuildRole::Leader;
+    rect.setHeight(ui.Dp(role == GuildRole::OtherGuild ? 26 : 34));
     LoadUrlAndInto(*avatar, guild.avatar, ImageType::s256Square);
     ShowGuildName(*name, guild);
-    edit->Show(isLed);
+    edit->Show(isLeader);
     edit->setXLeft((ui.Dp(width) + name->Preferred().x) / 2);
     rank->text =
         AttributeIcon(19) +

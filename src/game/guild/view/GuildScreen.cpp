@@ -23,7 +23,7 @@ private:
 
     Rect* founding = nullptr;
     GuildBar* bar = nullptr;
-    Ref<Rect> content{};
+    WeakRef<Rect> content{};
     std::optional<int> guildId;  // of what is shown; 0: the list of guilds
 };
 
@@ -55,7 +55,7 @@ void GuildScreen::AddFounding() {
 }
 
 Task<> GuildScreen::AwaitMine() {
-    co_await BehindVeil(app, app.Get<GuildService>().RefreshMyGuildAsync());
+    co_await WithLoadingOverlay(app, app.Get<GuildService>().RefreshMyGuildAsync());
 }
 
 Rect& GuildScreen::AddContent(const char* name) {

@@ -65,14 +65,14 @@ void GuildTextInput::Start() {
     const auto submit = [this] { OnReturn(); };
     if (which == GuildService::Field::Name) {
         SetUI("公会名称", submit);
-        field = &AddField({.characterLimit = guildName.most,
+        field = &AddField({.characterLimit = guildName.maxLength,
                            .text = guild.name,
                            .autoFocus = true,
                            .onReturn = submit});
     } else {
         SetUI("公告", 23, submit);
         field = &AddField({.isMultiline = true,
-                           .characterLimit = longText.most,
+                           .characterLimit = longText.maxLength,
                            .text = guild.announce,
                            .autoFocus = true,
                            .onReturn = submit});
@@ -82,9 +82,9 @@ void GuildTextInput::Start() {
 void GuildTextInput::OnReturn() {
     const auto& words = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = ShowsBarredWord(words, text) ? "内容提交失败，请重试。"
+    const std::string fault = ContainsSensitiveWord(words, text) ? "内容提交失败，请重试。"
                               : which == GuildService::Field::Name
-                                  ? FaultOfName("公会名称", text, words)
+                                  ? FindNameError("公会名称", text, words)
                                   : "";
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");

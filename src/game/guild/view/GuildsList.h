@@ -13,7 +13,7 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13); }
-    Task<Pager::Page> Load(int page);
+    Task<Pager::PageResult> Load(int page);
 
     Pager& pager;
     Rect& hint;  // in place of guilds

@@ -23,8 +23,8 @@ void OpenGuildWar(App& app);
 
 // Who defends the guild in its war. Its leader chooses them: for today, or once somebody has
 // attacked it, for tomorrow.
-void ShowDefence(App& app);
-void ShowDefence(App& app, GuildPkDefenceResponse defence);
+void ShowGuildWarDefence(App& app);
+void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence);
 
 // The last meetings of the player's guild, and the attacks of each.
 void ShowReport(App& app);

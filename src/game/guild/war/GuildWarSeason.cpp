@@ -9,7 +9,7 @@ static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
     return (result == 1) == isA ? GuildSeasonResult::WIN : GuildSeasonResult::LOSE;
 }
 
-static WarMeeting Seen(WarSide a, WarSide b, std::int32_t result, std::int32_t mine) {
+static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::int32_t mine) {
     const bool isA = a.guild == mine;
     if (!isA) std::swap(a, b);
     return {std::move(a), std::move(b), ResultFor(isA, result)};
@@ -22,24 +22,24 @@ static std::pair<WarSide, WarSide> SidesOf(const Told& day) {
             {day.guildB, day.nameB, day.avatarB, day.attackScoreB, day.defenseScoreB}};
 }
 
-WarMeeting MeetingOf(const GuildPkStatus& today, std::int32_t mine) {
+WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t mine) {
     auto [a, b] = SidesOf(today);
     a.attackCount = today.attackCountA;
     b.attackCount = today.attackCountB;
-    return Seen(a, b, today.result, mine);
+    return OwnSideFirst(a, b, today.result, mine);
 }
 
-WarMeeting MeetingOf(const GuildPkReportDaily& day, std::int32_t mine) {
+WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t mine) {
     auto [a, b] = SidesOf(day);
     a.scoreDelta = day.scoreDeltaA;
     b.scoreDelta = day.scoreDeltaB;
-    return Seen(a, b, day.result, mine);
+    return OwnSideFirst(a, b, day.result, mine);
 }
 
 GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,
                                    std::int64_t now) {
     if (!season.IsInSeason(now)) return GuildPkState::NotStarted;
-    const WarMeeting today = MeetingOf(season.status, mine);
+    const WarMatchup today = GetWarMatchup(season.status, mine);
     if (season.status.id == 0 || today.other.guild == 0) return GuildPkState::NoOpponent;
     if (today.result != GuildSeasonResult::NONE) return GuildPkState::HasResult;
     if (season.hasAttacked || today.mine.attackCount >= MaxAttackTimes)
@@ -47,7 +47,7 @@ GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t min
     return GuildPkState::Normal;
 }
 
-bool IsMeeting(GuildPkState state) {
+bool HasOpponent(GuildPkState state) {
     return state != GuildPkState::NotStarted && state != GuildPkState::NoOpponent;
 }
 
@@ -57,7 +57,7 @@ int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now) {
                : 0;
 }
 
-std::string SeasonLine(const GuildPkSeason& season, std::int64_t now) {
+std::string FormatSeason(const GuildPkSeason& season, std::int64_t now) {
     const int number = season.seasonTime ? season.seasonTime->season : 0;
-    return SeasonLine(number, GuildPkSeasonLeftDays(season, now), now);
+    return FormatSeason(number, GuildPkSeasonLeftDays(season, now), now);
 }

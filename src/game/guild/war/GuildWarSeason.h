@@ -15,12 +15,12 @@ struct WarSide {
 enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };
 
 // The server calls them A and B; players see their own first.
-struct WarMeeting {
+struct WarMatchup {
     WarSide mine, other;
     GuildSeasonResult result{};
 };
-WarMeeting MeetingOf(const GuildPkStatus& today, std::int32_t mine);
-WarMeeting MeetingOf(const GuildPkReportDaily& day, std::int32_t mine);
+WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t mine);
+WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t mine);
 
 enum class GuildPkState {
     NotStarted,     // or over
@@ -33,8 +33,8 @@ constexpr int MaxAttackTimes = 5, MaxDefenceMemberCount = 5;
 
 GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,
                                    std::int64_t now);
-bool IsMeeting(GuildPkState state);  // the guild has an opponent today
+bool HasOpponent(GuildPkState state);  // the guild has an opponent today
 
 // The last day counts; 0 outside of the season.
 int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now);
-std::string SeasonLine(const GuildPkSeason& season, std::int64_t now);  // its name, and the days
+std::string FormatSeason(const GuildPkSeason& season, std::int64_t now);  // its name, and the days

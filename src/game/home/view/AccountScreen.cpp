@@ -32,19 +32,19 @@ static void ShowSubmitted(App& app) {
 // The game server knows the phone no more: it would be signed out while the player still reads.
 static Task<> SignOut(App& app) {
     Logout(app);
-    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsIn("LoginScene"); });
+    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
     ShowSubmitted(app);
 }
 
 static Task<> DeleteAccount(App& app) {
     Api& api = app.Get<Api>();
-    const auto deleted = co_await BehindVeil(app, api.Ask<DeleteAccountRequest>());
-    const bool wasDeleted = deleted.code == notSignedIn;  // by a request whose answer was lost
+    const auto deleted = co_await WithLoadingOverlay(app, api.Call<DeleteAccountRequest>());
+    const bool wasDeleted = deleted.code == unauthorizedCode;  // by a request whose answer was lost
     if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);
     app.loop.Run(api, SignOut(app));
 }
 
-static void AskTwice(App& app) {
+static void ConfirmDeletion(App& app) {
     Confirm(app, "重要提醒",
             "<color=#FF9494>注销后将无法使用这个账号登录澄屿，所有资料、资产和权益都会被清除且无法"
             "恢复，确定注销吗？</color>",
@@ -64,7 +64,7 @@ public:
         SettingsRows rows(holder);
         rows.AddButton("delete", "注销账号", [&app = app] {
             PlaySFX(app, "tap");
-            AskTwice(app);
+            ConfirmDeletion(app);
         });
         rows.EndGroup();
     }

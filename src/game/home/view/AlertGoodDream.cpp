@@ -20,10 +20,10 @@ struct AlertGoodDream::Chest {
     int (*steps)(const StructDream& dream);
 };
 const AlertGoodDream::Chest AlertGoodDream::chests[] = {
-    {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, winChest, "获取更多装备",
+    {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, winChestIndex, "获取更多装备",
      &Store::ScrollToTop, [](const StructDream& dream) { return dream.taskCount / winsForChest; },
      [](const StructDream& dream) { return dream.taskCount % winsForChest; }},
-    {"gemChest", "goodDreamGemChest", GachaType::GEM, homeGemChest, "获取更多宝石",
+    {"gemChest", "goodDreamGemChest", GachaType::GEM, winGemChestIndex, "获取更多宝石",
      &Store::ScrollToBottom, [](const StructDream& dream) { return dream.gemChest; },
      [](const StructDream& dream) { return dream.gemCount % winsForChest; }},
 };
@@ -47,13 +47,13 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
     Rect& picture = half.AddChild("image").Place(17, 11, 0, 0);
     picture.Add<Image>(chest.picture);
     Rect& badge = half.AddChild("badge").Place(4, 2.5f, 13.5f, -0.5f);
-    auto& count = AddNote(badge);
+    auto& count = AddRedTag(badge);
 
     Rect& bar = half.AddChild("progressHolder").Place(15, 2, 1, 12.25f);
     bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
     auto& fill = bar.AddChild("progress").Place(15, 2, 0, 0).Add<Image>("", UiKit::yellowDeep);
     fill.radius = bar.size.y / 2;
-    fill.filled = Image::Filled::FromLeft;
+    fill.fillMode = Image::FillMode::FromLeft;
     auto& steps = bar.AddChild("text")
                       .Place(15, 2, 0, 0)
                       .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
@@ -68,7 +68,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
             all.Show(ready > 0);
             bar.Show(ready == 0);
             count.text = ready < 100 ? std::to_string(ready) : "99+";
-            fill.amount = float(gone) / winsForChest;
+            fill.fillAmount = float(gone) / winsForChest;
             steps.text = std::to_string(gone) + "/" + std::to_string(winsForChest);
         });
     const auto open = [this, &chest](bool isAll) {
@@ -90,6 +90,6 @@ void AlertGoodDream::AddMore(const Chest& chest, float left) {
 }
 
 void AlertGoodDream::ShowRules() {
-    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WorldTime>().Now());
+    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WallClock>().Now());
     ShowAlert(app, WinChestRules(GetMyLevel(app), hasCard), "胜场奖励");
 }

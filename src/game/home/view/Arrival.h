@@ -8,22 +8,22 @@
 
 // What players meet as home opens: what their last battle has brought, an offer, or the screen that
 // the battle was started from. Nothing comes before they have seen where they are.
-class Arrival : public Component {
+class HomeEntry : public Component {
 public:
-    Arrival(Object& object, MainScene& home);
+    HomeEntry(Object& object, MainScene& home);
     void Start() override;
     void Update() override;
 
 private:
-    Task<> Arrive();
+    Task<> Run();
     void FirstMain();
     void Reward();
-    void TakeBreath();
+    void PostponePopups();
 
     MainScene& home;
     Data& data;
-    bool willOffer = false;
-    double openAt = std::numeric_limits<double>::infinity();  // at the earliest
-    std::optional<int> starSeen;  // the star dust that home has shown last
-    double rewardBy = 0;  // what the last battle has brought comes until then, or not at all
+    bool isOfferPending = false;
+    double popupsAllowedAt = std::numeric_limits<double>::infinity();  // at the earliest
+    std::optional<int> lastShownStar;  // the star dust that home has shown last
+    double rewardDeadline = 0;  // what the last battle has brought comes until then, or not at all
 };

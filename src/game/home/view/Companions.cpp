@@ -7,24 +7,24 @@
 
 static constexpr float aside = 0.95f;
 
-Companions::Companions(Object& object, const StructUser& me, const StructUser* companion)
+TeamPreview::TeamPreview(Object& object, const StructUser& me, const StructUser* companion)
     : Component(object),
       stage(object.AddChild("stage").Add<Stage>()),
-      surface(RectOf(object).size) {
-    stage.mood.hasSky = false;
-    stage.mood.fogDepth = 100;
-    stage.mood.light = {1.12f, 1.08f, 1.02f};
-    stage.mood.shade = {0.7f, 0.68f, 0.9f};
+      surface(GetOrAddRect(object).size) {
+    stage.atmosphere.hasSky = false;
+    stage.atmosphere.fogDepth = 100;
+    stage.atmosphere.light = {1.12f, 1.08f, 1.02f};
+    stage.atmosphere.shade = {0.7f, 0.68f, 0.9f};
     player = &Add("player", me, companion ? -aside : 0, companion ? 168 : 155);
     if (companion) other = &Add("companion", *companion, aside, 192);
-    auto& image = RectOf(object).Add<Image>();
+    auto& image = GetOrAddRect(object).Add<Image>();
     image.texture = surface.texture;
     image.takesTouch = false;
-    LookAt();
-    app.Get<Canvas>().below.Listen(*this, [this](glm::ivec2) { stage.Draw(surface); });
+    PlaceCamera();
+    app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) { stage.Draw(surface); });
 }
 
-PlayerPortrait& Companions::Add(const char* name, const StructUser& user, float x, float yaw) {
+PlayerPortrait& TeamPreview::Add(const char* name, const StructUser& user, float x, float yaw) {
     Object& place = stage.object.AddChild(name);
     place.Add<Transform>(glm::vec3(x, 0, 0)).SetYaw(yaw);
     auto& portrait = place.Add<PlayerPortrait>();
@@ -34,7 +34,7 @@ PlayerPortrait& Companions::Add(const char* name, const StructUser& user, float 
 }
 
 // Room for a hat, and for a hop.
-void Companions::LookAt() {
+void TeamPreview::PlaceCamera() {
     constexpr float away = 24, down = 8, height = 2.6f, foot = -0.16f;
     const float pitch = glm::radians(down);
     const glm::vec3 middle(0, foot + height / 2, 0);
@@ -43,14 +43,14 @@ void Companions::LookAt() {
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(height / 2 / away));
 }
 
-void Companions::Start() {
-    player->Do("greet");
+void TeamPreview::Start() {
+    player->PlayGesture("greet");
     if (!other) return;
     auto& place = *other->object.Find<Transform>();
     place.scale = glm::vec3(0.01f);
     app.loop.Delay(*this, 0.15, [this, &place] {
         PlayEffect(stage.object, "CompanionFound", place.position, 0, 0.6f);
-        other->Do("greet");
+        other->PlayGesture("greet");
         Change<float>(
             app.loop, *this, 0.3f, 1, 0.35, [&place](float size) { place.scale = glm::vec3(size); },
             {}, EaseBack);

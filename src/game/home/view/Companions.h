@@ -5,18 +5,18 @@
 
 // The two who are about to go into a dream together. The player is there, the other one comes with
 // a hop, and they greet. It fills its rectangle, whose foot they stand on.
-class Companions : public Component {
+class TeamPreview : public Component {
 public:
     // `companion` is null for those who go alone.
-    Companions(Object& object, const StructUser& player, const StructUser* companion);
+    TeamPreview(Object& object, const StructUser& player, const StructUser* companion);
     void Start() override;
 
 private:
     PlayerPortrait& Add(const char* name, const StructUser& user, float x, float yaw);
-    void LookAt();
+    void PlaceCamera();
 
     Stage& stage;
-    Surface surface;
+    RenderTarget surface;
     PlayerPortrait* player = nullptr;
     PlayerPortrait* other = nullptr;
 };

@@ -17,10 +17,10 @@ std::string ToMarkup(const std::string& document) {
         to = std::min(document.find('\n', from), document.size());
         const std::string line = document.substr(from, to - from);
         if (line.starts_with("# "))
-            markup +=
-                "<size=120%><b><color=#5C6178>" + Inert(line.substr(2)) + "</color></b></size>";
+            markup += "<size=120%><b><color=#5C6178>" + EscapeMarkup(line.substr(2)) +
+                      "</color></b></size>";
         else
-            markup += Inert(line);
+            markup += EscapeMarkup(line);
         markup += '\n';
     }
     return markup;
@@ -62,7 +62,7 @@ public:
     }
     void Start() override {
         Screen::Start();
-        const std::filesystem::path documents = ShareFolder() / "Documents";
+        const std::filesystem::path documents = ResourceFolder() / "Documents";
         ShowText(GetFileContent(documents / "credits.txt"), Align::Centre);
         ShowText(GetFileContent(documents / "notices.txt"), Align::Left, 10);
     }
@@ -95,8 +95,8 @@ Task<> WebScreen::Load() {
     const auto page = co_await app.Get<Web>().Get(url);
     app.loop.Stop(filling);
     bar.object.Destroy();
-    if (page.Succeeded()) co_return ShowText(TextOfPage(page.body), Align::Left);
-    OfferAgain(holder, [this] { app.loop.Run(*this, Load()); });
+    if (page.Succeeded()) co_return ShowText(HtmlToText(page.body), Align::Left);
+    AddRetry(holder, [this] { app.loop.Run(*this, Load()); });
 }
 
 }  // namespace

@@ -25,11 +25,11 @@
 
 Home::Home(Object& object)
     : Component(object),
-      scene(RectOf(object).AddChild("scene")),
+      scene(GetOrAddRect(object).AddChild("scene")),
       ui(app.Get<UiKit>()),
       data(app.Get<Data>()),
       tables(app.Get<Tables>()),
-      page(RectOf(object)) {
+      page(GetOrAddRect(object)) {
     const float above = ui.getStatusHeight() + ui.getiPhoneXTop();
     scene.setTransform(page.size.x, page.size.y + above, 0, -above);
     scene.takesTouch = false;
@@ -40,7 +40,7 @@ Home::Home(Object& object)
 }
 
 void Home::Start() {
-    app.Get<PlayersGroup>().Ask();
+    app.Get<CommunityGroup>().FetchLink();
     data.account.Watch(*this, &StructMe::dream,
                        [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
                            if (std::exchange(day, dream.timeStamp) != dream.timeStamp) BeginDay();
@@ -48,11 +48,11 @@ void Home::Start() {
                            RefreshGift();
                        });
     data.me->medal.Watch(*this, [this](int) {
-        ShowGates();
+        UpdateUnlockedModes();
         RefreshLevel();
     });
     // Below the notice of a start nobody would see that: home stands ready once it goes.
-    if (LoadScene::HasBeenRead(app)) PopUp();
+    if (LoadScene::CanClose(app)) AnimateButtonsIn();
 }
 
 // A little too large at first.
@@ -66,14 +66,14 @@ static void PopIn(Rect& rect, double delay) {
 }
 
 // One after another, from the top and towards the button that matters most.
-void Home::PopUp() {
+void Home::AnimateButtonsIn() {
     double delay = 0.1;
     for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offers,
                        buttonFriendsVs, buttonRank, buttonGuild, match})
         if (card->object.IsSelfActive()) PopIn(*card, delay += 0.04);
 }
 
-std::int64_t Home::Now() const { return app.Get<WorldTime>().Now(); }
+std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
 // --- what has been reached
 
@@ -102,11 +102,11 @@ void Home::OpenLevels() {
 
 // The mark goes once the game server knows that the player has looked.
 Task<> Home::AwaitSeen() {
-    const double latest = app.loop.clock.real + app.Get<Api>().secondsAllowed;
+    const double latest = app.loop.clock.realTime + app.Get<Api>().timeout;
     co_await Seconds(app.loop, 0.3);
     co_await Until(app.loop, [=, this] {
         return !data.me || !GetIsLevelUp(tables, Medals(), data.me->medalLast) ||
-               app.loop.clock.real > latest;
+               app.loop.clock.realTime > latest;
     });
     if (data.me) RefreshLevel();
 }
@@ -124,29 +124,29 @@ void Home::RefreshTask() {
                          std::to_string(dream.taskCount) + "/" + std::to_string(winsForChest));
 }
 
-void Home::Expect(const RunResult& reward) {
-    onItsWay = reward;
+void Home::HoldBackReward(const RunReward& reward) {
+    pendingReward = reward;
     Refresh();
 }
 
-void Home::LandMedals() {
+void Home::ShowPendingMedals() {
     const bool wasFull = GetIsLevelUp(tables, Medals(), data.me->medalLast);
     const PlayerLevel before = GetLevel(tables, Medals());
-    const int medals = std::exchange(onItsWay.medal, 0);
+    const int medals = std::exchange(pendingReward.medal, 0);
     if (wasFull) return;
     homeLv->AddAnim(float(before.gained + medals) / float(before.span), [this] { RefreshLevel(); });
 }
 
 StructDream Home::Wins() const {
     StructDream dream = data.account.Get().dream;
-    dream.taskCount -= onItsWay.wins;
-    if (onItsWay.points > dream.gemCount) dream.gemChest -= winsForChest;  // made by these
+    dream.taskCount -= pendingReward.wins;
+    if (pendingReward.points > dream.gemCount) dream.gemChest -= winsForChest;  // made by these
     return dream;
 }
 
-void Home::LandWins() {
+void Home::ShowPendingWins() {
     const bool wasFull = HasChest(Wins());
-    onItsWay.wins = onItsWay.points = 0;
+    pendingReward.wins = pendingReward.points = 0;
     if (wasFull) return;
     const StructDream dream = Wins();
     homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / winsForChest,
@@ -155,17 +155,17 @@ void Home::LandWins() {
 
 void Home::RefreshGift() {
     if (IsGiftNotClaimed(data.account.Get().dream.giftStar, Now())) return homeGift->SetFull();
-    homeGift->SetNotFull("每日礼物", DayGone(Now()));
+    homeGift->SetNotFull("每日礼物", DayProgress(Now()));
 }
 
 // The game server knows better, but its answer takes a while.
 void Home::BeginDay() {
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
-    app.loop.Run(*this, AskLimit());
+    app.loop.Run(*this, FetchRewardLimit());
 }
 
-Task<> Home::AskLimit() {
-    const Outcome<TaskData> told = co_await app.Get<Api>().Ask<RewardLimitRequest>();
+Task<> Home::FetchRewardLimit() {
+    const Response<TaskData> told = co_await app.Get<Api>().Call<RewardLimitRequest>();
     if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
 }
 
@@ -204,7 +204,7 @@ void Home::AddHostButton() {
 }
 
 // The slots fill up from the right, as the player's level opens them.
-void Home::ShowGates() {
+void Home::UpdateUnlockedModes() {
     const int medal = data.me->medal.Get();
     const bool hasGuild = GetGuildModeEnable(tables, medal),
                hasPvp = GetPvpModeEnable(tables, medal);

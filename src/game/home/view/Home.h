@@ -14,13 +14,13 @@ public:
     void Start() override;
 
     // What a battle has brought shows here when it lands.
-    void Expect(const RunResult& reward);
-    void LandMedals();
-    void LandWins();
-    RunResult onItsWay;
+    void HoldBackReward(const RunReward& reward);
+    void ShowPendingMedals();
+    void ShowPendingWins();
+    RunReward pendingReward;
     Rect& LevelIcon() { return homeLv->image; }
     Rect& TaskIcon() { return homeTask->image; }
-    glm::vec2 MatchButtonPlace() const { return match->OnScreen().Middle(); }
+    glm::vec2 MatchButtonPlace() const { return match->ScreenBox().Middle(); }
 
     void Refresh();
 
@@ -31,8 +31,8 @@ private:
     void AddOffers();
     void AddEntries();
     void AddMatch();
-    void ShowGates();
-    void PopUp();
+    void UpdateUnlockedModes();
+    void AnimateButtonsIn();
     Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
     void AddHostButton();
     void OpenLevels();
@@ -42,9 +42,9 @@ private:
     void RefreshTask();
     void RefreshGift();
     void BeginDay();
-    Task<> AskLimit();
+    Task<> FetchRewardLimit();
     std::int64_t Now() const;
-    int Medals() const { return data.me->medal.Get() - onItsWay.medal; }
+    int Medals() const { return data.me->medal.Get() - pendingReward.medal; }
     StructDream Wins() const;
 
     UiKit& ui;

@@ -16,11 +16,11 @@ const HomeButton::Kind HomeButton::kinds[] = {
 
 HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
     : Component(object),
-      holder(RectOf(object)),
+      holder(GetOrAddRect(object)),
       image(holder.AddChild("image")),
       ui(app.Get<UiKit>()),
       kind(kinds[int(type)]),
-      face(ui.Card(holder)),
+      background(ui.Card(holder)),
       button(holder.Add<UiButton>(ButtonType::White)),
       titleRect(holder.AddChild("title")),
       progressHolder(holder.AddChild("progressHolder")),
@@ -38,13 +38,13 @@ HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
 }
 
 void HomeButton::SetFull() {
-    face.picture = "btnSmall";
-    face.corner = ui.Dp(1.5f);
+    background.picture = "btnSmall";
+    background.corner = ui.Dp(1.5f);
     button.SetTypeButton(kind.fullButton);
     title.text = kind.full;
     title.style.color = UiKit::white;
-    title.outline = ui.Dp(UiButton::rim);
-    title.outlineColor = UiButton::Rim(kind.fullButton);
+    title.outline = ui.Dp(UiButton::outlineWidth);
+    title.outlineColor = UiButton::OutlineColor(kind.fullButton);
     titleRect.Place(kind.titleWidth + 1, 4, kind.fullLeft + 3.25f, 1.8f);
     image.Place(2.5f, 2.5f, kind.fullLeft, 2.55f);
     progressHolder.Show(false);
@@ -53,8 +53,8 @@ void HomeButton::SetFull() {
 
 void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
                             const std::string& count) {
-    face.picture = "corner";
-    face.corner.reset();
+    background.picture = "corner";
+    background.corner.reset();
     button.SetTypeButton(ButtonType::White);
     title.text = contentTitle;
     title.style.color = UiKit::black;

@@ -23,7 +23,7 @@ private:
 
     const UiKit& ui;
     const Kind& kind;
-    Image& face;
+    Image& background;
     UiButton& button;
     Rect &titleRect, &progressHolder, &progress;
     Label &title, &countText;

@@ -12,7 +12,7 @@
 
 HomeGuildButton::HomeGuildButton(Object& object)
     : Component(object), service(app.Get<GuildService>()) {
-    OnTap(RectOf(object), [this] { app.loop.Run(*this, OpenGuild()); });
+    OnTap(GetOrAddRect(object), [this] { app.loop.Run(*this, OpenGuild()); });
 }
 
 void HomeGuildButton::Start() {
@@ -28,7 +28,7 @@ void HomeGuildButton::Start() {
         if (before != id) (void)service.RefreshMyGuildAsync(before == -1);
     });
     app.Get<Window>().paused.Watch(*this, [this, hasSlept = false](bool isPaused) mutable {
-        if (std::exchange(hasSlept, isPaused)) app.Get<Account>().RenewSoon();
+        if (std::exchange(hasSlept, isPaused)) app.Get<Account>().RequestReload();
         if (!isPaused) service.RefreshUnread();
     });
 }
@@ -38,16 +38,16 @@ void HomeGuildButton::LateUpdate() {
 }
 
 void HomeGuildButton::Paint() {
-    const bool hasNews = service.CountWaiting(app.Get<WorldTime>().Now()) > 0;
+    const bool hasNews = service.CountPending(app.Get<WallClock>().Now()) > 0;
     object.Find<UiButton>()->SetTypeButton(hasNews ? ButtonType::Red : ButtonType::White);
     Label& text = *object.Child("text")->Find<Label>();
     text.style.color = hasNews ? UiKit::white : UiKit::black;
-    text.outline = hasNews ? app.Get<UiKit>().Dp(UiButton::rim) : 0;
-    text.outlineColor = UiButton::Rim(ButtonType::Red);
+    text.outline = hasNews ? app.Get<UiKit>().Dp(UiButton::outlineWidth) : 0;
+    text.outlineColor = UiButton::OutlineColor(ButtonType::Red);
 }
 
 Task<> HomeGuildButton::OpenGuild() {
-    co_await BehindVeil(app, service.RefreshMyGuildAsync());
+    co_await WithLoadingOverlay(app, service.RefreshMyGuildAsync());
     const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
     const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
     if (!isKnown) co_return ToastPlayer(app, noNetwork);

@@ -14,13 +14,15 @@ static constexpr float isleSize = 0.88f;  // as small as leaves room for two
 static Object& AddIsle(Object& object) {
     Object& isle = object.AddChild("isle");
     isle.Add<Transform>();
-    const std::pair<const char*, Body::Kind> parts[] = {
-        {"HomeIsle", Body::Backdrop}, {"HomeMeadow", Body::Ground}, {"HomeGarden", Body::Prop}};
+    const std::pair<const char*, ModelInstance::Kind> parts[] = {
+        {"HomeIsle", ModelInstance::Backdrop},
+        {"HomeMeadow", ModelInstance::Ground},
+        {"HomeGarden", ModelInstance::Prop}};
     for (const auto& [model, kind] : parts) {
         const auto shape = isle.app.Get<Models>().Get(Models::Look, model);
         Object& part = isle.AddChild(model);
         part.Add<Transform>().scale = glm::vec3(isleSize);
-        part.Add<Figure>(shape).kind = kind;
+        part.Add<ModelRenderer>(shape).kind = kind;
     }
     return isle;
 }
@@ -37,13 +39,13 @@ HomeIsle::HomeIsle(Object& object)
       isle(AddIsle(object)),
       player(AddPortrait(isle, "player", {}, towardUs)),
       companion(AddPortrait(isle, "FriendPortrait", friendPlace, 360 - towardUs)),
-      stand(*player.object.Find<Transform>()) {
-    const RoomLook& look = app.Get<RoomLooks>().Get("home");
-    stage.mood = look.mood;
-    PlayEffect(object, look.air, {});
+      playerTransform(*player.object.Find<Transform>()) {
+    const RoomTheme& look = app.Get<RoomThemes>().Get("home");
+    stage.atmosphere = look.atmosphere;
+    PlayEffect(object, look.ambientEffect, {});
     AddClouds();
     companion.object.SetActive(false);
-    player.mood = companion.mood = PlayerPortrait::Mood::AtHome;
+    player.idleMode = companion.idleMode = PlayerPortrait::IdleMode::AtHome;
     stage.drawing.Listen(*this, [this](glm::ivec2 size) { LookAtIsle(size); });
     pan.moved.Listen(*this, [this] { Turn(); });
     if (auto* touch = app.Find<Touch>()) touch->Add(pan);
@@ -64,7 +66,8 @@ void HomeIsle::AddClouds() {
         auto& transform = cloud.Add<Transform>(place.at);
         transform.SetYaw(place.yaw);
         transform.scale = glm::vec3(place.size);
-        cloud.Add<Figure>(app.Get<Models>().Get(Models::Look, "HomeCloud")).kind = Body::Backdrop;
+        cloud.Add<ModelRenderer>(app.Get<Models>().Get(Models::Look, "HomeCloud")).kind =
+            ModelInstance::Backdrop;
         clouds.push_back(&transform);
     }
 }
@@ -93,18 +96,18 @@ void HomeIsle::LookAtIsle(glm::vec2 picture) {
     const float halfHeight = halfWidth / size * picture.y / picture.x;
     const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
     stage.camera.turn = {down, 0, 0};
-    stage.camera.eye = middle + away * back - above * halfHeight * up;
+    stage.camera.eye = middle + away * back - verticalOffset * halfHeight * up;
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
 }
 
 // A finger that crosses the whole screen turns the player once around.
 void HomeIsle::Turn() {
-    const bool isHere = !dragArea || dragArea->OnScreen().Contains(pan.startPoint);
+    const bool isHere = !dragArea || dragArea->ScreenBox().Contains(pan.startPoint);
     if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere)
         return;
-    app.loop.Stop(turning);
+    app.loop.Stop(turnTween);
     const float share = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
-    stand.SetYaw(stand.Yaw() - 360 * share);
+    playerTransform.SetYaw(playerTransform.Yaw() - 360 * share);
 }
 
 void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
@@ -119,34 +122,34 @@ void HomeIsle::HideFriend(bool isSlow) {
     MovePlayer(0, isSlow);
 }
 
-void HomeIsle::Search(bool on) {
-    player.mood = on ? PlayerPortrait::Mood::Waiting : PlayerPortrait::Mood::AtHome;
-    if (on == bool(call)) return;
+void HomeIsle::SetSearching(bool on) {
+    player.idleMode = on ? PlayerPortrait::IdleMode::Waiting : PlayerPortrait::IdleMode::AtHome;
+    if (on == bool(searchEffect)) return;
     if (on) {
-        call = PlayEffect(isle, "CompanionCall", {});
-        player.Do("lookout");
+        searchEffect = PlayEffect(isle, "CompanionCall", {});
+        player.PlayGesture("lookout");
     } else {
-        call->Stop();
-        call = {};
+        searchEffect->Stop();
+        searchEffect = {};
     }
 }
 
 void HomeIsle::Celebrate() {
-    Search(false);
+    SetSearching(false);
     PlayEffect(isle, "CompanionFound", {});
-    for (PlayerPortrait* one : {&player, &companion}) one->Do("cheer");
+    for (PlayerPortrait* one : {&player, &companion}) one->PlayGesture("cheer");
 }
 
 void HomeIsle::MovePlayer(float aside, bool isSlow) {
-    stand.position = {aside, 0, 0};
-    FaceUs(isSlow);
+    playerTransform.position = {aside, 0, 0};
+    FaceCamera(isSlow);
 }
 
-void HomeIsle::FaceUs(bool isSlow) {
-    app.loop.Stop(turning);
-    if (!isSlow) return stand.SetYaw(towardUs);
-    const float yaw = stand.Yaw();  // the shorter way around
+void HomeIsle::FaceCamera(bool isSlow) {
+    app.loop.Stop(turnTween);
+    if (!isSlow) return playerTransform.SetYaw(towardUs);
+    const float yaw = playerTransform.Yaw();  // the shorter way around
     const float way = std::remainder(towardUs - yaw, 360.0f);
-    turning = Change<float>(app.loop, *this, 0, way, 0.3,
-                            [this, yaw](float turned) { stand.SetYaw(yaw + turned); });
+    turnTween = Change<float>(app.loop, *this, 0, way, 0.3,
+                              [this, yaw](float turned) { playerTransform.SetYaw(yaw + turned); });
 }

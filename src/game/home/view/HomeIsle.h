@@ -17,7 +17,7 @@ public:
 
     void Update() override;
 
-    void FaceUs(bool isSlow = true);  // whichever way a finger has turned the player
+    void FaceCamera(bool isSlow = true);  // whichever way a finger has turned the player
 
     // Both turn the player back to us.
     void ShowFriend(const StructUser& user, bool isSlow = true);
@@ -25,15 +25,16 @@ public:
 
     // While somebody to come along is sought, light runs out over the isle, and the player looks
     // out for them. A find is a small feast.
-    void Search(bool on);
+    void SetSearching(bool on);
     void Celebrate();
 
     Stage& stage;
     Object& isle;  // all that floats
     PlayerPortrait& player;
     PlayerPortrait& companion;
-    float size = 1, above = 0;  // on the screen: of its width, and from its middle in half heights
-    Ref<const Rect> dragArea;   // where a finger turns the player; none: everywhere
+    float size = 1,
+          verticalOffset = 0;  // on the screen: of its width, and from its middle in half heights
+    WeakRef<const Rect> dragArea;  // where a finger turns the player; none: everywhere
 
 private:
     void AddClouds();
@@ -42,9 +43,9 @@ private:
     void Turn();
     void MovePlayer(float aside, bool isSlow);
 
-    Transform& stand;  // of the player
+    Transform& playerTransform;  // of the player
     std::vector<Transform*> clouds;
-    Ref<RunningEffect> call;
-    Loop::TweenId turning = 0;
+    WeakRef<RunningEffect> searchEffect;
+    Loop::TweenId turnTween = 0;
     PanGesture pan{0.01f, 1};
 };

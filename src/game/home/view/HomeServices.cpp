@@ -12,7 +12,7 @@ void ProvideHome(App& app) {
     const Data& data = app.Get<Data>();
     app.Provide<AchievementService>(data);
     app.Provide<Offers>(storage, data);
-    app.Provide<PlayersGroup>(app);
+    app.Provide<CommunityGroup>(app);
     app.Get<Scenes>().Register("MainScene", [](Object& scene) {
         scene.app.ProvideIn<MatchmakingService>(scene);
         scene.app.ProvideIn<MainScene>(scene);

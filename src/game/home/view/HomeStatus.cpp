@@ -28,12 +28,12 @@ HomeStatus::HomeStatus(Object& object, const Home& home)
     : Component(object),
       ui(app.Get<UiKit>()),
       home(home),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       star(AddCounter("StarDust", "star", AlertStar)),
       moon(AddCounter("MoonDust", "moon", AlertMoon)) {
     rect.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
-    AddWay("Settings", "settings", 39.5f, 0, OpenSettings);
-    AddWay("More", "homeMore", 35.5f, 1, OpenMore);
+    AddButton("Settings", "settings", 39.5f, 0, OpenSettings);
+    AddButton("More", "homeMore", 35.5f, 1, OpenMore);
     const bool sells = !app.Get<Data>().inReview;
     moon.icon.Show(sells);
     moon.number.rect.Show(sells);
@@ -47,19 +47,19 @@ HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture
     icon.Add<Image>(picture);
     Label& number = rect.AddChild(name + std::string("Number"))
                         .Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
-    AddDarkRim(number, 0.22f);  // on white pages, too
+    AddDarkOutline(number, 0.22f);  // on white pages, too
     number.wraps = false;
     icon.onClick = number.rect.onClick = [this, explain] { explain(app); };
-    Reach(icon);
-    Reach(number.rect);
+    ExpandHitArea(icon);
+    ExpandHitArea(number.rect);
     return {icon, number};
 }
 
-void HomeStatus::AddWay(const char* name, const char* picture, float x, float pivot,
-                        void (*open)(App& app)) {
+void HomeStatus::AddButton(const char* name, const char* picture, float x, float pivot,
+                           void (*open)(App& app)) {
     Rect& way = rect.AddChild(name).Place(4, 4, x, 1);
     way.Add<Image>(picture);
-    Reach(way, {pivot, 0.5f});
+    ExpandHitArea(way, {pivot, 0.5f});
     OnTap(way, [this, open] { open(app); });
 }
 
@@ -67,7 +67,7 @@ void HomeStatus::UpdateStatus() {
     const auto& me = app.Get<Data>().me;
     if (!me) return;
     moon.number.text = std::to_string(me->moon);
-    SetStarNumber(me->star - home.onItsWay.star);
+    SetStarNumber(me->star - home.pendingReward.star);
 }
 
 void HomeStatus::SetStarNumber(int number) {

@@ -18,8 +18,8 @@ private:
         Label& number;
     };
     Counter AddCounter(const char* name, const char* picture, void (*explain)(App& app));
-    void AddWay(const char* name, const char* picture, float x, float pivot,
-                void (*open)(App& app));
+    void AddButton(const char* name, const char* picture, float x, float pivot,
+                   void (*open)(App& app));
     void SetStarAndMoon();
 
     const UiKit& ui;

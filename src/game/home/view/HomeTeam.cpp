@@ -17,14 +17,14 @@ HomeTeam::HomeTeam(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       invites(app.Get<InviteService>()),
-      page(RectOf(object)),
+      page(GetOrAddRect(object)),
       invite(page.AddChild("invite")),
       inviteOS(page.AddChild("inviteOS")) {
     AddInvite();
     Rect& quit = page.AddChild("inviteQuit");
     quit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
     ui.Button(quit, "离开", ButtonType::White, 13).style.color = UiKit::black;
-    LetLeaveTeam(quit);
+    AddLeaveTeamButton(quit);
     ShowFriendStatus(page.AddChild("friendStatus")
                          .setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20)));
 }
@@ -50,16 +50,18 @@ void HomeTeam::AddInvite() {
 
 void HomeTeam::Start() {
     invites.pairedUser.Watch(*this, [this](const auto&) { ShowFriend(); });
-    app.Get<MatchmakingService>().look.Watch(*this, [this](MatchLook look) {
+    app.Get<MatchmakingService>().buttonState.Watch(*this, [this](MatchButtonState look) {
         ShowFriend();
         auto& isle = app.Get<MainScene>().isle;
-        look == MatchLook::UnCancel ? isle.Celebrate() : isle.Search(look == MatchLook::Matching);
+        look == MatchButtonState::UnCancel ? isle.Celebrate()
+                                           : isle.SetSearching(look == MatchButtonState::Matching);
     });
-    invites.invited.Watch(*this, [this](const auto& invitation) { ShowInvitation(invitation); });
+    invites.pendingInvitation.Watch(*this,
+                                    [this](const auto& invitation) { ShowInvitation(invitation); });
     app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isSnowballs = link.Mode == "friendsVs";
-        invites.InviteAccept({NumberOf(*link.Invitor), "", *link.RoomId,
+        invites.InviteAccept({ParseId(*link.Invitor), "", *link.RoomId,
                               isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
 }
@@ -88,6 +90,6 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     banner->ButtonAction = [this, asked = *invitation] { invites.InviteAccept(asked); };
     banner->IgnoreAction = [this] {
         banner = {};  // it still slides away
-        invites.invited.Set({});
+        invites.pendingInvitation.Set({});
     };
 }

@@ -13,12 +13,12 @@ public:
     void Start() override;
 
 private:
-    int Reached() const override { return GetMyLevel(app); }
+    int GetProgress() const override { return GetMyLevel(app); }
     bool IsBought() const override { return Claimed().unlockedPaid != 0; }
-    bool IsTaken(const Row& row, bool isPaid) const override;
-    int RowsAbove() const override { return Reached() < 4 ? 0 : Reached() - 2; }
-    Task<Outcome<BasicClass>> AskForMoon(int level, bool isPaid) override {
-        return app.Get<Account>().Do<GetLevelMoonRewardRequest>(level, isPaid);
+    bool IsClaimed(const Row& row, bool isPaid) const override;
+    int GetFirstVisibleRow() const override { return GetProgress() < 4 ? 0 : GetProgress() - 2; }
+    Task<Response<BasicClass>> ClaimMoon(int level, bool isPaid) override {
+        return app.Get<Account>().Execute<GetLevelMoonRewardRequest>(level, isPaid);
     }
     void ChooseLegend(int level) override { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, level); }
     const StructLevelReward& Claimed() const { return app.Get<Data>().account.Get().levelReward; }
@@ -46,7 +46,7 @@ void LevelRewards::Start() {
                                   [this](const auto&) { Refresh(); });
 }
 
-bool LevelRewards::IsTaken(const Row& row, bool isPaid) const {
+bool LevelRewards::IsClaimed(const Row& row, bool isPaid) const {
     const StructLevelReward& claimed = Claimed();
     if (!isPaid) return claimed.free >= row.number;
     if (!row.isLegend) return claimed.paid >= row.number;

@@ -42,7 +42,7 @@ private:
     Image& face;
     MedalData row;
     LevelUnlock unlock;
-    Loop::TweenId fading = 0;
+    Loop::TweenId fadeTween = 0;
 };
 
 static Label& AddNote(Rect& body) {
@@ -100,7 +100,7 @@ void LevelRow::UpdateContent(const MedalData& data) {
     title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
     const Color around = hasUnlock ? UiKit::blue : UiKit::faded;
     bubble.object.Find<Image>()->color = around;
-    AddRim(level, around);
+    AddOutline(level, around);
     Highlight(hasUnlock && GetMyLevel(app) == row.level);
 }
 
@@ -145,12 +145,12 @@ void LevelRow::ThrowLight() {
 }
 
 void LevelRow::Highlight(bool on) {
-    app.loop.Stop(fading);
+    app.loop.Stop(fadeTween);
     face.color = on ? UiKit::blueLight : UiKit::white;
     if (!on) return;
-    fading = app.loop.Delay(*this, 1, [this] {
-        fading = Change<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
-                               [this](Color color) { face.color = color; });
+    fadeTween = app.loop.Delay(*this, 1, [this] {
+        fadeTween = Change<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
+                                  [this](Color color) { face.color = color; });
     });
 }
 
@@ -172,11 +172,11 @@ void LevelRow::Explain() {
 }
 
 void LevelRow::AskForStory() {
-    const std::string why = WhyNot(app, "进入剧情");
+    const std::string why = WhyBusy(app, "进入剧情");
     if (!why.empty()) return ToastPlayer(app, why);
     const auto enter = [&app = app, story = std::atoi(row.content.c_str())] {
         app.Get<MatchData>().infoStory = {.storyId = story};
-        RunInScene(app, LaunchAtOnce(app, ModeType::HOSTSTORY));
+        RunInScene(app, LaunchWithoutSearch(app, ModeType::HOSTSTORY));
     };
     ShowQuestion(app, "是否进入剧情？", enter).stringButton = "是";
 }
@@ -261,7 +261,8 @@ public:
         Screen::Start();
         const StructUser& me = *app.Get<Data>().me;
         const int seen = GetLevel(app.Get<Tables>(), me.medalLast).level;
-        if (me.medal.Get() != me.medalLast) (void)app.Get<Account>().Report(SetMedalRequest{});
+        if (me.medal.Get() != me.medalLast)
+            (void)app.Get<Account>().ExecuteInBackground(SetMedalRequest{});
         holder.AddChild("MedalTVC")
             .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // with the cards' shadows
             .Add<LevelList>(seen);

@@ -68,7 +68,7 @@ MainScene::MainScene(Object& scene)
       display(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
     isle.size = 0.95f * ui.screenWidthPad() / ui.screenWidth;  // clear of the button below it
-    isle.above = 0.03f;
+    isle.verticalOffset = 0.03f;
     Dress();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
     SetDisplay();
@@ -77,7 +77,7 @@ MainScene::MainScene(Object& scene)
     GoToHome();
     // A screen that ends with this scene has nothing left to uncover.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
-        if (state != VCState::DESTROYED) ShowBelow();
+        if (state != VCState::DESTROYED) UpdateVisibility();
     });
 }
 
@@ -93,14 +93,14 @@ void MainScene::Start() {
     data.me->equipLook.rxChanged.Listen(*this, [this](const auto&) { hasNewClothes = true; });
     FollowTeam();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
-        if (data.me) badges[StoreTab]->Set(FreeChests(dream, data.me->medal.Get()));
+        if (data.me) badges[StoreTab]->Set(CountFreeChests(dream, data.me->medal.Get()));
     });
     app.Get<ImClient>().unread.Watch(*this,
                                      [this](int number) { badges[MessageTab]->Set(number); });
-    object.Add<ProfileNews>(*badges[ProfileTab]);
+    object.Add<ProfileBadgeUpdater>(*badges[ProfileTab]);
     app.ProvideIn<LookScoreService>(object);
-    object.Add<NewDay>();
-    object.Add<Arrival>(*this);
+    object.Add<DailyRefresh>();
+    object.Add<HomeEntry>(*this);
 }
 
 // A friend's invitation leads home, whatever the player was looking at. Only what comes out of an
@@ -110,7 +110,7 @@ static Task<> GoToTeam(MainScene& home, TeamPlayMode mode) {
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
     if (!app.Get<InviteService>().HasPaired()) co_return;  // they have left again
-    app.Get<Screens>().UncoverScene();
+    app.Get<Screens>().CloseAll();
     home.GoToHome();
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
 }
@@ -153,7 +153,7 @@ void MainScene::SetTabbar() {
         const float width = ui.Dp(i == HomeTab ? 15 : 8);
         Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
         left += width;
-        faces[i] = &button.Add<Image>("tabHome");
+        tabIcons[i] = &button.Add<Image>("tabHome");
         // Read now: later it would wait for its page's pictures, and blink under the finger.
         if (i != HomeTab)
             app.Get<Canvas>().pictures.Size(std::string("tab") + tabs[i].name + "Selected");
@@ -161,8 +161,9 @@ void MainScene::SetTabbar() {
         badges[i] = &button.AddChild("badge").Add<Badge>();
     }
     // Of two quick taps on a screen's way back, the second falls there while it slides away.
-    faces[StoreTab]->rect.onDragReady = [this](const TouchEvent& touch) {
-        if (!app.Get<Screens>().ActiveVcRefs.empty()) app.Get<Canvas>().fingers.Spare(touch.finger);
+    tabIcons[StoreTab]->rect.onDragReady = [this](const TouchEvent& touch) {
+        if (!app.Get<Screens>().ActiveVcRefs.empty())
+            app.Get<Canvas>().touchDispatcher.SuppressClick(touch.finger);
     };
 }
 
@@ -171,11 +172,11 @@ void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
     for (int i = 0; i < countTabs; ++i) {
         pages[i]->Show(i == tab);
         if (i != HomeTab)
-            faces[i]->picture = std::string("tab") + tabs[i].name + (i == tab ? "Selected" : "");
+            tabIcons[i]->picture = std::string("tab") + tabs[i].name + (i == tab ? "Selected" : "");
     }
     if (playSFX) app.Get<Audio>().PlayMediumNoDelay("tab", false, AssetGroups::UIType::ALL);
     display.setXLeft(-float(tab) * ui.screenWidth);
-    ShowBelow();
+    UpdateVisibility();
     EasterEgg();
 }
 
@@ -207,18 +208,18 @@ void MainScene::Dress() {
 }
 
 // Nothing is drawn that nobody sees.
-void MainScene::ShowBelow() {
-    const bool isCovered = isHidden || app.Get<Screens>().CoverScene();
+void MainScene::UpdateVisibility() {
+    const bool isCovered = isHidden || app.Get<Screens>().IsSceneCovered();
     main.Show(!isCovered);
     background.Show(selected != HomeTab);
     const bool showsIsle = !isCovered && selected == HomeTab;
     if (showsIsle && data.me && (hasNewClothes || data.me->avatar != shown)) Dress();
     isle.object.SetActive(showsIsle);
-    if (showsIsle && !isle.stage.isOn) isle.FaceUs();
+    if (showsIsle && !isle.stage.isOn) isle.FaceCamera();
     isle.stage.isOn = showsIsle;
 }
 
-void MainScene::Cover(bool on) {
+void MainScene::SetHidden(bool on) {
     isHidden = on;
-    ShowBelow();
+    UpdateVisibility();
 }

@@ -23,7 +23,8 @@ public:
     void GoToHome() { SwitchTabbar(HomeTab, false); }
     Store& GoToStore();  // for the caller to scroll to what it is about
 
-    void Cover(bool on);  // by what hides it all, such as an opening chest: then it is not drawn
+    void SetHidden(
+        bool on);  // by what hides it all, such as an opening chest: then it is not drawn
 
     HomeIsle& isle;
     Home* home = nullptr;
@@ -34,15 +35,15 @@ private:
     void SetTabbar();
     void EasterEgg();
     void FollowTeam();
-    void Dress();      // the player on the isle
-    void ShowBelow();  // unless a screen covers it
+    void Dress();             // the player on the isle
+    void UpdateVisibility();  // unless a screen covers it
 
     const UiKit& ui;
     const Data& data;
     Rect& main;  // without the screens and dialogs over it
     Rect &background, &display, &tabbar;
     std::array<Rect*, countTabs> pages{};
-    std::array<Image*, countTabs> faces{};
+    std::array<Image*, countTabs> tabIcons{};
     std::array<Badge*, countTabs> badges{};
     Tab selected = HomeTab;
     int countTapMe = 0;

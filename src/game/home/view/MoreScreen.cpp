@@ -11,7 +11,7 @@
 #include "game/ranks/view/Pages.h"
 
 static void OnGroup(App& app) {
-    ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<PlayersGroup>().Open(); });
+    ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<CommunityGroup>().Open(); });
 }
 
 namespace {
@@ -34,12 +34,12 @@ void MoreScreen::Start() {
     if (!app.Get<Data>().inReview) {
         add("searchUser", "搜索玩家", SearchPlayers);
         add("addFriend", "添加好友", AddFriend);
-        if (app.Get<PlayersGroup>().Exists())
+        if (app.Get<CommunityGroup>().Exists())
             rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
         rows.EndGroup();
     }
-    add("rank", "等级排行榜", [](App& app) { OpenRank(app, true); });
-    add("rankEquip", "装备排行榜", [](App& app) { OpenRank(app, false); });
+    add("rank", "等级排行榜", [](App& app) { OpenLeaderboard(app, true); });
+    add("rankEquip", "装备排行榜", [](App& app) { OpenLeaderboard(app, false); });
     rows.EndGroup();
     add("equipDex", "装备图鉴", [](App& app) { ShowEquipDex(app); });
     rows.EndGroup();

@@ -18,8 +18,8 @@
 #include "game/store/view/CumulativeRecharge.h"
 
 OfferStrip::OfferStrip(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(RectOf(object)) {
-    const auto offers = app.Get<Offers>().GetCount(app.Get<Tables>(), app.Get<WorldTime>().Now());
+    : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(GetOrAddRect(object)) {
+    const auto offers = app.Get<Offers>().GetCount(app.Get<Tables>(), app.Get<WallClock>().Now());
     rect.setTransform(ui.Dp(6), ui.Dp(1.5f + 6 * float(offers.size())), ui.Dp(2) + ui.xPad(),
                       ui.Dp(10));
     ui.Card(rect);
@@ -75,7 +75,7 @@ std::string OfferStrip::PictureOf(PopupType type) const {
 
 void OfferStrip::Click(PopupType type, Image& picture) {
     const auto& offers = app.Get<Offers>();
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     // The strip stays as it was built, though time goes on and the player may have bought
     // something.
     const bool isOver = now > data.me->timeCreate + Offers::newPlayerSeconds;
@@ -85,7 +85,7 @@ void OfferStrip::Click(PopupType type, Image& picture) {
         return ToastPlayer(app, "已经买过了……");
     if (type == PopupType::SEVENDAYS && !data.account.Get().sevenDays.ongoing)
         return ToastPlayer(app, "已经领过了……");
-    if (type != PopupType::LEVELREWARDS) return AlertOffer(app, type, true);
+    if (type != PopupType::LEVELREWARDS) return OpenOffer(app, type, true);
     PlaySFX(app, "tap");
     OpenLevelRewards(app);
     const auto& prefs = app.Get<GPlayerPrefs>();
@@ -119,7 +119,7 @@ public:
         left.Add<CountDown>(end);
     }
     void Update() override {
-        if (end == 0 || app.Get<WorldTime>().Now() < end) return;
+        if (end == 0 || app.Get<WallClock>().Now() < end) return;
         ToastPlayer(app, "限时促销结束了……");
         Close();
     }
@@ -151,7 +151,7 @@ void AlertPack(App& app, bool isNewPlayer, bool isAble) {
                           "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
     alert.priceBefore = pack.priceBefore;
     alert.value = pack.value;
-    const std::int64_t now = app.Get<WorldTime>().Now();
+    const std::int64_t now = app.Get<WallClock>().Now();
     alert.end = isNewPlayer ? app.Get<Data>().me->timeCreate + Offers::newPlayerSeconds
                             : TimeStampToEndOfDay(now);
 }
@@ -171,7 +171,7 @@ void OfferSeasonCard(App& app, bool isAble) {
 
 }  // namespace
 
-void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
+void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
     switch (type) {
         case PopupType::LIMITTIME:
             return AlertPack(app, true, isAbleToDestroyInAnimShowing);

@@ -18,4 +18,4 @@ private:
 };
 
 // Opens an offer over the home screen. One that opens by itself cannot be closed at once.
-void AlertOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);
+void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

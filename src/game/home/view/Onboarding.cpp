@@ -86,12 +86,13 @@ void TaskRow::Notification() {
     alert.stringTitle = "打开通知";
     alert.stringContent = "1、点下方「打开通知」\n2、开启所有开关\n3、选中「总是保持以上选择」";
     alert.stringButton = "打开通知";
-    alert.OnClick = WhileThere(*this, [this] { app.loop.Run(*this, Claim()); });
+    alert.OnClick = WeakCallback(*this, [this] { app.loop.Run(*this, Claim()); });
 }
 
 Task<> TaskRow::Claim() {
     if (std::exchange(isClaiming, true)) co_return;
-    const auto claimed = co_await app.Get<Account>().Do<OnboardingUpdateRequest>(task.indexServer);
+    const auto claimed =
+        co_await app.Get<Account>().Execute<OnboardingUpdateRequest>(task.indexServer);
     isClaiming = false;
     if (!claimed) co_return ToastPlayer(app, "领取奖励遇到了一些问题……");
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");

@@ -5,10 +5,10 @@
 #include "game/profile/Changes.h"
 
 OnlineVisible::OnlineVisible(Object& object)
-    : Component(object), me(app.Get<Data>().me), image(RectOf(object).Add<Image>()) {
+    : Component(object), me(app.Get<Data>().me), image(GetOrAddRect(object).Add<Image>()) {
     const UiKit& ui = app.Get<UiKit>();
-    RectOf(object).setTransform(ui.Dp(5), ui.Dp(5), 0, true, 0, false);
-    RectOf(object).onClick = [this] { Alert(); };
+    GetOrAddRect(object).setTransform(ui.Dp(5), ui.Dp(5), 0, true, 0, false);
+    GetOrAddRect(object).onClick = [this] { Alert(); };
     app.Get<Data>().account.Watch(*this, &StructMe::onlineVisible, [this](bool) { SetUI(); });
 }
 
@@ -31,12 +31,12 @@ static const char* MessageOf(bool visible) { return visible ? "在线状态已�
 
 void OnlineVisible::TrySetVisible(bool visible) {
     if (me->onlineVisible == visible) return ToastPlayer(app, MessageOf(visible));
-    app.loop.Run(*this, Tell(visible));
+    app.loop.Run(*this, SendVisible(visible));
 }
 
-Task<> OnlineVisible::Tell(bool visible) {
-    const Outcome<> told = co_await app.Get<Api>().OrToast(
-        app.Get<Account>().DoAtOnce(SetOnlineVisibleRequest{visible}),
+Task<> OnlineVisible::SendVisible(bool visible) {
+    const Response<> told = co_await app.Get<Api>().WithErrorToast(
+        app.Get<Account>().ExecuteOptimistic(SetOnlineVisibleRequest{visible}),
         "设置在线状态遇到了一些问题……");
     if (told) ToastPlayer(app, MessageOf(visible));
 }

@@ -13,7 +13,7 @@ public:
 
 private:
     void SetUI();
-    Task<> Tell(bool visible);
+    Task<> SendVisible(bool visible);
 
     const std::shared_ptr<StructUser> me;
     Image& image;

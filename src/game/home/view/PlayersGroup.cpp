@@ -4,11 +4,11 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/kit/view/OpenLink.h"
 
-void PlayersGroup::Ask() { app.loop.Run(*this, AskLink()); }
+void CommunityGroup::FetchLink() { app.loop.Run(*this, AskLink()); }
 
-Task<> PlayersGroup::AskLink() {
-    const Outcome<BasicClass> group = co_await app.Get<Api>().Ask<QQGroupURLRequest>();
+Task<> CommunityGroup::AskLink() {
+    const Response<BasicClass> group = co_await app.Get<Api>().Call<QQGroupURLRequest>();
     if (group) link = group.data.content;
 }
 
-void PlayersGroup::Open() const { OpenLink(app, link); }
+void CommunityGroup::Open() const { OpenLink(app, link); }

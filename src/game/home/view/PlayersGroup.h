@@ -5,11 +5,11 @@
 
 // The players' own group, outside the game. The game server knows the link to it; where there is
 // none, no page offers what leads there. A service of the app.
-class PlayersGroup : public Tracked {
+class CommunityGroup : public WeakRefTarget {
 public:
-    explicit PlayersGroup(App& app) : app(app) {}
+    explicit CommunityGroup(App& app) : app(app) {}
 
-    void Ask();  // as home opens
+    void FetchLink();  // as home opens
     bool Exists() const { return !link.empty(); }
     void Open() const;
 

@@ -19,9 +19,9 @@ static const char* GetMapName(int map) {
 ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       quit(std::move(quit)),
-      timeEnterLoadScene(app.loop.clock.real) {
+      timeEnterLoadScene(app.loop.clock.realTime) {
     const float top = ui.getiPhoneXTop() + ui.Dp(19), height = ui.Dp(39);
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(12);
     rect.setTransform(ui.screenWidth, height, ui.xPad(), (top + bottom - height) / 2);
@@ -36,12 +36,12 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::fu
 // On the upper edge of the card, in all the room above it.
 void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
     constexpr float cardTop = 2, tallest = 30;
-    const float room = rect.OnScreen().max.y - ui.Dp(cardTop);
+    const float room = rect.ScreenBox().max.y - ui.Dp(cardTop);
     const float free = ui.screenHeight - room - ui.getiPhoneXTop();
     const float height = std::min(free, ui.Dp(tallest));
     rect.AddChild("figures")
         .setTransform(ui.screenWidthPad(), height, 0, ui.Dp(cardTop) - height)
-        .Add<Companions>(me, other);
+        .Add<TeamPreview>(me, other);
 }
 
 Rect& ProfileMini::AddBlock(const char* name, float height, float y, const char* title) {
@@ -70,12 +70,12 @@ void ProfileMini::AddMap(int map, int levelMap) {
 void ProfileMini::AddPlayer(const StructUser& user) {
     Rect& block = AddBlock("baseHolder", 21, 16, "同伴");
     const auto& profile = user.profile;
-    std::string name = profile.name.empty() ? undecided : Inert(profile.name);
-    if (user.HasSeasonCard(app.Get<WorldTime>().Now()))
+    std::string name = profile.name.empty() ? undecided : EscapeMarkup(profile.name);
+    if (user.HasSeasonCard(app.Get<WallClock>().Now()))
         name = "<color=#B69DFF>" + name + "<sprite=\"attribute\" name=\"k14\"></color>";
     const std::pair<const char*, std::string> lines[] = {
         {"昵称", name},
-        {"性别", profile.gender.empty() ? undecided : Inert(profile.gender)},
+        {"性别", profile.gender.empty() ? undecided : EscapeMarkup(profile.gender)},
         {"城市", profile.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), profile.city)},
     };
     float y = 6.5f;
@@ -91,8 +91,8 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 }
 
 void ProfileMini::Update() {
-    if (wasServerTimeOut || app.loop.clock.real < timeEnterLoadScene + patience) return;
-    Rect& front = LoadScene::Front(app);
+    if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
+    Rect& front = LoadScene::TopCanvas(app);
     if (front.object.Child("Alert")) return;  // which tells already why there is no battle
     wasServerTimeOut = true;
     auto& alert = front.AddChild("Alert").Add<Alert>();

@@ -17,7 +17,7 @@ private:
     Rect& AddBlock(const char* name, float height, float y, const char* title);
     void AddTag(Rect& block, float x, float y, int level);
 
-    static constexpr double patience = 30;  // seconds
+    static constexpr double timeout = 30;  // seconds
     const UiKit& ui;
     Rect& rect;
     const std::function<void()> quit;

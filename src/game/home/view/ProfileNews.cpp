@@ -9,41 +9,43 @@
 #include "game/equipment/Changes.h"
 #include "game/ranks/PvpService.h"
 
-ProfileNews::ProfileNews(Object& object, Badge& badge) : Component(object), badge(badge) {}
+ProfileBadgeUpdater::ProfileBadgeUpdater(Object& object, Badge& badge)
+    : Component(object), badge(badge) {}
 
-void ProfileNews::Start() {
+void ProfileBadgeUpdater::Start() {
     auto& achievements = app.Get<AchievementService>();
     auto& fights = app.Get<PvpService>();
     const auto& prefs = app.Get<GPlayerPrefs>();
-    achievements.hasReadCount.Set(prefs.achievementsUnreadCount.Get());
+    achievements.readCount.Set(prefs.achievementsUnreadCount.Get());
     fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
-    achievements.hasReadCount.Watch(*this, [this, &prefs](int number) {
+    achievements.readCount.Watch(*this, [this, &prefs](int number) {
         prefs.achievementsUnreadCount.Set(number);
-        Count();
+        UpdateBadge();
     });
     fights.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
         prefs.pvpRecordsUnreadCount.Set(number);
-        Count();
+        UpdateBadge();
     });
-    app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { Count(); });
+    app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { UpdateBadge(); });
     fights.RefreshPvpRecordsUnreadCountAsync();
-    app.Get<ImClient>().heard.Listen(*this, [&fights](const Notice& notice) {
+    app.Get<ImClient>().noticeReceived.Listen(*this, [&fights](const Notice& notice) {
         if (notice.key == NoticeKey::accountChanged) fights.RefreshPvpRecordsUnreadCountAsync();
     });
-    object.Add<NewAchievements>().met.Listen(
+    object.Add<AchievementTracker>().earned.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
 }
 
-void ProfileNews::Count() {
+void ProfileBadgeUpdater::UpdateBadge() {
     // Until their boss awakes, players have no list of its fights.
     const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), app.Get<Data>().me->medal.Get());
     badge.Set(std::max(app.Get<AchievementService>().GetUnReadCount(), 0) +
               (hasBoss ? app.Get<PvpService>().rxPvpRecordsUnreadCount.Get() : 0));
 }
 
-Task<> ProfileNews::NewAchievement(int id) {
+Task<> ProfileBadgeUpdater::NewAchievement(int id) {
     const Data& data = app.Get<Data>();
-    const Outcome<> earned = co_await app.Get<Account>().Report(VerifyAchievementRequest{id});
+    const Response<> earned =
+        co_await app.Get<Account>().ExecuteInBackground(VerifyAchievementRequest{id});
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
     // A chest that is being opened has the player's whole attention; so have an offer and each

@@ -3,13 +3,13 @@
 
 // What players have not seen on their own page: achievements, and fights with their boss. The badge
 // of the page counts them, and each new achievement is shown as soon as the player has eyes for it.
-class ProfileNews : public Component {
+class ProfileBadgeUpdater : public Component {
 public:
-    ProfileNews(Object& object, Badge& badge);
+    ProfileBadgeUpdater(Object& object, Badge& badge);
     void Start() override;
 
 private:
-    void Count();
+    void UpdateBadge();
     Task<> NewAchievement(int id);
 
     Badge& badge;

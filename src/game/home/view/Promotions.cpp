@@ -24,8 +24,8 @@ static void HidePromotions(App& app) {
 // A gift piece that the player cannot use any more.
 static bool IsFullyGrown(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
-           HasFullyGrown(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
-                         item.itemType);
+           HasMaxLevelItem(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
+                           item.itemType);
 }
 
 namespace {
@@ -134,8 +134,8 @@ void PromotionsList::Take(const PromotionItem& item) {
 }
 
 Task<> PromotionsList::Claim(PromotionItem item) {
-    const auto claimed = co_await BehindVeil(
-        app, app.Get<Account>().Do<PickupPromotionItemRequest>(item.activityId, item.id));
+    const auto claimed = co_await WithLoadingOverlay(
+        app, app.Get<Account>().Execute<PickupPromotionItemRequest>(item.activityId, item.id));
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
         co_return;  // a banner tells
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
@@ -145,7 +145,7 @@ Task<> PromotionsList::Claim(PromotionItem item) {
 void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         const LookMeta& piece = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
-        ShowReward(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
+        ShowRewardAlert(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
         return;
     }
     ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！")

@@ -47,8 +47,8 @@ Label& RewardTrack::Cell::AddNumber() {
     const bool isWide = track.rows.back().number >= 100;
     Rect& bubble = rect.AddChild("level").Place(isWide ? 4 : 3, 3, isWide ? 3 : 3.5f, 4);
     bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
-    return AddRim(bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
-                  UiKit::blue);
+    return AddOutline(bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
+                      UiKit::blue);
 }
 
 RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float left, bool isPaid) {
@@ -57,7 +57,7 @@ RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float l
     auto& text = reward.AddChild("text")
                      .Place(17, 3, 0, 7.3f)
                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
-    OneClickRx(reward, [this, isPaid] { track.Take(row, isPaid); });
+    OneClickRx(reward, [this, isPaid] { track.TryClaim(row, isPaid); });
     return {picture, text};
 }
 
@@ -69,13 +69,13 @@ void RewardTrack::Cell::UpdateContent(const Row& next) {
 }
 
 void RewardTrack::Cell::Show(const Reward& reward, bool isPaid) {
-    if (track.IsTaken(row, isPaid)) {
+    if (track.IsClaimed(row, isPaid)) {
         reward.picture.picture = "levelRewardReceived";
         reward.text.text = "已领取";
         return;
     }
     const bool isLegend = isPaid && row.isLegend;
-    const bool isOpen = track.Reached() >= row.number && (!isPaid || track.IsBought());
+    const bool isOpen = track.GetProgress() >= row.number && (!isPaid || track.IsBought());
     reward.picture.picture = isLegend ? "levelRewardPaidLegend"
                              : isPaid ? "levelRewardPaidMoon"
                                       : "levelRewardFreeMoon";
@@ -106,13 +106,13 @@ void RewardTrack::List::Start() {
                       ui.Dp(5) - ui.lineHeight, ui.Dp(6))
         .Add<Image>("", UiKit::blue);
     UpdateContents();
-    if (const int above = track.RowsAbove(); above > 0)
+    if (const int above = track.GetFirstVisibleRow(); above > 0)
         rectScroll.SetOffset(std::min(ui.Dp(rowHeight) * float(above), rectScroll.Range()));
 }
 
 // --- the screen
 
-RewardTrack::RewardTrack(Object& object, const IapProduct& product, Words words,
+RewardTrack::RewardTrack(Object& object, const IapProduct& product, Texts words,
                          std::vector<Row> rows)
     : Screen(object), product(product), words(std::move(words)), rows(std::move(rows)) {}
 
@@ -134,7 +134,8 @@ void RewardTrack::AddHeader() {
     title = &header.AddChild("title")
                  .Place(16, 3, 10, 2.5f)
                  .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
-    standing = &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
+    statusLabel =
+        &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
     buy = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
     ui.Button(*buy, "      ￥" + std::to_string(product.amount / 100));
     AddDiscount(*buy, words.priceBefore);
@@ -163,7 +164,7 @@ void RewardTrack::AddNames() {
 
 void RewardTrack::Refresh() {
     if (!list) return;
-    standing->text = Standing();
+    statusLabel->text = GetStatusText();
     buy->Show(IsOnSale());
     IsOnSale() ? tag->Show(words.value, 39, -1) : tag->Hide();
     list->UpdateContents();
@@ -171,19 +172,19 @@ void RewardTrack::Refresh() {
 
 // --- claims
 
-void RewardTrack::Take(const Row& row, bool isPaid) {
+void RewardTrack::TryClaim(const Row& row, bool isPaid) {
     PlaySFX(app, "tap");
     if (isPaid && !IsBought()) return ToastPlayer(app, words.notBought);
-    if (Reached() < row.number) return ToastPlayer(app, words.notReached);
-    if (IsTaken(row, isPaid)) return ToastPlayer(app, "已经领过了……");
+    if (GetProgress() < row.number) return ToastPlayer(app, words.notReached);
+    if (IsClaimed(row, isPaid)) return ToastPlayer(app, "已经领过了……");
     if (isPaid && row.isLegend) return ChooseLegend(row.number);
     app.loop.Run(*this, Claim(row.number, isPaid));
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    const auto claimed = co_await BehindVeil(app, AskForMoon(number, isPaid));
+    const auto claimed = co_await WithLoadingOverlay(app, ClaimMoon(number, isPaid));
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = claimed.data.Number();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
-    ShowReward(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
+    ShowRewardAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
 }

@@ -17,7 +17,7 @@ public:
         int number = 0, paidMoon = 0, freeMoon = 0;
         bool isLegend = false;  // the paid reward is a legendary piece of the player's choice
     };
-    struct Words {
+    struct Texts {
         const char* picture;
         const char *title, *priceBefore, *value;
         std::array<const char*, 2> rights;
@@ -25,22 +25,22 @@ public:
         const char *notBought, *notReached;  // to a tap that comes too early
     };
 
-    RewardTrack(Object& object, const IapProduct& product, Words words, std::vector<Row> rows);
+    RewardTrack(Object& object, const IapProduct& product, Texts words, std::vector<Row> rows);
     void Start() override;
 
-    virtual int Reached() const = 0;
+    virtual int GetProgress() const = 0;
     virtual bool IsBought() const = 0;
-    virtual bool IsTaken(const Row& row, bool isPaid) const = 0;
-    void Take(const Row& row, bool isPaid);
+    virtual bool IsClaimed(const Row& row, bool isPaid) const = 0;
+    void TryClaim(const Row& row, bool isPaid);
 
 protected:
     Label* title = nullptr;  // once it has started
     void Refresh();          // derived ladders call it when anything of these has changed
 
-    virtual std::string Standing() const { return IsBought() ? "已解锁" : "未解锁"; }
+    virtual std::string GetStatusText() const { return IsBought() ? "已解锁" : "未解锁"; }
     virtual bool IsOnSale() const { return !IsBought(); }
-    virtual int RowsAbove() const = 0;  // that it opens with out of sight
-    virtual Task<Outcome<BasicClass>> AskForMoon(int number, bool isPaid) = 0;
+    virtual int GetFirstVisibleRow() const = 0;  // that it opens with out of sight
+    virtual Task<Response<BasicClass>> ClaimMoon(int number, bool isPaid) = 0;
     virtual void ChooseLegend(int number) = 0;
 
 private:
@@ -52,9 +52,9 @@ private:
     Task<> Claim(int number, bool isPaid);
 
     const IapProduct& product;
-    const Words words;
+    const Texts words;
     const std::vector<Row> rows;
-    Label* standing = nullptr;
+    Label* statusLabel = nullptr;
     Rect* buy = nullptr;
     TagValue* tag = nullptr;
     List* list = nullptr;

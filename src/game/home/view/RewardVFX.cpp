@@ -11,11 +11,15 @@ static constexpr double between = 0.5;  // the kinds
 static constexpr double untilArrival = 1.45, untilEnd = 2;
 static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 
-RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunResult& reward, bool isSeen)
-    : Component(object), ui(app.Get<UiKit>()), scene(scene), rect(RectOf(object)), reward(reward) {
+RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunReward& reward, bool isAlreadyShown)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      scene(scene),
+      rect(GetOrAddRect(object)),
+      reward(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
-    if (isSeen) return;
-    scene.home->Expect(reward);
+    if (isAlreadyShown) return;
+    scene.home->HoldBackReward(reward);
     scene.status->UpdateStatus();
 }
 
@@ -30,14 +34,14 @@ Task<> RewardVFX::Show() {
         co_await Seconds(app.loop, between);
         Fly({"medal", reward.medal, home.LevelIcon(), [this, &home] {
                  PlaySFX(app, "photo");
-                 home.LandMedals();
+                 home.ShowPendingMedals();
              }});
     }
     if (reward.points > 0) {
         co_await Seconds(app.loop, between);
         Fly({"homeTask", reward.wins, home.TaskIcon(), [this, &home] {
                  PlaySFX(app, "photo");
-                 home.LandWins();
+                 home.ShowPendingWins();
              }});
     }
     co_await Seconds(app.loop, untilEnd);
@@ -55,7 +59,7 @@ void RewardVFX::Fly(const Flight& flight) {
 // They burst out of the button, hover for a moment, and follow each other to their goal.
 void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
     const glm::vec2 from = scene.home->MatchButtonPlace();
-    const glm::vec2 to = flight.goal.OnScreen().Middle();
+    const glm::vec2 to = flight.goal.ScreenBox().Middle();
     const float golden = std::numbers::phi_v<float>, turn = 2 * std::numbers::pi_v<float>;
     const float angle = turn * golden * float(index), share = float(index + 1) / float(particles);
     const float reach = ui.Dp(4 + 10 * std::sqrt(share));
@@ -80,7 +84,7 @@ void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
 // The counter runs up in three steps.
 void RewardVFX::CountStars() {
     constexpr double step = 0.17;
-    const int gained = std::exchange(scene.home->onItsWay.star, 0), third = 3 * gained / 10;
+    const int gained = std::exchange(scene.home->pendingReward.star, 0), third = 3 * gained / 10;
     const int before = app.Get<Data>().me->star - gained;
     PlaySFX(app, "reward");
     scene.status->SetStarNumber(before + third);
@@ -88,6 +92,6 @@ void RewardVFX::CountStars() {
     app.loop.Delay(*this, 2 * step, [this] { scene.status->UpdateStatus(); });
 }
 
-void ShowReward(MainScene& home, const RunResult& reward, bool isSeen) {
+void ShowReward(MainScene& home, const RunReward& reward, bool isSeen) {
     home.app.Get<UiKit>().GetCanvas()->AddChild("RewardVFX").Add<RewardVFX>(home, reward, isSeen);
 }

@@ -9,7 +9,7 @@ class MainScene;
 // the account has it.
 class RewardVFX : public Component {
 public:
-    RewardVFX(Object& object, MainScene& scene, const RunResult& reward, bool isSeen);
+    RewardVFX(Object& object, MainScene& scene, const RunReward& reward, bool isAlreadyShown);
     void Start() override;
 
 private:
@@ -27,7 +27,7 @@ private:
     const UiKit& ui;
     MainScene& scene;
     Rect& rect;
-    const RunResult reward;
+    const RunReward reward;
 };
 
-void ShowReward(MainScene& home, const RunResult& reward, bool isSeen = false);
+void ShowReward(MainScene& home, const RunReward& reward, bool isSeen = false);

@@ -60,7 +60,7 @@ namespace {
 class Switch : public Component {
 public:
     Switch(Object& object, std::function<bool()> isOn)
-        : Component(object), isOn(std::move(isOn)), image(RectOf(object).Add<Image>()) {
+        : Component(object), isOn(std::move(isOn)), image(GetOrAddRect(object).Add<Image>()) {
         Update();
     }
     void Update() override { image.picture = isOn() ? "switchOn" : "switchOff"; }

@@ -12,12 +12,12 @@ static Task<> OpenSeason(App& app) {
 }
 
 void OpenSeasonalRank(App& app) {
-    const std::string why = WhyNot(app, "玩排位赛");
-    if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
+    const std::string why = WhyBusy(app, "玩排位赛");
+    if (!why.empty()) return app.Get<MessageDisplay>().Alert(why);
     RunInScene(app, OpenSeason(app));
 }
 
 void OnHost(App& app) {
     PlaySFX(app, "confirm");
-    RunInScene(app, LaunchAtOnce(app, ModeType::HOST));
+    RunInScene(app, LaunchWithoutSearch(app, ModeType::HOST));
 }

@@ -12,7 +12,7 @@ void ActionSheet::Start() {
     if (actions.empty() || actions.size() > most) return object.Destroy();
 
     PlaySFX(app, "alert");
-    Rect& rect = RectOf(object);
+    Rect& rect = GetOrAddRect(object);
     ui.Dim(rect);
     const auto count = float(actions.size());
     const float inset = ui.getiPhoneXBottom(), gap = inset > 0 ? 0 : ui.Dp(2);
@@ -43,13 +43,13 @@ void ActionSheet::Start() {
     cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
     cancel.onClick = [this] { Close(ActionCancel); };
     SlideIn({&rows, &cancel});
-    OneClickBehind(rect, [this] { Close(ActionCancel); });
+    OnBackdropClick(rect, [this] { Close(ActionCancel); });
     layer.Take([this] { Close(ActionCancel); }, true);
 }
 
 // From below the screen.
 void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
-    const float way = (*cards.begin())->OnScreen().max.y;
+    const float way = (*cards.begin())->ScreenBox().max.y;
     for (Rect* card : cards) {
         const float rest = card->position.y;
         card->position.y -= way;
@@ -62,7 +62,7 @@ void ActionSheet::Close(const std::function<void()>& then) {
     if (object.IsDestroyed()) return;
     PlaySFX(app, "confirm");
     layer.Release();
-    ui.Brighten(RectOf(object));
+    ui.Undim(GetOrAddRect(object));
     object.Destroy();
     if (then) then();
 }

@@ -47,7 +47,7 @@ void Alert::Start() {
 }
 
 void Alert::AddLight() {
-    holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", UiKit::LightOf(quality));
+    holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", UiKit::GetGlowColor(quality));
 }
 
 void Alert::AddPicture() {

@@ -22,7 +22,7 @@ public:
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    Box GetButtonXY() const { return button->OnScreen(); }  // for guides that point at it
+    Box GetButtonXY() const { return button->ScreenBox(); }  // for guides that point at it
 
 protected:
     void AlertClick();

@@ -14,7 +14,9 @@ void AlertConfirm::ClickVice() {
     Dismiss();
 }
 
-void AlertConfirm::PressBack() { stringButtonVice == "取消" ? ClickVice() : Alert::PressBack(); }
+void AlertConfirm::OnBackPressed() {
+    stringButtonVice == "取消" ? ClickVice() : Alert::OnBackPressed();
+}
 
 AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then) {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");

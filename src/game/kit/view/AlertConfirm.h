@@ -12,7 +12,7 @@ public:
     std::function<void()> OnClickVice;
 
 protected:
-    void PressBack() override;
+    void OnBackPressed() override;
 
 private:
     void ClickVice();

@@ -20,7 +20,7 @@ int AlertDetails::ShowColumns(const Columns& columns) {
     for (Label* column : {content, contentValue, contentChange}) {
         column->style = ui.Font(15, UiKit::black);
         column->spacing = {ui.Dp(columns.spacing), ui.Dp(columns.spacing)};
-        column->middle = 0;
+        column->verticalAlign = 0;
         column->rect.onClick = [this, column](const TouchEvent& touch) {
             OpenItemLink(app, column->LinkAt(touch.at), OnGemCommand);
         };
@@ -36,7 +36,7 @@ float AlertDetails::SetStory(const std::string& text, float y) {
         story = &box.AddChild("text").Add<Label>("", ui.Font(14, UiKit::black));
         story->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
     }
-    Rect& box = *story->rect.outer;
+    Rect& box = *story->rect.parent;
     box.Show(!text.empty());
     if (text.empty()) return y;
     story->text = text;

@@ -22,8 +22,8 @@ void AlertProgress::ShowProgress() {
     const float share = isFull ? 1 : float(level.currCount) / float(level.maxCount);
     auto& current = bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
     current.radius = bar.size.y / 2;
-    current.filled = Image::Filled::FromLeft;
-    current.amount = share;
+    current.fillMode = Image::FillMode::FromLeft;
+    current.fillAmount = share;
     bar.AddChild("progressText")
         .Place(20, 2, 0, 0)
         .Add<Label>(progress, ui.Font(13, UiKit::title, Align::Centre, true));
@@ -47,7 +47,7 @@ int AlertProgress::RefreshContent() {
     return lines;
 }
 
-void AlertProgress::SetTexts(const LookFacade& lookFacade, const LookInfo& info) {
+void AlertProgress::SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info) {
     const auto& attributes =
         info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
     stringContent = attributes.keys;
@@ -71,7 +71,8 @@ std::string AlertProgress::Story() const {
 }
 
 AlertProgress& AlertLookItemInfoAndProgress(App& app, const LookFacade& lookFacade,
-                                            const LookItem& lookItem, const LookInfo& info) {
+                                            const LookItem& lookItem,
+                                            const ItemAlertOptions& info) {
     auto& alert = Open<AlertProgress>(app, "AlertProgress");
     alert.showCloseButton = true;
     alert.stringTitle = lookFacade.title + "（" + std::to_string(lookFacade.level) + " 级）";

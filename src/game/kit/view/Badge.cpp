@@ -3,12 +3,12 @@
 #include "engine/core/Easing.h"
 #include "game/kit/view/DarkRim.h"
 
-Badge::Badge(Object& object) : Component(object), rect(RectOf(object)) {
+Badge::Badge(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     rect.Place(3, 2, 4.25f, 1.25f);
     rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2;
     badgeNumber =
         &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
-    AddRim(*badgeNumber, UiKit::red);
+    AddOutline(*badgeNumber, UiKit::red);
     rect.takesTouch = false;
     rect.Show(false);
 }

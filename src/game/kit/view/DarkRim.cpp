@@ -2,15 +2,15 @@
 
 #include "game/kit/view/UiKit.h"
 
-void AddDarkRim(Label& label, float width) {
+void AddDarkOutline(Label& label, float width) {
     label.outline = label.app.Get<UiKit>().Dp(width);
     label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
 }
 
-Label& AddRim(Label& label, Color face) {
-    label.outline = label.app.Get<UiKit>().Dp(UiButton::rim);
-    label.outlineColor = DeepOf(face);
+Label& AddOutline(Label& label, Color background) {
+    label.outline = label.app.Get<UiKit>().Dp(UiButton::outlineWidth);
+    label.outlineColor = Darken(background);
     return label;
 }
 
-Color DeepOf(Color face) { return face * face * Color(0.55f, 0.55f, 0.55f, 1); }
+Color Darken(Color face) { return face * face * Color(0.55f, 0.55f, 0.55f, 1); }

@@ -8,7 +8,7 @@
 Dialog::Dialog(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       holder(rect.AddChild("holder")),
       card(ui.Card(holder)),
       close(rect.AddChild("close")) {
@@ -18,7 +18,7 @@ Dialog::Dialog(Object& object)
     close.Show(false);
 }
 
-void Dialog::Open(float height, Back back) {
+void Dialog::Open(float height, BackKey back) {
     SetHeight(height);
     Appear(back);
 }
@@ -35,12 +35,12 @@ void Dialog::SetLeft(float pixels) {
     close.setXLeft(pixels + ui.Dp(40));
 }
 
-void Dialog::Appear(Back back) {
+void Dialog::Appear(BackKey back) {
     if (!isSilent) PlaySFX(app, "alert");
     ui.Dim(rect);
-    OneClickBehind(rect, [this] { AlertBackgroundClick(); });
+    OnBackdropClick(rect, [this] { AlertBackgroundClick(); });
     close.onClick = [this] { AlertBackgroundClick(); };
-    Reach(close);
+    ExpandHitArea(close);
     holder.onClick = [] {};  // keeps taps on the card from the background
     close.Show(showCloseButton);
     holder.Show(true);
@@ -49,9 +49,9 @@ void Dialog::Appear(Back back) {
         app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
         {}, EaseBack);
     const auto hearBack = [this, back] {
-        if (back != Back::Never) PressBack();
+        if (back != BackKey::Never) OnBackPressed();
     };
-    layer.Take(hearBack, back == Back::Always);
+    layer.Take(hearBack, back == BackKey::Always);
     willDestroyInAnimShow = isAbleToDestroyInAnimShowing;
     if (!willDestroyInAnimShow)
         app.loop.Delay(*this, 0.6, [this] { willDestroyInAnimShow = true; });
@@ -74,7 +74,7 @@ void Dialog::AlertBackgroundClick() {
     if (showCloseButton) Dismiss();
 }
 
-void Dialog::PressBack() {
+void Dialog::OnBackPressed() {
     if (showCloseButton) Dismiss();
 }
 
@@ -86,7 +86,7 @@ void Dialog::Dismiss() {
 
 void Dialog::Close() {
     if (object.IsDestroyed()) return;
-    ui.Brighten(rect);
+    ui.Undim(rect);
     object.Destroy();
 }
 

@@ -17,21 +17,21 @@ public:
 
     bool showCloseButton = true;               // false: only its own buttons close it
     bool isAbleToDestroyInAnimShowing = true;  // false: it cannot be closed before 0.6 s
-    bool isNews = false;                       // it stays until the player has read it
+    bool isPersistent = false;                 // it stays until the player has read it
     std::function<void()> OnAlertDismiss;      // however it ended
 
     void Dismiss();
     void Close();  // at once, whatever it allows
 
 protected:
-    enum class Back { Topmost, Always, Never };  // when the back key closes it
+    enum class BackKey { Topmost, Always, Never };  // when the back key closes it
 
     // A card of that height, in units, in the middle of the screen.
-    void Open(float height, Back back = Back::Topmost);
+    void Open(float height, BackKey back = BackKey::Topmost);
     // The same in two steps, for those that know their height later, or change it.
     void SetHeight(float height);
     void SetLeft(float pixels);
-    void Appear(Back back = Back::Topmost);
+    void Appear(BackKey back = BackKey::Topmost);
 
     // Both count in units from the top left of the card.
     Label& AddTitle(const std::string& text, float top);
@@ -39,7 +39,7 @@ protected:
                     ButtonType type = ButtonType::Blue);
 
     virtual void AlertBackgroundClick();
-    virtual void PressBack();  // the back key, while it is heard here
+    virtual void OnBackPressed();  // the back key, while it is heard here
 
     UiKit& ui;
     Rect& rect;

@@ -24,7 +24,7 @@ public:
 
     void UpdateContent(const InfoSimple& user) override {
         LoadUrlAndInto(head, user.image1, ImageType::s256Square);
-        const auto* time = app.Find<WorldTime>();
+        const auto* time = app.Find<WallClock>();
         ShowPlayerName(nickname, user.name, time && user.cardExpireAt > time->Now());
         const auto open = [this, user] {
             PlaySFX(app, "tap");

@@ -14,12 +14,12 @@ TextField& AddInputField(Rect& frame, const InputStyle& style) {
                      .setTransform(frame.size.x - ui.Dp(2), frame.size.y, ui.Dp(1), 0);
     auto& field = text.Add<TextField>(ui.Font(15, UiKit::title), style.isMultiline);
     field.characterLimit = style.characterLimit;
-    field.lineLimit = style.isMultiline ? longText.lines : 0;
+    field.lineLimit = style.isMultiline ? longText.maxLines : 0;
     field.placeholder = style.placeholder;
     field.SetText(style.text);
     // What lies around the text belongs to the field, too.
     frame.onClick = [&field] { field.Focus(); };
-    if (style.onReturn) field.returned.Listen(field, style.onReturn);
+    if (style.onReturn) field.submitted.Listen(field, style.onReturn);
     if (style.autoFocus) frame.app.loop.Delay(field, 0, [&field] { field.Focus(); });
     return field;
 }

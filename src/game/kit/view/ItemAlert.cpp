@@ -4,7 +4,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/kit/view/AlertProgress.h"
 
-const LookItem* FindItem(const StructUser& user, const LookItem& piece) {
+const LookItem* FindOwnedItem(const StructUser& user, const LookItem& piece) {
     for (const auto& worn : user.equipLook)
         if (worn && worn->IsSamePiece(piece)) return &*worn;
     for (const LookItem& held : user.itemLook.Get())
@@ -16,7 +16,7 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string&
                              std::function<void()> onClick) {
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
-    const LookItem* owned = me ? FindItem(*me, piece) : nullptr;
+    const LookItem* owned = me ? FindOwnedItem(*me, piece) : nullptr;
     const LookItem item =
         WithQuality(tables, owned ? *owned : LookItem{.id = piece.id, .typeItem = piece.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;

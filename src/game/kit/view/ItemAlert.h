@@ -12,7 +12,7 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string&
                              std::function<void()> onClick = {});
 
 // The piece as the player has it, worn or not; null when they don't.
-const LookItem* FindItem(const StructUser& user, const LookItem& piece);
+const LookItem* FindOwnedItem(const StructUser& user, const LookItem& piece);
 inline bool ItemHasGot(const StructUser& user, const LookItem& piece) {
-    return FindItem(user, piece);
+    return FindOwnedItem(user, piece);
 }

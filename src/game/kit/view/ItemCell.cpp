@@ -17,7 +17,7 @@ public:
 
 ItemCell::ItemCell(Object& object)
     : Component(object),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       frame(rect.Add<Image>()),
       picture(rect.AddChild("image").Add<Image>()),
       tag(rect.AddChild("tag").Add<Image>()),
@@ -51,7 +51,7 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     corner.Show(!tag.empty());
     parts.tagText.text = tag;
     parts.tag.color = UiKit::GetColorQuality(quality);
-    AddRim(parts.tagText, parts.tag.color);
+    AddOutline(parts.tagText, parts.tag.color);
     corner.setTransform(parts.tagText.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
     parts.tag.radius = corner.size.y / 3;
     return parts.picture;

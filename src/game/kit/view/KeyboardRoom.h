@@ -5,13 +5,14 @@
 // Keeps what players write above their phone's keyboard. Screens that make room for it themselves
 // hear its height from KeyboardHeight; else the page is lifted, as far as the field needs. A
 // service of the app.
-class KeyboardRoom : public Tracked {
+class KeyboardAvoidance : public WeakRefTarget {
 public:
-    explicit KeyboardRoom(App& app);
+    explicit KeyboardAvoidance(App& app);
 
 private:
-    void Follow();
-    float Missing(float keyboard) const;  // how far the field would have to go up from its place
+    void UpdateLift();
+    float RequiredLift(
+        float keyboard) const;  // how far the field would have to go up from its place
 
     App& app;
     Window& window;

@@ -11,9 +11,9 @@ void ProvideKit(App& app) {
     app.Provide<Touch>(app);
     app.Provide<UiKit>(app);
     app.Provide<Screens>(app);
-    app.Provide<KeyboardRoom>(app);
-    app.Provide<Photos>(app);
-    auto& screen = app.Provide<PlayerScreen, PlayerMessages>(app);
+    app.Provide<KeyboardAvoidance>(app);
+    app.Provide<PhotoCache>(app);
+    auto& screen = app.Provide<MessageDisplay, ScreenFeedback>(app);
     app.Get<Canvas>().lettersRefused.Listen(app,
                                             [&screen] { screen.Toast("有些字这里显示不出来……"); });
 }

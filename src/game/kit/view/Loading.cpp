@@ -6,26 +6,26 @@
 namespace {
 
 // A ring that turns above some words, in the middle of its rectangle, once the wait lasts.
-class Ring : public Component {
+class Spinner : public Component {
 public:
-    Ring(Object& object, const std::string& text, bool isVeil);
+    Spinner(Object& object, const std::string& text, bool isVeil);
     void Update() override;
 
 private:
-    const bool isVeil;
+    const bool isFullScreen;
     Rect& holder;
     Rect& image;
     const double start;
 };
 
-Ring::Ring(Object& object, const std::string& text, bool isVeil)
+Spinner::Spinner(Object& object, const std::string& text, bool isVeil)
     : Component(object),
-      isVeil(isVeil),
-      holder(RectOf(object).AddChild("holder")),
+      isFullScreen(isVeil),
+      holder(GetOrAddRect(object).AddChild("holder")),
       image(holder.AddChild("image")),
-      start(app.loop.clock.real) {
+      start(app.loop.clock.realTime) {
     const auto& ui = app.Get<UiKit>();
-    const glm::vec2 size(ui.Dp(14)), corner = (RectOf(object).size - size) / 2.0f;
+    const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
     holder.setTransform(size.x, size.y, corner.x, corner.y);
     // Dark as a toast: it must not look like one more card of the page.
     if (isVeil) ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
@@ -37,12 +37,12 @@ Ring::Ring(Object& object, const std::string& text, bool isVeil)
 }
 
 // In real time: it turns while the game stands still.
-void Ring::Update() {
+void Spinner::Update() {
     static constexpr double patience = 0.2;
-    const double waited = app.loop.clock.real - start;
+    const double waited = app.loop.clock.realTime - start;
     if (waited >= patience && !holder.object.IsSelfActive()) {
         holder.Show(true);
-        if (isVeil) PlaySFX(app, "loading");
+        if (isFullScreen) PlaySFX(app, "loading");
     }
     image.rotation = float(std::fmod(waited, 1.0) * -360);
 }
@@ -55,10 +55,10 @@ public:
 
 Loading::Loading(Object& object, const std::string& text) : Component(object) {
     const auto& ui = app.Get<UiKit>();
-    Rect& veil = RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    Rect& veil = GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     veil.onClick = [] {};
     veil.onDragStart = [] {};
-    veil.Add<Ring>(text, true);
+    veil.Add<Spinner>(text, true);
     app.Get<Touch>().Block(true);
 }
 
@@ -69,7 +69,7 @@ void Loading::OnDestroy() {
 
 }  // namespace
 
-static Loading* Live(App& app) {
+static Loading* FindLoading(App& app) {
     auto* veil = app.Find<Loading>();
     return veil && !veil->object.IsDestroyed() ? veil : nullptr;
 }
@@ -79,19 +79,20 @@ void ShowLoading(App& app, const std::string& text) {
 }
 
 void ShowLoading(Rect& canvas, const std::string& text) {
-    if (!Live(canvas.app)) canvas.app.ProvideIn<Loading>(canvas.AddChild("Loading").object, text);
+    if (!FindLoading(canvas.app))
+        canvas.app.ProvideIn<Loading>(canvas.AddChild("Loading").object, text);
 }
 
 void HideLoading(App& app) {
-    Loading* veil = Live(app);
+    Loading* veil = FindLoading(app);
     if (!veil) return;
     veil->object.Destroy();
     app.Get<Touch>().Block(false);
 }
 
-Rect& ShowTrying(Rect& place) {
+Rect& AddSpinner(Rect& place) {
     Rect& trying = place.AddChild("Trying").setTransform(place.size.x, place.size.y, 0, 0);
     trying.takesTouch = false;
-    trying.Add<Ring>("加载中", false);
+    trying.Add<Spinner>("加载中", false);
     return trying;
 }

@@ -8,4 +8,4 @@ void ShowLoading(Rect& canvas, const std::string& text);
 void HideLoading(App& app);
 
 // The same ring in the place of what is on its way, and no veil. Who has asked for it destroys it.
-Rect& ShowTrying(Rect& place);
+Rect& AddSpinner(Rect& place);

@@ -22,18 +22,18 @@ static Rect& AddInputHolder(Rect& holder, const UiKit& ui, bool isInBattle) {
 
 MessageInputField::MessageInputField(Object& object, bool isInBattle)
     : Component(object),
-      inputField(AddInputField(AddInputHolder(RectOf(object), app.Get<UiKit>(), isInBattle)
+      inputField(AddInputField(AddInputHolder(GetOrAddRect(object), app.Get<UiKit>(), isInBattle)
                                    .AddChild("field")
                                    .Place(27, 5, 0, 0),
                                {.background = InputColorType::TRANSPARENT,
-                                .characterLimit = chatLine.most,
+                                .characterLimit = chatLine.maxLength,
                                 .onReturn = [this] { OnReturn(); }})),
       ui(app.Get<UiKit>()),
       keyboard(app.Get<GSubjects>().keyboardHeight),
-      holder(RectOf(object)),
+      holder(GetOrAddRect(object)),
       emojiHolder(holder.AddChild("emojiHolder")) {
     emojiHolder.Show(false);
-    Rect& emoji = inputField.rect.outer->outer->AddChild("inputEmoji").Place(5, 5, 26, 0);
+    Rect& emoji = inputField.rect.parent->parent->AddChild("inputEmoji").Place(5, 5, 26, 0);
     inputEmoji = &emoji.Add<Image>("emoji");
     emoji.onClick = [this] { OnEmojiClick(); };
     if (const auto* data = app.Find<Data>()) emoji.Show(!data->inReview);
@@ -54,8 +54,9 @@ void MessageInputField::Start() {
     });
     // The phone tells several heights while its keyboard moves.
     keyboard.Get().Watch(*this, [this](float pixels) {
-        app.loop.Stop(settling);
-        settling = app.loop.Delay(*this, 0.05, [=, this] { OnKeyboardHeightChanged(pixels); });
+        app.loop.Stop(heightDebounce);
+        heightDebounce =
+            app.loop.Delay(*this, 0.05, [=, this] { OnKeyboardHeightChanged(pixels); });
     });
 }
 
@@ -66,7 +67,8 @@ void MessageInputField::OnReturn() {
     const std::string text = inputField.Text();
     if (IsBlank(text)) return;
     const auto* words = app.Find<SensitiveWords>();
-    if (words && ShowsBarredWord(*words, text)) return ToastPlayer(app, "内容提交失败，请重试。");
+    if (words && ContainsSensitiveWord(*words, text))
+        return ToastPlayer(app, "内容提交失败，请重试。");
     inputField.SetText("");
     if (OnSubmit) OnSubmit(text);
 }
@@ -128,5 +130,5 @@ void MessageInputField::LoadEmoji() {
 void MessageInputField::EmojiClick(const std::string& emoji) {
     PlaySFX(app, "tap");
     const std::string text = inputField.Text() + emoji;
-    if (ToCharacters(text).size() <= inputField.characterLimit) inputField.SetText(text);
+    if (DecodeUtf8(text).size() <= inputField.characterLimit) inputField.SetText(text);
 }

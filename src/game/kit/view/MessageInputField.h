@@ -38,5 +38,5 @@ private:
     float preHolderY = 0;
     KeyboardType keyboardType = KeyboardType::NONE;
     bool isKeyboardUp = false;  // the phone's own
-    Loop::TweenId settling = 0;
+    Loop::TweenId heightDebounce = 0;
 };

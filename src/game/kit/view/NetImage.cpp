@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    struct Watch : Tracked {};
+    struct Watch : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
     std::optional<Watch> watch;  // of this photo, and no longer of the one before
 };
@@ -44,7 +44,7 @@ private:
 }  // namespace
 
 template <class C>
-static C& In(Object& object) {
+static C& FindOrAdd(Object& object) {
     C* there = object.Find<C>();
     return there ? *there : object.Add<C>();
 }
@@ -52,21 +52,22 @@ static C& In(Object& object) {
 // What lies on the scene's canvas: a screen, a dialog, or all tabs of the home together.
 static Object& PageOf(Rect& rect) {
     Rect* page = &rect;
-    while (page->outer && page->outer->outer) page = page->outer;
+    while (page->parent && page->parent->parent) page = page->parent;
     return page->object;
 }
 
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
-    auto& shown = In<NetImage>(image.object);
+    auto& shown = FindOrAdd<NetImage>(image.object);
     if (fileName.empty()) return shown.Show(image, nullptr);
-    const std::shared_ptr<SharedPhoto> photo = image.app.Get<Photos>().Get(fileName, type);
-    In<PagePhotos>(PageOf(image.rect)).Keep(photo);
+    const std::shared_ptr<SharedPhoto> photo = image.app.Get<PhotoCache>().Get(fileName, type);
+    FindOrAdd<PagePhotos>(PageOf(image.rect)).Keep(photo);
     shown.Show(image, photo);
 }
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
     constexpr int side = 1024;
     constexpr std::size_t most = 4 * side * side;  // whoever sends it, no phone is filled by it
-    auto photo = std::make_shared<Bitmap>(ReadPicture(std::as_bytes(std::span(bytes)), side, most));
+    auto photo =
+        std::make_shared<Bitmap>(DecodePicture(std::as_bytes(std::span(bytes)), side, most));
     return photo->pixels.empty() ? nullptr : photo;
 }

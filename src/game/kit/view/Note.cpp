@@ -2,9 +2,10 @@
 
 #include "game/kit/view/DarkRim.h"
 
-Label& AddNote(Rect& rect) {
+Label& AddRedTag(Rect& rect) {
     const auto& ui = rect.app.Get<UiKit>();
     rect.takesTouch = false;
     rect.Add<Image>("", UiKit::red).radius = ui.Dp(1.25f);
-    return AddRim(rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)), UiKit::red);
+    return AddOutline(rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
+                      UiKit::red);
 }

@@ -2,4 +2,4 @@
 #include "game/kit/view/UiKit.h"
 
 // Makes the rectangle a small red tag, to stand on the corner of what it counts or praises.
-Label& AddNote(Rect& rect);
+Label& AddRedTag(Rect& rect);

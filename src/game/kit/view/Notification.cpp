@@ -7,8 +7,8 @@
 static constexpr const char* name = "Notification";
 
 Notification::Notification(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), holder(RectOf(object).AddChild("holder")) {
-    RectOf(object).setTransform(ui.screenWidth, ui.Dp(10), 0, 0);
+    : Component(object), ui(app.Get<UiKit>()), holder(GetOrAddRect(object).AddChild("holder")) {
+    GetOrAddRect(object).setTransform(ui.screenWidth, ui.Dp(10), 0, 0);
     holder.setTransform(ui.Dp(43), ui.Dp(10), (ui.screenWidth - ui.Dp(43)) / 2, -ui.Dp(10));
 }
 

@@ -1,10 +1,10 @@
 #include "game/kit/view/Offer.h"
 
-void ShowOffer(Rect& button, const std::string& text, bool isOpen) {
+void SetButtonState(Rect& button, const std::string& text, bool isEnabled) {
     auto& label = *button.object.Find<Label>();
     label.text = text;
-    label.style.color = isOpen ? UiKit::white : UiKit::black;
+    label.style.color = isEnabled ? UiKit::white : UiKit::black;
     auto& face = *button.object.Find<UiButton>();
-    face.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Gray);
-    face.enabled = isOpen;
+    face.SetTypeButton(isEnabled ? ButtonType::Blue : ButtonType::Gray);
+    face.enabled = isEnabled;
 }

@@ -2,4 +2,4 @@
 #include "game/kit/view/UiKit.h"
 
 // Gives a button its text and colour: blue while it offers something, grey once that is done.
-void ShowOffer(Rect& button, const std::string& text, bool isOpen);
+void SetButtonState(Rect& button, const std::string& text, bool isEnabled);

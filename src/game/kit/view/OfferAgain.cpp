@@ -3,7 +3,7 @@
 #include "game/account/Answered.h"
 #include "game/kit/view/PlaySFX.h"
 
-Rect& OfferAgain(Rect& place, std::function<void()> again) {
+Rect& AddRetry(Rect& place, std::function<void()> onRetry) {
     const UiKit& ui = place.app.Get<UiKit>();
     const glm::vec2 size{ui.Dp(25), ui.Dp(10)};
     const glm::vec2 corner = (place.size - size) / 2.0f;
@@ -13,7 +13,7 @@ Rect& OfferAgain(Rect& place, std::function<void()> again) {
         .Add<Label>(noNetwork, ui.Font(15, UiKit::faded, Align::Centre));
     Rect& button = offer.AddChild("button").Place(15, 5, 5, 5);
     ui.Button(button, "再试一次");
-    button.onClick = [&offer, again = std::move(again)] {
+    button.onClick = [&offer, again = std::move(onRetry)] {
         PlaySFX(offer.app, "tap");
         offer.object.Destroy();
         again();

@@ -2,4 +2,4 @@
 #include "game/kit/view/UiKit.h"
 
 // In the place of what could not be fetched: says so, and has a button that tries again.
-Rect& OfferAgain(Rect& place, std::function<void()> again);
+Rect& AddRetry(Rect& place, std::function<void()> onRetry);

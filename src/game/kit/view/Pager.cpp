@@ -4,50 +4,53 @@
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/OfferAgain.h"
 
-Pager::Pager(Object& object, float ahead, Load load)
-    : Component(object), scroll(*object.Find<ScrollView>()), ahead(ahead), load(std::move(load)) {
-    scroll.changed.Listen(*this, [this](float) { Look(); });
+Pager::Pager(Object& object, float preloadDistance, Load load)
+    : Component(object),
+      scroll(*object.Find<ScrollView>()),
+      ahead(preloadDistance),
+      load(std::move(load)) {
+    scroll.changed.Listen(*this, [this](float) { LoadIfNearEnd(); });
 }
 
 void Pager::Restart() {
     Clear();
-    ++round;
+    ++generation;
     page = 0;
     isLoading = hasEnded = false;
     notBefore = 0;
-    Look();
+    LoadIfNearEnd();
 }
 
-void Pager::Look() {
+void Pager::LoadIfNearEnd() {
     const bool isNear = scroll.Range() - scroll.Offset() < ahead;
-    if (!isNear || isLoading || hasEnded || app.loop.clock.real < notBefore) return;
+    if (!isNear || isLoading || hasEnded || app.loop.clock.realTime < notBefore) return;
     isLoading = true;
-    if (IsBlank() && !notice) notice = ShowTrying(scroll.rect);
+    if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
     app.loop.Run(*this, Fetch());
 }
 
 // Rows may have come from elsewhere.
-bool Pager::IsBlank() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
+bool Pager::IsEmpty() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
 
 void Pager::Clear() {
-    if (notice) notice->object.Destroy();
-    notice = {};
+    if (placeholder) placeholder->object.Destroy();
+    placeholder = {};
 }
 
 Task<> Pager::Fetch() {
     constexpr double pause = 1;  // after a failure, however fast the list moves
-    const int asked = round;
-    const Page loaded = co_await load(page);
-    if (asked != round) co_return;
+    const int asked = generation;
+    const PageResult loaded = co_await load(page);
+    if (asked != generation) co_return;
     isLoading = false;
-    hasEnded = loaded == Page::Last;
+    hasEnded = loaded == PageResult::Last;
     Clear();
-    if (loaded == Page::Failed) {
-        notBefore = app.loop.clock.real + pause;
-        if (IsBlank()) notice = OfferAgain(scroll.rect, [this] { Restart(); });
+    if (loaded == PageResult::Failed) {
+        notBefore = app.loop.clock.realTime + pause;
+        if (IsEmpty()) placeholder = AddRetry(scroll.rect, [this] { Restart(); });
         co_return;
     }
     ++page;
     co_await NextFrame(app.loop);  // by then its rows are there, and may not fill the screen
-    if (asked == round) Look();
+    if (asked == generation) LoadIfNearEnd();
 }

@@ -9,24 +9,25 @@
 //     pager->Restart();
 class Pager : public Component {
 public:
-    enum class Page { More, Last, Failed };
-    using Load = std::function<Task<Page>(int page)>;  // pages count from 0
+    enum class PageResult { More, Last, Failed };
+    using Load = std::function<Task<PageResult>(int page)>;  // pages count from 0
 
-    Pager(Object& object, float ahead, Load load);  // beside a ScrollView; `ahead` in pixels
+    Pager(Object& object, float preloadDistance,
+          Load load);  // beside a ScrollView; `ahead` in pixels
 
     void Restart();  // from the first page; what is still on its way no longer counts
 
 private:
-    void Look();
+    void LoadIfNearEnd();
     Task<> Fetch();
-    bool IsBlank() const;
+    bool IsEmpty() const;
     void Clear();
 
     ScrollView& scroll;
     const float ahead;
     const Load load;
-    Ref<Rect> notice;  // in place of the first page
-    int page = 0, round = 0;
+    WeakRef<Rect> placeholder;  // in place of the first page
+    int page = 0, generation = 0;
     bool isLoading = false, hasEnded = true;
     double notBefore = 0;
 };

@@ -29,7 +29,7 @@ Task<> SharedPhoto::Fetch() {
     picture.Set(url);
 }
 
-std::shared_ptr<SharedPhoto> Photos::Get(const std::string& fileName, ImageType type) {
+std::shared_ptr<SharedPhoto> PhotoCache::Get(const std::string& fileName, ImageType type) {
     std::weak_ptr<SharedPhoto>& known = shown[{fileName, type}];
     if (const auto photo = known.lock()) return photo;
     const auto photo = std::make_shared<SharedPhoto>(app, fileName, type);

@@ -4,7 +4,7 @@
 #include "game/account/Cos.h"
 
 // A player's photo among the pictures of the screen. It goes with the last who holds it.
-class SharedPhoto final : public Tracked {
+class SharedPhoto final : public WeakRefTarget {
 public:
     SharedPhoto(App& app, std::string fileName, ImageType type);
     ~SharedPhoto();
@@ -22,9 +22,9 @@ private:
 
 // All who show the same photo share it, so that it is fetched and decoded once. A service of the
 // app.
-class Photos {
+class PhotoCache {
 public:
-    explicit Photos(App& app) : app(app) {}
+    explicit PhotoCache(App& app) : app(app) {}
     std::shared_ptr<SharedPhoto> Get(const std::string& fileName, ImageType type);
 
 private:

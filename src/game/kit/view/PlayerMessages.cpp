@@ -9,11 +9,11 @@
 // There nothing more than a toast covers the screen, and fingers never rest.
 static bool IsFighting(const App& app) {
     const auto* scenes = app.Find<Scenes>();
-    return scenes && scenes->IsIn("BattleScene");
+    return scenes && scenes->IsCurrent("BattleScene");
 }
 
 // Nothing lies over the fight but its own buttons, which have the first layer.
-static bool IsInSight(const App& app) {
+static bool IsFightVisible(const App& app) {
     constexpr int first = 100;
     return IsFighting(app) && app.Get<Touch>().GetCurrIndex() <= first;
 }
@@ -22,11 +22,11 @@ namespace {
 
 // It stays for two seconds. Who touches the screen has read it and goes on, perhaps to another
 // page: then it leaves as soon as it can have been read.
-class ToastStay : public Component {
+class ToastLifetime : public Component {
 public:
-    explicit ToastStay(Object& object) : Component(object), toast(RectOf(object)) {
-        app.Get<Window>().touched.Listen(*this, [this](const Finger& finger) {
-            hasGoneOn |= finger.phase == Finger::Down && !IsFighting(app);
+    explicit ToastLifetime(Object& object) : Component(object), toast(GetOrAddRect(object)) {
+        app.Get<Window>().touched.Listen(*this, [this](const FingerEvent& finger) {
+            wasTouched |= finger.phase == FingerEvent::Down && !IsFighting(app);
         });
         app.loop.Run(*this, ComeAndGo());
     }
@@ -42,18 +42,18 @@ private:
         co_await Seconds(app.loop, 0.8);
         const double latest = app.loop.clock.time + 1.2;
         co_await Until(app.loop,
-                       [this, latest] { return hasGoneOn || app.loop.clock.time >= latest; });
+                       [this, latest] { return wasTouched || app.loop.clock.time >= latest; });
         co_await Fade(1, 0);
-        toast.outer->object.Destroy();
+        toast.parent->object.Destroy();
     }
 
     Rect& toast;
-    bool hasGoneOn = false;
+    bool wasTouched = false;
 };
 
 }  // namespace
 
-void PlayerMessages::Toast(std::string_view content) {
+void ScreenFeedback::Toast(std::string_view content) {
     auto& ui = app.Get<UiKit>();
     if (!ui.GetCanvas()) return;
     PlaySFX(app, "toast");
@@ -63,7 +63,7 @@ void PlayerMessages::Toast(std::string_view content) {
     toasts->takesTouch = false;
     Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
-    const bool isOverFight = IsInSight(app);
+    const bool isOverFight = IsFightVisible(app);
     Rect& text = toast.AddChild("text");
     auto& label = text.Add<Label>(std::string(content),
                                   ui.Font(15, UiKit::white, Align::Centre, isOverFight));
@@ -81,18 +81,18 @@ void PlayerMessages::Toast(std::string_view content) {
     toast.setTransform(whole.x, whole.y, (ui.screenWidth - whole.x) / 2,
                        ui.Dp(top) + ui.getiPhoneXTop());
     text.setTransform(size.x, size.y, ui.Dp(margin.x), ui.Dp(margin.y));
-    toast.object.Add<ToastStay>();
+    toast.object.Add<ToastLifetime>();
 }
 
-void PlayerMessages::HideToast() {
+void ScreenFeedback::HideToast() {
     if (toasts) toasts->object.Destroy();
 }
 
-void PlayerMessages::Alert(std::string_view text) {
+void ScreenFeedback::Alert(std::string_view text) {
     if (!app.Get<UiKit>().GetCanvas()) return;
     if (IsFighting(app)) return Toast(text);
     ShowAlert(app, std::string(text));
 }
 
-void PlayerMessages::ShowLoading(std::string_view text) { ::ShowLoading(app, std::string(text)); }
-void PlayerMessages::HideLoading() { ::HideLoading(app); }
+void ScreenFeedback::ShowLoading(std::string_view text) { ::ShowLoading(app, std::string(text)); }
+void ScreenFeedback::HideLoading() { ::HideLoading(app); }

@@ -3,9 +3,9 @@
 #include "game/account/PlayerScreen.h"
 
 // Shows the messages on the active scene. Between scenes there is nowhere to show them.
-class PlayerMessages : public PlayerScreen {
+class ScreenFeedback : public MessageDisplay {
 public:
-    explicit PlayerMessages(App& app) : app(app) {}
+    explicit ScreenFeedback(App& app) : app(app) {}
 
     // Over the bar at the top, and so over nothing that it speaks of; in a battle below what lies
     // there. It goes by itself, even when another scene has come meanwhile.
@@ -17,5 +17,5 @@ public:
 
 private:
     App& app;
-    Ref<Rect> toasts;
+    WeakRef<Rect> toasts;
 };

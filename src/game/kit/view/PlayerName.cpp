@@ -5,17 +5,18 @@
 #include "game/data/UserData.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
-    ShowOnOneLine(label, IsBlank(name) ? undecided : name, isSparkling);
+    SetTruncatedText(label, IsBlank(name) ? undecided : name, isSparkling);
 }
 
-void ShowOnOneLine(Label& label, std::string_view written, bool isSparkling) {
-    std::u32string characters = ToCharacters(written);
+void SetTruncatedText(Label& label, std::string_view written, bool isSparkling) {
+    std::u32string characters = DecodeUtf8(written);
     for (char32_t& character : characters)
         if (character < ' ') character = ' ';
     const auto show = [&](std::size_t count) {
-        while (count > 0 && count < characters.size() && JoinsPrevious(characters, count)) --count;
+        while (count > 0 && count < characters.size() && ExtendsGrapheme(characters, count))
+            --count;
         const char* end = count < characters.size() ? "…" : "";
-        const std::string text = Inert(FromCharacters(characters.substr(0, count)) + end);
+        const std::string text = EscapeMarkup(EncodeUtf8(characters.substr(0, count)) + end);
         label.text = isSparkling ? SetTextSparkle(text) : text;
         return label.Preferred().x <= label.rect.size.x;
     };

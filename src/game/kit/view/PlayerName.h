@@ -3,7 +3,7 @@
 
 // Shows what a player has written in a label whose rectangle has its size: on one line, cut when it
 // is too long, and never taken for markup.
-void ShowOnOneLine(Label& label, std::string_view written, bool isSparkling = false);
+void SetTruncatedText(Label& label, std::string_view written, bool isSparkling = false);
 
 // The same for a player's name. Owners of a season card sparkle. Some have none yet.
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling = false);

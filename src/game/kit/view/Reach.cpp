@@ -3,7 +3,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
 
-void Reach(Rect& button, glm::vec2 pivot) {
+void ExpandHitArea(Rect& button, glm::vec2 pivot) {
     constexpr float least = 4.9f;  // units: 7 mm of a phone
     Rect& reach = button.AddChild("reach");
     reach.anchor = reach.pivot = pivot;

@@ -7,9 +7,9 @@
 
 namespace {
 
-class Feast : public Component {
+class Confetti : public Component {
 public:
-    explicit Feast(Object& object) : Component(object), ui(app.Get<UiKit>()) {}
+    explicit Confetti(Object& object) : Component(object), ui(app.Get<UiKit>()) {}
     void Start() override;
 
 private:
@@ -17,14 +17,14 @@ private:
     const UiKit& ui;
 };
 
-void Feast::Start() {
+void Confetti::Start() {
     PlaySFX(app, "reward");
     constexpr int pieces = 36;
     for (int i = 0; i < pieces; ++i) Throw(i);
 }
 
 // Out of the middle, more up than down, and then they fall. Every third is a star.
-void Feast::Throw(int index) {
+void Confetti::Throw(int index) {
     static constexpr Color papers[] = {UiKit::yellowDeep, UiKit::purple, UiKit::blue, UiKit::red};
     constexpr float golden = std::numbers::phi_v<float>, turn = 2 * std::numbers::pi_v<float>;
     const bool isStar = index % 3 == 0;
@@ -32,7 +32,7 @@ void Feast::Throw(int index) {
     const float speed = ui.Dp(34 + 9 * float(index % 5)), fall = ui.Dp(70);  // units a second
     const glm::vec2 way(speed * std::cos(angle), speed * (0.7f + 0.8f * std::sin(angle)));
 
-    Rect& piece = RectOf(object).AddChild("paper");
+    Rect& piece = GetOrAddRect(object).AddChild("paper");
     piece.Place(isStar ? 2.6f : 1.1f, isStar ? 2.6f : 0.7f, 0, 0);
     piece.anchor = {0.5f, 0.5f};
     piece.takesTouch = false;
@@ -49,9 +49,9 @@ void Feast::Throw(int index) {
 
 }  // namespace
 
-Alert& ShowReward(App& app, std::string content, std::string title) {
+Alert& ShowRewardAlert(App& app, std::string content, std::string title) {
     Alert& alert = ShowAlert(app, std::move(content), std::move(title));
-    alert.isNews = true;
-    alert.object.Add<Feast>();
+    alert.isPersistent = true;
+    alert.object.Add<Confetti>();
     return alert;
 }

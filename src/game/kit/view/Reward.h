@@ -3,4 +3,4 @@
 
 // An alert that tells what the player has won, with a small feast: stars and paper fly, and it
 // rings.
-Alert& ShowReward(App& app, std::string content, std::string title = "");
+Alert& ShowRewardAlert(App& app, std::string content, std::string title = "");

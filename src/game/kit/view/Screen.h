@@ -9,24 +9,24 @@ enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };
 class Screen;
 
 // All full screens that are open over the scene. A service of the app.
-class Screens : public Tracked {
+class Screens : public WeakRefTarget {
 public:
     explicit Screens(App& app) : app(app) {}
 
-    std::vector<Ref<Screen>> ActiveVcRefs;  // the oldest first
+    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest first
     Event<VCState> vcState;  // each new state of each; scenes hide below an active one
-    bool CoverScene() const;
+    bool IsSceneCovered() const;
 
     // All that is open over it goes, dialogs too, but news that the player has not read.
-    void UncoverScene();
-    Event<> uncovered;  // for what covers it in a way of its own
+    void CloseAll();
+    Event<> allClosed;  // for what covers it in a way of its own
     // The newest first. Waits for the next frame when it is to have ended them.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 
 private:
     friend Screen;
-    void Tell(VCState state);
-    void ShowBelow();
+    void OnStateChanged(VCState state);
+    void UpdateVisibility();
 
     App& app;
 };
@@ -78,7 +78,7 @@ protected:
 private:
     void SetState(VCState next);
     void SlideIn();
-    void Leave();
+    void BeginClosing();
     void LayOut();
     void ShowTitle(float bar);
     void ShowTabs(float bar);
@@ -87,7 +87,7 @@ private:
     void EndSwipe();
 
     Rect& back;
-    Rect& guard;  // keeps fingers from all that moves, and from what it slides over
+    Rect& inputBlocker;  // keeps fingers from all that moves, and from what it slides over
 
     VCState state = VCState::NONE;
     bool isLeaving = false;

@@ -4,7 +4,7 @@
 #include "game/kit/view/UiKit.h"
 
 TabLayout::TabLayout(Object& object, const std::vector<std::string>& titles)
-    : Component(object), tabBar(RectOf(object)) {
+    : Component(object), tabBar(GetOrAddRect(object)) {
     tabBar.Add<Image>("corner", UiKit::gray);
     SetTabTitles(titles);
     currentTab.Watch(*this, [this](int) { Paint(); });

@@ -2,11 +2,12 @@
 
 #include "game/kit/view/DarkRim.h"
 
-TagValue::TagValue(Object& object) : Component(object), rect(RectOf(object).Place(5, 5, 0, 0)) {
+TagValue::TagValue(Object& object)
+    : Component(object), rect(GetOrAddRect(object).Place(5, 5, 0, 0)) {
     rect.takesTouch = false;
     rect.Add<Image>("", UiKit::redLight).radius = rect.size.x / 2;
     text = &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
-    AddRim(*text, UiKit::redLight);
+    AddOutline(*text, UiKit::redLight);
 }
 
 void TagValue::Show(const std::string& content, float x, float y) {

@@ -6,7 +6,7 @@
 #include "game/kit/view/UiKit.h"
 
 UiButton::UiButton(Object& object, ButtonType type)
-    : Component(object), rect(RectOf(object)), typeButton(type) {
+    : Component(object), rect(GetOrAddRect(object)), typeButton(type) {
     rect.onDown = [this] {
         isDown = true;
         Press(true);
@@ -40,7 +40,7 @@ void UiButton::Press(bool on) {
             [this](glm::vec2 scale) { rect.scale = scale; }, {}, EaseBack);
 }
 
-Image* UiButton::Face() const {
+Image* UiButton::Background() const {
     for (Graphic* graphic : rect.Graphics())
         if (auto* image = dynamic_cast<Image*>(graphic); image && image->takesTouch) return image;
     return nullptr;
@@ -61,19 +61,19 @@ static constexpr struct {
     {UiKit::redLight, UiKit::redDeep},
 };
 
-Color UiButton::Rim(ButtonType type) {
+Color UiButton::OutlineColor(ButtonType type) {
     const auto& face = faces[int(type)];
-    return face.hasWhiteWords ? DeepOf(face.normal) : Color(0);
+    return face.hasWhiteWords ? Darken(face.normal) : Color(0);
 }
 
 void UiButton::Paint(bool isPressed) {
     if (typeButton == ButtonType::None) return;
     for (Graphic* graphic : rect.Graphics())
         if (auto* label = dynamic_cast<Label*>(graphic)) {
-            label->outlineColor = Rim(typeButton);
-            label->outline = label->outlineColor.a > 0 ? rim * app.Get<Canvas>().unit : 0;
+            label->outlineColor = OutlineColor(typeButton);
+            label->outline = label->outlineColor.a > 0 ? outlineWidth * app.Get<Canvas>().unit : 0;
         }
-    if (Image* face = Face()) {
+    if (Image* face = Background()) {
         const auto& color = faces[int(typeButton)];
         face->color = isPressed ? color.pressed : color.normal;
     }

@@ -12,10 +12,10 @@ public:
     void SetTypeButton(ButtonType type);
 
     // White words on a button have a rim of its deep colour. Clear where its words are dark.
-    static Color Rim(ButtonType type);
-    static constexpr float rim = 0.13f;  // units
+    static Color OutlineColor(ButtonType type);
+    static constexpr float outlineWidth = 0.13f;  // units
 
-    Image* Face() const;
+    Image* Background() const;
     bool enabled = true;  // false: keeps the colour that it has, such as that of a button at rest
 
 private:

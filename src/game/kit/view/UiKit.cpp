@@ -60,7 +60,7 @@ Color UiKit::GetColorQuality(int quality) {
                                            : faded;
 }
 
-Color UiKit::LightOf(int quality) {
+Color UiKit::GetGlowColor(int quality) {
     const Color color = quality > Quality::Plain ? GetColorQuality(quality) : blue;
     return color * Color(1, 1, 1, 0.4f);
 }
@@ -87,17 +87,17 @@ Color UiKit::HexToColor(std::string_view hex) {
 }
 
 Rect* UiKit::GetCanvas() {
-    std::erase_if(canvases, [](const Ref<Rect>& root) { return !root; });
-    const auto active = std::find_if(canvases.rbegin(), canvases.rend(), [](const Ref<Rect>& root) {
-        return !root->object.IsDestroyed();
-    });
+    std::erase_if(canvases, [](const WeakRef<Rect>& root) { return !root; });
+    const auto active =
+        std::find_if(canvases.rbegin(), canvases.rend(),
+                     [](const WeakRef<Rect>& root) { return !root->object.IsDestroyed(); });
     return active == canvases.rend() ? nullptr : active->Get();
 }
 
 Image& UiKit::Shadow(Rect& rect, float strength) const {
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
     shadow.takesTouch = false;
-    shadow.beyond = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
+    shadow.outset = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
     return shadow;
 }
 
@@ -111,7 +111,7 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     auto& face = rect.Add<Image>("btnSmall");
     face.corner = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
-    label.middle = 0.43f;  // above the button's lower edge
+    label.verticalAlign = 0.43f;  // above the button's lower edge
     label.shrinks = true;
     rect.Add<UiButton>(type);
     return label;
@@ -124,7 +124,7 @@ void UiKit::Dim(Rect& rect) const {
                   [&shade](float alpha) { shade.color.a = alpha; });
 }
 
-void UiKit::Brighten(const Rect& dimmed) const {
+void UiKit::Undim(const Rect& dimmed) const {
     const auto* shadeBefore = dimmed.object.Find<Image>();
     if (!shadeBefore) return;  // it was not seen yet
     Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();

@@ -6,7 +6,7 @@
 // The measures, colours and standard pieces that all screens are made of. Lengths are pixels; a
 // layout unit, dp, follows from the width of the column in which a screen is laid out. All of it is
 // settled at the start. A service of the app, which has its Canvas by then.
-class UiKit : public Tracked {
+class UiKit : public WeakRefTarget {
 public:
     explicit UiKit(App& app);
     explicit UiKit(glm::vec2 screen);
@@ -49,7 +49,7 @@ public:
 
     // The quality of an item is 1 to 4, 4 being the legends. What has another keeps its colour.
     static Color GetColorQuality(int quality);
-    static Color LightOf(int quality);  // that falls on its picture from above
+    static Color GetGlowColor(int quality);  // that falls on its picture from above
     static void QualityTitle(Label& text, int quality);
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 
@@ -67,12 +67,12 @@ public:
 
     // Darkens the screen behind what opens: the rectangle covers it all.
     void Dim(Rect& rect) const;
-    void Brighten(const Rect& dimmed) const;  // again, as that closes
+    void Undim(const Rect& dimmed) const;  // again, as that closes
 
 private:
     Image& Shadow(Rect& rect, float strength) const;
 
-    std::vector<Ref<Rect>> canvases;
+    std::vector<WeakRef<Rect>> canvases;
 };
 
 // Puts something of its own kind over the active scene: a toast, an alert.

@@ -3,13 +3,16 @@
 #include "game/kit/view/Loading.h"
 #include "game/kit/view/OfferAgain.h"
 
-WaitingSign::WaitingSign(Object& object) : Component(object), place(RectOf(object)) { Begin(); }
+LoadingPlaceholder::LoadingPlaceholder(Object& object)
+    : Component(object), place(GetOrAddRect(object)) {
+    Begin();
+}
 
-void WaitingSign::Begin() {
-    constexpr double patience = 10;
-    Rect& trying = ShowTrying(place);
-    app.loop.Delay(*this, patience, [this, &trying] {
+void LoadingPlaceholder::Begin() {
+    constexpr double timeout = 10;
+    Rect& trying = AddSpinner(place);
+    app.loop.Delay(*this, timeout, [this, &trying] {
         trying.object.Destroy();
-        OfferAgain(place, [this] { Begin(); });
+        AddRetry(place, [this] { Begin(); });
     });
 }

@@ -3,9 +3,9 @@
 
 // Stands in the place of what is asked for again and again until it comes. It shows that it is on
 // its way; after ten seconds it gives up, with a button for more patience.
-class WaitingSign : public Component {
+class LoadingPlaceholder : public Component {
 public:
-    explicit WaitingSign(Object& object);
+    explicit LoadingPlaceholder(Object& object);
 
 private:
     void Begin();

@@ -6,8 +6,8 @@
 //
 //     alert.OnClick = WhileThere(*this, [this] { Choose(); });
 template <class Call>
-auto WhileThere(const Tracked& owner, Call call) {
-    return [life = Life(owner), call = std::move(call)](auto&&... args) {
-        if (!life.Ended()) call(std::forward<decltype(args)>(args)...);
+auto WeakCallback(const WeakRefTarget& owner, Call call) {
+    return [life = Lifetime(owner), call = std::move(call)](auto&&... args) {
+        if (!life.HasEnded()) call(std::forward<decltype(args)>(args)...);
     };
 }

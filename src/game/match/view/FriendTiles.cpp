@@ -17,7 +17,7 @@ static constexpr struct {
 
 FriendTiles::FriendTiles(Object& object) : Component(object) {
     const UiKit& ui = app.Get<UiKit>();
-    Rect& rect = RectOf(object);
+    Rect& rect = GetOrAddRect(object);
     ui.Card(rect);
     float left = 0.125f;
     for (const auto& tile : tiles) {
@@ -45,7 +45,7 @@ FriendTiles::FriendTiles(Object& object) : Component(object) {
 void FriendTiles::Start() { app.loop.Run(*this, CheckBadge()); }
 
 Task<> FriendTiles::CheckBadge() {
-    const Outcome<BasicClass> latest = co_await app.Get<Api>().Ask<LikeMeTimeRequest>();
+    const Response<BasicClass> latest = co_await app.Get<Api>().Call<LikeMeTimeRequest>();
     const std::string seen = app.Get<Storage>().GetString("TimeVisitLikeMe");
     if (latest && latest.data.Number().value_or(0) > std::atoll(seen.c_str())) badge->Show(true);
 }

@@ -73,7 +73,7 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     OneClickRx(rect, [this] { OnRectClick(); });
     OneClickRx(button, [this] { (this->*Offered().press)(); });
-    app.Get<GSubjects>().relation.told.Listen(*this, [this](int changed, RelationshipType) {
+    app.Get<GSubjects>().relation.changed.Listen(*this, [this](int changed, RelationshipType) {
         if (changed == user) Paint();
     });
 }
@@ -84,7 +84,7 @@ void FriendRow::UpdateContent(const FriendData& row) {
     LoadUrlAndInto(head, row.head, ImageType::s256Square);
     star.rect.Show(row.star);
     nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
-    ShowPlayerName(nickname, row.nickname, app.Get<WorldTime>().Now() < row.card);
+    ShowPlayerName(nickname, row.nickname, app.Get<WallClock>().Now() < row.card);
     online.rect.Show(row.online);
     Paint();
 }
@@ -116,7 +116,7 @@ void FriendRow::Paint() {
 void FriendRow::OnRectClick() {
     PlaySFX(app, "tap");
     if (user < 0) return ShowGuild(app, -user);
-    OpenHome(app, user);
+    OpenProfile(app, user);
 }
 
 void FriendRow::Write() {
@@ -152,7 +152,7 @@ void FriendRow::Like() {
 void FriendRow::AskToDislike() {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消赞", [&app = app, id = user] { (void)TakeBackLike(app, id); }}};
+        {"取消赞", [&app = app, id = user] { (void)Unlike(app, id); }}};
 }
 
 FriendsAndInviteList::Cell& FriendsAndInviteList::MakeCell(Object& object) {

@@ -13,7 +13,7 @@ static const std::string reward = std::to_string(moonForInvitation);
 
 FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object) {
     const UiKit& ui = app.Get<UiKit>();
-    Rect& holder = RectOf(object);
+    Rect& holder = GetOrAddRect(object);
     holder.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
     const auto add = [&](const char* name, const std::string& text, float height, float top,
                          const TextStyle& style) -> Rect& {
@@ -55,9 +55,9 @@ void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请
 
 Task<> FriendsVsInviteHeader::OnInput() {
     if (hasSuccessInput) co_return TellOfInput();
-    const Outcome<> may = co_await app.Get<Api>().Ask<DiffuseHistoryRequest>();
+    const Response<> may = co_await app.Get<Api>().Call<DiffuseHistoryRequest>();
     if (may)
-        co_return EnterInviteCode(app, [self = Ref(*this)] {
+        co_return EnterInviteCode(app, [self = WeakRef(*this)] {
             if (self) self->hasSuccessInput = true;
         });
     if (may.message != "HasBeenDiffused") co_return ToastPlayer(app, "网络遇到了一些问题……");

@@ -15,7 +15,7 @@ private:
     struct Side {
         Image& avatar;
         Label &name, &score;
-        Portrait& figure;
+        RotatablePortrait& figure;
     };
     Side AddSide(const std::string& which, float left, float scoreLeft);
     void ShowUser(Side& side, const StructUser* user);

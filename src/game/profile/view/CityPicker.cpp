@@ -84,10 +84,10 @@ static Wheel& AddWheel(Rect& picker, const char* name, float left) {
 CityPicker::CityPicker(Object& object, int number)
     : Component(object),
       provinces(app.Get<Tables>().GetCityDex()),
-      province(AddWheel(RectOf(object), "CityLevel1", 0)),
-      city(AddWheel(RectOf(object), "CityLevel2", 19.5f)) {
+      province(AddWheel(GetOrAddRect(object), "CityLevel1", 0)),
+      city(AddWheel(GetOrAddRect(object), "CityLevel2", 19.5f)) {
     const auto& ui = app.Get<UiKit>();
-    Rect& band = RectOf(object).AddChild("band");
+    Rect& band = GetOrAddRect(object).AddChild("band");
     band.setTransform(ui.Dp(39), ui.Dp(rowHeight), 0, ui.Dp((height - rowHeight) / 2));
     band.Add<Image>("", Color(UiKit::blue.r, UiKit::blue.g, UiKit::blue.b, 0.18f)).radius =
         ui.Dp(1);

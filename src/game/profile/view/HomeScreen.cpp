@@ -19,9 +19,10 @@
 
 namespace {
 
-class HomeScreen : public Screen {
+class ProfileScreen : public Screen {
 public:
-    HomeScreen(Object& object, int userId, ItemSchemeType look, std::shared_ptr<StructUser> fought);
+    ProfileScreen(Object& object, int userId, ItemSchemeType look,
+                  std::shared_ptr<StructUser> fought);
     void Start() override;
     void Update() override;
 
@@ -37,55 +38,58 @@ private:
 
     const int userId;
     const ItemSchemeType look;
-    std::shared_ptr<StructUser> fought, user;
+    std::shared_ptr<StructUser> battleSnapshot, user;
     Rect& loading;
     const bool isInBattle;
 };
 
-HomeScreen::HomeScreen(Object& object, int userId, ItemSchemeType look,
-                       std::shared_ptr<StructUser> fought)
+ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType look,
+                             std::shared_ptr<StructUser> fought)
     : Screen(object),
       userId(userId),
       look(look),
-      fought(std::move(fought)),
+      battleSnapshot(std::move(fought)),
       loading(holder.AddChild("loading")),
       isInBattle(app.Find<BattleScene>()) {
     titleType = TitleType::NONE;
     showMore = true;
 }
 
-void HomeScreen::Start() {
+void ProfileScreen::Start() {
     Screen::Start();
     more.Show(false);
     onMore.Listen(*this, [this] { OnMore(); });
     loading.Place(3, 3, 22, 2).Add<Image>("loading");
-    if (fought) ShowPage(fought);
+    if (battleSnapshot) ShowPage(battleSnapshot);
     app.loop.Run(*this, Load());
 }
 
-void HomeScreen::Update() { loading.rotation = float(std::fmod(app.loop.clock.real, 1.0) * -360); }
+void ProfileScreen::Update() {
+    loading.rotation = float(std::fmod(app.loop.clock.realTime, 1.0) * -360);
+}
 
-void HomeScreen::ShowPage(std::shared_ptr<StructUser> shown) {
+void ProfileScreen::ShowPage(std::shared_ptr<StructUser> shown) {
     loading.Show(false);
     holder.AddChild("profileFriend")
         .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
         .Add<ProfileEarth>(std::move(shown));
 }
 
-Task<> HomeScreen::Load() {
+Task<> ProfileScreen::Load() {
     const auto found = co_await app.Get<Api>().Info(userId, look);
     user = found.data;
     if (!user) {
         loading.Show(false);
-        if (!fought && IsAnswered(found)) co_return HideAnim();  // there is no such player any more
-        if (!fought)
-            OfferAgain(holder, [this] {
+        if (!battleSnapshot && IsFinalResponse(found))
+            co_return HideAnim();  // there is no such player any more
+        if (!battleSnapshot)
+            AddRetry(holder, [this] {
                 loading.Show(true);
                 app.loop.Run(*this, Load());
             });
         co_return;
     }
-    if (!fought) ShowPage(user);
+    if (!battleSnapshot) ShowPage(user);
     if (userId == app.Get<Data>().me->userId) co_return;
     more.Show(true);
     app.Get<GSubjects>().relation.Set(userId, user->relationship);
@@ -97,20 +101,20 @@ Task<> HomeScreen::Load() {
 
 // --- more
 
-RelationshipType HomeScreen::Relationship() const {
+RelationshipType ProfileScreen::Relationship() const {
     return app.Get<GSubjects>().relation.Get(userId).Get().value_or(RelationshipType::NONE);
 }
 
-void HomeScreen::OnMore() {
+void ProfileScreen::OnMore() {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     const std::optional<Guild>& guild = user->guild.Get();
     if (!isInBattle && guild && guild->id > 0 && AmIOwner(*app.Get<Data>().me, *guild))
         sheet.actions.push_back(
-            {"移出公会成员", WhileThere(*this, [this] { ActionSheetToKickMember(); })});
+            {"移出公会成员", WeakCallback(*this, [this] { ActionSheetToKickMember(); })});
     if (!isInBattle && Relationship() == RelationshipType::FRIEND)
-        sheet.actions.push_back({"删除好友", WhileThere(*this, [this] { DeleteFriend(); })});
+        sheet.actions.push_back({"删除好友", WeakCallback(*this, [this] { DeleteFriend(); })});
     sheet.actions.push_back({"举报", [&app = app, userId = userId] {
-                                 app.Get<Api>().Tell<ReportRequest>(userId, "", 0);
+                                 app.Get<Api>().SendInBackground<ReportRequest>(userId, "", 0);
                                  ToastPlayer(app, "举报好了！");
                              }});
 }
@@ -118,26 +122,26 @@ void HomeScreen::OnMore() {
 // Their chat goes, too.
 static Task<> Unfriend(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
-    const auto done = co_await EndFriendship(app, userId);
+    const auto done = co_await RemoveFriend(app, userId);
     if (!done) co_return;
     ToastPlayer(app, "删除好了！");
     (void)co_await app.Get<ImClient>().DeleteConversation(chat);
 }
 
-void HomeScreen::DeleteFriend() {
+void ProfileScreen::DeleteFriend() {
     Open<ActionSheet>(app, "ActionSheet").actions = {{"确定删除", [&app = app, userId = userId] {
                                                           app.loop.Run(app.Get<ImClient>(),
                                                                        Unfriend(app, userId));
                                                       }}};
 }
 
-void HomeScreen::ActionSheetToKickMember() {
+void ProfileScreen::ActionSheetToKickMember() {
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"确定移出 " + Inert(user->profile.name),
-         WhileThere(*this, [this] { app.loop.Run(*this, KickedMember()); })}};
+        {"确定移出 " + EscapeMarkup(user->profile.name),
+         WeakCallback(*this, [this] { app.loop.Run(*this, KickedMember()); })}};
 }
 
-Task<> HomeScreen::KickedMember() {
+Task<> ProfileScreen::KickedMember() {
     const bool isGone =
         co_await app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
     if (isGone) user->guild.Set({});
@@ -145,6 +149,7 @@ Task<> HomeScreen::KickedMember() {
 
 }  // namespace
 
-void OpenHome(App& app, int userId, ItemSchemeType look, std::shared_ptr<StructUser> fought) {
-    Open<HomeScreen>(app, "VCHome", userId, look, std::move(fought)).Show();
+void OpenProfile(App& app, int userId, ItemSchemeType loadout,
+                 std::shared_ptr<StructUser> battleSnapshot) {
+    Open<ProfileScreen>(app, "VCHome", userId, loadout, std::move(battleSnapshot)).Show();
 }

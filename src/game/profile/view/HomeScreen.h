@@ -6,5 +6,5 @@ class App;
 
 // Another player's page, in the equipment that they have for that purpose. A battle that is just
 // over passes its own picture of the player, whose equipment may have changed since.
-void OpenHome(App& app, int userId, ItemSchemeType look = ItemSchemeType::Equip,
-              std::shared_ptr<StructUser> fought = {});
+void OpenProfile(App& app, int userId, ItemSchemeType loadout = ItemSchemeType::Equip,
+                 std::shared_ptr<StructUser> battleSnapshot = {});

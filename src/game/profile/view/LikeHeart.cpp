@@ -16,12 +16,12 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     show(relationship);
     Relation& relation = app.Get<GSubjects>().relation;
     relation.Get(user).Set(relationship);  // lists follow what is told, so theirs is the newest
-    relation.told.Listen(heart, [=](int whom, RelationshipType now) {
+    relation.changed.Listen(heart, [=](int whom, RelationshipType now) {
         if (whom == user) show(now);
     });
     OneClickRx(rect, [&app, &heart, user] {
         const bool isLiked = heart.color == UiKit::red;
         PlaySFX(app, isLiked ? "close" : "like");
-        (void)(isLiked ? TakeBackLike(app, user) : Like(app, user));
+        (void)(isLiked ? Unlike(app, user) : Like(app, user));
     });
 }

@@ -17,13 +17,13 @@ public:
 
 void Photo::Start() {
     isSilent = true;
-    Open(51, Back::Always);
+    Open(51, BackKey::Always);
     close.Show(app.Get<FighterLabels>().AreShown());
     const StructUser* companion = app.Get<BattleData>().GetFriendUserData();
     if (!companion) return;
     Rect& photo = holder.AddChild("image").Place(39, 39, 2, 4);
     photo.Add<Image>("", UiKit::blueLightDeep).radius = ui.Dp(1.5f);
-    ShowFace(photo, *companion, ImageType::l1024Square);
+    ShowProfileImage(photo, *companion, ImageType::l1024Square);
     ShowPlayerName(holder.AddChild("name")
                        .Place(16, 4, 2.5f, 45)
                        .Add<Label>("", ui.Font(18, UiKit::title, Align::Left, true)),

@@ -17,7 +17,7 @@ public:
 
 private:
     void OnReturn();
-    Task<Pager::Page> Load(int page);
+    Task<Pager::PageResult> Load(int page);
     void Say(const char* words);  // in place of players
 
     InfoSimpleList& list;
@@ -41,7 +41,7 @@ AlertSearchUser::AlertSearchUser(Object& object)
       pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); })),
       hint(holder.AddChild("hint").Place(39, 4, 2, 24).Add<Label>()) {
     hint.style = ui.Font(15, UiKit::no, Align::Centre);
-    list.OnUserTap = [this](const InfoSimple& user) { OpenHome(app, user.id); };
+    list.OnUserTap = [this](const InfoSimple& user) { OpenProfile(app, user.id); };
 }
 
 void AlertSearchUser::Start() {
@@ -74,17 +74,17 @@ void AlertSearchUser::OnReturn() {
 }
 
 // What an older search finds is no longer wanted.
-Task<Pager::Page> AlertSearchUser::Load(int page) {
+Task<Pager::PageResult> AlertSearchUser::Load(int page) {
     const int mine = searches;
-    const Outcome<Users> found = co_await app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
-    if (mine != searches) co_return Pager::Page::Failed;
-    if (found.message == "PageExceedTheLimit") co_return Pager::Page::Last;
-    if (!found) co_return Pager::Page::Failed;
+    const Response<Users> found = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
+    if (mine != searches) co_return Pager::PageResult::Failed;
+    if (found.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
+    if (!found) co_return Pager::PageResult::Failed;
     const std::vector<InfoSimple>& users = found.data.users;
     list.UserDataList.Change(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
     Say("没有找到这位玩家");
-    co_return users.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
+    co_return users.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
 }  // namespace

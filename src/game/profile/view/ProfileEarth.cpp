@@ -101,8 +101,9 @@ void ProfileEarth::AddPhotos() {
 static void EditGender(App& app) {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     for (const bool isMale : {true, false})
-        sheet.actions.push_back(
-            {isMale ? "男" : "女", [&app, isMale] { Choose(app, "gender", isMale ? 1 : 2); }});
+        sheet.actions.push_back({isMale ? "男" : "女", [&app, isMale] {
+                                     SetProfileChoice(app, "gender", isMale ? 1 : 2);
+                                 }});
 }
 
 void ProfileEarth::AddFields() {
@@ -123,8 +124,8 @@ void ProfileEarth::SetQtxText() {
     const bool isMe = data.me && data.me->userId == user->userId;
     const StructUser& known = isMe ? *data.me : *user;
     const StructProfileAfter& told = known.profile;
-    ShowPlayerName(*nickname, told.name, known.HasSeasonCard(app.Get<WorldTime>().Now()));
-    gender->text = told.gender.empty() ? undecided : Inert(told.gender);
+    ShowPlayerName(*nickname, told.name, known.HasSeasonCard(app.Get<WallClock>().Now()));
+    gender->text = told.gender.empty() ? undecided : EscapeMarkup(told.gender);
     city->text = told.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), told.city);
     for (const auto& [card, label, text] : texts) {
         label->text = IsBlank(told.*text) ? undecided : told.*text;
@@ -138,7 +139,7 @@ void ProfileEarth::SetQtxText() {
 void ProfileEarth::AddTags() {
     Rect& card = AddCard("tagHolder", 13, "标签");
     float left = 4;
-    const int id = user->userId + idOffset;
+    const int id = user->userId + displayedIdOffset;
     AddTag(card, left, AttributeIcon(37) + std::to_string(id),
            [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
     const auto levelNow = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
@@ -193,26 +194,26 @@ void ProfileEarth::AddBoss() {
 void ProfileEarth::AddAchievements() {
     Rect& card = AddCard("achievementHolder", 13, "");
     auto& title = *card.object.Child("title")->Find<Label>();
-    wornNothing = &card.AddChild("empty").Place(20, 3, 4, 7.5f);
-    wornNothing->Add<Label>("还没佩戴", ui.Font(13, UiKit::faded));
-    worn = &card.AddChild("worn");
-    worn->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.75f);
+    noAchievementHint = &card.AddChild("empty").Place(20, 3, 4, 7.5f);
+    noAchievementHint->Add<Label>("还没佩戴", ui.Font(13, UiKit::faded));
+    wornAchievement = &card.AddChild("worn");
+    wornAchievement->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.75f);
     card.AddChild("arrow").Place(4, 4, 37, 4.5f).Add<Image>("arrow");
     OnTap(card, [this] { GotoAchievement(); });
-    OnTap(*worn, [this] { ExplainWorn(); });
+    OnTap(*wornAchievement, [this] { ExplainWornAchievement(); });
     user->achievementItems.Watch(*this, [this, &card, &title](const auto& items) {
-        title.text = "我的成就（" + CountAchievements(app.Get<Tables>(), items) + "）";
+        title.text = "我的成就（" + FormatAchievementCount(app.Get<Tables>(), items) + "）";
         card.Show(isMine || !items.empty());
-        ShowWorn();
+        ShowWornAchievement();
         Restack();
     });
-    user->wearingAchievementId.Watch(*this, [this](int) { ShowWorn(); });
+    user->wearingAchievementId.Watch(*this, [this](int) { ShowWornAchievement(); });
     if (!isMine) return;
     auto& badge = card.AddChild("badge").Add<Badge>();
     badge.object.Find<Rect>()->Place(3, 2, 33.5f, 5.5f);
     auto& service = app.Get<AchievementService>();
     const auto count = [&badge, &service] { badge.Set(service.GetUnReadCount()); };
-    service.hasReadCount.Watch(badge, [count](int) { count(); });
+    service.readCount.Watch(badge, [count](int) { count(); });
     user->achievementItems.Watch(badge, [count](const auto&) { count(); });
 }
 
@@ -223,27 +224,27 @@ static const AchievementItem* Worn(const StructUser& user) {
     return found == items.end() ? nullptr : &*found;
 }
 
-void ProfileEarth::ShowWorn() {
+void ProfileEarth::ShowWornAchievement() {
     const AchievementItem* item = Worn(*user);
-    wornNothing->Show(!item);
-    worn->Show(item);
-    for (const auto& part : worn->object.Children()) part->Destroy();
+    noAchievementHint->Show(!item);
+    wornAchievement->Show(item);
+    for (const auto& part : wornAchievement->object.Children()) part->Destroy();
     if (!item) return;
-    Rect& name = worn->AddChild("name");
-    auto& label = name.Add<Label>(Inert(item->name), ui.Font(13, UiKit::title));
+    Rect& name = wornAchievement->AddChild("name");
+    auto& label = name.Add<Label>(EscapeMarkup(item->name), ui.Font(13, UiKit::title));
     const float width = label.Preferred().x / ui.unit;
-    worn->Place(width + 5, 3.5f, 4, 7.2f);
+    wornAchievement->Place(width + 5, 3.5f, 4, 7.2f);
     name.Place(width + 0.5f, 3.5f, 4, 0);
-    worn->AddChild("icon").Place(3, 3, 0.5f, 0.25f).Add<Image>(item->image);
+    wornAchievement->AddChild("icon").Place(3, 3, 0.5f, 0.25f).Add<Image>(item->image);
 }
 
-void ProfileEarth::ExplainWorn() {
+void ProfileEarth::ExplainWornAchievement() {
     if (const AchievementItem* item = Worn(*user)) ShowAchievement(app, *item);
 }
 
 void ProfileEarth::GotoAchievement() {
     OpenAchievements(app, user, isMine);
-    if (isMine) app.Get<AchievementService>().ReadAll();
+    if (isMine) app.Get<AchievementService>().MarkAllRead();
 }
 
 // --- what they say
@@ -254,6 +255,6 @@ void ProfileEarth::AddText(const char* title, std::string StructProfileAfter::*t
     if (isMine) AddEdit(card, 37, 6.5f, edit);
     auto& label = card.AddChild("text").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
     label.markup = false;
-    label.middle = 0;
+    label.verticalAlign = 0;
     texts.push_back({&card, &label, text});
 }

@@ -22,8 +22,8 @@ private:
     void AddGuild();
     void AddBoss();
     void AddAchievements();
-    void ShowWorn();
-    void ExplainWorn();
+    void ShowWornAchievement();
+    void ExplainWornAchievement();
     void GotoAchievement();
     void AddText(const char* title, std::string StructProfileAfter::*text, void (*edit)(App& app));
     void AddEdit(Rect& card, float left, float top, void (*edit)(App& app));
@@ -42,5 +42,5 @@ private:
         std::string StructProfileAfter::*text;
     };
     std::vector<Text> texts;
-    Rect *worn = nullptr, *wornNothing = nullptr;
+    Rect *wornAchievement = nullptr, *noAchievementHint = nullptr;
 };

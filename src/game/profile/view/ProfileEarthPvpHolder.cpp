@@ -28,8 +28,10 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
     : Component(object),
       ui(app.Get<UiKit>()),
       user(std::move(shown)),
-      group(RectOf(object).AddChild("enhanceTreasureHolder").Place(43, 11, 0, isMine ? 11 : 7)) {
-    Rect& tip = RectOf(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
+      group(GetOrAddRect(object)
+                .AddChild("enhanceTreasureHolder")
+                .Place(43, 11, 0, isMine ? 11 : 7)) {
+    Rect& tip = GetOrAddRect(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
     tip.Add<Image>("info56");
     OnTap(tip, [this] { Explain(app); });
     group.AddChild("title").Place(32, 4, 4, 0).Add<Label>("首领强化", ui.Font(15, UiKit::black));
@@ -45,7 +47,7 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
 }
 
 void ProfileEarthPvpHolder::AddRecords() {
-    Rect& row = RectOf(object).AddChild("recordHolder").Place(43, 5, 0, 6);
+    Rect& row = GetOrAddRect(object).AddChild("recordHolder").Place(43, 5, 0, 6);
     row.AddChild("title").Place(32, 5, 4, 0).Add<Label>("首领战绩", ui.Font(15, UiKit::black));
     row.AddChild("arrow").Place(4, 4, 37, 0.5f).Add<Image>("arrow");
     auto& badge = row.AddChild("badge").Add<Badge>();

@@ -17,8 +17,8 @@ ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::stri
       userId(userId),
       name(std::move(name)),
       starred(starred),
-      primary(RectOf(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
-      secondary(RectOf(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
+      primary(GetOrAddRect(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
+      secondary(GetOrAddRect(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
       textPrimary(ui.Button(primary, "")),
       textSecondary(ui.Button(secondary, "", ButtonType::WhiteLight)) {
     OneClickRx(primary, [this] { PressPrimary(); });
@@ -48,25 +48,25 @@ void ProfileFriendButtons::PressPrimary() {
     if (type == RelationshipType::MELIKE) return ActionSheetToDislike();
     if (type == RelationshipType::FRIEND) {
         PlaySFX(app, "tap");
-        return OpenChatAlone(app, userId, name);
+        return SwitchToChat(app, userId, name);
     }
     PlaySFX(app, "like");
     app.loop.Run(*this, Like());
 }
 
 Task<> ProfileFriendButtons::Like() {
-    const Outcome<> done = co_await ::Like(app, userId);
+    const Response<> done = co_await ::Like(app, userId);
     if (done) ToastPlayer(app, "点赞好了！");
 }
 
 void ProfileFriendButtons::ActionSheetToDislike() {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消点赞", WhileThere(*this, [this] { app.loop.Run(*this, Dislike()); })}};
+        {"取消点赞", WeakCallback(*this, [this] { app.loop.Run(*this, Dislike()); })}};
 }
 
 Task<> ProfileFriendButtons::Dislike() {
-    const Outcome<> done = co_await TakeBackLike(app, userId);
+    const Response<> done = co_await Unlike(app, userId);
     if (done) ToastPlayer(app, "取消点赞好了！");
 }
 
@@ -85,7 +85,7 @@ void ProfileFriendButtons::AskToStar() {
     alert.stringButtonVice = "取消星标";
     alert.showCloseButton = true;
     const auto choose = [this](bool willStar) {
-        return WhileThere(*this, [this, willStar] { app.loop.Run(*this, StarFriend(willStar)); });
+        return WeakCallback(*this, [this, willStar] { app.loop.Run(*this, StarFriend(willStar)); });
     };
     alert.OnClick = choose(true);
     alert.OnClickVice = choose(false);
@@ -94,9 +94,9 @@ void ProfileFriendButtons::AskToStar() {
 Task<> ProfileFriendButtons::StarFriend(bool willStar) {
     if (starred != willStar) {
         auto& api = app.Get<Api>();
-        const Refusals refusals{{"StarLimitExceeded", "最多只能有 5 个星标好友……"}};
-        const Outcome<> done = co_await api.OrToast(api.Ask<StarFriendRequest>(userId, willStar),
-                                                    "网络遇到了一些问题……", refusals);
+        const RefusalTexts refusals{{"StarLimitExceeded", "最多只能有 5 个星标好友……"}};
+        const Response<> done = co_await api.WithErrorToast(
+            api.Call<StarFriendRequest>(userId, willStar), "网络遇到了一些问题……", refusals);
         if (!done) co_return;
         starred = willStar;
         ShowStar();

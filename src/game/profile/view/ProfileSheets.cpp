@@ -17,9 +17,9 @@ namespace {
 constexpr auto notUpdated = "更新资料遇到了一些问题……";
 
 // Texts show once the game server has read them.
-void Write(App& app, const char* key, std::string text) {
-    (void)app.Get<Api>().OrToast(app.Get<Account>().Do<InfoMeUpdateRequest>(key, std::move(text)),
-                                 notUpdated);
+void SaveProfileText(App& app, const char* key, std::string text) {
+    (void)app.Get<Api>().WithErrorToast(
+        app.Get<Account>().Execute<InfoMeUpdateRequest>(key, std::move(text)), notUpdated);
 }
 
 class NickNameSheet : public InputSheet {
@@ -34,7 +34,7 @@ private:
 
 void NickNameSheet::Start() {
     SetUI("昵称", [this] { OnReturn(); });
-    field = &AddField({.characterLimit = nickname.most,
+    field = &AddField({.characterLimit = nickname.maxLength,
                        .text = app.Get<Data>().me->profile.name,
                        .autoFocus = true,
                        .onReturn = [this] { OnReturn(); }});
@@ -43,10 +43,10 @@ void NickNameSheet::Start() {
 void NickNameSheet::OnReturn() {
     if (field->Text().empty()) return Dismiss();
     const std::string name = RemoveEmojis(field->Text());
-    const std::string fault = FaultOfName("昵称", name, app.Get<SensitiveWords>());
+    const std::string fault = FindNameError("昵称", name, app.Get<SensitiveWords>());
     if (!fault.empty()) return ToastPlayer(app, fault);
     PlaySFX(app, "confirm");
-    if (name != app.Get<Data>().me->profile.name) Write(app, "name", name);
+    if (name != app.Get<Data>().me->profile.name) SaveProfileText(app, "name", name);
     Close();
 }
 
@@ -69,7 +69,7 @@ void TextSheet::Start() {
     const bool isMe = which == ProfileText::Me, isDaily = which == ProfileText::Daily;
     SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
     field = &AddField({.isMultiline = true,
-                       .characterLimit = longText.most,
+                       .characterLimit = longText.maxLength,
                        .text = isMe      ? me.me
                                : isDaily ? me.daily
                                          : me.dream,
@@ -78,14 +78,14 @@ void TextSheet::Start() {
 
 void TextSheet::OnReturn() {
     const std::string text = RemoveEmojis(field->Text());
-    if (ShowsBarredWord(app.Get<SensitiveWords>(), text))
+    if (ContainsSensitiveWord(app.Get<SensitiveWords>(), text))
         return ToastPlayer(app, "内容提交失败，请重试。");
     PlaySFX(app, "confirm");
-    Write(app,
-          which == ProfileText::Me      ? "me"
-          : which == ProfileText::Daily ? "daily"
-                                        : "dream",
-          text);
+    SaveProfileText(app,
+                    which == ProfileText::Me      ? "me"
+                    : which == ProfileText::Daily ? "daily"
+                                                  : "dream",
+                    text);
     Close();
 }
 
@@ -103,7 +103,7 @@ private:
     void OnReturn() {
         PlaySFX(app, "confirm");
         const int city = picker->City();
-        if (city != app.Get<Data>().me->profile.city) Choose(app, "city", city);
+        if (city != app.Get<Data>().me->profile.city) SetProfileChoice(app, "city", city);
         Close();
     }
     CityPicker* picker = nullptr;
@@ -132,13 +132,13 @@ void DiffuseSheet::Start() {
 }
 
 void DiffuseSheet::OnReturn() {
-    const Entry entry = ReadInviteCode(field->Text(), app.Get<Data>().me->userId);
-    if (!entry.fault.empty()) return ToastPlayer(app, entry.fault);
+    const ParsedPlayerId entry = ParseInviteCode(field->Text(), app.Get<Data>().me->userId);
+    if (!entry.error.empty()) return ToastPlayer(app, entry.error);
     PlaySFX(app, "confirm");
     app.loop.Run(*this, Submit(entry.userId));
 }
 
-static const char* WordsFor(const std::string& refusal) {
+static const char* GetErrorText(const std::string& refusal) {
     static constexpr std::pair<std::string_view, const char*> texts[] = {
         {"NoValidFromUserId", "邀请码不对……"},
         {"NoUserExisted", "邀请你的玩家不存在……"},
@@ -154,8 +154,8 @@ static const char* WordsFor(const std::string& refusal) {
 
 Task<> DiffuseSheet::Submit(int userId) {
     const auto outcome =
-        co_await BehindVeil(app, app.Get<Account>().Do<DiffuseInputRequest>(userId));
-    if (!outcome) co_return ToastPlayer(app, WordsFor(outcome.message));
+        co_await WithLoadingOverlay(app, app.Get<Account>().Execute<DiffuseInputRequest>(userId));
+    if (!outcome) co_return ToastPlayer(app, GetErrorText(outcome.message));
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForInvitation) + " 月尘！");
     if (onSuccess) onSuccess();
     Close();
@@ -178,7 +178,7 @@ void AddFriendSheet::Start() {
     field = &AddInputField(
         holder.AddChild("field").Place(39, 5, 2, 10),
         {.characterLimit = 32, .autoFocus = true, .onReturn = [this] { OnReturn(); }});
-    const int myId = app.Get<Data>().me->userId + idOffset;
+    const int myId = app.Get<Data>().me->userId + displayedIdOffset;
     holder.AddChild("description")
         .Place(35, 5, 4, 16.5f)
         .Add<Label>(
@@ -188,14 +188,14 @@ void AddFriendSheet::Start() {
 }
 
 void AddFriendSheet::OnReturn() {
-    const Entry entry = ReadPlayerId(field->Text(), app.Get<Data>().me->userId);
-    if (!entry.fault.empty()) return ToastPlayer(app, entry.fault);
+    const ParsedPlayerId entry = ParsePlayerId(field->Text(), app.Get<Data>().me->userId);
+    if (!entry.error.empty()) return ToastPlayer(app, entry.error);
     PlaySFX(app, "confirm");
     app.loop.Run(*this, Submit(entry.userId));
 }
 
 Task<> AddFriendSheet::Submit(int userId) {
-    const auto liked = co_await BehindVeil(app, Like(app, userId));
+    const auto liked = co_await WithLoadingOverlay(app, Like(app, userId));
     if (!liked) co_return;
     ToastPlayer(app, "点赞好了！");
     Close();
@@ -210,9 +210,9 @@ void EditProfile(App& app, ProfileText which) {
         Open<TextSheet>(app, "InputText", which);
 }
 
-void Choose(App& app, const char* key, int choice) {
+void SetProfileChoice(App& app, const char* key, int choice) {
     const InfoMeUpdateRequest ask{key, std::to_string(choice)};
-    (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask), notUpdated);
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notUpdated);
 }
 
 void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }

@@ -33,18 +33,21 @@ void AlertPvpRecords::Start() {
 
 // The price depends on today's duels, and the player may not have looked at the season today.
 static Task<> TakeRevenge(App& app, int enemy, int record) {
-    const std::string why = WhyNot(app, "反击");
+    const std::string why = WhyBusy(app, "反击");
     if (!why.empty()) co_return ToastPlayer(app, why);
     if (co_await FetchSeason(app)) Challenge(app, enemy, record);
 }
 
 static Task<> Load(App& app) {
-    auto records = co_await BehindVeil(app, app.Get<Api>().Ask<GetPvpRecordsLatest10Request>());
+    auto records =
+        co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetPvpRecordsLatest10Request>());
     if (!records) co_return ToastPlayer(app, noNetwork);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
     alert.pvpRecords = std::move(records.data.pvpRecords);
-    alert.OnUserTap = [&app](int userId, ItemSchemeType fought) { OpenHome(app, userId, fought); };
+    alert.OnUserTap = [&app](int userId, ItemSchemeType fought) {
+        OpenProfile(app, userId, fought);
+    };
     alert.OnRevenge = [&app, &alert](const PvpRecord& record) {
         app.loop.Run(alert, TakeRevenge(app, record.P1.user, record.id));
     };

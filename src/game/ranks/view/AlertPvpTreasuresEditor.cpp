@@ -71,16 +71,16 @@ bool AlertPvpTreasuresEditor::IsSaved() const {
            });
 }
 
-Task<Outcome<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
+Task<Response<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
     if (mode == EditMode::Pvp) {
         UpdateEnhanceTreasuresRequest ask;
         for (const TreasureMeta& treasure : chosen)
             ask.treasures.push_back({treasure.id, treasure.tag2});
-        return app.Get<Account>().Do(ask);
+        return app.Get<Account>().Execute(ask);
     }
     UpdateGuildWarTreasureRequest ask;
     for (const TreasureMeta& treasure : chosen) ask.treasure.push_back(treasure.id);
-    return app.Get<Api>().Ask(ask);
+    return app.Get<Api>().Call(ask);
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {
@@ -89,7 +89,7 @@ Task<> AlertPvpTreasuresEditor::Confirm() {
         co_return ToastPlayer(app, "需要携带 7 个强化……");
     if (IsSaved()) co_return Dismiss();
 
-    const auto outcome = co_await BehindVeil(app, Save(chosen));
+    const auto outcome = co_await WithLoadingOverlay(app, Save(chosen));
     if (!outcome) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");
     Dismiss();

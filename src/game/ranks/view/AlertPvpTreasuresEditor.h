@@ -19,7 +19,7 @@ private:
     void AddSelected();
     void ShowSelected(Rect& row, Label& title);
     Task<> Confirm();
-    Task<Outcome<>> Save(const std::vector<TreasureMeta>& chosen);
+    Task<Response<>> Save(const std::vector<TreasureMeta>& chosen);
     bool IsSaved() const;
 
     EditMode mode{};

@@ -18,7 +18,7 @@ static std::string Scores(const std::string& rank, const std::string& equipment)
 
 void AlertSeasonalRankMatched::Start() {
     isSilent = true;
-    dayEnds = TimeStampToEndOfDay(app.Get<WorldTime>().Now());
+    dayEnds = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
     Open(60);
     // In the middle of the screen below it, which lies as much to the right.
@@ -44,7 +44,7 @@ void AlertSeasonalRankMatched::Start() {
 // The next day has other opponents, and who has paid for a duel fights that one first.
 void AlertSeasonalRankMatched::Update() {
     const bool hasPaid = app.Get<SeasonalRankService>().PaidDuel().has_value();
-    if (hasPaid || app.Get<WorldTime>().Now() >= dayEnds) Close();
+    if (hasPaid || app.Get<WallClock>().Now() >= dayEnds) Close();
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
@@ -60,7 +60,8 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
     name.style.bold = true;
     ShowPlayerName(name, isHidden ? "未知对手" : enemy.name, !isHidden && enemy.cardValid);
     const std::string scores =
-        isHidden ? Scores(HiddenScore(enemy.score), HiddenScoreEquip(enemy.scoreEquip))
+        isHidden ? Scores(FormatApproximateScore(enemy.score),
+                          FormatApproximateEquipScore(enemy.scoreEquip))
                  : Scores(std::to_string(enemy.score), std::to_string(enemy.scoreEquip));
     cell.AddChild("scores").Place(17, 3, 9, 5.2f).Add<Label>(scores, ui.Font(13, UiKit::black));
     AddOutcome(cell, enemy);

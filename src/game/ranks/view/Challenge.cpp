@@ -11,7 +11,7 @@ void Challenge(App& app, int userId, int revengeRecordId) {
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
     if (season.PaidDuel()) return start();
     const int today = season.DuelsToday();
-    if (today >= duelsEachDay) return app.Get<PlayerScreen>().Alert(noDuelsLeft);
+    if (today >= duelsEachDay) return app.Get<MessageDisplay>().Alert(noDuelsLeftText);
     const int price = GetStarCostByBattleTimes(today);
     if (price == 0) return start();
     ShowQuestion(app, "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？", start);

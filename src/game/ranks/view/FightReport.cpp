@@ -11,7 +11,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 // The game server has not taken the result: why, and the way home.
-static void TellWhyNot(App& app, std::string_view refusal, const char* button) {
+static void ShowReportError(App& app, std::string_view refusal, const char* button) {
     static constexpr std::pair<std::string_view, const char*> words[] = {
         {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
         {"AlreadyHasResult", "对局已有结果啦！"},
@@ -44,12 +44,12 @@ static void OfferRetry(Component& chapter, std::function<void()> report) {
 static Task<> Report(StorySeasonRank& duel, int medals) {
     App& app = duel.app;
     ShowLoading(app, "结算中");
-    const auto answer = co_await app.Get<SeasonalRankService>().SendKeptReport();
+    const auto answer = co_await app.Get<SeasonalRankService>().SendPendingResult();
     HideLoading(app);
-    if (!IsAnswered(answer))
+    if (!IsFinalResponse(answer))
         co_return OfferRetry(duel,
                              [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
-    if (!answer) co_return TellWhyNot(app, answer.message, "好");
+    if (!answer) co_return ShowReportError(app, answer.message, "好");
     duel.myScoreAdd = answer.data.score;
     duel.willMedalAdd = medals < answer.data.medal;
     app.Get<RunEnding>().GetResult();
@@ -58,15 +58,15 @@ static Task<> Report(StorySeasonRank& duel, int medals) {
 static Task<> Report(StoryGuildWar& attack) {
     App& app = attack.app;
     ShowLoading(app, "结算中");
-    const auto answer = co_await app.Get<GuildWarService>().SendKeptReport();
+    const auto answer = co_await app.Get<GuildWarService>().SendPendingResult();
     HideLoading(app);
     if (answer) co_return app.Get<RunEnding>().GetResult();
-    if (IsAnswered(answer)) co_return TellWhyNot(app, answer.message, "退出");
+    if (IsFinalResponse(answer)) co_return ShowReportError(app, answer.message, "退出");
     OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
 // Who is signed out as they fight has nobody to report for.
-void ReportFight(Object& scene) {
+void ReportFightOnEnd(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();
     auto* attack = scene.Find<StoryGuildWar>();
@@ -74,13 +74,14 @@ void ReportFight(Object& scene) {
     if (duel)
         duel->ended.Listen(*duel, [&app, &duel = *duel] {
             if (!app.Get<Data>().me) return;
-            app.Get<SeasonalRankService>().KeepReport(duel.hasWon, duel.State());
+            app.Get<SeasonalRankService>().SavePendingResult(duel.hasWon, duel.MakeReport());
             app.loop.Run(duel, Report(duel, app.Get<Data>().me->medal.Get()));
         });
     if (attack)
         attack->ended.Listen(*attack, [&app, &attack = *attack] {
             if (!app.Get<Data>().me) return;
-            app.Get<GuildWarService>().KeepReport(attack.score, attack.State(), attack.buff);
+            app.Get<GuildWarService>().SavePendingResult(attack.score, attack.MakeReport(),
+                                                         attack.buff);
             app.loop.Run(attack, Report(attack));
         });
 }

@@ -5,7 +5,7 @@ class App;
 
 // The players of the highest levels, or of the best equipment: in the own province and in the
 // world.
-void OpenRank(App& app, bool isLevel);
+void OpenLeaderboard(App& app, bool isLevel);
 
 // Fetches how the player stands in the ranked season, and tells them when nobody answers.
 Task<bool> FetchSeason(App& app);

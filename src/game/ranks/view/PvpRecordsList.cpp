@@ -38,7 +38,7 @@ public:
     void UpdateContent(const PvpRecord& record) override {
         if (shown) shown->object.Destroy();
         shown = rect.AddChild("record").Place(39, HeightOf(record), 2, 0);
-        const std::int64_t now = app.Get<WorldTime>().Now();
+        const std::int64_t now = app.Get<WallClock>().Now();
         shown->AddChild("time")
             .Place(39, 3, 0, 1.5f)
             .Add<Label>(TimestampToString(std::to_string(record.time * 1000), now),
@@ -70,7 +70,7 @@ private:
         LoadUrlAndInto(photo, player.image1, ImageType::s256Square);
         auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
         name.style = ui.Font(15, UiKit::title, Align::Left, true);
-        ShowPlayerName(name, player.name, seasonCard > app.Get<WorldTime>().Now());
+        ShowPlayerName(name, player.name, seasonCard > app.Get<WallClock>().Now());
         const auto fought =
             record.IsSeasonalRank1v1Mode() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip;
         OnTap(holder, [this, user = player.user, fought] {
@@ -99,22 +99,22 @@ private:
     }
 
     const UiKit& ui = app.Get<UiKit>();
-    Ref<Rect> shown{};
+    WeakRef<Rect> shown{};
 };
 
 }  // namespace
 
 // A like given anywhere shows in all rows of that player.
 PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
-    app.Get<GSubjects>().relation.told.Listen(*this,
-                                              [this](int user, RelationshipType relationship) {
-                                                  for (PvpRecord& record : tableData) {
-                                                      if (record.P1.user == user)
-                                                          record.relationshipP1 = relationship;
-                                                      if (record.P2.user == user)
-                                                          record.relationshipP2 = relationship;
-                                                  }
-                                              });
+    app.Get<GSubjects>().relation.changed.Listen(*this,
+                                                 [this](int user, RelationshipType relationship) {
+                                                     for (PvpRecord& record : tableData) {
+                                                         if (record.P1.user == user)
+                                                             record.relationshipP1 = relationship;
+                                                         if (record.P2.user == user)
+                                                             record.relationshipP2 = relationship;
+                                                     }
+                                                 });
 }
 
 PvpRecordsList::Cell& PvpRecordsList::MakeCell(Object& object) {

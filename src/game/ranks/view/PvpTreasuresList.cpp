@@ -22,7 +22,7 @@ Alert& ShowTreasure(App& app, const TreasureMeta& treasure) {
 
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     Alert& alert = ShowTreasure(app, treasure);
-    const Ref<PvpTreasures> still = treasures;
+    const WeakRef<PvpTreasures> still = treasures;
     if (treasures.IsSelected(treasure)) {
         alert.stringButton = "取消携带";
         alert.OnClick = [still, treasure] {
@@ -83,7 +83,7 @@ private:
     }
 
     Label& title;
-    Ref<Rect> tiles{};
+    WeakRef<Rect> tiles{};
 };
 
 }  // namespace

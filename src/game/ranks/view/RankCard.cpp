@@ -11,16 +11,16 @@
 #include "game/profile/view/HomeScreen.h"
 #include "game/ranks/Boards.h"
 
-PlaceBadge::PlaceBadge(Object& object)
+RankBadge::RankBadge(Object& object)
     : Component(object), medal(object.Add<Image>()), text(object.Add<Label>()) {
     text.shrinks = true;
 }
 
-void PlaceBadge::Show(int place, bool isExact) {
-    const bool hasMedal = place >= 1 && place <= 3;
-    medal.picture = hasMedal ? "place" + std::to_string(place) : "";
+void RankBadge::Show(int rank, bool isExact) {
+    const bool hasMedal = rank >= 1 && rank <= 3;
+    medal.picture = hasMedal ? "place" + std::to_string(rank) : "";
     medal.color = Color(hasMedal ? 1 : 0);
-    text.text = isExact && place > 0 ? std::to_string(place) : PlaceText(place);
+    text.text = isExact && rank > 0 ? std::to_string(rank) : FormatRank(rank);
     text.style =
         app.Get<UiKit>().Font(13, hasMedal ? UiKit::white : UiKit::black, Align::Centre, hasMedal);
 }
@@ -28,25 +28,25 @@ void PlaceBadge::Show(int place, bool isExact) {
 RankCard::RankCard(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      place(RectOf(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<PlaceBadge>()),
-      head(RectOf(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
-      nickname(RectOf(object).AddChild("nickname").Add<Label>()),
-      note(RectOf(object).AddChild("level").Add<Label>()),
-      text(RectOf(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
-      button(RectOf(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
-    ui.Card(RectOf(object));
+      place(GetOrAddRect(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<RankBadge>()),
+      head(GetOrAddRect(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
+      nickname(GetOrAddRect(object).AddChild("nickname").Add<Label>()),
+      note(GetOrAddRect(object).AddChild("level").Add<Label>()),
+      text(GetOrAddRect(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
+      button(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
+    ui.Card(GetOrAddRect(object));
     head.radius = ui.Dp(1.5f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     note.style = ui.Font(13, UiKit::blue);
     note.shrinks = true;
     text.style = ui.Font(13, UiKit::faded);
     OneClickRx(button.rect, [this] { ToggleLike(); });
-    OnTap(RectOf(object), [this] { OpenHome(app, entry.userId); });
+    OnTap(GetOrAddRect(object), [this] { OpenProfile(app, entry.userId); });
 }
 
 void RankCard::Show(const RankEntry& shown) {
     entry = shown;
-    place.Show(entry.place);
+    place.Show(entry.rank);
     LoadUrlAndInto(head, entry.image, ImageType::s256Square);
     const float top = entry.text.empty() ? 3.5f : 2;
     nickname.rect.Place(15, 3, 14.5f, top);
@@ -68,7 +68,7 @@ void RankCard::ToggleLike() {
     }
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"取消赞", [&app = app, user] { (void)TakeBackLike(app, user); }}};
+        {"取消赞", [&app = app, user] { (void)Unlike(app, user); }}};
 }
 
 // --- the board
@@ -90,7 +90,7 @@ private:
 
 RankTable::RankTable(Object& object) : TableView(object) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
-    app.Get<GSubjects>().relation.told.Listen(*this, [this](int user, RelationshipType now) {
+    app.Get<GSubjects>().relation.changed.Listen(*this, [this](int user, RelationshipType now) {
         for (int i = 0; i < std::ssize(tableData); ++i) {
             if (tableData[i].userId != user || !tableData[i].isLiked) continue;
             tableData[i].isLiked =

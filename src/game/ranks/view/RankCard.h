@@ -3,10 +3,10 @@
 #include "game/kit/view/UiKit.h"
 
 // A place on a board, in its rectangle; the first three have a medal.
-class PlaceBadge : public Component {
+class RankBadge : public Component {
 public:
-    explicit PlaceBadge(Object& object);
-    void Show(int place, bool isExact = false);  // 0: none; 2500 or "2K"
+    explicit RankBadge(Object& object);
+    void Show(int rank, bool isExact = false);  // 0: none; 2500 or "2K"
 
 private:
     Image& medal;
@@ -15,7 +15,7 @@ private:
 
 // A player's row on a board.
 struct RankEntry {
-    int userId = 0, place = 0;
+    int userId = 0, rank = 0;
     std::string image, name, note;  // the note stands beside the name
     bool hasSeasonCard = false;
     std::string text;                  // below the name; empty: none
@@ -32,7 +32,7 @@ private:
     void ToggleLike();
 
     const UiKit& ui;
-    PlaceBadge& place;
+    RankBadge& place;
     Image& head;
     Label &nickname, &note, &text;
     Image& button;

@@ -20,7 +20,7 @@ public:
     void Start() override { pager.Restart(); }  // once it is first seen
 
 private:
-    Task<Pager::Page> Load(int page);
+    Task<Pager::PageResult> Load(int page);
     RankEntry EntryOf(const pantheonData& player, int place) const;
     void UpdateMe(const pantheonsData& board);
     std::string NoteOf(int value) const;
@@ -41,19 +41,20 @@ RankList::RankList(Object& object, bool isLevel, bool isCity, Rect& mine)
     padding.y = app.Get<UiKit>().Dp(12);
 }
 
-Task<Pager::Page> RankList::Load(int page) {
+Task<Pager::PageResult> RankList::Load(int page) {
     constexpr int lastPage = 25;
     auto& api = app.Get<Api>();
     const auto board = co_await (isLevel ? api.Rank(page, isCity) : api.RankEquip(page, isCity));
-    if (!board) co_return Pager::Page::Failed;
+    if (!board) co_return Pager::PageResult::Failed;
     if (page == 0) UpdateMe(board.data);
     const auto& more = board.data.pantheon;
     players.insert(players.end(), more.begin(), more.end());
-    const std::vector<int> places = PlacesOf(players, !isLevel);
+    const std::vector<int> places = ComputeRanks(players, !isLevel);
     for (std::size_t i = tableData.size(); i < players.size(); ++i)
         tableData.push_back(EntryOf(players[i], places[i]));
     UpdateContents();
-    co_return more.size() < boardRows || page >= lastPage ? Pager::Page::Last : Pager::Page::More;
+    co_return more.size() < leaderboardPageSize || page >= lastPage ? Pager::PageResult::Last
+                                                                    : Pager::PageResult::More;
 }
 
 // What the board ranks by.
@@ -64,11 +65,11 @@ std::string RankList::NoteOf(int value) const {
 
 RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
     RankEntry entry{.userId = player.user,
-                    .place = place,
+                    .rank = place,
                     .image = player.image,
                     .name = player.name,
                     .note = NoteOf(isLevel ? player.medal : player.score),
-                    .hasSeasonCard = app.Get<WorldTime>().Now() < player.card,
+                    .hasSeasonCard = app.Get<WallClock>().Now() < player.card,
                     .text = player.me};
     if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
     return entry;
@@ -84,12 +85,12 @@ void RankList::UpdateMe(const pantheonsData& board) {
     mine.Show(true);
     mine.object.Child("holder")->Find<RankCard>()->Show(
         {.userId = data.me->userId,
-         .place = board.me,
+         .rank = board.me,
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
          .note = NoteOf(value),
-         .hasSeasonCard = data.me->HasSeasonCard(app.Get<WorldTime>().Now()),
-         .text = board.me > 0 ? BeatenText(board.me, board.totalUsers) : ""});
+         .hasSeasonCard = data.me->HasSeasonCard(app.Get<WallClock>().Now()),
+         .text = board.me > 0 ? FormatPercentile(board.me, board.totalUsers) : ""});
 }
 
 // --- the screen
@@ -123,9 +124,9 @@ Rect& RankScreen::AddBoard(const char* name, bool isCity) {
     Rect& list = board.AddChild("RankTVC").setTransform(width, height, 0, 0);
     Rect& mine = board.AddChild("holderMe").setTransform(width, bar, 0, height - bar);
     const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
+    mine.Add<Image>("", UiKit::white).outset = wholeWidth;
     Rect& line = mine.AddChild("line").setTransform(width, ui.lineHeight, 0, 0);
-    line.Add<Image>("", UiKit::blackLight).beyond = wholeWidth;
+    line.Add<Image>("", UiKit::blackLight).outset = wholeWidth;
     mine.AddChild("holder").Place(43, 10, 2, 1).Add<RankCard>();
     mine.Show(false);
     list.Add<RankList>(isLevel, isCity, mine);
@@ -146,4 +147,4 @@ void RankScreen::Start() {
 
 }  // namespace
 
-void OpenRank(App& app, bool isLevel) { Open<RankScreen>(app, "VCRank", isLevel).Show(); }
+void OpenLeaderboard(App& app, bool isLevel) { Open<RankScreen>(app, "VCRank", isLevel).Show(); }

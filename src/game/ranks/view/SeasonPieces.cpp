@@ -9,23 +9,23 @@
 
 ScoreCard::ScoreCard(Object& object)
     : Component(object),
-      place(RectOf(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<PlaceBadge>()),
-      image(RectOf(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
-      name(RectOf(object).AddChild("userName").Place(18, 3, 12.75f, 1.75f).Add<Label>()),
-      score(RectOf(object).AddChild("userScore").Place(10, 3, 31, 1.75f).Add<Label>()) {
+      place(GetOrAddRect(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<RankBadge>()),
+      image(GetOrAddRect(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
+      name(GetOrAddRect(object).AddChild("userName").Place(18, 3, 12.75f, 1.75f).Add<Label>()),
+      score(GetOrAddRect(object).AddChild("userScore").Place(10, 3, 31, 1.75f).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
-    Rect& rect = RectOf(object);
+    Rect& rect = GetOrAddRect(object);
     ui.Card(rect);
     image.radius = ui.Dp(1);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     score.style = ui.Font(13, UiKit::black, Align::Right);
     ::OnTap(rect, [this] {
-        if (OnTap) OnTap();
+        if (onClick) onClick();
     });
 }
 
 void ScoreCard::Show(const ScoreRow& row) {
-    place.Show(row.place, true);
+    place.Show(row.rank, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
     ShowPlayerName(name, row.name, row.isSparkling);
     score.text = AttributeIcon(19) + " " + std::to_string(row.score);
@@ -44,11 +44,11 @@ SeasonBoards AddSeasonBoards(Rect& holder, float top) {
     Rect &grouped = addBoard("groupedTableView"), &all = addBoard("allTableView");
     Rect& mine = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
     const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    mine.Add<Image>("", UiKit::white).beyond = wholeWidth;
+    mine.Add<Image>("", UiKit::white).outset = wholeWidth;
     mine.AddChild("line")
         .setTransform(width, ui.lineHeight, 0, 0)
         .Add<Image>("", UiKit::blackLight)
-        .beyond = wholeWidth;
+        .outset = wholeWidth;
     tabs.currentTab.Watch(tabs, [&grouped, &all](int tab) {
         grouped.Show(tab == 0);
         all.Show(tab == 1);
@@ -56,7 +56,7 @@ SeasonBoards AddSeasonBoards(Rect& holder, float top) {
     return {grouped, all, mine.AddChild("myCell").Place(43, 6.5f, 2, 1)};
 }
 
-Label& ShowSeason(Rect& header, const char* title, const std::string& line) {
+Label& AddSeasonHeader(Rect& header, const char* title, const std::string& line) {
     const UiKit& ui = header.object.app.Get<UiKit>();
     ui.Card(header).corner = ui.Dp(1.5f);
     header.AddChild("title")
@@ -79,7 +79,7 @@ void AddSeasonButton(Rect& header, int place, const char* picture, const char* t
     OnTap(button, std::move(action));
 }
 
-void ShowSeasonButton(Rect& navigationBar, const std::string& text, bool isOpen) {
+void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen) {
     const UiKit& ui = navigationBar.object.app.Get<UiKit>();
     Object& button = *navigationBar.object.Child("button");
     auto& label = *button.Find<Label>();

@@ -1,13 +1,13 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-class PlaceBadge;
+class RankBadge;
 
 // What the screens of ranked duels and of the guild war have in common.
 
 // A row of a season's board, on the whole of its rectangle of 43 units' width.
 struct ScoreRow {
-    int place = 0;
+    int rank = 0;
     std::string image, name;
     bool isSparkling = false;
     int score = 0;
@@ -17,10 +17,10 @@ public:
     explicit ScoreCard(Object& object);
     void Show(const ScoreRow& row);
 
-    std::function<void()> OnTap;
+    std::function<void()> onClick;
 
 private:
-    PlaceBadge& place;
+    RankBadge& place;
     Image& image;
     Label &name, &score;
 };
@@ -33,9 +33,9 @@ struct SeasonBoards {
 SeasonBoards AddSeasonBoards(Rect& holder, float top);
 
 // The card above them: what is played, until when, and four buttons at its lower edge.
-Label& ShowSeason(Rect& header, const char* title, const std::string& line);
+Label& AddSeasonHeader(Rect& header, const char* title, const std::string& line);
 void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
                      std::function<void()> action);
 
 // The way into a fight, on the screen's own button. Closed, it only tells why.
-void ShowSeasonButton(Rect& navigationBar, const std::string& text, bool isOpen);
+void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen);

@@ -16,22 +16,24 @@ public:
     void Start() override;
 
 private:
-    int Reached() const override { return Status().battleTotal; }
+    int GetProgress() const override { return Status().battleTotal; }
     bool IsBought() const override { return Status().unlockedPaid != 0; }
-    bool IsTaken(const Row& row, bool isPaid) const override;
-    std::string Standing() const override;
+    bool IsClaimed(const Row& row, bool isPaid) const override;
+    std::string GetStatusText() const override;
     // Its rewards come by ranked fights: nobody shall pay for them who cannot fight any yet.
-    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && Reached() > 0; }
-    int RowsAbove() const override { return Reached() < 25 ? 0 : Reached() / 5 - 3; }
-    Task<Outcome<BasicClass>> AskForMoon(int battle, bool isPaid) override {
-        return app.Get<Account>().Do<GetSeasonalRankMoonRewardRequest>(battle, isPaid);
+    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && GetProgress() > 0; }
+    int GetFirstVisibleRow() const override {
+        return GetProgress() < 25 ? 0 : GetProgress() / 5 - 3;
+    }
+    Task<Response<BasicClass>> ClaimMoon(int battle, bool isPaid) override {
+        return app.Get<Account>().Execute<GetSeasonalRankMoonRewardRequest>(battle, isPaid);
     }
     void ChooseLegend(int battle) override {
         ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);
     }
 
     const SeasonalRankStatus& Status() const { return app.Get<Data>().account.Get().season; }
-    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WorldTime>().Now()); }
+    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WallClock>().Now()); }
 
     SeasonalRankService& season;
 };
@@ -67,15 +69,15 @@ void SeasonRewards::Start() {
     });
 }
 
-bool SeasonRewards::IsTaken(const Row& row, bool isPaid) const {
+bool SeasonRewards::IsClaimed(const Row& row, bool isPaid) const {
     if (!isPaid) return Status().free >= row.number;
     return row.isLegend ? Status().legend5 != 0 : Status().paid >= row.number;
 }
 
-std::string SeasonRewards::Standing() const {
+std::string SeasonRewards::GetStatusText() const {
     const int days = DaysLeft();
     if (IsBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
-    if (days > 0 && Reached() == 0) return "打过排位赛就能开通";
+    if (days > 0 && GetProgress() == 0) return "打过排位赛就能开通";
     if (days > 1) return std::to_string(days - 1) + " 天后停售";
     return days == 1 ? "赛季最后一天" : "已停售";
 }

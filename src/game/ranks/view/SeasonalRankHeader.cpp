@@ -12,20 +12,23 @@
 #include "game/ranks/view/Pages.h"
 #include "game/ranks/view/SeasonPieces.h"
 
-static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedPrizes), "奖励"); }
+static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedRewardsText), "奖励"); }
 
 SeasonalRankHeader::SeasonalRankHeader(Object& object)
-    : Component(object), season(app.Get<SeasonalRankService>()), barWidth(app.Get<UiKit>().Dp(33)) {
-    Rect& rect = RectOf(object);
-    Label& line = ShowSeason(rect, "排位赛", "");
+    : Component(object),
+      rankService(app.Get<SeasonalRankService>()),
+      barWidth(app.Get<UiKit>().Dp(33)) {
+    Rect& rect = GetOrAddRect(object);
+    Label& line = AddSeasonHeader(rect, "排位赛", "");
     AddProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
     const auto show = [this, &line](const auto&) {
-        const std::int64_t now = app.Get<WorldTime>().Now();
-        line.text = SeasonLine(season.season.Get().season, season.SeasonLeftDays(now), now);
+        const std::int64_t now = app.Get<WallClock>().Now();
+        line.text =
+            FormatSeason(rankService.season.Get().season, rankService.SeasonLeftDays(now), now);
         ShowProgress();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
-    season.season.Watch(*this, show);
+    rankService.season.Watch(*this, show);
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
     AddSeasonButton(rect, 1, "rankLook", "装备",
                     [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });
@@ -56,8 +59,8 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
 }
 
 void SeasonalRankHeader::ShowProgress() {
-    const int days = season.SeasonLeftDays(app.Get<WorldTime>().Now());
-    const DuelReward next = NextReward(app.Get<Data>().account.Get().season, days);
+    const int days = rankService.SeasonLeftDays(app.Get<WallClock>().Now());
+    const DuelReward next = GetNextDuelReward(app.Get<Data>().account.Get().season, days);
     title->text = next.isReady ? "领取奖励" : "对局奖励";
     count->text = std::to_string(next.fought) + " / " + std::to_string(DuelReward::duels);
     bar->Show(next.fought > 0);

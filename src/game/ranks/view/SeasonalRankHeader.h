@@ -12,7 +12,7 @@ private:
     void AddProgress(Rect& block);
     void ShowProgress();
 
-    SeasonalRankService& season;
+    SeasonalRankService& rankService;
     const float barWidth;
     Label *title = nullptr, *count = nullptr;
     Rect* bar = nullptr;

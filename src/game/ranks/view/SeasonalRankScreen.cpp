@@ -19,8 +19,8 @@ namespace {
 
 void ShowPlayerRow(ScoreCard& card, const SeasonalRankInfo& player) {
     card.Show({player.rank, player.image, player.name, player.cardValid, player.score});
-    card.OnTap = [&app = card.app, id = player.user] {
-        OpenHome(app, id, ItemSchemeType::SeasonRank);
+    card.onClick = [&app = card.app, id = player.user] {
+        OpenProfile(app, id, ItemSchemeType::SeasonRank);
     };
 }
 
@@ -48,7 +48,7 @@ private:
     Cell& MakeCell(Object& object) override { return object.Add<PlayerRow>(); }
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void Show(std::vector<SeasonalRankInfo> players);
-    Task<Pager::Page> Load();
+    Task<Pager::PageResult> Load();
 
     SeasonalRankService& season;
     const bool isGroup;
@@ -83,17 +83,17 @@ void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
     UpdateContents();
 }
 
-Task<Pager::Page> PlayerBoard::Load() {
+Task<Pager::PageResult> PlayerBoard::Load() {
     const SeasonalRankTime now = season.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    const auto page = co_await app.Get<Api>().Ask<LoadAllSeasonalRankRequest>(last);
-    if (!page || season.season.Get() != now) co_return Pager::Page::Failed;
+    const auto page = co_await app.Get<Api>().Call<LoadAllSeasonalRankRequest>(last);
+    if (!page || season.season.Get() != now) co_return Pager::PageResult::Failed;
     const std::vector<SeasonalRankInfo> more =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
     std::vector<SeasonalRankInfo> all = tableData;
     all.insert(all.end(), more.begin(), more.end());
     Show(std::move(all));
-    co_return more.empty() ? Pager::Page::Last : Pager::Page::More;
+    co_return more.empty() ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
 // --- the screen
@@ -105,7 +105,7 @@ public:
 
 private:
     SeasonalRankInfo Mine() const;
-    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WorldTime>().Now()); }
+    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WallClock>().Now()); }
     void ShowButton();
     Task<> FindOpponents();
 
@@ -140,18 +140,18 @@ SeasonalRankInfo SeasonalRankScreen::Mine() const {
     const auto& profile = data.me->profile;
     return {data.me->userId, status.myRank,
             profile.name,    profile.images.empty() ? "" : profile.images[0],
-            status.myScore,  data.me->HasSeasonCard(app.Get<WorldTime>().Now())};
+            status.myScore,  data.me->HasSeasonCard(app.Get<WallClock>().Now())};
 }
 
 void SeasonalRankScreen::ShowButton() {
     const int today = season.DuelsToday(), price = GetStarCostByBattleTimes(today);
-    if (DaysLeft() < 1) return ShowSeasonButton(navigationBar, "赛季已结束", false);
-    if (season.PaidDuel()) return ShowSeasonButton(navigationBar, "开始排位", true);
-    if (today >= duelsEachDay) return ShowSeasonButton(navigationBar, "今天已达上限", false);
+    if (DaysLeft() < 1) return SetFightButton(navigationBar, "赛季已结束", false);
+    if (season.PaidDuel()) return SetFightButton(navigationBar, "开始排位", true);
+    if (today >= duelsEachDay) return SetFightButton(navigationBar, "今天已达上限", false);
     const std::string left = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
                                        : "(" + std::to_string(freeDuelsEachDay - today) + "/" +
                                              std::to_string(freeDuelsEachDay) + ")";
-    ShowSeasonButton(navigationBar, "开始排位\n<size=90%>" + left + "</size>", true);
+    SetFightButton(navigationBar, "开始排位\n<size=90%>" + left + "</size>", true);
 }
 
 Task<> SeasonalRankScreen::FindOpponents() {
@@ -159,17 +159,19 @@ Task<> SeasonalRankScreen::FindOpponents() {
     if (const auto paid = season.PaidDuel())
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
     if (season.DuelsToday() >= duelsEachDay) co_return;
-    const auto found = co_await BehindVeil(app, season.FindOpponents());
+    const auto found = co_await WithLoadingOverlay(app, season.FindOpponents());
     if (!found) co_return ToastPlayer(app, noNetwork);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.enemies = found.data.infoEnemies;
     const SeasonalRankStatus& mine = app.Get<Data>().account.Get().season;
     alert.myRank = mine.myRank;
     alert.myScore = mine.myScore;
-    alert.OnUserTap = [&app = app](int user) { OpenHome(app, user, ItemSchemeType::SeasonRank); };
+    alert.OnUserTap = [&app = app](int user) {
+        OpenProfile(app, user, ItemSchemeType::SeasonRank);
+    };
     alert.OnEnemySelected = [&app = app](int user) {
-        const std::string why = WhyNot(app, "玩排位赛");
-        if (!why.empty()) return app.Get<PlayerScreen>().Alert(why);
+        const std::string why = WhyBusy(app, "玩排位赛");
+        if (!why.empty()) return app.Get<MessageDisplay>().Alert(why);
         Challenge(app, user);
     };
 }
@@ -178,7 +180,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
 
 Task<bool> FetchSeason(App& app) {
     const auto isTold =
-        co_await BehindVeil(app, app.Get<SeasonalRankService>().LoadMySeasonalRank());
+        co_await WithLoadingOverlay(app, app.Get<SeasonalRankService>().LoadMySeasonalRank());
     if (!isTold) ToastPlayer(app, noNetwork);
     co_return isTold;
 }

@@ -14,18 +14,18 @@
 #include "game/store/view/Purchases.h"
 
 static std::string ImageHost(const Settings& settings, const std::string& server) {
-    return settings.Has("MiniCDN") ? settings.Address("MiniCDN") : server;
+    return settings.Has("MiniCDN") ? settings.Url("MiniCDN") : server;
 }
 
 void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder) {
     const Settings& settings = app.Get<Settings>();
-    if (server.empty()) server = settings.Address("HostMain");
-    app.Provide<WorldTime>();
+    if (server.empty()) server = settings.Url("HostMain");
+    app.Provide<WallClock>();
     app.Provide<Web>(app);
     app.Provide<Api>(app, server);
     app.Provide<Account>(app);
     app.Provide<SeasonalRankService>(app);
-    FollowPurchases(app.Provide<PayService>(app));
+    HandlePurchases(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);
     app.Provide<GuildWarService>(app);
     app.Provide<PvpService>(app);

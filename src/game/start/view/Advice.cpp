@@ -9,7 +9,7 @@ static constexpr const char* advice =
     "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
 
 // The numbers under which the game is registered, where it is.
-static std::string Registered(const Settings& settings) {
+static std::string RegistrationNumbers(const Settings& settings) {
     std::string lines;
     for (const auto& [name, title] :
          {std::pair("ApprovalNumber", "批准文号："), std::pair("PublicationNumber", "出版物号：")})
@@ -32,7 +32,7 @@ void ShowAdvice(Rect& background) {
 
     Rect& text = background.AddChild("advice");
     text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
-    text.Add<Label>(advice + Registered(background.app.Get<Settings>()), ui.Font(8));
+    text.Add<Label>(advice + RegistrationNumbers(background.app.Get<Settings>()), ui.Font(8));
 
     Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
     cadpa.Add<Image>("cadpa");

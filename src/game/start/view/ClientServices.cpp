@@ -36,26 +36,27 @@
 #include "game/welcome/view/WelcomeScene.h"
 
 void ProvideGame(App& app, const ClientOptions& options) {
-    app.Provide<Tables>(ShareFolder());
-    ProvideAccount(app, options.server, options.data);
+    app.Provide<Tables>(ResourceFolder());
+    ProvideAccount(app, options.server, options.dataFolder);
     if (options.hasNetwork)
-        app.Provide<Reachability, WayToServer>(app.Get<Api>().host);
+        app.Provide<Reachability, ServerReachability>(app.Get<Api>().host);
     else
         app.Provide<Reachability>();
-    app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.data));
+    app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.dataFolder));
     app.Provide<AppleSignIn>();
     auto& platform = app.Provide<Platform>(app);
     app.Get<Window>().focused.Watch(
-        platform, [&platform](bool isFocused) { platform.SetInFront(isFocused); });
-    auto& host = app.Provide<SimulatedHostApp>(app, options.account, options.payer);
+        platform, [&platform](bool isFocused) { platform.SetForeground(isFocused); });
+    auto& host = app.Provide<SimulatedHostApp>(app, options.account, options.simulatedPayment);
     host.notified.Listen(host, [&app] { app.Get<Window>().AskForAttention(); });
     app.Provide<PushClient>(app, host);
     if (options.container)
-        app.Provide<MiniContainer, SimulatedContainer>(app, *options.container, options.payer);
-    ProvideBattles(app, app.Provide<BattleContent>(app.Get<Tables>(), ShareFolder()));
+        app.Provide<MiniContainer, SimulatedContainer>(app, *options.container,
+                                                       options.simulatedPayment);
+    RegisterBattleServices(app, app.Provide<BattleContent>(app.Get<Tables>(), ResourceFolder()));
     app.Get<Config>().mode = options.mode;
     ProvideChat(app);
-    app.Get<ImClient>().heard.Listen(host, [&host](const Notice& notice) {
+    app.Get<ImClient>().noticeReceived.Listen(host, [&host](const Notice& notice) {
         if (notice.key == NoticeKey::push) host.Notify();
     });
     app.Provide<InviteService>(app);
@@ -80,7 +81,7 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
 
 void ProvideClient(App& app, const ClientOptions& options) {
     UseTimeZone(app.Provide<Settings>());
-    auto& storage = app.Provide<Storage>(options.data, app.log);
+    auto& storage = app.Provide<Storage>(options.dataFolder, app.log);
     auto& data = app.Provide<Data>();
     if (IsVivo(DeviceName())) data.welcomeSteps = 3;
     app.Provide<GPlayerPrefs>(storage, data);
@@ -89,11 +90,11 @@ void ProvideClient(App& app, const ClientOptions& options) {
     app.Provide<Mini>(app);
 
     app.Provide<Window>(app, options.window);
-    auto& assets = app.Provide<AssetGroups>(ShareFolder() / "AssetBundles", false, app.log);
+    auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
     ProvideKit(app);
-    AskToRenewAssets(app);
-    app.Provide<PhotoGallery, PicturesFolder>(app, options.pictures);
+    ReloadDamagedAssets(app);
+    app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.pictures);
     RegisterScenes(app, options);
 }

@@ -9,12 +9,12 @@
 
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
-    std::filesystem::path data = "saves/client";  // where stored values are kept
-    std::string server;                           // the game server's address, if not the settings'
+    std::filesystem::path dataFolder = "saves/client";  // where stored values are kept
+    std::string server;              // the game server's address, if not the settings'
     std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
     bool hasNetwork = true;          // false stands for a phone in flight mode
     std::string account;  // whom the simulated host app signs in; without a name, always the same
-    Payer payer = Payer::Pays;
+    SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
     std::optional<MiniContainer::Kind> container;  // plays as a mini game in it
     std::optional<ModeType> mode;  // for developers: what the match button starts at once
 };

@@ -3,12 +3,12 @@
 #include "game/account/Api.h"
 #include "game/home/view/Pages.h"
 
-Documents::Documents(const App& app)
+LegalDocuments::LegalDocuments(const App& app)
     : agreement(app.Get<Api>().host + "/userAgreement"),
       privacy(app.Get<Api>().host + "/privacyPolicy") {}
 
-std::string Documents::Text(std::string_view before, std::string_view first,
-                            std::string_view between, std::string_view second) const {
+std::string LegalDocuments::Text(std::string_view before, std::string_view first,
+                                 std::string_view between, std::string_view second) const {
     const auto link = [](const std::string& address, std::string_view name) {
         return "<color=#6cc5ee><link=" + address + ">" + std::string(name) + "</link></color>";
     };
@@ -25,8 +25,8 @@ bool OpenLinkAt(Label& text, glm::vec2 at) {
 
 ConsentAlert::ConsentAlert(Object& object) : AlertConfirm(object) {
     stringTitle = "用户协议及隐私保护";
-    stringContent = Documents(app).Text("为保障你的合法权益，请阅读并同意\n", "《用户协议》", "和",
-                                        "《隐私政策》");
+    stringContent = LegalDocuments(app).Text("为保障你的合法权益，请阅读并同意\n", "《用户协议》",
+                                             "和", "《隐私政策》");
     stringButton = "同意";
     stringButtonVice = "不同意";
     showCloseButton = true;

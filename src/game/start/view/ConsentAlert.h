@@ -9,9 +9,9 @@ public:
 };
 
 // The two documents in a text. A tap on one opens it; true when there was one.
-struct Documents {
+struct LegalDocuments {
     std::string agreement, privacy;  // addresses
-    explicit Documents(const App& app);
+    explicit LegalDocuments(const App& app);
     std::string Text(std::string_view before, std::string_view first, std::string_view between,
                      std::string_view second) const;
 };

@@ -28,8 +28,8 @@ static constexpr double fadeSeconds = 0.3;
 namespace {
 
 // What stands on the picture keeps it there for a while.
-struct Message : Component {
-    Message(Object& canvas, double readAt) : Component(canvas), readAt(readAt) {}
+struct MinimumDisplay : Component {
+    MinimumDisplay(Object& canvas, double readAt) : Component(canvas), readAt(readAt) {}
     const double readAt;  // in real time
 };
 
@@ -44,10 +44,10 @@ void LoadScene::DestroyCanvas(App& app) {
     if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
 }
 
-bool LoadScene::HasBeenRead(const App& app) {
+bool LoadScene::CanClose(const App& app) {
     const Object* kept = app.root.Child(canvasName);
-    const auto* message = kept ? kept->Find<Message>() : nullptr;
-    return !message || app.loop.clock.real >= message->readAt;
+    const auto* message = kept ? kept->Find<MinimumDisplay>() : nullptr;
+    return !message || app.loop.clock.realTime >= message->readAt;
 }
 
 void LoadScene::FadeCanvas(App& app) {
@@ -61,7 +61,7 @@ void LoadScene::FadeCanvas(App& app) {
         [kept] { kept->Destroy(); });
 }
 
-Rect& LoadScene::Front(App& app) {
+Rect& LoadScene::TopCanvas(App& app) {
     Object* kept = app.root.Child(canvasName);
     Rect* picture = kept ? kept->Find<Rect>() : nullptr;
     return picture && picture->takesTouch ? *picture : *app.Get<UiKit>().GetCanvas();
@@ -87,16 +87,16 @@ Task<> LoadScene::StartAsync() {
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // the player sees something before the long part
-        noticeEnd = app.loop.clock.real + noticeSeconds;
-        co_await Insist(app, [this] { app.Get<AssetGroups>().InitDependence(); });
-        co_await Insist(app, prepare);
+        noticeEnd = app.loop.clock.realTime + noticeSeconds;
+        co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
+        co_await RunWithRetries(app, prepare);
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
-    co_await InsistAsync(app, [this] { return LoadClient(); });
+    co_await RunWithRetriesAsync(app, [this] { return LoadClient(); });
 }
 
 Task<> LoadScene::LoadClient() {
-    constexpr double patience = 2;
+    constexpr double reloadTimeout = 2;
     std::optional<Task<>> renewing;
     static constexpr const char* names[] = {"MainScene", "BattleScene", "LoginScene",
                                             "WelcomeScene"};
@@ -107,17 +107,17 @@ Task<> LoadScene::LoadClient() {
     else if (isHome && !data.me)
         co_await LoadMe();
     else if (isHome)
-        renewing = app.Get<Account>().Renew();  // a battle may have changed it
-    if (IsStopped()) co_return;
+        renewing = app.Get<Account>().Reload();  // a battle may have changed it
+    if (AlertIfBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
     if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
-    if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<Message>(noticeEnd);
-    const double latest = app.loop.clock.real + patience;
+    if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<MinimumDisplay>(noticeEnd);
+    const double latest = app.loop.clock.realTime + reloadTimeout;
     co_await LoadAssets(target);
     if (renewing)
-        co_await Until(app.loop,
-                       [&, latest] { return renewing->Done() || app.loop.clock.real > latest; });
+        co_await Until(
+            app.loop, [&, latest] { return renewing->Done() || app.loop.clock.realTime > latest; });
     AddFillAmount(1);
     // What the player has tapped open belongs to this scene.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
@@ -133,7 +133,7 @@ Task<> LoadScene::LoadClient() {
 // Before the game server has said anything.
 void LoadScene::WelcomeNewcomer(Data& data) {
     constexpr int lookStep = 2;
-    app.Get<Account>().Enter({.profile = {.welcome = lookStep}});
+    app.Get<Account>().SetAccount({.profile = {.welcome = lookStep}});
     data.nextScene = LoadType::WELCOME;
 }
 
@@ -141,7 +141,7 @@ void LoadScene::ShowCompanion() {
     canvas.object.Child("background")->Child("logo")->SetActive(false);  // they stand there
     const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
-    canvas.Add<Message>(app.loop.clock.real + companionSeconds);
+    canvas.Add<MinimumDisplay>(app.loop.clock.realTime + companionSeconds);
 }
 
 // Until there is a player, or the game server no longer knows this one.
@@ -158,12 +158,12 @@ Task<> LoadScene::LoadMe() {
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
 
     // Who closed the game in the first dream has still to learn how to move and to strike.
-    constexpr int startsInVain = 2;
+    constexpr int maxUnfinishedTries = 2;
     const int dreams = app.Get<GPlayerPrefs>().firstDream.Get();
-    if (dreams > 0 && dreams <= startsInVain) data.nextScene = LoadType::WELCOME;
+    if (dreams > 0 && dreams <= maxUnfinishedTries) data.nextScene = LoadType::WELCOME;
 }
 
-bool LoadScene::IsStopped() {
+bool LoadScene::AlertIfBlocked() {
     const Data& data = app.Get<Data>();
     if (data.forceUpdate) {
         UpdateVersion(app);
@@ -184,10 +184,10 @@ Task<> LoadScene::LoadAssets(LoadType target) {
     if (target == LoadType::BATTLE) {
         assets.UnloadABFromMainScene();
         co_await NextFrame(app.loop);
-        co_await Insist(
+        co_await RunWithRetries(
             app, [this, &assets] { assets.LoadABFromBattleScene(app.Get<BattleData>().info.map); });
     } else {
-        co_await Insist(app, [&assets] { assets.LoadABFromMainScene(); });
+        co_await RunWithRetries(app, [&assets] { assets.LoadABFromMainScene(); });
     }
 }
 
@@ -214,13 +214,13 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
 
 // Only the last call, with 1, fills the bar.
 void LoadScene::AddFillAmount(float amount) {
-    app.loop.Stop(filling);
+    app.loop.Stop(progressTween);
     fillAmount = amount == 1 ? 1 : std::min(fillAmount + amount, 0.9f);
     const float width = fillAmount * widthProgress;
     if (amount == 1) {
         progressCurrent->setWidth(width);
         return;
     }
-    filling = Change<float>(app.loop, *this, progressCurrent->size.x, width, 5,
-                            [this](float now) { progressCurrent->setWidth(now); });
+    progressTween = Change<float>(app.loop, *this, progressCurrent->size.x, width, 5,
+                                  [this](float now) { progressCurrent->setWidth(now); });
 }

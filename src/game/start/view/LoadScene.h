@@ -16,10 +16,10 @@ public:
     // player has had time to read what is on the picture, and the scene calls this.
     static void DestroyCanvas(App& app);
     static void FadeCanvas(App& app);  // the same, but softly
-    static bool HasBeenRead(const App& app);
+    static bool CanClose(const App& app);
     // Where players see what opens now: that picture while it is there, though the next scene may
     // have come already.
-    static Rect& Front(App& app);
+    static Rect& TopCanvas(App& app);
 
 private:
     Task<> StartAsync();
@@ -27,7 +27,7 @@ private:
     Task<> LoadMe();
     void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
-    bool IsStopped();  // by an alert that leads out of the game
+    bool AlertIfBlocked();  // by an alert that leads out of the game
 
     void ShowCompanion();
     void SetupUI(bool isProgressOnBottom);
@@ -40,5 +40,5 @@ private:
     const float widthProgress;
     float fillAmount = 0;
     double noticeEnd = 0;  // of the first start's, in real time
-    Loop::TweenId filling = 0;
+    Loop::TweenId progressTween = 0;
 };

@@ -12,32 +12,32 @@ public:
     void Start() override;
 
 private:
-    struct SignedIn {
+    struct Credentials {
         std::string token, userId;
     };
-    using Road = Task<std::optional<SignedIn>> (*)(App& app);
-    static Task<std::optional<SignedIn>> ByWechat(App& app);
-    static Task<std::optional<SignedIn>> ByQQ(App& app);
-    static Task<std::optional<SignedIn>> ByApple(App& app);
-    static Task<std::optional<SignedIn>> AskServer(App& app, LoginType type, std::string openId,
-                                                   std::string token);
+    using SignInMethod = Task<std::optional<Credentials>> (*)(App& app);
+    static Task<std::optional<Credentials>> SignInByWechat(App& app);
+    static Task<std::optional<Credentials>> SignInByQQ(App& app);
+    static Task<std::optional<Credentials>> SignInByApple(App& app);
+    static Task<std::optional<Credentials>> AskServer(App& app, LoginType type, std::string openId,
+                                                      std::string token);
 
     void AlertNoNetwork();
     void ShowTravellers();
     void Layout();
-    Rect& AddRoad(Rect& holder, const char* name, const char* icon, const char* text, float top,
-                  ButtonType type, Road road);
+    Rect& AddSignInButton(Rect& holder, const char* name, const char* icon, const char* text,
+                          float top, ButtonType type, SignInMethod road);
     void AddConsentRow(Rect& holder);
 
     void Accept(bool playSound);
     void ShowAcceptPanel(std::function<void()> then);
-    void Take(Road road);
-    Task<> SignIn(Road road);
+    void StartSignIn(SignInMethod road);
+    Task<> SignIn(SignInMethod road);
 
     UiKit& ui;
     HomeIsle& isle;
     Rect& canvas;
     Image* imageCheck = nullptr;
     bool hasAccepted = false;  // never stored
-    Ref<Alert> asking;
+    WeakRef<Alert> consentAlert;
 };

@@ -7,7 +7,7 @@ Task<> AskToRetry(App& app, std::string content) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = std::move(content);
     alert.stringButton = "重试";
-    const Ref<Alert> open = alert;
+    const WeakRef<Alert> open = alert;
     co_await Until(app.loop, [&open] { return !open; });
 }
 
@@ -21,18 +21,19 @@ static std::string FileOf(std::string_view fault) {
 
 static const std::string fileFault = "游戏文件没有加载好，再试一次吧。";
 
-static Task<> Renew(App& app, std::string fault) {
+static Task<> ReloadAssets(App& app, std::string fault) {
     co_await AskToRetry(app, fileFault + FileOf(fault));
-    Task<> renewing = Insist(app, [&app] { app.Get<AssetGroups>().Renew(); });
+    Task<> renewing = RunWithRetries(app, [&app] { app.Get<AssetGroups>().ReloadDamaged(); });
     co_await renewing;
 }
 
-void AskToRenewAssets(App& app) {
-    app.Get<AssetGroups>().damaged.Listen(
-        app.root, [&app](const std::string& fault) { app.loop.Run(app.root, Renew(app, fault)); });
+void ReloadDamagedAssets(App& app) {
+    app.Get<AssetGroups>().damaged.Listen(app.root, [&app](const std::string& fault) {
+        app.loop.Run(app.root, ReloadAssets(app, fault));
+    });
 }
 
-Task<> InsistAsync(App& app, std::function<Task<>()> work) {
+Task<> RunWithRetriesAsync(App& app, std::function<Task<>()> work) {
     for (;;) {
         std::string file;
         try {
@@ -46,10 +47,10 @@ Task<> InsistAsync(App& app, std::function<Task<>()> work) {
     }
 }
 
-Task<> Insist(App& app, std::function<void()> work) {
+Task<> RunWithRetries(App& app, std::function<void()> work) {
     const auto once = [](std::function<void()> work) -> Task<> {
         work();
         co_return;
     };
-    return InsistAsync(app, [once, work = std::move(work)] { return once(work); });
+    return RunWithRetriesAsync(app, [once, work = std::move(work)] { return once(work); });
 }

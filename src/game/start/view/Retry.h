@@ -6,8 +6,8 @@ Task<> AskToRetry(App& app, std::string content);
 
 // Does the work, and does it again after each failure once the player asks for it. They are told
 // which file is to blame.
-Task<> Insist(App& app, std::function<void()> work);
-Task<> InsistAsync(App& app, std::function<Task<>()> work);
+Task<> RunWithRetries(App& app, std::function<void()> work);
+Task<> RunWithRetriesAsync(App& app, std::function<Task<>()> work);
 
 // From now on the player is asked to try again once a damaged file is found, too.
-void AskToRenewAssets(App& app);
+void ReloadDamagedAssets(App& app);

@@ -1,10 +1,10 @@
 #include "game/start/view/SceneFade.h"
 
 SceneFade::SceneFade(App& app) : app(app) {
-    app.Get<Scenes>().sceneWillUnload.Listen(*this,
-                                             [this](LoadType) { left = TakePicture(this->app); });
+    app.Get<Scenes>().sceneWillUnload.Listen(
+        *this, [this](LoadType) { lastFrame = CaptureScreen(this->app); });
 }
 
 void SceneFade::Begin() {
-    if (left) MeltAway(app, std::move(left), 0.25);
+    if (lastFrame) FadeOutOverlay(app, std::move(lastFrame), 0.25);
 }

@@ -3,12 +3,12 @@
 #include "game/kit/Scenes.h"
 
 // A scene that is left melts into the transit scene. A service of the app.
-class SceneFade : public Tracked {
+class SceneFade : public WeakRefTarget {
 public:
     explicit SceneFade(App& app);
     void Begin();  // once the transit scene has its picture
 
 private:
     App& app;
-    std::unique_ptr<Surface> left;
+    std::unique_ptr<RenderTarget> lastFrame;
 };

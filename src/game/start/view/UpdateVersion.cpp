@@ -8,7 +8,7 @@
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();
-    const Outcome<BasicClass> address = co_await api.Ask<DownloadRequest>();
+    const Response<BasicClass> address = co_await api.Call<DownloadRequest>();
     OpenLink(app, address && !address.data.content.empty() ? address.data.content : api.host);
 }
 

@@ -43,13 +43,13 @@ static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
     Rect& inner = bar.AddChild("current").setTransform(bar.size.x, bar.size.y, 0, 0);
     auto& current = inner.Add<Image>("", isReady ? UiKit::green : UiKit::blue);
     current.radius = bar.size.y / 2;
-    current.filled = Image::Filled::FromLeft;
-    current.amount = isReady ? 1 : float(gift.progress) / winsForGift;
+    current.fillMode = Image::FillMode::FromLeft;
+    current.fillAmount = isReady ? 1 : float(gift.progress) / winsForGift;
     auto& text = bar.AddChild("text")
                      .setTransform(bar.size.x, bar.size.y, 0, 0)
                      .Add<Label>(WordsOf(gift), ui.Font(13, isReady ? UiKit::white : UiKit::title,
                                                         Align::Centre, true));
-    AddRim(text, isReady ? UiKit::green : Color(0));
+    AddOutline(text, isReady ? UiKit::green : Color(0));
 }
 
 static bool HasProgress(GiftState state) {
@@ -62,9 +62,9 @@ static void AddDay(Rect& cell, const SevenGiftItem& gift) {
     Rect& badge = cell.AddChild("day").Place(5, 2, 0.6f, 0.6f);
     const Color face = HasProgress(gift.state) ? UiKit::orange : UiKit::no;
     badge.Add<Image>("", face).radius = ui.Dp(1);
-    AddRim(badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
-                            ui.Font(10, UiKit::white, Align::Centre, true)),
-           face);
+    AddOutline(badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
+                                ui.Font(10, UiKit::white, Align::Centre, true)),
+               face);
 }
 
 static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
@@ -135,7 +135,7 @@ void Alert4SevenDays::AddGift(Rect& place, int day) {
     ui.Card(place);
     app.Get<Data>().account.Watch(
         place, &StructMe::sevenDays,
-        [this, &place, day, shown = Ref<Rect>()](const StructSevenDays& gifts) mutable {
+        [this, &place, day, shown = WeakRef<Rect>()](const StructSevenDays& gifts) mutable {
             const SevenGiftItem gift = SevenGifts(gifts)[day - 1];
             if (shown) shown->object.Destroy();
             shown = place.AddChild("gift").setTransform(place.size.x, place.size.y, 0, 0);
@@ -161,7 +161,7 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 // The account changes with the game server's answer, and the gifts with the account.
 Task<> Alert4SevenDays::ClaimMoonChests() {
     const auto claimed =
-        co_await BehindVeil(app, app.Get<Account>().Do<ClaimMoonGiftOfSevenRequest>());
+        co_await WithLoadingOverlay(app, app.Get<Account>().Execute<ClaimMoonGiftOfSevenRequest>());
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     ShowChestAlert(app, "获得了月尘宝箱！").stringTitle = "领取成功";
 }

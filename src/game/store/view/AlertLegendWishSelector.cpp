@@ -14,7 +14,7 @@ static std::string DrawsLeft(const StructDream& dream) {
 }
 
 void AlertLegendWishSelector::Start() {
-    Open(68, Back::Never);
+    Open(68, BackKey::Never);
     Rect& suits = holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0);
     suits.Add<Image>("topCorner", UiKit::page).corner = ui.Dp(1.5f);
     legendSuitTVC = &suits.Add<LegendWishList>();
@@ -37,7 +37,7 @@ void AlertLegendWishSelector::Start() {
 
 Task<> AlertLegendWishSelector::Confirm() {
     const int suit = legendSuitTVC->SelectedSuitIdRx.Get();
-    const Outcome<> outcome = co_await app.Get<Account>().Do<UpdateWishSuitIdRequest>(suit);
+    const Response<> outcome = co_await app.Get<Account>().Execute<UpdateWishSuitIdRequest>(suit);
     if (outcome) PlaySFX(app, "confirm");
     ToastPlayer(app, outcome ? "心愿已更新" : "更新心愿失败");
     Dismiss();

@@ -1,5 +1,6 @@
 #include "game/store/view/AlertSeasonCard.h"
 
 AlertSeasonCard::AlertSeasonCard(Object& object) : Component(object) {
-    RectOf(object).Place(6, 16.5f, 7, 16.75f).Add<Image>("AlertSeasonCard").takesTouch = false;
+    GetOrAddRect(object).Place(6, 16.5f, 7, 16.75f).Add<Image>("AlertSeasonCard").takesTouch =
+        false;
 }

@@ -34,11 +34,11 @@ void AskToBuy(App& app, const std::string& question, const Price& price,
     auto& alert = ShowAlert(app, question);
     alert.stringButton = RichTextOf(price);
     alert.OnClick = [&app, price, buy = std::move(buy)] {
-        if (CanPay(app, price)) buy();
+        if (CheckCanPay(app, price)) buy();
     };
 }
 
-bool CanPay(App& app, const Price& price) {
+bool CheckCanPay(App& app, const Price& price) {
     const StructUser& me = *app.Get<Data>().me;
     const bool isStar = price.type == MoneyType::Star;
     if ((isStar ? me.star : me.moon) >= price.amount) return true;
@@ -49,7 +49,7 @@ bool CanPay(App& app, const Price& price) {
     return false;
 }
 
-void AddPriceBefore(Rect& place, const std::string& price, Color words, Color line) {
+void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Color line) {
     const auto& ui = place.app.Get<UiKit>();
     const glm::vec2 size = place.size;
     place.takesTouch = false;
@@ -58,11 +58,11 @@ void AddPriceBefore(Rect& place, const std::string& price, Color words, Color li
         .Add<Image>("", line);
     place.AddChild("price")
         .setTransform(size.x, size.y, 0, 0)
-        .Add<Label>(price, ui.Font(13, words, Align::Centre, true))
+        .Add<Label>(price, ui.Font(13, textColor, Align::Centre, true))
         .shrinks = true;
 }
 
 void AddDiscount(Rect& button, const std::string& priceBefore) {
     AddPriceBefore(button.AddChild("Discount").Place(4.6f, 4, 0.7f, 0.3f), "￥" + priceBefore,
-                   UiKit::white, DeepOf(UiKit::blue));
+                   UiKit::white, Darken(UiKit::blue));
 }

@@ -6,10 +6,10 @@
 #include "game/store/view/Store.h"
 
 Alert& ShowChestAlert(App& app, std::string content) {
-    auto& alert = ShowReward(app, std::move(content));
+    auto& alert = ShowRewardAlert(app, std::move(content));
     alert.stringButton = "去开启";
     alert.OnClick = [&app] {
-        app.Get<Screens>().UncoverScene();
+        app.Get<Screens>().CloseAll();
         if (auto* home = app.Find<MainScene>()) home->GoToStore().ScrollToMoonChest();
     };
     return alert;

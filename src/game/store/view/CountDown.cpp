@@ -24,5 +24,5 @@ CountDown::CountDown(Object& object, std::int64_t end)
 
 void CountDown::Update() {
     if (app.loop.clock.EveryFifthFrame() || text.text.empty())
-        text.text = TextOf(end - app.Get<WorldTime>().Now());
+        text.text = TextOf(end - app.Get<WallClock>().Now());
 }

@@ -49,7 +49,7 @@ RechargeRow::RechargeRow(Object& object)
     track.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
     bar = &track.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
     bar->radius = ui.Dp(1);
-    bar->filled = Image::Filled::FromLeft;
+    bar->fillMode = Image::FillMode::FromLeft;
     progress = &track.AddChild("progressText")
                     .Place(20, 2, 0, 0)
                     .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
@@ -68,7 +68,7 @@ void RechargeRow::UpdateContent(const int& next) {
     const bool isReached = total >= sum, isTaken = isReached && received >= sum;
     const int paid = std::min(total, sum);
     title->text = "累充 ￥" + Yuan(sum);
-    bar->amount = float(paid) / float(sum);
+    bar->fillAmount = float(paid) / float(sum);
     progress->text = Yuan(paid) + "/" + Yuan(sum);
     content->text = isReached ? "已解锁 <color=#FFA867>自选传说</color>"
                               : "还差 ￥" + Yuan(sum - total) +

@@ -53,25 +53,25 @@ private:
     TouchLayer layer{app};
     GachaResult result;
     std::vector<LookItem> unseen;  // that, or what earlier ones have brought
-    Ref<GachaCard> card;
+    WeakRef<GachaCard> card;
     Rect* skip = nullptr;
     bool isTapped = false, isSkipped = false;
-    Loop::TweenId fading = 0;
+    Loop::TweenId fadeTween = 0;
     float speed = 30;  // of the sky, in degrees a second
 };
 
 const char* ModelOf(const App& app, const ChestToOpen& chest) {
     constexpr auto star = "DrawChestStar", moon = "DrawChestMoon";
-    const int weekday = GetGameWeekday(app.Get<WorldTime>().Now());
+    const int weekday = GetGameWeekday(app.Get<WallClock>().Now());
     switch (chest.type) {
         case GachaType::GEM:
             return "DrawChestGem";
         case GachaType::STARCHEST:
             return star;
         case GachaType::DAILYGIFT:
-            return chest.index == 1 && weekday != dayOfMoonGift ? star : moon;
+            return chest.index == 1 && weekday != moonGiftWeekday ? star : moon;
         case GachaType::GUILD_DAILY:
-            return chest.index == 1 && weekday != dayOfGuildMoonGift ? star : moon;
+            return chest.index == 1 && weekday != guildMoonGiftWeekday ? star : moon;
         default:
             return moon;
     }
@@ -81,7 +81,7 @@ const char* ModelOf(const App& app, const ChestToOpen& chest) {
 std::string ChestFor(const App& app, const ChestToOpen& chest) {
     const GPlayerPrefs::Value<std::string> latest{app.Get<GPlayerPrefs>(), ":LatestChest",
                                                   "DrawChestMoon"};
-    if (UnseenPieces(app).empty()) latest.Set(ModelOf(app, chest));
+    if (LoadUnseenItems(app).empty()) latest.Set(ModelOf(app, chest));
     return latest.Get();
 }
 
@@ -93,7 +93,7 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
     : Component(object),
       ui(app.Get<UiKit>()),
       chest(chest),
-      rect(RectOf(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
+      rect(GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       sky(rect.AddChild("sky")),
       box(WholeOf(rect, "chest").Add<GachaChest>(ChestFor(app, chest))),
       rays(rect.AddChild("rays")) {
@@ -122,9 +122,9 @@ Task<> Gacha::Open() {
     const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
     Fade(1, [this] { CoverHome(true); });
     // What an earlier one has brought is seen before anything more is paid for.
-    if (UnseenPieces(app).empty())
+    if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
-    unseen = UnseenPieces(app);
+    unseen = LoadUnseenItems(app);
     if (!unseen.empty()) {
         co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
         co_await box.Open(std::ranges::max(unseen, {}, &LookItem::quality).quality);
@@ -132,21 +132,21 @@ Task<> Gacha::Open() {
         ShowOverview();
         isTapped = false;
         co_await Until(app.loop, [this] { return isTapped; });
-        NoteSeen(app, unseen.size());
+        RemoveSeenItems(app, unseen.size());
     }
     CoverHome(false);
     Fade(0, [this] { object.Destroy(); });
 }
 
 void Gacha::Fade(float to, std::function<void()> then) {
-    app.loop.Stop(fading);
-    fading = Change<float>(
+    app.loop.Stop(fadeTween);
+    fadeTween = Change<float>(
         app.loop, *this, rect.alpha, to, 0.4, [this](float alpha) { rect.alpha = alpha; },
         std::move(then));
 }
 
 void Gacha::CoverHome(bool on) {
-    if (auto* home = app.Find<MainScene>()) home->Cover(on);
+    if (auto* home = app.Find<MainScene>()) home->SetHidden(on);
 }
 
 Task<> Gacha::ShowCards() {
@@ -173,7 +173,7 @@ void Gacha::ShowRays(int quality) {
 
 void Gacha::Tap() {
     PlaySFX(app, "tap");
-    if (card && !card->IsDone()) return card->Hurry();
+    if (card && !card->IsDone()) return card->SpeedUp();
     isTapped = true;
 }
 
@@ -202,7 +202,7 @@ static std::string RefundFor(const std::vector<LookItem>& drawn) {
 }
 
 void Gacha::ShowOverview() {
-    OneClickBehind(rect, [this] { Tap(); });  // a second tap on "跳过" leaves the list there
+    OnBackdropClick(rect, [this] { Tap(); });  // a second tap on "跳过" leaves the list there
     const int rows = (int(unseen.size()) + columns - 1) / columns;
     const std::string refund = RefundFor(unseen);
     const float list = std::min(8 * float(rows) - 1, 39.0f);

@@ -41,7 +41,7 @@ GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
       old(LevelOf(drawn.before)),
       next(LevelOf(drawn.after)),
       hasLevelUp(old.level != next.level),
-      holder(RectOf(object)),
+      holder(GetOrAddRect(object)),
       light(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
       piece(holder.AddChild("piece")),
       title(holder.AddChild("title")),
@@ -55,7 +55,7 @@ GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
 }
 
 GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
-    if (item.IsGem()) return {item.count / wholeGem, item.count % wholeGem, wholeGem};
+    if (item.IsGem()) return {item.count / unitsPerGem, item.count % unitsPerGem, unitsPerGem};
     const auto [level, count, most] = CountToLevel(item.count, drawn.delta.quality);
     return level < LookMaxLevel ? Level{level, count, most} : Level{level, count, 0};
 }
@@ -63,7 +63,7 @@ GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
 void GachaCard::AddFace() {
     const DrawnThing thing = Describe(app, drawn.delta);
     ui.Card(holder).corner = ui.Dp(1.5f);
-    glow = UiKit::LightOf(thing.quality);
+    glow = UiKit::GetGlowColor(thing.quality);
     piece.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f), (holder.size.y - ui.Dp(7.8f)) / 2);
     ui.Card(piece);
     Rect& quality = piece.AddChild("quality").Place(7, 7, 0.4f, 0.4f);
@@ -80,7 +80,7 @@ void GachaCard::AddBar() {
     bar.Place(20, 2, 11.5f, 18).Add<Image>("", UiKit::gray).radius = ui.Dp(1);
     fill = &bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
     fill->radius = ui.Dp(1);
-    fill->filled = Image::Filled::FromLeft;
+    fill->fillMode = Image::FillMode::FromLeft;
     progress = &bar.AddChild("progressText")
                     .Place(20, 2, 0, 0)
                     .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
@@ -91,12 +91,12 @@ void GachaCard::AddBar() {
 }
 
 void GachaCard::ShowProgress(const Level& shown) {
-    const bool isFull = shown.most == 0;
+    const bool isFull = shown.required == 0;
     progress->text =
-        isFull ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.most);
+        isFull ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.required);
     progress->style.color = isFull ? UiKit::white : UiKit::title;
-    AddRim(*progress, isFull ? UiKit::blue : Color(0));
-    fill->amount = shown.Share();
+    AddOutline(*progress, isFull ? UiKit::blue : Color(0));
+    fill->fillAmount = shown.Share();
 }
 
 void GachaCard::AddLevels() {
@@ -119,7 +119,7 @@ void GachaCard::AddColumns(const LookItem& item, int level, float left) {
         Rect& place = panel.AddChild("column").Place(width, 1, x, 6);
         auto& label = place.Add<Label>(text, ui.Font(13, UiKit::black, align));
         label.spacing = {ui.Dp(1.2f), ui.Dp(1.2f)};
-        label.middle = 0;
+        label.verticalAlign = 0;
         height = std::max(height, label.Preferred(place.size.x).y);
         place.setHeight(height);
     };
@@ -145,14 +145,14 @@ Task<> GachaCard::Show() {
     for (Rect* hidden : {&title, &bar, &result->rect}) hidden->alpha = 0;
     for (Rect* panel : levels) panel->alpha = 0;
     FadeFace(0);
-    co_await Spring();
+    co_await FlyIn();
     co_await Animate(0.3, [=, this](float share) {
         FadeFace(share);
         piece.position = glm::mix(middle, above, float(EaseOut(share)));
     });
     co_await Animate(0.3, [this](float share) { title.alpha = bar.alpha = share; });
     co_await FillBar();
-    result->text = Outcome();
+    result->text = GetResultText();
     co_await Pause(0.3);
     co_await Animate(0.3, [this](float share) { result->rect.alpha = share; });
     if (!levels.empty()) {
@@ -164,17 +164,17 @@ Task<> GachaCard::Show() {
 }
 
 // Out of the chest and up to the middle, a little too high at first.
-Task<> GachaCard::Spring() {
+Task<> GachaCard::FlyIn() {
     const glm::vec2 middle = piece.position;
-    const glm::vec2 way = chest.Mouth() - piece.OnScreen().Middle();
-    chest.Throw(drawn.delta.quality);
+    const glm::vec2 way = chest.Mouth() - piece.ScreenBox().Middle();
+    chest.PlayItemOut(drawn.delta.quality);
     co_await Animate(0.45, [=, this](float share) {
         const auto arrived = float(EaseBack(share));
         piece.position = middle + way * (1 - arrived);
         piece.scale = glm::vec2(0.2f + 0.8f * arrived);
         piece.rotation = 200 * (1 - float(EaseOut(share)));
     });
-    chest.Land(drawn.delta.quality);
+    chest.PlayItemLanding(drawn.delta.quality);
 }
 
 void GachaCard::FadeFace(float alpha) {
@@ -184,22 +184,22 @@ void GachaCard::FadeFace(float alpha) {
 
 Task<> GachaCard::FillBar() {
     constexpr double whole = 0.8;
-    if (old.most == 0) co_return;
+    if (old.required == 0) co_return;
     const auto fillTo = [this](float from, float to) {
         return Animate(whole * std::max(to - from, 0.0f),
-                       [=, this](float share) { fill->amount = std::lerp(from, to, share); });
+                       [=, this](float share) { fill->fillAmount = std::lerp(from, to, share); });
     };
     co_await fillTo(old.Share(), hasLevelUp ? 1 : next.Share());
     if (hasLevelUp) co_await fillTo(0, next.Share());
     ShowProgress(next);
 }
 
-std::string GachaCard::Outcome() const {
+std::string GachaCard::GetResultText() const {
     const bool isGem = drawn.delta.IsGem();
-    const std::string left = std::to_string(next.most - next.count);
+    const std::string left = std::to_string(next.required - next.count);
     const std::string level = std::to_string(next.level), after = std::to_string(old.level + 1);
     if (drawn.delta.quality < 1) return "更新游戏后就能看到它了";
-    if (old.most == 0)
+    if (old.required == 0)
         return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
                                           std::to_string(drawn.delta.moon) + " 月尘"
                                     : "已满级，返还 <sprite name=\"star\">" +

@@ -15,12 +15,12 @@ public:
     void Start() override;
 
     bool IsDone() const { return isDone; }
-    void Hurry() { timeScale = 5; }
+    void SpeedUp() { timeScale = 5; }
 
 private:
     struct Level {
-        int level = 0, count = 0, most = 0;  // most is 0 at the highest
-        float Share() const { return most > 0 ? float(count) / float(most) : 1; }
+        int level = 0, count = 0, required = 0;  // most is 0 at the highest
+        float Share() const { return required > 0 ? float(count) / float(required) : 1; }
     };
     Level LevelOf(const LookItem& item) const;
 
@@ -30,14 +30,14 @@ private:
     void AddColumns(const LookItem& item, int level, float left);
 
     Task<> Show();
-    Task<> Spring();
+    Task<> FlyIn();
     void FadeFace(float alpha);
     Task<> FillBar();
     Task<> Animate(double seconds, std::function<void(float)> step);
     Task<> Pause(double seconds) {
         return Animate(seconds, [](float) {});
     }
-    std::string Outcome() const;
+    std::string GetResultText() const;
     void ShowProgress(const Level& shown);
 
     const UiKit& ui;

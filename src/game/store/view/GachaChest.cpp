@@ -20,29 +20,29 @@ static std::string For(int quality, const char* name) {
 static Object& AddChest(Stage& stage, const std::string& model) {
     Object& chest = stage.object.AddChild("chest");
     chest.Add<Transform>(glm::vec3(0, -0.5f, 0)).SetYaw(200);
-    chest.Add<Animator>(stage.app.Get<Machines>().Get("drawChest"));
-    chest.Add<Figure>(stage.app.Get<Models>().Get(Models::Look, model));
+    chest.Add<Animator>(stage.app.Get<StateMachines>().Get("drawChest"));
+    chest.Add<ModelRenderer>(stage.app.Get<Models>().Get(Models::Look, model));
     return chest;
 }
 
 GachaChest::GachaChest(Object& object, const std::string& model)
     : Component(object),
       stage(object.AddChild("stage").Add<Stage>()),
-      surface(RectOf(object).size),
+      surface(GetOrAddRect(object).size),
       chest(AddChest(stage, model)),
       place(*chest.Find<Transform>()),
       animator(*chest.Find<Animator>()) {
-    stage.mood.hasSky = false;
-    stage.mood.fogDepth = 100;
-    stage.mood.light = {1.12f, 1.08f, 1.02f};
-    stage.mood.shade = {0.7f, 0.68f, 0.9f};
-    auto& image = RectOf(object).Add<Image>();
+    stage.atmosphere.hasSky = false;
+    stage.atmosphere.fogDepth = 100;
+    stage.atmosphere.light = {1.12f, 1.08f, 1.02f};
+    stage.atmosphere.shade = {0.7f, 0.68f, 0.9f};
+    auto& image = GetOrAddRect(object).Add<Image>();
     image.texture = surface.texture;
     image.takesTouch = false;
     PlayEffect(chest, "PortraitShade", {}, 0, 1.5f);
     LookAtChest();
     Appear();
-    app.Get<Canvas>().below.Listen(*this, [this](glm::ivec2) {
+    app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) {
         if (this->object.IsActive()) stage.Draw(surface);
     });
 }
@@ -60,10 +60,10 @@ void GachaChest::Appear() {
     Change<float>(
         app.loop, *this, 0, 1, 0.35, [this](float size) { place.scale = glm::vec3(size); }, {},
         EaseBack);
-    Sound("chestShake");
+    PlaySound("chestShake");
 }
 
-void GachaChest::Sound(const std::string& name) {
+void GachaChest::PlaySound(const std::string& name) {
     if (auto* audio = app.Find<Audio>()) audio->PlayMedium(name, false, AssetGroups::UIType::ALL);
 }
 
@@ -71,12 +71,12 @@ Task<> GachaChest::Open(int quality) {
     const double waiting = quality == Quality::Legendary ? 1.1 : 0.55;
     animator.Set("eager", quality == Quality::Legendary ? 2.4f : 1.8f);
     RunningEffect* light = PlayEffect(chest, For(quality, "ChestLight"), {});
-    Sound("chestShake");
+    PlaySound("chestShake");
     co_await Seconds(app.loop, waiting);
     if (light) light->Stop();
     animator.Set("open", 1);
     co_await Seconds(app.loop, 0.14);  // the lid is up
-    Sound("chestOpen");
+    PlaySound("chestOpen");
     PlayEffect(chest, For(quality, "ChestBurst"), {});
     PlayEffect(chest, "ChestShine", {});
     co_await Seconds(app.loop, 0.3);
@@ -90,13 +90,15 @@ Task<> GachaChest::Open(int quality) {
     co_await Seconds(app.loop, 0.25);
 }
 
-void GachaChest::Throw(int quality) {
+void GachaChest::PlayItemOut(int quality) {
     animator.Set("next", 1);
     PlayEffect(chest, For(quality, "PieceSparks"), {0, mouth, 0});
-    Sound(For(quality, "piece"));
+    PlaySound(For(quality, "piece"));
 }
 
-void GachaChest::Land(int quality) { PlayEffect(stage.object, For(quality, "PieceLanding"), {}); }
+void GachaChest::PlayItemLanding(int quality) {
+    PlayEffect(stage.object, For(quality, "PieceLanding"), {});
+}
 
 glm::vec2 GachaChest::Mouth() const {
     return stage.camera.PointOnScreen(place.position + glm::vec3(0, mouth, 0), surface.size);

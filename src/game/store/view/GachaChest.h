@@ -13,17 +13,17 @@ public:
 
     // Flies open, in the colour of the best that is in it, and makes room for the pieces.
     Task<> Open(int quality);
-    void Throw(int quality);  // one of them leaves
-    void Land(int quality);   // and reaches the middle
-    glm::vec2 Mouth() const;  // where they come from, on the screen
+    void PlayItemOut(int quality);      // one of them leaves
+    void PlayItemLanding(int quality);  // and reaches the middle
+    glm::vec2 Mouth() const;            // where they come from, on the screen
 
 private:
     void Appear();
     void LookAtChest();
-    void Sound(const std::string& name);
+    void PlaySound(const std::string& name);
 
     Stage& stage;
-    Surface surface;
+    RenderTarget surface;
     Object& chest;
     Transform& place;
     Animator& animator;

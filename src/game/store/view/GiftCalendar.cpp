@@ -15,13 +15,13 @@
 static constexpr int days = 14;
 static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // units
 
-GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Words words, GachaType chest,
+GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Texts words, GachaType chest,
                            int dayOfMoon)
     : Screen(object),
       product(product),
       words(std::move(words)),
       chest(chest),
-      dayOfMoon(dayOfMoon) {
+      moonWeekday(dayOfMoon) {
     titleContent = "每日礼物";
     showMore = true;
     moreContent = "info56";
@@ -44,7 +44,7 @@ void GiftCalendar::Start() {
 
 // At 06:00 the next day moves up.
 void GiftCalendar::Update() {
-    if (app.loop.clock.EverySecond() && firstDay != TimeStampToStartOfDay(Now())) ShowDays();
+    if (app.loop.clock.OncePerSecond() && firstDay != TimeStampToStartOfDay(Now())) ShowDays();
 }
 
 // --- what the card brings
@@ -55,7 +55,7 @@ void GiftCalendar::AddHeader(Rect& content) {
     header.AddChild("title")
         .Place(20, 3, 3, 2.5f)
         .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
-    standing = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
+    statusLabel = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
     buy = &header.AddChild("buy").Place(15, 5, 25, 3);
     ui.Button(*buy, "");
     AddDiscount(*buy, words.priceBefore);
@@ -71,7 +71,7 @@ void GiftCalendar::AddHeader(Rect& content) {
         top += 3.3f;
     }
     OneClickRx(header, [this] {
-        if (IsSold()) return ToastPlayer(app, "已经买过了……");
+        if (IsAlreadyBought()) return ToastPlayer(app, "已经买过了……");
         Buy(app, product, GuildId());
     });
     buy->takesTouch = false;
@@ -87,12 +87,12 @@ void GiftCalendar::AddNames(Rect& content) {
             .Add<Label>(more, ui.Font(13, UiKit::black, Align::Centre));
     };
     ofCard = &add(9, words.ofCard, "");
-    add(27, "免费礼物", words.dayOfMoon);
+    add(27, "免费礼物", words.moonGiftText);
 }
 
 // --- the days
 
-std::int64_t GiftCalendar::Now() const { return app.Get<WorldTime>().Now(); }
+std::int64_t GiftCalendar::Now() const { return app.Get<WallClock>().Now(); }
 
 std::tm GiftCalendar::DateOf(int day) const {
     const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * secondsADay;
@@ -102,7 +102,7 @@ std::tm GiftCalendar::DateOf(int day) const {
 }
 
 const char* GiftCalendar::PictureOf(Gift gift, int day) const {
-    return gift == OfCard || DateOf(day).tm_wday == dayOfMoon ? "giftMoon" : "giftStar";
+    return gift == CardGift || DateOf(day).tm_wday == moonWeekday ? "giftMoon" : "giftStar";
 }
 
 void GiftCalendar::ShowDays() {
@@ -126,50 +126,52 @@ void GiftCalendar::AddDay(int day) {
     auto& number =
         bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
                           ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
-    AddRim(number, day == 0 ? UiKit::blue : Color(0));
+    AddOutline(number, day == 0 ? UiKit::blue : Color(0));
     if (day == 0 || date.tm_mday == 1) {
         Rect& month = list->AddChild("month").Place(8, 3, 0.5f, top + 1);
         month.Add<Image>("", UiKit::page);  // over the line of days
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
-    for (const Gift gift : {OfCard, OfAll}) {
-        const Place place = AddGift(day, gift);
+    for (const Gift gift : {CardGift, FreeGift}) {
+        const GiftCell place = AddGift(day, gift);
         if (day == 0) today[gift] = place;
     }
 }
 
-GiftCalendar::Place GiftCalendar::AddGift(int day, Gift gift) {
+GiftCalendar::GiftCell GiftCalendar::AddGift(int day, Gift gift) {
     const float top = rowHeight * float(day);
-    Rect& rect = list->AddChild(gift == OfAll ? "Free" : "Card")
-                     .Place(17, 11, gift == OfAll ? 27 : 9, top + 1);
-    Place place;
+    Rect& rect = list->AddChild(gift == FreeGift ? "Free" : "Card")
+                     .Place(17, 11, gift == FreeGift ? 27 : 9, top + 1);
+    GiftCell place;
     place.picture = &rect.Add<Image>(PictureOf(gift, day));
     place.text = &rect.AddChild("text")
                       .Place(17, 3, 0, 7.3f)
                       .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
     place.lock = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
     place.lock->Add<Image>("attribute/k18");
-    OneClickRx(rect, [=, this] { Take(day, gift); });
+    OneClickRx(rect, [=, this] { TryClaim(day, gift); });
     return place;
 }
 
 void GiftCalendar::Refresh() {
-    if (!standing) return;
+    if (!statusLabel) return;
     const auto left = int((CardEnd() - Now()) / secondsADay);
-    standing->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
+    statusLabel->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
     ofCard->text = HasCard() ? "已解锁" : words.howToOpen;
-    ShowOffer(*buy, IsSold() ? words.sold : "      ￥" + std::to_string(product.amount / 100),
-              !IsSold());
-    buy->object.Child("Discount")->Find<Rect>()->Show(!IsSold());
-    value->Show(!IsSold());
-    ShowToday(OfCard);
-    ShowToday(OfAll);
+    SetButtonState(
+        *buy,
+        IsAlreadyBought() ? words.alreadyBought : "      ￥" + std::to_string(product.amount / 100),
+        !IsAlreadyBought());
+    buy->object.Child("Discount")->Find<Rect>()->Show(!IsAlreadyBought());
+    value->Show(!IsAlreadyBought());
+    ShowToday(CardGift);
+    ShowToday(FreeGift);
 }
 
 void GiftCalendar::ShowToday(Gift gift) {
-    const Place& place = today[gift];
-    const bool isOpen = gift == OfAll || HasCard();
-    const bool isTaken = isOpen && !IsGiftNotClaimed(LastTaken(gift), Now());
+    const GiftCell& place = today[gift];
+    const bool isOpen = gift == FreeGift || HasCard();
+    const bool isTaken = isOpen && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
     place.picture->picture = isTaken ? "giftDone" : PictureOf(gift, 0);
     place.lock->Show(!isOpen);
     place.text->text = !isOpen ? "" : isTaken ? "已领取" : "新！";
@@ -177,11 +179,11 @@ void GiftCalendar::ShowToday(Gift gift) {
 }
 
 // The gift counts as taken once the game server has given it.
-void GiftCalendar::Take(int day, Gift gift) {
+void GiftCalendar::TryClaim(int day, Gift gift) {
     PlaySFX(app, "tap");
-    if (gift == OfCard && !HasCard()) return ToastPlayer(app, words.notBought);
+    if (gift == CardGift && !HasCard()) return ToastPlayer(app, words.notBought);
     if (day > 0) return ToastPlayer(app, "过阵子再来领！");
-    if (!IsGiftNotClaimed(LastTaken(gift), Now())) return ToastPlayer(app, "已经领过了……");
-    if (const char* why = WhyNotYet(gift)) return ToastPlayer(app, why);
+    if (!IsGiftNotClaimed(GetLastClaimTime(gift), Now())) return ToastPlayer(app, "已经领过了……");
+    if (const char* why = GetUnavailableReason(gift)) return ToastPlayer(app, why);
     ShowGacha(app, chest, gift, false, GuildId());
 }

@@ -13,8 +13,8 @@ public:
 
 private:
     std::int64_t CardEnd() const override { return Dream().card; }
-    std::int64_t LastTaken(Gift gift) const override {
-        return gift == OfAll ? Dream().giftStar : Dream().giftMoon;
+    std::int64_t GetLastClaimTime(Gift gift) const override {
+        return gift == FreeGift ? Dream().giftStar : Dream().giftMoon;
     }
     const StructDream& Dream() const { return app.Get<Data>().account.Get().dream; }
 };
@@ -29,9 +29,9 @@ GiftScreen::GiftScreen(Object& object)
                     .value = "955%\n超值",
                     .ofCard = "季卡礼物",
                     .howToOpen = "开通季卡解锁",
-                    .dayOfMoon = "每周二送月尘宝箱",
+                    .moonGiftText = "每周二送月尘宝箱",
                     .notBought = "开通季卡来解锁吧！"},
-                   GachaType::DAILYGIFT, dayOfMoonGift) {}
+                   GachaType::DAILYGIFT, moonGiftWeekday) {}
 
 void GiftScreen::Start() {
     GiftCalendar::Start();

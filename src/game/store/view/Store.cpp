@@ -51,7 +51,7 @@ private:
 };
 
 StoreHolder::StoreHolder(Object& object, const Section& section)
-    : Component(object), ui(app.Get<UiKit>()), section(section), holder(RectOf(object)) {
+    : Component(object), ui(app.Get<UiKit>()), section(section), holder(GetOrAddRect(object)) {
     ui.Card(holder).corner = ui.Dp(1.5f);
     holder.AddChild("title")
         .Place(25, 4, 9, 2)
@@ -102,7 +102,7 @@ void StoreHolder::AddCells() {
 void StoreHolder::AddMoonChest() {
     Label& promise = AddContent(6);
     app.Get<Data>().account.Watch(promise, &StructMe::dream, [&promise](const StructDream& dream) {
-        promise.text = MoonChestPromise(dream);
+        promise.text = MoonChestGuaranteeText(dream);
     });
     OneClickRx(promise.rect, [this, &promise](const TouchEvent& touch) {
         if (promise.LinkAt(touch.at).empty()) return;

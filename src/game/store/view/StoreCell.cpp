@@ -26,7 +26,7 @@ static std::string AmountOf(TypeStore type, int index) {
     if (type == TypeStore::STAR) return std::to_string(StoreGain(index));
     if (type != TypeStore::GEMCASE) return "";
     const auto& [draws, draw] = gemCases[index];
-    return std::to_string(draws * draw.least) + " ~ " + std::to_string(draws * draw.most);
+    return std::to_string(draws * draw.min) + " ~ " + std::to_string(draws * draw.max);
 }
 
 StoreCell::StoreCell(Object& object, TypeStore type, int index)
@@ -35,7 +35,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
       type(type),
       index(index),
       price{MoneyOf(type, index), StoreCost(index, type)},
-      cell(RectOf(object)) {
+      cell(GetOrAddRect(object)) {
     ui.Card(cell);
     cell.Add<UiButton>(ButtonType::None);
     top = &cell.AddChild("top").Place(12.25f, 11, 0, 0).Add<Image>();
@@ -53,7 +53,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
              .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : RichTextOf(price),
                          ui.Font(15, UiKit::white, Align::Centre, true));
     if (type == TypeStore::PROMO) AddOffer();
-    textNote = &AddNote(cell.AddChild("note"));
+    textNote = &AddRedTag(cell.AddChild("note"));
     auto& data = app.Get<Data>();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
@@ -92,7 +92,7 @@ void StoreCell::Refresh() {
 
 void StoreCell::PaintPrice(Color color) {
     bottom->color = color;
-    AddRim(*priceText, color);
+    AddOutline(*priceText, color);
 }
 
 void StoreCell::ShowDone() {
@@ -117,7 +117,7 @@ void StoreCell::RefreshOffer() {
     top->picture = index == 2 ? "promoOrange" : "promoPurple";
     imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
     const bool isGrown =
-        HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
+        HasMaxLevelItem(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
     amount->text = isGrown ? "已满级" : "";
     PaintPrice(isGrown ? UiKit::no : UiKit::purple);
 }
@@ -170,7 +170,7 @@ void StoreCell::TapOffer() {
     auto& data = app.Get<Data>();
     const StructPromo offer = data.account.Get().promoList.at(index);
     if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
-    if (HasFullyGrown(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type))
+    if (HasMaxLevelItem(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type))
         return ToastPlayer(app, "已经满级啦！");
     Alert* alert = ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type});
     if (!alert) return ToastPlayer(app, "更新游戏后就能购买它了");
@@ -185,7 +185,7 @@ void StoreCell::TapOffer() {
         alert->OnClick = nullptr;
         if (isOnOffer)
             alert->OnClick = [&app = alert->app, price, receipt = now->idReceipt] {
-                if (CanPay(app, price)) ShowGacha(app, GachaType::PROMO, receipt);
+                if (CheckCanPay(app, price)) ShowGacha(app, GachaType::PROMO, receipt);
             };
     });
 }
@@ -199,8 +199,9 @@ void StoreCell::TapStarChest() {
 }
 
 Task<> StoreCell::BuyStar() {
-    const PlayerWaits waits(app);
-    const Outcome<StructUserRaw> bought = co_await app.Get<Account>().Do<BuyStarRequest>(index);
+    const LoadingOverlay waits(app);
+    const Response<StructUserRaw> bought =
+        co_await app.Get<Account>().Execute<BuyStarRequest>(index);
     ToastPlayer(
         app, bought ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！"
                     : "购买失败，网络连接坏了……");

@@ -13,7 +13,7 @@ static Price PriceFor(const StructDream& dream, bool isOneTime) {
 }
 
 StoreCellMoonDream::StoreCellMoonDream(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), cell(RectOf(object)) {
+    : Component(object), ui(app.Get<UiKit>()), cell(GetOrAddRect(object)) {
     cell.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
     cell.AddChild("image").Place(39, 12, 0, 0).Add<Image>("moonChest");
     AddButton(true, 2);
@@ -25,8 +25,8 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
     Rect& button = cell.AddChild(isOneTime ? "Text1" : "Text10").Place(17, 7, left, 12);
     auto& text = ui.Button(button, "", ButtonType::None);
     const Color color = isOneTime ? UiKit::purple : UiKit::orange;
-    button.object.Find<UiButton>()->Face()->color = color;
-    AddRim(text, color);
+    button.object.Find<UiButton>()->Background()->color = color;
+    AddOutline(text, color);
     text.shrinks = false;
     text.spacing = {ui.Dp(0.3f), ui.Dp(0.3f)};
     app.Get<Data>().account.Watch(
@@ -38,7 +38,7 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
 }
 
 void StoreCellMoonDream::AddTickets() {
-    Label& tickets = AddNote(cell.AddChild("note"));
+    Label& tickets = AddRedTag(cell.AddChild("note"));
     app.Get<Data>().account.Watch(tickets, &StructMe::dream, [&tickets](const StructDream& dream) {
         const int held = dream.moonChest0;
         tickets.rect.Place(held < 100 ? 3 : 4, 2.5f, 21.5f, 2).Show(held > 0);

@@ -23,16 +23,16 @@ static PortraitStage& AddPortrait(Rect& editor) {
 ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       portrait(AddPortrait(rect)),
       camera(portrait.object.Find<Stage>()->camera),
-      far(camera),
+      defaultCamera(camera),
       avatar(avatar) {
     Rect& panel = rect.AddChild("panel");
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
     ui.Card(panel).corner = ui.Dp(2);
     Dress();
-    pan.moved.Listen(*this, [this] { Turn(); });
+    pan.moved.Listen(*this, [this] { OnPan(); });
     app.Get<Touch>().Add(pan);
     AddCategories();
     AddColors();
@@ -49,14 +49,14 @@ void ChangeLook::Dress() {
 }
 
 // A finger that crosses the whole screen turns the player once around.
-void ChangeLook::Turn() {
+void ChangeLook::OnPan() {
     if (isTurnable && !isTurnable()) return;
-    const Box frame = RectOf(portrait.object).OnScreen();
+    const Box frame = GetOrAddRect(portrait.object).ScreenBox();
     if (frame.Contains(pan.startPoint)) TurnBy(-360 * pan.deltaTranslation.x / ui.screenWidth);
 }
 
 void ChangeLook::TurnBy(float degrees) {
-    turned += degrees;
+    rotation += degrees;
     portrait.Turn(degrees);
 }
 
@@ -82,7 +82,7 @@ void ChangeLook::AddColors() {
         image.outlineColor = UiKit::blue;
         colors.push_back(&image);
         swatch.onClick = [this, i] { ChooseColor(i); };
-        Reach(swatch);
+        ExpandHitArea(swatch);
     }
 }
 
@@ -132,22 +132,23 @@ void ChangeLook::Select(Category category) {
     for (std::size_t i = 0; i < colors.size(); ++i)
         colors[i]->color = UiKit::HexToColor(Hash(palette[i]));
     MarkChosen();
-    ComeCloser(category != Skin);
+    ZoomCamera(category != Skin);
 }
 
 // The whole figure for its skin, the face for its hair and eyes. Both are closer than where hats
 // and weapons need room. Who chooses eyes sees them, however the figure was turned.
-void ChangeLook::ComeCloser(bool isFace) {
+void ChangeLook::ZoomCamera(bool isFace) {
     const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
-    const glm::vec2 now(camera.fieldOfView / far.fieldOfView, camera.eye.y - far.eye.y);
-    const float back = current == Eye ? std::remainder(-turned, 360.0f) : 0;
-    app.loop.Stop(coming);
-    coming = Change<glm::vec3>(app.loop, *this, glm::vec3(now, turned),
-                               glm::vec3(view, turned + back), 0.3, [this](glm::vec3 view) {
-                                   camera.fieldOfView = far.fieldOfView * view.x;
-                                   camera.eye.y = far.eye.y + view.y;
-                                   TurnBy(view.z - turned);
-                               });
+    const glm::vec2 now(camera.fieldOfView / defaultCamera.fieldOfView,
+                        camera.eye.y - defaultCamera.eye.y);
+    const float back = current == Eye ? std::remainder(-rotation, 360.0f) : 0;
+    app.loop.Stop(zoomTween);
+    zoomTween = Change<glm::vec3>(app.loop, *this, glm::vec3(now, rotation),
+                                  glm::vec3(view, rotation + back), 0.3, [this](glm::vec3 view) {
+                                      camera.fieldOfView = defaultCamera.fieldOfView * view.x;
+                                      camera.eye.y = defaultCamera.eye.y + view.y;
+                                      TurnBy(view.z - rotation);
+                                  });
 }
 
 void ChangeLook::MarkChosen() {
@@ -185,8 +186,8 @@ ChangeLookScreen::ChangeLookScreen(Object& object)
     onButton.Listen(*this, [this] {
         const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
         const UpdateAvatarRequest ask{hair, hairColor, eye, eyeColor, skinColor};
-        (void)app.Get<Api>().OrToast(app.Get<Account>().DoAtOnce(ask),
-                                     "调整外观失败，网络连接坏了……");
+        (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask),
+                                            "调整外观失败，网络连接坏了……");
         HideAnim();
     });
     onBackNotEasy.Listen(*this, [this] { AskToLeave(); });
@@ -204,7 +205,7 @@ void ChangeLookScreen::AskToLeave() {
     alert.stringContent = "不保存了吗？";
     alert.stringButton = "对";
     alert.showCloseButton = true;
-    alert.OnClick = [still = Ref<Screen>(*this)] {
+    alert.OnClick = [still = WeakRef<Screen>(*this)] {
         if (still) still->HideAnim();
     };
 }

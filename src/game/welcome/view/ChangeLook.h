@@ -15,7 +15,7 @@ private:
     enum Category { Skin, Hair, Eye };
 
     void Dress();
-    void Turn();
+    void OnPan();
     void TurnBy(float degrees);
     void AddCategories();
     void AddColors();
@@ -25,16 +25,16 @@ private:
     void Select(Category category);
     void ChooseColor(int item);
     void Choose(Category category, int item);
-    void ComeCloser(bool isFace);
+    void ZoomCamera(bool isFace);
     void MarkChosen();
 
     UiKit& ui;
     Rect& rect;
     PortraitStage& portrait;
     Camera& camera;
-    const Camera far;  // as the portrait begins
-    Loop::TweenId coming = 0;
-    float turned = 0;  // by how much, in degrees
+    const Camera defaultCamera;  // as the portrait begins
+    Loop::TweenId zoomTween = 0;
+    float rotation = 0;  // by how much, in degrees
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
     Category current = Skin;

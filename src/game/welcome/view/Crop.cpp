@@ -43,7 +43,7 @@ void Crop::Start() {
     border = &holder.AddChild("border").setTransform(side, side, corner.x, corner.y);
     auto& edge = border->Add<Image>("", Color(0));
     edge.outline = ui.Dp(0.25f);
-    Place();
+    UpdateImage();
     AddGestures();
 }
 
@@ -59,28 +59,28 @@ void Crop::AddCovers(glm::vec2 corner) {
     cover("coverRight", width - corner.x - side, side, corner.x + side, corner.y);
 }
 
-glm::vec2 Crop::FromMiddle(glm::vec2 screen) const { return screen - border->OnScreen().Middle(); }
+glm::vec2 Crop::FromMiddle(glm::vec2 screen) const { return screen - border->ScreenBox().Middle(); }
 
 void Crop::AddGestures() {
     const auto isFree = [this] { return IsTop() && !isUploading; };
     drag.moved.Listen(*this, [this, isFree] {
         if (!isFree()) return;
-        app.loop.Stop(gliding);
+        app.loop.Stop(moveTween);
         frame.Move(drag.deltaTranslation);
-        Place();
+        UpdateImage();
     });
     drag.completed.Listen(*this, [this] { GlideTo(frame); });
     pinch.moved.Listen(*this, [this, isFree](float times, glm::vec2 middle, glm::vec2 moved) {
         if (!isFree()) return;
-        app.loop.Stop(gliding);
+        app.loop.Stop(moveTween);
         frame.Move(moved);
         frame.Zoom(times, FromMiddle(middle));
-        Place();
+        UpdateImage();
     });
     pinch.completed.Listen(*this, [this] { GlideTo(frame); });
     doubleTap.tapped.Listen(*this, [this, isFree](glm::vec2 at) {
         if (!isFree()) return;
-        const float wanted = frame.scale == 1 ? CropFrame::largest : 1;
+        const float wanted = frame.scale == 1 ? CropFrame::maxScale : 1;
         CropFrame next = frame;
         next.Zoom(wanted / frame.scale, FromMiddle(at));
         GlideTo(next);
@@ -91,43 +91,43 @@ void Crop::AddGestures() {
     touch.Add(doubleTap);
 }
 
-void Crop::Place() {
-    image->size = frame.Shown();
+void Crop::UpdateImage() {
+    image->size = frame.DisplaySize();
     image->anchor = image->pivot = glm::vec2(0.5f);
     image->position = frame.middle;
 }
 
 void Crop::GlideTo(CropFrame next) {
-    next.Settle();
-    app.loop.Stop(gliding);
-    gliding = Change<glm::vec3>(app.loop, *this, glm::vec3(frame.middle, frame.scale),
-                                glm::vec3(next.middle, next.scale), 0.2, [this](glm::vec3 now) {
-                                    frame.middle = now;
-                                    frame.scale = now.z;
-                                    Place();
-                                });
+    next.ClampToLimits();
+    app.loop.Stop(moveTween);
+    moveTween = Change<glm::vec3>(app.loop, *this, glm::vec3(frame.middle, frame.scale),
+                                  glm::vec3(next.middle, next.scale), 0.2, [this](glm::vec3 now) {
+                                      frame.middle = now;
+                                      frame.scale = now.z;
+                                      UpdateImage();
+                                  });
 }
 
-std::string Crop::Cut() const {
+std::string Crop::EncodeCropped() const {
     CropFrame settled = frame;
-    settled.Settle();
-    const auto [from, size] = settled.Inside();
+    settled.ClampToLimits();
+    const auto [from, size] = settled.GetCropRegion();
     Bitmap cut(size);
     for (int y = 0; y < size.y; ++y)
         std::copy_n(&picture.pixels[std::size_t(from.y + y) * picture.size.x + from.x], size.x,
                     &cut.pixels[std::size_t(y) * size.x]);
-    return WriteJpeg(size.y > longestSide ? Shrink(cut, glm::ivec2(longestSide)) : cut);
+    return EncodeJpeg(size.y > longestSide ? Shrink(cut, glm::ivec2(longestSide)) : cut);
 }
 
 Task<> Crop::Upload() {
-    const PlayerWaits veil(app);
+    const LoadingOverlay veil(app);
     isUploading = true;
     co_await NextFrame(app.loop);  // the veil is seen before the work on the picture
     if (!onCosUploadedSuccess) {
-        const bool isThere = co_await AddPhoto(app, Cut(), position);
+        const bool isThere = co_await UploadProfilePhoto(app, EncodeCropped(), position);
         co_return isThere ? HideAnim() : Fail();
     }
-    const std::string name = co_await app.Get<Cos>().PutPhoto(Cut());
+    const std::string name = co_await app.Get<Cos>().PutPhoto(EncodeCropped());
     if (name.empty()) co_return Fail();
     onCosUploadedSuccess(name);
     HideAnim();

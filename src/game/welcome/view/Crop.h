@@ -18,13 +18,13 @@ public:
 private:
     void AddCovers(glm::vec2 corner);
     void AddGestures();
-    void Place();
+    void UpdateImage();
     void GlideTo(CropFrame next);  // or to the nearest place where the picture may stay
     glm::vec2 FromMiddle(glm::vec2 screen) const;
 
     Task<> Upload();
     void Fail();
-    std::string Cut() const;  // a JPEG file
+    std::string EncodeCropped() const;  // a JPEG file
 
     const Bitmap picture;
     CropFrame frame;
@@ -33,6 +33,6 @@ private:
     PanGesture drag;
     PinchGesture pinch;
     TapGesture doubleTap;
-    Loop::TweenId gliding = 0;
+    Loop::TweenId moveTween = 0;
     bool isUploading = false;
 };

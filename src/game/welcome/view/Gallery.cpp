@@ -13,7 +13,7 @@ static constexpr float shareToQuit = 0.1f;  // of the width, that a photo is pul
 Gallery::Gallery(Object& object, std::vector<Photo> shown, int current)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       background(rect.Add<Image>("", Color(0, 0, 0, 0))),
       photos(std::move(shown)),
       current(current),
@@ -24,17 +24,17 @@ Gallery::Gallery(Object& object, std::vector<Photo> shown, int current)
     PlaySFX(app, "photo");
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
-    rect.onDown = [this] { app.loop.Stop(closingSoon); };  // perhaps the second of two taps
+    rect.onDown = [this] { app.loop.Stop(closeTimer); };  // perhaps the second of two taps
     rect.onDragStart = [] {};
     AddPages();
     AddGestures();
-    Grow();
+    AnimateOpen();
     app.loop.Run(*this, LoadLargeImages());
 }
 
 void Gallery::OnDestroy() {
     for (const Page& page : pages)
-        if (!page.large.empty()) app.Get<Canvas>().pictures.Remove(page.large);
+        if (!page.largeName.empty()) app.Get<Canvas>().pictures.Remove(page.largeName);
 }
 
 void Gallery::AddPages() {
@@ -45,10 +45,10 @@ void Gallery::AddPages() {
         LoadUrlAndInto(image.Add<Image>(), photo.name, ImageType::s256Square);
         pages.push_back({&image});
     }
-    Place();
+    UpdatePages();
 }
 
-void Gallery::Place() {
+void Gallery::UpdatePages() {
     for (int i = 0; i < std::ssize(pages); ++i) {
         Rect& image = *pages[i].image;
         const bool isCurrent = i == current;
@@ -59,34 +59,35 @@ void Gallery::Place() {
 }
 
 // Both ways between the thumbnail and the whole screen.
-static void Travel(Rect& image, const Box& from, const Box& to, std::function<void()> then) {
+static void AnimateBetween(Rect& image, const Box& from, const Box& to,
+                           std::function<void()> then) {
     const auto place = [&image](glm::vec4 box) {
         image.position = {box.x, box.y};
         image.size = {box.z, box.w};
     };
-    const glm::vec2 middle = image.outer->OnScreen().Middle();
+    const glm::vec2 middle = image.parent->ScreenBox().Middle();
     const glm::vec4 start(from.Middle() - middle, from.Size());
     place(start);
     Change<glm::vec4>(image.app.loop, image, start, glm::vec4(to.Middle() - middle, to.Size()), 0.3,
                       place, std::move(then));
 }
 
-void Gallery::Grow() {
-    const glm::vec2 middle = rect.OnScreen().Middle();
-    Travel(*pages[current].image, photos[current].thumbnail,
-           {middle - width / 2, middle + width / 2},
-           [this] { app.Get<Touch>().Add(tap); });  // not sooner: two quick taps open it once
+void Gallery::AnimateOpen() {
+    const glm::vec2 middle = rect.ScreenBox().Middle();
+    AnimateBetween(
+        *pages[current].image, photos[current].thumbnail, {middle - width / 2, middle + width / 2},
+        [this] { app.Get<Touch>().Add(tap); });  // not sooner: two quick taps open it once
     Change<float>(app.loop, *this, 0, 1, 0.3, [this](float alpha) { background.color.a = alpha; });
 }
 
 void Gallery::DestroyGallery() {
     if (std::exchange(isClosing, true)) return;
     layer.Release();
-    for (const Loop::TweenId tween : {turning, settling, closingSoon}) app.loop.Stop(tween);
+    for (const Loop::TweenId tween : {pageTween, viewTween, closeTimer}) app.loop.Stop(tween);
     Rect& image = *pages[current].image;
-    const Box shown = image.OnScreen();
+    const Box shown = image.ScreenBox();
     image.scale = glm::vec2(1);
-    Travel(image, shown, photos[current].thumbnail, [this] { object.Destroy(); });
+    AnimateBetween(image, shown, photos[current].thumbnail, [this] { object.Destroy(); });
     Change<float>(app.loop, *this, background.color.a, 0, 0.3,
                   [this](float alpha) { background.color.a = alpha; });
 }
@@ -104,31 +105,31 @@ Task<> Gallery::LoadLargeImage(int number) {
         app.Get<Cos>().GetUrl(photos[number].name + ".JPG", ImageType::l1024Square);
     const std::shared_ptr<Bitmap> photo = co_await app.Get<RemoteImageLoader>().Load(url);
     if (!photo) co_return;
-    page.large = "gallery/" + photos[number].name;
-    app.Get<Canvas>().pictures.Put(page.large, *photo);
-    page.image->Add<Image>(page.large);
+    page.largeName = "gallery/" + photos[number].name;
+    app.Get<Canvas>().pictures.Put(page.largeName, *photo);
+    page.image->Add<Image>(page.largeName);
 }
 
 void Gallery::AddGestures() {
     layer.Take([this] { DestroyGallery(); });
-    app.Get<Screens>().uncovered.Listen(*this, [this] { DestroyGallery(); });
+    app.Get<Screens>().allClosed.Listen(*this, [this] { DestroyGallery(); });
     pan.moved.Listen(*this, [this] { Pan(); });
     pan.completed.Listen(*this, [this] { EndPan(); });
     pinch.moved.Listen(*this, [this](float times, glm::vec2 middle, glm::vec2 moved) {
         if (!layer.IsTop()) return;
-        app.loop.Stop(closingSoon);
+        app.loop.Stop(closeTimer);
         view = Zoomed(times, middle);
         view.middle += moved;
-        Place();
+        UpdatePages();
     });
     pinch.completed.Listen(*this, [this] { GlideTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
-        app.loop.Stop(closingSoon);  // the second of two taps is one, too
-        if (layer.IsTop()) closingSoon = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
+        app.loop.Stop(closeTimer);  // the second of two taps is one, too
+        if (layer.IsTop()) closeTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });
     doubleTap.tapped.Listen(*this, [this](glm::vec2 at) {
         if (!layer.IsTop()) return;
-        app.loop.Stop(closingSoon);
+        app.loop.Stop(closeTimer);
         GlideTo(Zoomed((view.scale == 1 ? byDoubleTap : 1) / view.scale, at));
     });
     for (Gesture* gesture : std::initializer_list<Gesture*>{&pan, &pinch, &doubleTap})
@@ -138,7 +139,7 @@ void Gallery::AddGestures() {
 // What lies under the fingers stays there.
 Gallery::View Gallery::Zoomed(float times, glm::vec2 around) const {
     const float scale = std::max(view.scale * times, 0.3f);
-    const glm::vec2 point = around - rect.OnScreen().Middle();
+    const glm::vec2 point = around - rect.ScreenBox().Middle();
     return {point + (view.middle - point) * (scale / view.scale), scale};
 }
 
@@ -147,29 +148,29 @@ void Gallery::GlideTo(View next) {
     const glm::vec2 screen(width, ui.screenHeight);
     const glm::vec2 room = glm::max((width * scale - screen) / 2.0f, 0.0f);
     const glm::vec2 middle = glm::clamp(next.middle * (scale / next.scale), -room, room);
-    app.loop.Stop(settling);
-    settling = Change<glm::vec3>(app.loop, *this, glm::vec3(view.middle, view.scale),
-                                 glm::vec3(middle, scale), 0.2, [this](glm::vec3 now) {
-                                     view = {now, now.z};
-                                     Place();
-                                 });
+    app.loop.Stop(viewTween);
+    viewTween = Change<glm::vec3>(app.loop, *this, glm::vec3(view.middle, view.scale),
+                                  glm::vec3(middle, scale), 0.2, [this](glm::vec3 now) {
+                                      view = {now, now.z};
+                                      UpdatePages();
+                                  });
 }
 
-float Gallery::PulledBeyondEdge() const {
+float Gallery::Overscroll() const {
     const float room = width * (view.scale - 1) / 2;
     return view.middle.x - glm::clamp(view.middle.x, -room, room);
 }
 
 void Gallery::Pan() {
     if (!layer.IsTop()) return;
-    app.loop.Stop(closingSoon);
-    app.loop.Stop(turning);
-    app.loop.Stop(settling);
+    app.loop.Stop(closeTimer);
+    app.loop.Stop(pageTween);
+    app.loop.Stop(viewTween);
     if (mode == PanMode::Undecided) {
         const glm::vec2 way = pan.deltaTranslation;
         const bool isDown = way.y < 0 && -way.y > std::abs(way.x);
         mode = view.scale > 1 ? PanMode::Moving : isDown ? PanMode::Quitting : PanMode::Paging;
-        panStart = app.loop.clock.real;
+        panStart = app.loop.clock.realTime;
         distance = {};
     }
     distance += pan.deltaTranslation;
@@ -180,18 +181,18 @@ void Gallery::Pan() {
         view = {distance, left};
         background.color.a = left;
     }
-    Place();
+    UpdatePages();
 }
 
 void Gallery::EndPan() {
     const PanMode ended = std::exchange(mode, PanMode::Undecided);
     if (!layer.IsTop() || ended == PanMode::Undecided) return;
-    if (pan.IsSpoilt()) {  // a pinch begins
+    if (pan.HasFailed()) {  // a pinch begins
         background.color.a = 1;
         return ScrollAndSelect(current);
     }
     if (ended == PanMode::Paging) {
-        const double seconds = std::max(app.loop.clock.real - panStart, shortestFlick);
+        const double seconds = std::max(app.loop.clock.realTime - panStart, shortestFlick);
         const bool isFlick = std::abs(distance.x) / seconds > width / 2;
         const bool isHalf = std::abs(offset) > pitch / 2;
         return ScrollAndSelect(isFlick || isHalf ? current + (distance.x < 0 ? 1 : -1) : current);
@@ -200,7 +201,7 @@ void Gallery::EndPan() {
         if (-distance.y >= shareToQuit * width) return DestroyGallery();
         background.color.a = 1;
     }
-    const float beyond = PulledBeyondEdge();
+    const float beyond = Overscroll();
     if (ended == PanMode::Moving && std::abs(beyond) > ui.Dp(3))
         return ScrollAndSelect(current + (beyond < 0 ? 1 : -1));
     GlideTo(view);
@@ -216,8 +217,8 @@ void Gallery::ScrollAndSelect(int number) {
         app.loop.Run(*this, LoadLargeImages());
     }
     GlideTo(view);
-    turning = Change<float>(app.loop, *this, offset, 0, 0.2, [this](float now) {
+    pageTween = Change<float>(app.loop, *this, offset, 0, 0.2, [this](float now) {
         offset = now;
-        Place();
+        UpdatePages();
     });
 }

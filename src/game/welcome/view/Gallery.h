@@ -19,7 +19,7 @@ private:
     struct Page {
         Rect* image;
         bool isLargeAskedFor = false;
-        std::string large;  // its picture's name, once it is there
+        std::string largeName;  // its picture's name, once it is there
     };
     struct View {  // of the current photo
         glm::vec2 middle{0};
@@ -28,8 +28,8 @@ private:
 
     void AddPages();
     void AddGestures();
-    void Place();
-    void Grow();
+    void UpdatePages();
+    void AnimateOpen();
     void DestroyGallery();
 
     Task<> LoadLargeImages();
@@ -40,7 +40,7 @@ private:
     View Zoomed(float times, glm::vec2 around) const;
     void GlideTo(View next);  // or to the nearest that is within the limits
     void ScrollAndSelect(int number);
-    float PulledBeyondEdge() const;  // of a zoomed photo: below 0 toward the next page
+    float Overscroll() const;  // of a zoomed photo: below 0 toward the next page
 
     UiKit& ui;
     Rect& rect;
@@ -61,5 +61,5 @@ private:
     PanGesture pan{2, 1};
     PinchGesture pinch;
     TapGesture tap, doubleTap;
-    Loop::TweenId turning = 0, settling = 0, closingSoon = 0;
+    Loop::TweenId pageTween = 0, viewTween = 0, closeTimer = 0;
 };

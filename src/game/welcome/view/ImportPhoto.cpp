@@ -7,17 +7,18 @@
 #include "game/kit/view/NetImage.h"
 #include "game/profile/Changes.h"
 
-static Task<bool> PutAndTell(App& app, std::string jpeg, int position) {
+static Task<bool> UploadAndRegister(App& app, std::string jpeg, int position) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const std::string name = co_await app.Get<Cos>().PutPhoto(std::move(jpeg));
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    const auto photos = co_await app.Get<Account>().Do<ImageUploadRequest>(name, position);
+    const auto photos = co_await app.Get<Account>().Execute<ImageUploadRequest>(name, position);
     co_return bool(photos);
 }
 
-Task<bool> AddPhoto(App& app, std::string jpeg, int position) {
-    return Entrust(app.loop, app.Get<Account>(), PutAndTell(app, std::move(jpeg), position));
+Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position) {
+    return RunDetached(app.loop, app.Get<Account>(),
+                       UploadAndRegister(app, std::move(jpeg), position));
 }
 
 static Task<bool> Import(App& app, std::string address) {
@@ -27,11 +28,11 @@ static Task<bool> Import(App& app, std::string address) {
     const auto answer = co_await app.Get<Web>().Get(std::move(address));
     const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
     if (!photo || !data.IsSignedIn(player)) co_return false;
-    co_return co_await AddPhoto(app, WriteJpeg(*photo), 0);
+    co_return co_await UploadProfilePhoto(app, EncodeJpeg(*photo), 0);
 }
 
 Task<bool> DownloadAndUpload(App& app, std::string address) {
-    return Entrust(app.loop, app.Get<Account>(), Import(app, std::move(address)));
+    return RunDetached(app.loop, app.Get<Account>(), Import(app, std::move(address)));
 }
 
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
@@ -45,6 +46,7 @@ Task<> UploadDouyinFaceUrl(App& app, std::string address) {
     constexpr std::string_view small = "100x100";
     if (const std::size_t at = address.find(small); at != address.npos)
         address.replace(at, small.size(), "1080x1080");
-    const auto isThere = co_await BehindVeil(app, DownloadAndUpload(app, std::move(address)));
+    const auto isThere =
+        co_await WithLoadingOverlay(app, DownloadAndUpload(app, std::move(address)));
     if (!isThere) ToastPlayer(app, "上传抖音头像遇到了一些问题……");
 }

@@ -5,7 +5,7 @@
 
 // Puts a photo among those of the player's profile; the game server may find another place for it.
 // It goes on to its end, though its page may close. False when it did not get there.
-Task<bool> AddPhoto(App& app, std::string jpeg, int position);
+Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 
 // The same with a picture from the web, such as the one that players have where they sign in.
 Task<bool> DownloadAndUpload(App& app, std::string address);

@@ -70,7 +70,7 @@ private:
     void AddPicture(Rect& list, const fs::path& file) {
         static constexpr int shownSide = 256;
         const std::string content = GetFileContent(file);
-        const Bitmap whole = ReadPicture(std::as_bytes(std::span(content)), shownSide);
+        const Bitmap whole = DecodePicture(std::as_bytes(std::span(content)), shownSide);
         if (whole.pixels.empty()) return;
         const int side = std::min(whole.size.x, whole.size.y);
         Bitmap square(glm::ivec2(side, side));
@@ -95,26 +95,26 @@ private:
 
 }  // namespace
 
-PicturesFolder::PicturesFolder(App& app, fs::path folder)
+FolderPhotoPicker::FolderPhotoPicker(App& app, fs::path folder)
     : app(app), folder(folder.empty() ? OwnPictures() : std::move(folder)) {}
 
-void PicturesFolder::Pick(std::function<void(const fs::path& chosen)> then) {
+void FolderPhotoPicker::Pick(std::function<void(const fs::path& chosen)> then) {
     std::error_code failure;
     fs::directory_iterator(folder, failure);
     if (failure == std::errc::permission_denied)
-        return app.Get<PlayerScreen>().Alert("没有获得照片权限…");
+        return app.Get<MessageDisplay>().Alert("没有获得照片权限…");
     std::vector<fs::path> files = PicturesIn(folder);
     if (files.empty()) return ToastPlayer(app, "这个文件夹里没有照片：" + folder.string());
     Open<PicturesScreen>(app, "PicturesScreen", std::move(files), std::move(then)).Show();
 }
 
-void PickPicture(App& app, const Tracked& owner, std::function<void(Bitmap picture)> then) {
-    app.Get<PhotoGallery>().Pick(
-        [&app, life = Life(owner), then = std::move(then)](const fs::path& file) {
-            if (life.Ended()) return;
+void PickPicture(App& app, const WeakRefTarget& owner, std::function<void(Bitmap picture)> then) {
+    app.Get<PhotoPicker>().Pick(
+        [&app, life = Lifetime(owner), then = std::move(then)](const fs::path& file) {
+            if (life.HasEnded()) return;
             const std::string content = GetFileContent(file);
             static constexpr int side = 2048;  // leaves enough to cut a part out
-            Bitmap picture = ReadPicture(std::as_bytes(std::span(content)), side);
+            Bitmap picture = DecodePicture(std::as_bytes(std::span(content)), side);
             if (picture.pixels.empty()) return ToastPlayer(app, "这张照片打不开……");
             then(std::move(picture));
         });

@@ -6,16 +6,16 @@
 struct Bitmap;
 
 // Where the player's own pictures lie. A phone has a screen of its own to choose one from.
-class PhotoGallery {
+class PhotoPicker {
 public:
-    virtual ~PhotoGallery() = default;
+    virtual ~PhotoPicker() = default;
     virtual void Pick(std::function<void(const std::filesystem::path& chosen)> then) = 0;
 };
 
 // On machines without such a screen: the pictures of a folder, the newest first.
-class PicturesFolder : public PhotoGallery {
+class FolderPhotoPicker : public PhotoPicker {
 public:
-    PicturesFolder(App& app, std::filesystem::path folder);  // empty: the user's own
+    FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's own
     void Pick(std::function<void(const std::filesystem::path& chosen)> then) override;
 
 private:
@@ -24,4 +24,4 @@ private:
 };
 
 // Lets the player choose a picture, for as long as its owner is there.
-void PickPicture(App& app, const Tracked& owner, std::function<void(Bitmap picture)> then);
+void PickPicture(App& app, const WeakRefTarget& owner, std::function<void(Bitmap picture)> then);

@@ -26,7 +26,7 @@ ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUse
 
 void ProfileEarthImages::AddCell(int index) {
     constexpr float side = 12.25f;
-    Rect& cell = RectOf(object).AddChild("ProfileEarthMaskCell");
+    Rect& cell = GetOrAddRect(object).AddChild("ProfileEarthMaskCell");
     cell.Place(side, side, 2 + (1 + side) * float(index % 3), 2 + (1 + side) * float(index / 3));
     auto& image = cell.Add<Image>();
     image.radius = ui.Dp(1.5f);
@@ -64,7 +64,7 @@ void ProfileEarthImages::View(int index) {
     int current = 0;
     for (int i = 0; i < std::ssize(cells); ++i) {
         if (i == index) current = int(photos.size());
-        if (!NameAt(i).empty()) photos.push_back({NameAt(i), cells[i].rect->OnScreen()});
+        if (!NameAt(i).empty()) photos.push_back({NameAt(i), cells[i].rect->ScreenBox()});
     }
     Open<Gallery>(app, "Gallery", std::move(photos), current);
 }
@@ -80,7 +80,7 @@ void ProfileEarthImages::Add() {
 void ProfileEarthImages::Delete(int index) {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"删除", WhileThere(*this, [this, name = NameAt(index)] {
+        {"删除", WeakCallback(*this, [this, name = NameAt(index)] {
              const auto& images = user->profile.images;
              if (images.size() - std::ranges::count(images, "") < 2)
                  return ToastPlayer(app, "至少需要一张照片……");
@@ -89,7 +89,7 @@ void ProfileEarthImages::Delete(int index) {
 }
 
 Task<> ProfileEarthImages::DeleteAsync(std::string name) {
-    const PlayerWaits veil(app);
-    (void)co_await app.Get<Api>().OrToast(
-        app.Get<Account>().Do<DeleteImageRequest>(std::move(name)), noNetwork);
+    const LoadingOverlay veil(app);
+    (void)co_await app.Get<Api>().WithErrorToast(
+        app.Get<Account>().Execute<DeleteImageRequest>(std::move(name)), noNetwork);
 }

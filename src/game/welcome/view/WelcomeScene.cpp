@@ -24,24 +24,24 @@ WelcomeScene::WelcomeScene(Object& scene)
 
 void WelcomeScene::Start() {
     app.Get<Music>().Play(Music::Track::MAIN);
-    app.loop.Run(*this, Arrive());
+    app.loop.Run(*this, StartSteps());
 }
 
-Task<> WelcomeScene::Arrive() {
-    co_await Until(app.loop, [this] { return LoadScene::HasBeenRead(app); });
+Task<> WelcomeScene::StartSteps() {
+    co_await Until(app.loop, [this] { return LoadScene::CanClose(app); });
     if (currentStep < app.Get<Data>().welcomeSteps) LoadScene::DestroyCanvas(app);
     NextStep();
 }
 
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
-    if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, Dream());
+    if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, StartFirstDream());
     const WelcomeStep& step = WelcomeSteps()[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the look
     isle.player.Show(*data.me);
-    isle.FaceUs(isle.stage.isOn);
+    isle.FaceCamera(isle.stage.isOn);
     isle.stage.isOn = true;
-    isle.above = step.isleAbove;
+    isle.verticalOffset = step.isleAbove;
 
     Rect& next = canvas.AddChild(step.name);
     step.add(next.object);
@@ -56,7 +56,7 @@ void WelcomeScene::NextStep() {
 }
 
 // The first one is a story. Who cannot fall asleep goes home.
-Task<> WelcomeScene::Dream() {
+Task<> WelcomeScene::StartFirstDream() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0)  // a newcomer whose account is still to be loaded
         (void)co_await app.Get<Account>().InfoMe();

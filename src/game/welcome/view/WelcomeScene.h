@@ -14,13 +14,13 @@ public:
     void NextStep();  // or the first dream, after the last
 
 private:
-    Task<> Arrive();
-    Task<> Dream();
+    Task<> StartSteps();
+    Task<> StartFirstDream();
     void Slide(Rect& step, float from, float to);
 
     UiKit& ui;
     HomeIsle& isle;
     Rect& canvas;
     int currentStep;
-    Ref<Rect> shown;
+    WeakRef<Rect> shown;
 };

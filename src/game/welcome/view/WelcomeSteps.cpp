@@ -32,7 +32,7 @@ protected:
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
     // The player sees that we wait, and then the next step, or what went wrong.
-    Task<> Submit(Task<Outcome<>> asked, std::string refusal);
+    Task<> Submit(Task<Response<>> asked, std::string refusal);
     void Next() { app.Get<WelcomeScene>().NextStep(); }
 
     UiKit& ui;
@@ -46,7 +46,7 @@ private:
 Step::Step(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       page(rect.AddChild("background")) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     page.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
@@ -66,7 +66,7 @@ void Step::AddTitle(std::string text) {
 void Step::AddContent(std::string text, float top) {
     AddText("content", top)
         .Add<Label>(std::move(text), ui.Font(15, UiKit::black, Align::Centre))
-        .middle = 0;
+        .verticalAlign = 0;
 }
 
 Rect& Step::AddText(const char* name, float top) {
@@ -92,10 +92,10 @@ TextField& Step::AddField(const char* name, const char* placeholder, float top, 
     return AddInputField(box, {.characterLimit = limit, .placeholder = placeholder});
 }
 
-Task<> Step::Submit(Task<Outcome<>> asked, std::string refusal) {
-    const auto outcome = co_await BehindVeil(app, std::move(asked));
+Task<> Step::Submit(Task<Response<>> asked, std::string refusal) {
+    const auto outcome = co_await WithLoadingOverlay(app, std::move(asked));
     if (outcome) co_return Next();
-    ToastPlayer(app, outcome.ending == Ending::NoAnswer ? noNetwork : refusal);
+    ToastPlayer(app, outcome.status == RequestStatus::NoResponse ? noNetwork : refusal);
 }
 
 // --- real name
@@ -109,7 +109,7 @@ public:
 private:
     void Check();
     Task<> Submit(std::string id);
-    void Refuse(const Outcome<>& outcome);
+    void Refuse(const Response<>& outcome);
     void OfferOtherAccount();
     void Blur();
 
@@ -130,8 +130,8 @@ WelcomeRealName::WelcomeRealName(Object& object)
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
     quit.onClick = [this] { OfferOtherAccount(); };
-    Reach(quit);
-    for (TextField* field : {&name, &number}) field->returned.Listen(*this, [this] { Check(); });
+    ExpandHitArea(quit);
+    for (TextField* field : {&name, &number}) field->submitted.Listen(*this, [this] { Check(); });
 }
 
 void WelcomeRealName::Blur() {
@@ -149,23 +149,23 @@ void WelcomeRealName::Check() {
     PlaySFX(app, "confirm");
     std::string id = number.Text();
     if (id.ends_with('x')) id.back() = 'X';
-    const std::string_view fault = FaultOfRealName(name.Text(), id);
+    const std::string_view fault = FindRealNameError(name.Text(), id);
     if (!fault.empty()) return ToastPlayer(app, fault);
     Blur();
     app.loop.Run(*this, Submit(std::move(id)));
 }
 
 Task<> WelcomeRealName::Submit(std::string id) {
-    const auto outcome =
-        co_await BehindVeil(app, app.Get<Account>().Do<WelcomeRealNameRequest>(name.Text(), id));
+    const auto outcome = co_await WithLoadingOverlay(
+        app, app.Get<Account>().Execute<WelcomeRealNameRequest>(name.Text(), id));
     if (!outcome) co_return Refuse(outcome);
     name.SetText("");
     number.SetText("");
     Next();
 }
 
-void WelcomeRealName::Refuse(const Outcome<>& outcome) {
-    if (outcome.ending == Ending::NoAnswer) return ToastPlayer(app, noNetwork);
+void WelcomeRealName::Refuse(const Response<>& outcome) {
+    if (outcome.status == RequestStatus::NoResponse) return ToastPlayer(app, noNetwork);
     if (outcome.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(outcome.message));
     auto& alert = ShowAlert(
         app,
@@ -183,18 +183,18 @@ public:
         : Step(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
         AddTitle("大家怎么称呼你？");
         AddButton("就叫这个", 20, [this] { OnButton(); });
-        name.returned.Listen(*this, [this] { OnButton(); });
+        name.submitted.Listen(*this, [this] { OnButton(); });
     }
     void Start() override { name.Focus(); }
 
 private:
     void OnButton() {
         const std::string nickname = name.Text();
-        const std::string fault = FaultOfName("昵称", nickname, app.Get<SensitiveWords>());
+        const std::string fault = FindNameError("昵称", nickname, app.Get<SensitiveWords>());
         if (!fault.empty()) return ToastPlayer(app, fault);
         PlaySFX(app, "confirm");
         name.Blur();
-        app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeNameRequest>(nickname),
+        app.loop.Run(*this, Submit(app.Get<Account>().Execute<WelcomeNameRequest>(nickname),
                                    "内容提交失败，请重试。"));
     }
 
@@ -222,8 +222,8 @@ private:
     void OnButton() {
         PlaySFX(app, "confirm");
         const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
-        app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeAvatarRequest>(hair, hairColor, eye,
-                                                                               eyeColor, skinColor),
+        app.loop.Run(*this, Submit(app.Get<Account>().Execute<WelcomeAvatarRequest>(
+                                       hair, hairColor, eye, eyeColor, skinColor),
                                    "调整外观失败，请重试。"));
     }
 
@@ -244,7 +244,8 @@ public:
         grid.Add<ProfileEarthImages>();
         AddButton("出发", 52.5f, [this] {
             PlaySFX(app, "confirm");
-            app.loop.Run(*this, Submit(app.Get<Account>().Do<WelcomeImageRequest>(), noNetwork));
+            app.loop.Run(*this,
+                         Submit(app.Get<Account>().Execute<WelcomeImageRequest>(), noNetwork));
         });
     }
 };

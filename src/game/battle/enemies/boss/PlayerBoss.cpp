@@ -21,12 +21,12 @@ using enum AttackType;
 using enum ProjectileId;
 
 // What it does for each kind of blow, with a blade and with a staff.
-struct StrokeRow {
+struct BossAttackRow {
     AttackType type{};
     std::string_view skill;
-    ProjectileId shot{};
+    ProjectileId projectile{};
 };
-static constexpr StrokeRow strokes[] = {
+static constexpr BossAttackRow strokes[] = {
     {ENEMYNORMAL, "Normal"},
     {ENEMYCRITICAL, "Critical"},
     {ENEMYTHUNDERDUAL, "Thunder"},
@@ -44,11 +44,11 @@ static constexpr StrokeRow strokes[] = {
 // Who has lost its record fights with bare hands.
 static std::shared_ptr<const StructUser> Recorded(const BattleData& battle) {
     const StructUser* user = battle.GetPlayerBoss();
-    return user ? battle.AsFought(*user) : std::make_shared<StructUser>();
+    return user ? battle.FindParticipant(*user) : std::make_shared<StructUser>();
 }
 
 PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
-    : NetPart(object),
+    : NetComponent(object),
       summons(object.Add<Summons>(enemy)),
       treasures(object.Add<Treasures>(enemy)),
       pets(object.Add<Pets>(enemy)),
@@ -58,20 +58,20 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
     for (const TreasureMeta& row : user->pvpEnhanceTreasures.Get())
         treasures.state.treasureList.push_back(row.id);
     enemy.weaponType = GetWeaponType(app.Get<Tables>(), *user);
-    enemy.brain.chooses = [this](int chance) { return Choose(chance); };
-    enemy.attribute.refreshed.Listen(*this, [this] { Reach(); });
+    enemy.brain.chooseSkill = [this](int chance) { return ChooseSkill(chance); };
+    enemy.attribute.refreshed.Listen(*this, [this] { UpdateSkillRanges(); });
 }
 
-void PlayerBoss::OnSpawn() { enemy.mount.Set(Mounted()); }
+void PlayerBoss::OnSpawn() { enemy.mount.Set(FindMount()); }
 
 // What it wears goes before what treasures bring; of these, the last one.
-MountType PlayerBoss::Mounted() const {
+MountType PlayerBoss::FindMount() const {
     MountType mount = MountType::None;
     if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])
         for (const std::int32_t id : treasures.state.treasureList)
             if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
                 mount = static_cast<MountType>(id);
-    for (const AttrsWrapper::Pair& feature : GetFeatures(app.Get<Tables>(), *user)) {
+    for (const AttrsWrapper::Pair& feature : GetEquipmentAbilities(app.Get<Tables>(), *user)) {
         if (feature.key == 100) mount = MountType::CATCLOUD;
         if (feature.key == 101) mount = MountType::HORSE;
     }
@@ -79,62 +79,63 @@ MountType PlayerBoss::Mounted() const {
 }
 
 // All of its attacks reach as far as its weapon, or its arms; a critical one with Nothung farther.
-void PlayerBoss::Reach() {
+void PlayerBoss::UpdateSkillRanges() {
     static constexpr float arms = 2, nothung = 24;
     const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
     for (Skill& skill : enemy.brain.skills) {
-        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(Found::Nothung);
+        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(TreasureId::Nothung);
         const float reach = std::max(weapon, isFar ? nothung : arms);
         skill.skillRange = reach;
-        for (Area& area : skill.areas) area.size = reach;
+        for (HitArea& area : skill.areas) area.size = reach;
     }
 }
 
-AttackType PlayerBoss::Stroke() const {
-    const Skill* skill = enemy.brain.Current();
-    return skill ? std::ranges::find(strokes, skill->name, &StrokeRow::skill)->type : NONE;
+AttackType PlayerBoss::GetAttackType() const {
+    const Skill* skill = enemy.brain.GetCurrentSkill();
+    return skill ? std::ranges::find(strokes, skill->name, &BossAttackRow::skill)->type : NONE;
 }
 
 // By the rules of players.
-std::string_view PlayerBoss::Choose(int chance) {
-    const Sight sight = SightOf(enemy, enemy.brain.Target());
-    const float critical = enemy.attribute.final.critical + treasures.Luck(sight);
+std::string_view PlayerBoss::ChooseSkill(int chance) {
+    const AttackContext sight = GetAttackContext(enemy, enemy.brain.Target());
+    const float critical = enemy.attribute.final.critical + treasures.GetCriticalBonus(sight);
     const bool isCritical = static_cast<float>(chance) <= critical * 100;
     AttackType type = isCritical ? CRITICAL : NORMAL;
     if (enemy.weaponType == WeaponType::STAFF) type = isCritical ? RANGECRITICAL : RANGE;
-    type = treasures.Choose(type, sight);
-    treasures.NoteAttack(type);
-    treasures.Act(On::Drawn, {.type = type});
-    return std::ranges::find(strokes, OfBoss(type), &StrokeRow::type)->skill;
+    type = treasures.ModifyAttackType(type, sight);
+    treasures.OnAttackBegins(type);
+    treasures.Trigger(TreasureTrigger::BossAttackChosen, {.type = type});
+    return std::ranges::find(strokes, ToBossAttackType(type), &BossAttackRow::type)->skill;
 }
 
-ProjectileId PlayerBoss::Arrow() const {
-    const AttackType type = Stroke();
-    if (type == ENEMYRANGECRITICAL && treasures.Has(Found::Nothung)) return ArrowAtroposBoss;
+ProjectileId PlayerBoss::GetProjectile() const {
+    const AttackType type = GetAttackType();
+    if (type == ENEMYRANGECRITICAL && treasures.Has(TreasureId::Nothung)) return ArrowAtroposBoss;
     if (HasLinneaStaff(*user)) {
         if (type == ENEMYRANGE) return ArrowLinneaBoss;
         if (type == ENEMYRANGECRITICAL) return ArrowLinneaCriticalBoss;
     }
-    return std::ranges::find(strokes, type, &StrokeRow::type)->shot;
+    return std::ranges::find(strokes, type, &BossAttackRow::type)->projectile;
 }
 
 // Nothung's staff has an arrow for everybody.
 void PlayerBoss::Shoot() {
     Character* target = enemy.brain.Target();
     if (!target) return;
-    const ProjectileId arrow = Arrow();
+    const ProjectileId arrow = GetProjectile();
     const std::vector<Character*> targets =
         arrow == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
     for (const Character* each : targets)
-        for (const Spot& muzzle : MuzzlesOf(enemy, "projectilePoint")) {
-            const Shot shot{arrow, each->net.Id(), muzzle.place.x, muzzle.place.z,
-                            glm::degrees(std::atan2(muzzle.ahead.x, muzzle.ahead.z))};
-            if (!session.IsHost()) Loose(shot);
+        for (const AttackOrigin& muzzle : MuzzlesOf(enemy, "projectilePoint")) {
+            const ProjectileLaunch shot{
+                arrow, each->net.Id(), muzzle.position.x, muzzle.position.z,
+                glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z))};
+            if (!session.IsHost()) LaunchProjectile(shot);
             ShotClientRpc(shot);
         }
 }
 
-void PlayerBoss::Loose(Shot shot) { Fly(enemy, shot); }
+void PlayerBoss::LaunchProjectile(ProjectileLaunch shot) { SpawnProjectile(enemy, shot); }
 
 void PlayerBoss::Swing() {
     const std::vector<Character*> foes = FoesOf(enemy);
@@ -142,5 +143,5 @@ void PlayerBoss::Swing() {
     Character* other = foes.front();
     for (Character* foe : foes)
         if (foe->net.Id() != enemy.targetNetId) other = foe;
-    treasures.Act(On::Swing, {.other = other, .type = Stroke()});
+    treasures.Trigger(TreasureTrigger::BossAttackLands, {.target = other, .type = GetAttackType()});
 }

@@ -15,13 +15,13 @@ struct StructUser;
 
 // Enemy 141, which fights with what a player wore when it was recorded. It has the brain of all
 // enemies and a player's treasures and pets; this is where it differs from both.
-class PlayerBoss final : public NetPart {
+class PlayerBoss final : public NetComponent {
 public:
     PlayerBoss(Object& object, Enemy& enemy);
     void OnSpawn() override;
 
     const StructUser& User() const { return *user; }
-    AttackType Stroke() const;  // of its current attack
+    AttackType GetAttackType() const;  // of its current attack
 
     // On the server, as its clips call for it
     void Shoot();
@@ -33,13 +33,13 @@ public:
     Hannyas& hannyas;
 
 private:
-    std::string_view Choose(int chance);
-    ProjectileId Arrow() const;
-    MountType Mounted() const;
-    void Reach();
-    void Loose(Shot shot);
+    std::string_view ChooseSkill(int chance);
+    ProjectileId GetProjectile() const;
+    MountType FindMount() const;
+    void UpdateSkillRanges();
+    void LaunchProjectile(ProjectileLaunch shot);
 
-    ClientCall<Shot> ShotClientRpc{*this, &PlayerBoss::Loose};
+    ClientRpc<ProjectileLaunch> ShotClientRpc{*this, &PlayerBoss::LaunchProjectile};
 
     Enemy& enemy;
     const std::shared_ptr<const StructUser> user;

@@ -11,50 +11,50 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr double breath = 0.22;    // in which nothing moves
-static constexpr float slowness = 0.45f;  // of its last movement
-static constexpr float usualSize = 1.7f;  // for which the light was drawn
+static constexpr double freezeSeconds = 0.22;    // in which nothing moves
+static constexpr float slowMotionSpeed = 0.45f;  // of its last movement
+static constexpr float usualSize = 1.7f;         // for which the light was drawn
 static constexpr glm::vec3 white(1, 1, 0.94f), golden(1, 0.86f, 0.5f);
 
-static RoomView* HallOf(const Character& boss) {
+static RoomView* FindFinalBossRoom(const Character& boss) {
     if (boss.fighters.HasLiveEnemy() || boss.scene.data.HasLaterBoss()) return nullptr;
     return boss.fighters.level->object.Child("room")->Find<RoomView>();
 }
 
 static float SizeOf(const Object& object) {
-    const auto& shape = object.Find<Figure>()->GetShape();
+    const auto& shape = object.Find<ModelRenderer>()->GetShape();
     const glm::vec3 half = shape ? shape->half * object.Find<Transform>()->scale : glm::vec3(1);
     return std::clamp(std::max({half.x, half.y, half.z}) / usualSize, 0.8f, 2.2f);
 }
 
-BossFall::BossFall(Object& object, DeathLook& look)
+BossDeathView::BossDeathView(Object& object, DeathView& look)
     : Component(object),
       boss(*object.Find<Character>()),
-      look(look),
-      hall(HallOf(boss)),
+      deathView(look),
+      finalBossRoom(FindFinalBossRoom(boss)),
       size(SizeOf(object)) {}
 
-void BossFall::Start() { app.loop.Run(*this, Show()); }
+void BossDeathView::Start() { app.loop.Run(*this, Show()); }
 
-void BossFall::Shine(glm::vec3 colour, float strength) {
-    object.Find<::Shine>()->glow = glm::vec4(colour, strength);
+void BossDeathView::SetGlow(glm::vec3 colour, float strength) {
+    object.Find<::BodyEffects>()->glow = glm::vec4(colour, strength);
 }
 
-Task<> BossFall::Show() {
+Task<> BossDeathView::Show() {
     Object& room = boss.fighters.level->object;
     const glm::vec3 place = boss.transform.WorldPosition() * glm::vec3(1, 0, 1);
-    const double left = boss.FallSeconds() - breath;
+    const double left = boss.DissolveSeconds() - freezeSeconds;
 
     boss.anim.Speed(0);
-    Shine(white, 0.8f);
+    SetGlow(white, 0.8f);
     PlayEffect(room, "BossBreath", place, 0, size);
-    if (hall) hall->Answer(place, breath + 0.8 * left);
-    co_await Seconds(app.loop, breath);
+    if (finalBossRoom) finalBossRoom->PlayFinalBossDeath(place, freezeSeconds + 0.8 * left);
+    co_await Seconds(app.loop, freezeSeconds);
 
-    boss.anim.Speed(slowness);
-    Shine(golden, 0.42f);
+    boss.anim.Speed(slowMotionSpeed);
+    SetGlow(golden, 0.42f);
     app.Get<CameraManager>().Quake();
     app.Get<Audio>().PlayMedium("bossFalls", false, AssetGroups::UIType::BATTLE);
     PlayEffect(room, "BossFalls", place, 0, size);
-    look.Dissolve(left);
+    deathView.Dissolve(left);
 }

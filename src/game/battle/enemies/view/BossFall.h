@@ -7,17 +7,17 @@ class RoomView;
 
 // How a boss falls: all hold their breath, then light breaks out of it and the ground shakes while
 // it dissolves, for as long as the rules leave it there. After the last one the hall answers.
-class BossFall final : public Component {
+class BossDeathView final : public Component {
 public:
-    BossFall(Object& boss, DeathLook& look);
+    BossDeathView(Object& boss, DeathView& look);
     void Start() override;
 
 private:
     Task<> Show();
-    void Shine(glm::vec3 colour, float strength);
+    void SetGlow(glm::vec3 colour, float strength);
 
     Character& boss;
-    DeathLook& look;
-    RoomView* const hall;  // if this was the last one
+    DeathView& deathView;
+    RoomView* const finalBossRoom;  // if this was the last one
     const float size;
 };

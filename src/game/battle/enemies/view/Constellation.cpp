@@ -11,15 +11,15 @@
 static constexpr float drift = 2, height = 1.36f;
 static constexpr double seconds = 0.4;
 
-static glm::vec3 WayOf(const Character& enemy, const Character& attacker) {
+static glm::vec3 DriftOffset(const Character& enemy, const Character& attacker) {
     const glm::vec3 place = enemy.transform.WorldPosition();
     const glm::vec3 way = (place - attacker.transform.WorldPosition()) * glm::vec3(1, 0, 1);
     if (glm::length(way) < 1e-5f) return glm::vec3(0);
     const glm::vec3 goal = place + drift * glm::normalize(way);
-    return enemy.fighters.level->ground.Ray(place, goal).value_or(goal) - place;
+    return enemy.fighters.level->navMesh.Raycast(place, goal).value_or(goal) - place;
 }
 
-void LeaveConstellation(const Character& enemy) {
+void SpawnConstellation(const Character& enemy) {
     const auto* attacker = enemy.session.Find<Character>(enemy.hpState.Get().indexAttacker);
     if (!attacker || enemy.IsBoss() || enemy.IsBrood()) return;
     App& app = enemy.app;
@@ -30,8 +30,9 @@ void LeaveConstellation(const Character& enemy) {
     Object& sign = enemy.fighters.level->object.AddChild("Constellation");
     auto& transform = sign.Add<Transform>(place);
     transform.rotation = glm::angleAxis(glm::radians(45.0f), glm::vec3(1, 0, 0));
-    sign.Add<Figure>(app.Get<Models>().Get(Models::Character, name)).kind = Body::Prop;
+    sign.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, name)).kind =
+        ModelInstance::Prop;
     Change<glm::vec3>(app.loop, sign, place,
-                      place + WayOf(enemy, *attacker) + glm::vec3(0, height, 0), seconds,
+                      place + DriftOffset(enemy, *attacker) + glm::vec3(0, height, 0), seconds,
                       [&transform](glm::vec3 now) { transform.position = now; });
 }

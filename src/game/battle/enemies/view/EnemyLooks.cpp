@@ -6,32 +6,33 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 
-static StructAvatar ReadAvatar(Words& line) {
+static StructAvatar ReadAvatar(Tokenizer& line) {
     StructAvatar avatar;
     for (std::int32_t* part :
          {&avatar.hair, &avatar.hairColor, &avatar.eye, &avatar.eyeColor, &avatar.skinColor})
-        *part = static_cast<std::int32_t>(line.Number());
+        *part = static_cast<std::int32_t>(line.NextNumber());
     return avatar;
 }
 
-static OddLook ReadOdd(const std::string& name) {
-    for (const records::Enumerator& look : records::enumeratorsOf<OddLook>)
-        if (look.name == name) return static_cast<OddLook>(look.value);
+static SpecialVisual ReadOdd(const std::string& name) {
+    for (const records::Enumerator& look : records::enumeratorsOf<SpecialVisual>)
+        if (look.name == name) return static_cast<SpecialVisual>(look.value);
     throw ContentError("no enemy looks like " + name);
 }
 
-static void ReadBar(Words& line, EnemyLook& look) {
-    look.bar = static_cast<int>(line.Number());
+static void ReadBar(Tokenizer& line, EnemyAppearance& look) {
+    look.barPosition = static_cast<int>(line.NextNumber());
     if (!line.Take("of")) throw ContentError("of how many bars?");
-    look.bars = static_cast<int>(line.Number());
-    if (look.bars > 4) throw ContentError("there is room for four bars");
-    if (look.bar < 1 || look.bar > look.bars) throw ContentError("no such place among these bars");
+    look.barCount = static_cast<int>(line.NextNumber());
+    if (look.barCount > 4) throw ContentError("there is room for four bars");
+    if (look.barPosition < 1 || look.barPosition > look.barCount)
+        throw ContentError("no such place among these bars");
 }
 
-static void ReadTrait(Words& line, EnemyLook& look) {
+static void ReadTrait(Tokenizer& line, EnemyAppearance& look) {
     const std::string word = line.Next();
     if (word == "wears") {
-        look.suit = static_cast<int>(line.Number());
+        look.suit = static_cast<int>(line.NextNumber());
         look.hasBottom = line.Take("bottom");
         look.hasWeapon = line.Take("weapon");
     } else if (word == "face") {
@@ -39,39 +40,39 @@ static void ReadTrait(Words& line, EnemyLook& look) {
     } else if (word == "bar") {
         ReadBar(line, look);
     } else if (word == "camera") {
-        look.cameraHeight = line.Float();
+        look.cameraHeight = line.NextFloat();
     } else if (word == "effects") {
-        look.effects = line.Next();
+        look.effectSuffix = line.Next();
     } else if (word == "odd") {
-        look.odd = ReadOdd(line.Next());
+        look.specialVisual = ReadOdd(line.Next());
     } else {
         throw ContentError("unknown word " + word);
     }
 }
 
-EnemyLooks::EnemyLooks(const std::filesystem::path& file) {
-    ReadLines(file, [this](Words& line) {
-        EnemyLook& look = looks[line.Next()];
+EnemyAppearances::EnemyAppearances(const std::filesystem::path& file) {
+    ForEachLine(file, [this](Tokenizer& line) {
+        EnemyAppearance& look = looks[line.Next()];
         while (!line.Done()) ReadTrait(line, look);
     });
 }
 
-const EnemyLook& EnemyLooks::Of(const Object& being) const {
-    static const EnemyLook usual;
+const EnemyAppearance& EnemyAppearances::Get(const Object& being) const {
+    static const EnemyAppearance usual;
     const auto found = looks.find(being.name);
     return found == looks.end() ? usual : found->second;
 }
 
 glm::vec3 SlashColourOf(const Object& enemy) {
-    int weapon = enemy.app.Get<EnemyLooks>().Of(enemy).suit;
-    if (const StructUser* recorded = enemy.Find<Character>()->Wearer())
+    int weapon = enemy.app.Get<EnemyAppearances>().Get(enemy).suit;
+    if (const StructUser* recorded = enemy.Find<Character>()->GetEquipmentOwner())
         if (const auto& own = recorded->equipLook[int(ItemType::WEAPON)]) weapon = own->id;
     const LookMeta* look = enemy.app.Get<Tables>().GetLook(weapon, ItemType::WEAPON);
     return look ? FromHex(look->slashColor) : glm::vec3(1);
 }
 
-bool DressByName(Object& object) {
-    const EnemyLook& look = object.app.Get<EnemyLooks>().Of(object);
+bool TryAddDressedFigure(Object& object) {
+    const EnemyAppearance& look = object.app.Get<EnemyAppearances>().Get(object);
     if (look.suit == 0) return false;
     StructUser user;
     const auto wear = [&](ItemType type) {
@@ -81,7 +82,7 @@ bool DressByName(Object& object) {
     wear(ItemType::TOP);
     if (look.hasBottom) wear(ItemType::BOTTOM);
     if (look.hasWeapon) wear(ItemType::WEAPON);
-    std::optional<Worn> worn = WornBy(user, object.app.Get<Tables>());
+    std::optional<EquippedItems> worn = GetEquippedItems(user, object.app.Get<Tables>());
     if (!worn) throw ContentError(object.name + " wears what the tables lack");
     if (!look.hasWeapon) worn->weapon = 0;
     auto& figure = object.Add<DressedFigure>(Models::Character, object.name);

@@ -8,8 +8,8 @@
 #include "game/battle/fighters/view/Slash.h"
 
 struct ClipEvent;
-struct Course;
-class RunningHazard;
+struct ForcedMove;
+class ActiveHazard;
 class Enemy;
 
 // What is seen and heard of an enemy's attacks: what its clips call for, and what it casts.
@@ -19,24 +19,25 @@ public:
     void Update() override;
 
 private:
-    void Call(const ClipEvent& event);
+    void OnClipEvent(const ClipEvent& event);
     void ShowBar(bool willShow);
-    void PlayOneOf(const std::string& list, std::size_t turn);
-    void PlayTogether(const std::string& sound);
-    void ShowEffect(Words& words);
+    void PlaySoundFromList(const std::string& list, std::size_t turn);
+    void PlaySharedSound(const std::string& sound);
+    void ShowEffect(Tokenizer& words);
     void ShowSlash(int stroke);
-    void SendAhead(const Course& course);
-    void ShowHazard(RunningHazard& running);
-    std::string NameOf(const std::string& effect) const;
+    void MoveDestinationEffect(const ForcedMove& course);
+    void ShowHazard(ActiveHazard& running);
+    std::string ResolveEffectName(const std::string& effect) const;
 
     Enemy& enemy;
-    const EnemyLook& look;
-    std::vector<Ref<RunningEffect>> held;  // they end with the attack, as its long sound does
-    Ref<RunningEffect> ahead;              // is where it will stand next
-    bool sounds = false, isBarShown = true;
-    std::string together;  // the latest sound that it may share
-    double togetherAt = 0;
-    Ref<Slash> slash;
+    const EnemyAppearance& appearance;
+    std::vector<WeakRef<RunningEffect>>
+        attackEffects;                         // they end with the attack, as its long sound does
+    WeakRef<RunningEffect> destinationEffect;  // is where it will stand next
+    bool hasAttackSound = false, isBarShown = true;
+    std::string lastSharedSound;  // the latest sound that it may share
+    double lastSharedSoundAt = 0;
+    WeakRef<Slash> slash;
     glm::vec3 slashColour;
-    std::map<std::string, std::size_t> turns;  // how often each list of sounds was heard
+    std::map<std::string, std::size_t> soundPlayCounts;  // how often each list of sounds was heard
 };

@@ -33,8 +33,8 @@ class StarOfBull final : public Component {
 public:
     StarOfBull(Object& object, Enemy& bull)
         : Component(object), bull(bull), place(object.Add<Transform>()) {
-        object.Add<Figure>(app.Get<Models>().Get(Models::Effect, "ShurikenStar"));
-        bull.casts.cast.Listen(*this, [this](RunningHazard& thrown) { flying = thrown; });
+        object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "ShurikenStar"));
+        bull.casts.hazardSpawned.Listen(*this, [this](ActiveHazard& thrown) { flying = thrown; });
     }
 
     void Update() override {
@@ -42,15 +42,15 @@ public:
         const bool isFlying = flying && !flying->IsOver();
         const bool winds = bull.brain.State() == SkillStates::WILLATTACK;
         yaw += (winds ? fast : slow) * static_cast<float>(app.loop.clock.Delta());
-        const Spot side = MuzzleOf(bull, "positionFollow");
-        place.SetWorld(side.place, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
+        const AttackOrigin side = MuzzleOf(bull, "positionFollow");
+        place.SetWorld(side.position, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
         place.scale = glm::vec3(isFlying ? 0 : 1);
     }
 
 private:
     const Enemy& bull;
     Transform& place;
-    Ref<RunningHazard> flying;
+    WeakRef<ActiveHazard> flying;
     float yaw = 0;
 };
 
@@ -60,10 +60,10 @@ public:
     FaceOfDragon(Object& object, const Enemy& dragon)
         : Component(object),
           dragon(dragon),
-          figure(*object.Find<Figure>()),
+          figure(*object.Find<ModelRenderer>()),
           calm(figure.GetShape()),
           fierce(app.Get<Models>().Get(Models::Character, object.name + "Fire")) {
-        object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) {
+        object.Find<Animator>()->eventFired.Listen(*this, [this](const ClipEvent& event) {
             if (event.handler == "ChangeFace") Frown(event.argument == "1");
         });
     }
@@ -79,8 +79,8 @@ private:
     }
 
     const Enemy& dragon;
-    Figure& figure;
-    const std::shared_ptr<const Shape> calm, fierce;
+    ModelRenderer& figure;
+    const std::shared_ptr<const GpuModel> calm, fierce;
     bool isFrowning = false;
 };
 
@@ -107,9 +107,9 @@ private:
 
 }  // namespace
 
-void AddOddLook(Enemy& enemy, OddLook look) {
-    if (look == OddLook::HeadOfGiant) enemy.object.Add<HeadOfGiant>(enemy);
-    if (look == OddLook::StarOfBull) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
-    if (look == OddLook::FaceOfDragon) enemy.object.Add<FaceOfDragon>(enemy);
-    if (look == OddLook::BreathOfDreamer) enemy.object.Add<BreathOfDreamer>(enemy);
+void AddSpecialVisual(Enemy& enemy, SpecialVisual look) {
+    if (look == SpecialVisual::HeadOfGiant) enemy.object.Add<HeadOfGiant>(enemy);
+    if (look == SpecialVisual::StarOfBull) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
+    if (look == SpecialVisual::FaceOfDragon) enemy.object.Add<FaceOfDragon>(enemy);
+    if (look == SpecialVisual::BreathOfDreamer) enemy.object.Add<BreathOfDreamer>(enemy);
 }

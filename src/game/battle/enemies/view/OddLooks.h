@@ -3,4 +3,4 @@
 
 class Enemy;
 
-void AddOddLook(Enemy& enemy, OddLook look);
+void AddSpecialVisual(Enemy& enemy, SpecialVisual look);

@@ -10,6 +10,6 @@ void TargetRing::Show(StageFrame& frame) {
     const auto* target = me.session.Find<Character>(me.targetNetId);
     if (me.IsDead() || !target) return;
     const glm::vec3 place = target->transform.WorldPosition() + glm::vec3(0, height, 0);
-    frame.sparks.push_back(
-        {place, target->BodyRadius(), 0, 1, colour, static_cast<float>(PictureOfSpark("ring")), 1});
+    frame.particles.push_back({place, target->BodyRadius(), 0, 1, colour,
+                               static_cast<float>(FindParticlePicture("ring")), 1});
 }

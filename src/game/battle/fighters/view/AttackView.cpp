@@ -7,13 +7,13 @@
 #include "game/battle/rooms/Level.h"
 #include "game/data/Tables.h"
 
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 static constexpr glm::vec3 staffHead(0, 1, 0.85f);
 static constexpr int swordSounds = 5, staffSounds = 3;
 
 static const LookMeta* WeaponOf(const Player& player) {
     const auto& tables = player.app.Get<Tables>();
-    const auto worn = WornBy(*player.userData, tables);
+    const auto worn = GetEquippedItems(*player.userData, tables);
     return worn ? tables.GetLook(worn->weapon, ItemType::WEAPON) : nullptr;
 }
 
@@ -22,18 +22,19 @@ AttackView::AttackView(Object& object)
     if (weapon)
         slash =
             object.AddChild("Slash").Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
-    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
-    object.Find<Player>()->anim.draws.Listen(*this, [this](AttackType type) {
-        if (TraitsOf(type).staff) GatherLight();
+    object.Find<Animator>()->eventFired.Listen(
+        *this, [this](const ClipEvent& event) { OnClipEvent(event); });
+    object.Find<Player>()->anim.weaponDrawn.Listen(*this, [this](AttackType type) {
+        if (TraitsOf(type).staff) PlayStaffCharge();
     });
 }
 
-void AttackView::RaiseSlash(bool isRiding) {
-    if (slash) slash->Raise(isRiding);
+void AttackView::AdjustSlashHeight(bool isRiding) {
+    if (slash) slash->AdjustHeight(isRiding);
 }
 
 // An attack that was broken off fades, and its clip still calls.
-void AttackView::Call(const ClipEvent& event) {
+void AttackView::OnClipEvent(const ClipEvent& event) {
     if (player.IsDead() || player.anim.IsInterruptedTransition()) return;
     const int number = std::atoi(event.argument.c_str());
     if (event.handler == "ShowWeaponSlash" || event.handler == "DevilShowWeaponSlash")
@@ -47,14 +48,14 @@ void AttackView::Call(const ClipEvent& event) {
     else if (event.handler == "Weapon")
         object.Find<WeaponCharacter>()->Show(static_cast<WeaponShowType>(number));
     else if (event.handler == "SFXShort")
-        app.Get<Audio>().PlayShort(event.argument, group);
+        app.Get<Audio>().PlayShort(event.argument, battleSounds);
 }
 
 // What a staff is about to shoot shows before it.
-void AttackView::GatherLight() {
+void AttackView::PlayStaffCharge() {
     RunningEffect* light = PlayEffect(object, "StaffGather", staffHead);
     if (!light) return;
-    light->pace = player.attribute.final.attackSpeed;
+    light->speed = player.attribute.final.attackSpeed;
     if (weapon) light->moment.tint = FromHex(weapon->slashColor);
 }
 
@@ -66,24 +67,24 @@ void AttackView::ShowSlash(int stroke) {
 
 void AttackView::AnimAudioPlay(bool isCritical) {
     auto& audio = app.Get<Audio>();
-    if (isCritical) return audio.PlayMedium("Impact", false, group);
+    if (isCritical) return audio.PlayMedium("Impact", false, battleSounds);
     // Each sounds as if its blow landed .13 s after it begins.
     static constexpr double blow = 0.13;
     const double early = blow - blow / player.attribute.final.attackSpeed;
     static constexpr const char* swords[] = {"lightSword", "sword", "heavySword"};
-    const Weight weight = weapon ? WeightOf(weapon->id) : Weight::Middling;
+    const WeaponWeight weight = weapon ? WeightOf(weapon->id) : WeaponWeight::Medium;
     const std::string sword = swords[int(weight)] + std::to_string(swordCount);
     if (early >= 0)
-        audio.PlayShort(sword, group, early);
+        audio.PlayShort(sword, battleSounds, early);
     else
-        app.loop.Delay(*this, -early, [&audio, sword] { audio.PlayShort(sword, group); });
+        app.loop.Delay(*this, -early, [&audio, sword] { audio.PlayShort(sword, battleSounds); });
     swordCount = swordCount % swordSounds + 1;
 }
 
 void AttackView::AnimAudioPlayStaff(bool isCritical) {
     auto& audio = app.Get<Audio>();
-    if (isCritical) return audio.PlayMedium("staffImpact", false, group);
-    audio.PlayShort("staff" + std::to_string(staffCount), group);
+    if (isCritical) return audio.PlayMedium("staffImpact", false, battleSounds);
+    audio.PlayShort("staff" + std::to_string(staffCount), battleSounds);
     staffCount = staffCount % staffSounds + 1;
 }
 

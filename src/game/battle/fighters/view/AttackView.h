@@ -11,11 +11,11 @@ class AttackView final : public Component {
 public:
     explicit AttackView(Object& object);  // which has its Player and its weapons already
 
-    void RaiseSlash(bool isRiding);
+    void AdjustSlashHeight(bool isRiding);
 
 private:
-    void Call(const ClipEvent& event);
-    void GatherLight();
+    void OnClipEvent(const ClipEvent& event);
+    void PlayStaffCharge();
     void ShowSlash(int stroke);
     void AnimAudioPlay(bool isCritical);
     void AnimAudioPlayStaff(bool isCritical);
@@ -23,6 +23,6 @@ private:
 
     const Player& player;
     const LookMeta* const weapon;
-    Ref<Slash> slash;  // in the weapon's colour
+    WeakRef<Slash> slash;  // in the weapon's colour
     int swordCount = 1, staffCount = 1;
 };

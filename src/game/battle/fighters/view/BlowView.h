@@ -6,13 +6,13 @@ class Fighters;
 
 // What is seen, heard and felt of each blow that lands: at once on the phone whose player strikes
 // or is struck.
-class BlowView final : public Component {
+class HitView final : public Component {
 public:
-    explicit BlowView(Object& object);
+    explicit HitView(Object& object);
 
 private:
-    void Show(const Blow& blow);
-    void ShowFreezeFrame(const Blow& blow);
+    void Show(const HitInfo& blow);
+    void ShowFreezeFrame(const HitInfo& blow);
     void ShowSpark(const Character& player, const Character& defender);
 
     Fighters& fighters;

@@ -42,11 +42,11 @@ void BuffView::Start() {
 
 void BuffView::Refresh() {
     const Buffs& buffs = character.buffs;
-    object.Find<Shine>()->tint = TintOf(buffs);
+    object.Find<BodyEffects>()->tint = TintOf(buffs);
     if (std::exchange(isStone, buffs.Find(STONE) != nullptr) != isStone && isStone)
         app.Get<Audio>().PlayShort("ice6", AssetGroups::UIType::BATTLE);
     for (const BuffNameType buff : {FIRE, POISON}) {
-        Ref<RunningEffect>& effect = effects[buff];
+        WeakRef<RunningEffect>& effect = effects[buff];
         if (bool(effect) == (buffs.Find(buff) != nullptr)) continue;
         if (effect)
             effect->Stop(), effect = {};
@@ -58,7 +58,7 @@ void BuffView::Refresh() {
     if (!health.statusBar || buffs.List().empty()) return;
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
-    tvc = RectOf(health.statusBar->object).AddChild("BuffTVC");
+    tvc = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;  // or below its rage
     tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // Side by side below a boss's bar, as another's may come next; else one below the other.
@@ -79,8 +79,8 @@ void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
     if (buff.id == static_cast<int>(POISON)) {
         row.AddChild("ringBack").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRingBack");
         Image& ring = row.AddChild("ring").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRing");
-        ring.filled = Image::Filled::Clockwise;
-        ring.amount = static_cast<float>(buff.count) / 100;
+        ring.fillMode = Image::FillMode::Clockwise;
+        ring.fillAmount = static_cast<float>(buff.count) / 100;
         return;
     }
     const auto& ui = app.Get<UiKit>();
@@ -90,6 +90,6 @@ void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
     Label& count = row.AddChild("count")
                        .Place(6, 2, 2.2f, 0)
                        .Add<Label>(text, ui.Font(10, UiKit::white, Align::Left, true));
-    AddDarkRim(count);
+    AddDarkOutline(count);
     count.wraps = false;
 }

@@ -21,7 +21,7 @@ private:
 
     Character& character;
     HealthView& health;
-    Ref<Rect> tvc;
-    std::map<BuffNameType, Ref<RunningEffect>> effects;
+    WeakRef<Rect> tvc;
+    std::map<BuffNameType, WeakRef<RunningEffect>> effects;
     bool isStone = false;
 };

@@ -28,10 +28,10 @@ static Rect& TakeLabel(FighterLabels& labels) {
     if (!pool.prefab)
         pool.prefab = [](Object& copy) {
             Label& text = copy.Add<Label>();
-            AddDarkRim(text);
+            AddDarkOutline(text);
             text.wraps = false;
         };
-    return RectOf(*pool.Get({}, 0));
+    return GetOrAddRect(*pool.Get({}, 0));
 }
 
 // Beside the bar of who burns stand the signs of it: the number rises above.
@@ -61,7 +61,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
                                                 : Align::Right;
     shown.style = ui.Font(SizeOf(type), color, align, true);
     width = shown.Preferred().x / ui.unit;
-    if (align != Align::Centre) aside = (room - width) / (align == Align::Left ? -2 : 2);
+    if (align != Align::Centre) centerOffset = (room - width) / (align == Align::Left ? -2 : 2);
     labels.Place(rect, character, height, delta, false);
 
     const auto scaleTo = [this, &rect](float from, float to, double seconds,
@@ -74,31 +74,31 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     Change<float>(
         app.loop, *this, delta.y, delta.y + rise, 1, [this](float now) { delta.y = now; },
         [this] { this->object.Destroy(); });
-    MakeRoom();
+    ResolveOverlaps();
 }
 
-Box DamageNumber::Area() const {
+Box DamageNumber::Bounds() const {
     const glm::vec2 middle =
-        label->position / app.Get<UiKit>().unit + glm::vec2(aside, lift - lifted);
+        label->position / app.Get<UiKit>().unit + glm::vec2(centerOffset, targetLift - currentLift);
     const glm::vec2 half = glm::vec2(width, lineHeight) / 2.0f;
     return {middle - half, middle + half};
 }
 
 // Under many blows the oldest go.
-void DamageNumber::MakeRoom() {
+void DamageNumber::ResolveOverlaps() {
     static constexpr float gap = 0.01f;
-    std::vector<Box> taken{Area()};
+    std::vector<Box> taken{Bounds()};
     for (const auto& number : std::views::reverse(object.parent->Children())) {
         auto* other = number->Find<DamageNumber>();
         if (!other || other == this || number->IsDestroyed()) continue;
         const auto isInItsWay = [other](const Box& box) {
-            return !box.Common(other->Area()).Empty();
+            return !box.Intersection(other->Bounds()).IsEmpty();
         };
         for (auto box = taken.begin();
              (box = std::ranges::find_if(taken, isInItsWay)) != taken.end();)
-            other->lift += box->max.y - other->Area().min.y + gap;
-        taken.push_back(other->Area());
-        const float risen = other->delta.y - other->start + other->lift;
+            other->targetLift += box->max.y - other->Bounds().min.y + gap;
+        taken.push_back(other->Bounds());
+        const float risen = other->delta.y - other->start + other->targetLift;
         if (risen + other->lineHeight / 2 > highest) number->Destroy();
     }
 }
@@ -109,6 +109,8 @@ void DamageNumber::OnDestroy() {
 
 void DamageNumber::LateUpdate() {
     static constexpr float quickness = 20;  // shares a second of the way that is left
-    lifted = glm::mix(lifted, lift, std::min(quickness * float(app.loop.clock.Delta()), 1.0f));
-    if (character) labels.Place(*label, *character, height, delta + glm::vec2(0, lifted), true);
+    currentLift = glm::mix(currentLift, targetLift,
+                           std::min(quickness * float(app.loop.clock.Delta()), 1.0f));
+    if (character)
+        labels.Place(*label, *character, height, delta + glm::vec2(0, currentLift), true);
 }

@@ -16,16 +16,16 @@ public:
     void OnDestroy() override;
 
 private:
-    void MakeRoom();
-    Box Area() const;  // of its digits, once it has been lifted
+    void ResolveOverlaps();
+    Box Bounds() const;  // of its digits, once it has been lifted
 
     FighterLabels& labels;
-    const Ref<Rect> label;  // lent: it has a rim, and room for a number
-    const Ref<const Character> character;
-    const float height;          // from which it starts
-    const float lineHeight;      // units, as all that follow, and Area
-    float width = 0, aside = 0;  // of its digits, and their middle from the label's
+    const WeakRef<Rect> label;  // lent: it has a rim, and room for a number
+    const WeakRef<const Character> character;
+    const float height;                 // from which it starts
+    const float lineHeight;             // units, as all that follow, and Area
+    float width = 0, centerOffset = 0;  // of its digits, and their middle from the label's
     glm::vec2 delta;
     const float start;
-    float lift = 0, lifted = 0;  // by later ones: how far it shall go, and has gone
+    float targetLift = 0, currentLift = 0;  // by later ones: how far it shall go, and has gone
 };

@@ -8,65 +8,65 @@ static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
 static constexpr glm::vec4 golden(1, 0.86f, 0.45f, 0.8f);
 static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged as this
 
-DeathLook::DeathLook(Object& object) : Component(object), figure(*object.Find<Figure>()) {}
+DeathView::DeathView(Object& object) : Component(object), figure(*object.Find<ModelRenderer>()) {}
 
-void DeathLook::Fall(bool isAnimated) {
+void DeathView::PlayDeath(bool isAnimated) {
     const Character& fighter = *object.Find<Character>();
     if (fighter.IsPlayer())
         AddStatue();
     else
         for (const auto& held : object.Children()) held->SetActive(false);
-    app.loop.Stop(falling);
+    app.loop.Stop(deathTween);
     if (!isAnimated) return Vanish();
     if (fighter.IsBoss()) {
-        object.Add<BossFall>(*this);
+        object.Add<BossDeathView>(*this);
         return;
     }
-    falling = Change<float>(
-        app.loop, *this, 0, fighter.Height() + grain, fighter.FallSeconds(),
-        [this](float now) { figure.gone = now; }, [this] { Vanish(); });
+    deathTween = Change<float>(
+        app.loop, *this, 0, fighter.Height() + grain, fighter.DissolveSeconds(),
+        [this](float now) { figure.dissolveHeight = now; }, [this] { Vanish(); });
 }
 
-void DeathLook::Dissolve(double seconds) {
+void DeathView::Dissolve(double seconds) {
     if (!figure.GetShape()) return;
-    const Shape& shape = *figure.GetShape();
+    const GpuModel& shape = *figure.GetShape();
     const Transform& transform = *object.Find<Transform>();
     const float middle = transform.WorldPosition().y + shape.middle.y * transform.scale.y;
     const float half = shape.half.y * transform.scale.y;
-    falling = Change<float>(
+    deathTween = Change<float>(
         app.loop, *this, std::max(middle - half, 0.0f), middle + half + grain, seconds,
-        [this](float now) { figure.gone = now; }, [this] { Vanish(); },
+        [this](float now) { figure.dissolveHeight = now; }, [this] { Vanish(); },
         [](double share) { return share * share; });  // its head looks on for long
 }
 
 // Its shadow too.
-void DeathLook::Vanish() {
-    body = figure.GetShape();
+void DeathView::Vanish() {
+    hiddenShape = figure.GetShape();
     figure.SetShape(nullptr);
 }
 
-void DeathLook::Wake() {
-    if (statue) statue->Find<Figure>()->flash = golden;
+void DeathView::ShowReviving() {
+    if (statue) statue->Find<ModelRenderer>()->flash = golden;
 }
 
-void DeathLook::Rise() {
-    app.loop.Stop(falling);
-    figure.gone = -1;
-    if (body) figure.SetShape(std::exchange(body, nullptr));
+void DeathView::Revive() {
+    app.loop.Stop(deathTween);
+    figure.dissolveHeight = -1;
+    if (hiddenShape) figure.SetShape(std::exchange(hiddenShape, nullptr));
     if (statue) statue->Destroy();
     statue = {};
 }
 
-void DeathLook::Dress() {
+void DeathView::UpdateStatue() {
     if (!statue) return;
-    statue->Find<Figure>()->SetShape(figure.GetShape());
-    if (body) Vanish();
+    statue->Find<ModelRenderer>()->SetShape(figure.GetShape());
+    if (hiddenShape) Vanish();
 }
 
-void DeathLook::AddStatue() {
+void DeathView::AddStatue() {
     if (statue) return;
     statue = object.AddChild("CombineMerge");
-    Figure& stone = statue->Add<Figure>(figure.GetShape());
+    ModelRenderer& stone = statue->Add<ModelRenderer>(figure.GetShape());
     stone.animator = figure.animator;
     stone.lift = figure.lift;
     stone.flash = crystal;

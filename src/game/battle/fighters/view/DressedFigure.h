@@ -12,26 +12,26 @@ public:
 
     // False, and nothing to be seen, when this version lacks a piece, style or colour.
     bool Dress(const StructUser& user, LookOptions options = {});
-    bool Dress(const Worn& worn, const StructAvatar* avatar, LookOptions options = {});
+    bool Dress(const EquippedItems& worn, const StructAvatar* avatar, LookOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // in the same clothes
     void Clear();
     void Blink();
     void SetEyes(const std::string& eyes);  // for a while; "": its own again
 
-    Figure& figure;
+    ModelRenderer& figure;
     WeaponCharacter& weapons;
 
 private:
     bool Build();
     // Null when a piece is missing.
-    std::shared_ptr<const Shape> Merge(const std::vector<std::string>& pieces) const;
-    std::shared_ptr<const Shape> WithEyes(const std::string& eyes) const;
+    std::shared_ptr<const GpuModel> Merge(const std::vector<std::string>& pieces) const;
+    std::shared_ptr<const GpuModel> WithEyes(const std::string& eyes) const;
 
     const Models::Group group;
-    const std::string bones;
-    Worn worn;
+    const std::string skeletonName;
+    EquippedItems equippedItems;
     std::optional<StructAvatar> avatar;
     LookOptions options;
     std::vector<std::string> pieces;
-    std::shared_ptr<const Shape> open, shut;  // its eyes
+    std::shared_ptr<const GpuModel> openEyesShape, closedEyesShape;  // its eyes
 };

@@ -17,15 +17,15 @@ Dust::Dust(Object& object)
 void Dust::Update() {
     const glm::vec3 place = player.transform.WorldPosition();
     const auto passed = static_cast<float>(app.loop.clock.Delta());
-    if (running && passed > 0) running->moment.velocity = (place - before) / passed;
-    before = place;
+    if (effect && passed > 0) effect->moment.velocity = (place - previousPosition) / passed;
+    previousPosition = place;
 
     const bool isWalking = player.anim.IsWalking() && !player.IsDead();
-    if (isWalking == bool(running)) return;
+    if (isWalking == bool(effect)) return;
     if (isWalking) {
-        running = PlayEffect(object, trail, {});
+        effect = PlayEffect(object, trail, {});
         return;
     }
-    running->Stop();
-    running = {};
+    effect->Stop();
+    effect = {};
 }

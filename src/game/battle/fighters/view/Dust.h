@@ -15,6 +15,6 @@ public:
 
 private:
     const Player& player;
-    Ref<RunningEffect> running;
-    glm::vec3 before{0};
+    WeakRef<RunningEffect> effect;
+    glm::vec3 previousPosition{0};
 };

@@ -13,45 +13,50 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/data/People.h"
 
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 EmoteView::EmoteView(Object& object)
-    : Component(object), player(*object.Find<Player>()), dressed(*object.Find<DressedFigure>()) {
+    : Component(object),
+      player(*object.Find<Player>()),
+      dressedFigure(*object.Find<DressedFigure>()) {
     player.emote.type.Watch(*this, [this](EmoteType type) { Show(type); });
     player.toyNet.toy.Watch(*this, [this](ToyType next) { PutToy(next); });
     player.toyNet.played.Listen(*this, [this](std::int32_t key) {
         if (toy) toy->Play(key);
     });
-    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+    object.Find<Animator>()->eventFired.Listen(
+        *this, [this](const ClipEvent& event) { OnClipEvent(event); });
 }
 
 void EmoteView::Show(EmoteType type) {
-    dressed.SetEyes(type == EmoteType::CHEER ? "EyeCheer" : type == EmoteType::CRY ? "EyeCry" : "");
+    dressedFigure.SetEyes(type == EmoteType::CHEER ? "EyeCheer"
+                          : type == EmoteType::CRY ? "EyeCry"
+                                                   : "");
     if (tears) tears->Stop();
     tears = type == EmoteType::CRY ? PlayEffect(object, "Tears", {}) : nullptr;
-    if (type == EmoteType::FLOWER) BlessSteps();
-    if (type == EmoteType::CORGI) PlayWith(Person::Corgi);
-    if (type == EmoteType::CATCLOUD) PlayWith(Person::CatCloud);
+    if (type == EmoteType::FLOWER) EnableFlowerTrails();
+    if (type == EmoteType::CORGI) PlayWithAnimal(NPCData::Corgi);
+    if (type == EmoteType::CATCLOUD) PlayWithAnimal(NPCData::CatCloud);
 }
 
-void EmoteView::PlayWith(std::int32_t which) {
+void EmoteView::PlayWithAnimal(std::int32_t which) {
     Object* animal = player.fighters.level->FindNPC(which);
     if (animal && !animal->Child("playmate"))  // one player at a time
         animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }
 
 // From now on flowers grow where players walk.
-void EmoteView::BlessSteps() {
+void EmoteView::EnableFlowerTrails() {
     for (const Player* each : player.fighters.listPlayer)
         if (auto* dust = each->object.Find<Dust>()) dust->trail = "StepFlower";
-    player.scene.told.Emit("大家都获得了小花的祝福！");
+    player.scene.messageShown.Emit("大家都获得了小花的祝福！");
 }
 
-void EmoteView::Call(const ClipEvent& event) {
+void EmoteView::OnClipEvent(const ClipEvent& event) {
     if (player.emote.type.Get() == EmoteType::NONE) return;  // its clip still fades
     if (event.handler == "Cheer") {
         PlayEffect(object, "Cheer", {});
-        app.Get<Audio>().PlayShort("light10", group);
+        app.Get<Audio>().PlayShort("light10", battleSounds);
     } else if (event.handler == "Heart") {
         player.fighters.level->object.AddChild("Heart").Add<HeartView>(player);
     } else if (event.handler == "Flower") {
@@ -62,7 +67,8 @@ void EmoteView::Call(const ClipEvent& event) {
 // It grows in the hand, and is gone after a moment.
 void EmoteView::GiveFlower() {
     static constexpr double grows = 0.2, stays = 0.8;
-    RunningEffect* flower = PlayEffect(dressed.figure.Slot("R_WepPos"), "FlowerGift", {});
+    RunningEffect* flower =
+        PlayEffect(dressedFigure.figure.BoneSocket("R_WepPos"), "FlowerGift", {});
     if (!flower) return;
     app.loop.Tween(*flower, stays + 2 * grows, [flower](double share) {
         const double age = share * (stays + 2 * grows), left = stays + 2 * grows - age;

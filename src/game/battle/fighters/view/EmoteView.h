@@ -12,14 +12,14 @@ public:
 
 private:
     void Show(EmoteType type);
-    void BlessSteps();
-    void PlayWith(std::int32_t animal);
-    void Call(const ClipEvent& event);
+    void EnableFlowerTrails();
+    void PlayWithAnimal(std::int32_t animal);
+    void OnClipEvent(const ClipEvent& event);
     void GiveFlower();
     void PutToy(ToyType toy);
 
     Player& player;
-    DressedFigure& dressed;
-    Ref<RunningEffect> tears;
-    Ref<ToyView> toy;
+    DressedFigure& dressedFigure;
+    WeakRef<RunningEffect> tears;
+    WeakRef<ToyView> toy;
 };

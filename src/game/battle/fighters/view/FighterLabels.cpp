@@ -5,16 +5,16 @@
 
 FighterLabels::FighterLabels(Object& object)
     : Component(object),
-      rect(RectOf(object)),
-      enemies(rect.AddChild("enemies")),
-      players(rect.AddChild("players")),
-      numbers(rect.AddChild("numbers")),
-      own(rect.AddChild("own")),
-      pools(app.ProvideIn<GameObjectPoolManager>(numbers.object)),
+      rect(GetOrAddRect(object)),
+      enemyLayer(rect.AddChild("enemies")),
+      playerLayer(rect.AddChild("players")),
+      numberLayer(rect.AddChild("numbers")),
+      ownPlayerLayer(rect.AddChild("own")),
+      pools(app.ProvideIn<GameObjectPoolManager>(numberLayer.object)),
       ui(app.Get<UiKit>()),
       camera(app.Get<CameraManager>()),
       stage(app.Get<Stage>()) {
-    for (Rect* layer : {&rect, &enemies, &players, &numbers, &own})
+    for (Rect* layer : {&rect, &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer})
         layer->setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     rect.takesTouch = false;
 }
@@ -26,7 +26,7 @@ void FighterLabels::Place(Rect& label, const Character& fighter, float height, g
     glm::vec3 place(
         glm::vec2(stage.camera.PointOnScreen(point, glm::ivec2(screen))) + ui.unit * offset, 0);
     if (glides && camera.Follows(fighter))
-        place = UIGlide(glm::vec3(label.position + corner, 0), place,
-                        static_cast<float>(app.loop.clock.Delta()));
+        place = SmoothLabelPosition(glm::vec3(label.position + corner, 0), place,
+                                    static_cast<float>(app.loop.clock.Delta()));
     label.position = glm::vec2(place) - corner;
 }

@@ -19,8 +19,8 @@ public:
     bool AreShown() const { return rect.object.IsSelfActive(); }  // recordings go without
 
     Rect& rect;
-    Rect &enemies, &players, &numbers, &own;  // what counts most lies on top
-    GameObjectPoolManager& pools;             // of what is shown among the numbers
+    Rect &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer;  // what counts most lies on top
+    GameObjectPoolManager& pools;  // of what is shown among the numbers
 
 private:
     const UiKit& ui;

@@ -27,23 +27,23 @@
 #include "game/battle/treasures/view/TreasureLooks.h"
 
 static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
-static constexpr double barComes = 0.2;                   // after a player
+static constexpr double barDelay = 0.2;                   // after a player
 
 // Enemies are in the next room before the player is, and are seen from there on.
 void FighterView::Start() {
     auto& scene = app.Get<BattleScene>();
-    if (object.Find<Player>() || scene.builtPass == scene.data.indexPass.Get()) return Show();
+    if (object.Find<Player>() || scene.builtPass == scene.data.indexPass.Get()) return CreateView();
     scene.passBuilt.Listen(*this, [this] {
-        if (!isShown) Show();
+        if (!isShown) CreateView();
     });
 }
 
-void FighterView::Show() {
+void FighterView::CreateView() {
     isShown = true;
     size = object.Find<Transform>()->scale.x;
     auto* player = object.Find<Player>();
     player ? Dress(*player) : ShowEnemy();
-    object.Add<Shine>();
+    object.Add<BodyEffects>();
     object.Add<HealthView>();
     object.Add<BuffView>();
     object.Find<Character>()->rage.raging.Watch(*this, [this](bool now) { ShowRage(now); });
@@ -55,21 +55,22 @@ void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
     if (enemy.boss)
         ShowBoss();
-    else if (!DressByName(object))
-        object.Add<Figure>(app.Get<Models>().Get(Models::Character, object.name));
+    else if (!TryAddDressedFigure(object))
+        object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
-    object.Find<Figure>()->isLarge = enemy.IsBoss();
+    object.Find<ModelRenderer>()->isSeeThrough = enemy.IsBoss();
     if (enemy.IsBrood()) Scale(0, 1, 0.5);  // it has just been called
     if (enemy.IsBoss())
-        app.Get<CameraManager>().SetOffsetAnimated(app.Get<EnemyLooks>().Of(object).cameraHeight,
-                                                   0.5);
+        app.Get<CameraManager>().SetOffsetAnimated(
+            app.Get<EnemyAppearances>().Get(object).cameraHeight, 0.5);
 }
 
 void FighterView::ShowBoss() {
     Enemy& boss = *object.Find<Enemy>();
     DressedFigure& dressed = DressAs(boss.boss->User());
-    boss.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
-    object.Add<TreasureLooks>();
+    boss.anim.weaponDrawn.Listen(
+        *this, [&dressed](AttackType type) { dressed.weapons.ShowForAttack(type); });
+    object.Add<TreasuresView>();
     boss.mount.Watch(*this, [this](MountType type) { Ride(type); });
 }
 
@@ -78,7 +79,7 @@ DressedFigure& FighterView::DressAs(const StructUser& user) {
     auto& dressed = isPlayer ? object.Add<DressedFigure>()
                              : object.Add<DressedFigure>(Models::Character, object.name);
     if (!dressed.Dress(user)) {  // it wears what this version lacks
-        if (isPlayer) app.Get<BattleScene>().told.Emit("游戏版本太低啦，快去升级！");
+        if (isPlayer) app.Get<BattleScene>().messageShown.Emit("游戏版本太低啦，快去升级！");
         StructUser plain;
         plain.avatar = {1, 1, 1, 1, 1};
         dressed.Dress(plain);
@@ -88,36 +89,37 @@ DressedFigure& FighterView::DressAs(const StructUser& user) {
 
 void FighterView::Dress(Player& player) {
     DressedFigure& dressed = DressAs(*player.userData);
-    dressed.figure.showsThrough = true;
-    player.anim.draws.Listen(*this, [&dressed](AttackType type) { dressed.weapons.ShowFor(type); });
-    player.anim.sheathes.Listen(*this,
-                                [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
+    dressed.figure.isVisibleBehindProps = true;
+    player.anim.weaponDrawn.Listen(
+        *this, [&dressed](AttackType type) { dressed.weapons.ShowForAttack(type); });
+    player.anim.weaponSheathed.Listen(
+        *this, [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
 }
 
 void FighterView::ShowPlayer(Player& player) {
-    if (player.net.IsOwned()) object.Add<FootStep>();
+    if (player.net.IsOwnedLocally()) object.Add<FootStep>();
     object.Add<Dust>();
     object.Add<AttackView>();
-    object.Add<TreasureLooks>();
+    object.Add<TreasuresView>();
     object.Add<EmoteView>();
     if (player.snowballer) object.Add<SnowballerView>();
     player.mount.Watch(*this, [this](MountType type) { Ride(type); });
     player.emote.type.Watch(*this, [this](EmoteType type) {
         if (mount) mount->Visible(type == EmoteType::NONE);
     });
-    player.talk.said.Listen(*this,
-                            [this, &player](const std::string& content) { Say(player, content); });
-    player.transferNet.isGolden.Watch(*this, [this](bool isGolden) {
-        object.Find<Shine>()->glow = isGolden ? golden : glm::vec4(0);
+    player.talk.said.Listen(
+        *this, [this, &player](const std::string& content) { OnTalk(player, content); });
+    player.transferNet.isInDoor.Watch(*this, [this](bool isGolden) {
+        object.Find<BodyEffects>()->glow = isGolden ? golden : glm::vec4(0);
     });
-    if (player.net.IsOwned()) {
+    if (player.net.IsOwnedLocally()) {
         object.AddChild("ring").Add<TargetRing>(player);
-        app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<HurtEdge>(player);
+        app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<DamageVignette>(player);
         WatchTransfers(player);
-        app.Get<RoomVeil>().Open();  // it is closed if the link was lost on the way
+        app.Get<RoomTransition>().FadeIn();  // it is closed if the link was lost on the way
     }
     FollowByCamera(player);
-    Arrive();
+    PlayArriveEffect();
 }
 
 void FighterView::Ride(MountType type) {
@@ -125,14 +127,15 @@ void FighterView::Ride(MountType type) {
     mount = {};
     if (type != MountType::None)
         mount = object.AddChild("mount").Add<Mount>(*object.Find<Character>(), type);
-    if (auto* attacks = object.Find<AttackView>()) attacks->RaiseSlash(type != MountType::None);
+    if (auto* attacks = object.Find<AttackView>())
+        attacks->AdjustSlashHeight(type != MountType::None);
 }
 
 void FighterView::FollowByCamera(Player& player) {
     auto& camera = app.Get<CameraManager>();
-    (player.net.IsOwned() ? camera.me : camera.companion) = player;
+    (player.net.IsOwnedLocally() ? camera.me : camera.companion) = player;
     camera.LookAtPlayer();
-    if (!player.net.IsOwned()) return;
+    if (!player.net.IsOwnedLocally()) return;
     camera.SetForFriendPKMode();
     camera.DirectFollow();
     camera.CameraOn(true);
@@ -146,21 +149,21 @@ void FighterView::WatchTransfers(Player& player) {
             if (auto* view = each->object.Find<FighterView>(); view->isShown) (view->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };
-    player.transferNet.leaves.Listen(*this, [this, all] {
-        all(&FighterView::Leave);
-        app.Get<RoomVeil>().Close();
+    player.transferNet.leftRoom.Listen(*this, [this, all] {
+        all(&FighterView::PlayLeaveEffect);
+        app.Get<RoomTransition>().FadeOut();
     });
-    player.transferNet.arrives.Listen(*this, [this, all] {
-        all(&FighterView::Arrive);
-        app.Get<RoomVeil>().Open();
+    player.transferNet.enteredRoom.Listen(*this, [this, all] {
+        all(&FighterView::PlayArriveEffect);
+        app.Get<RoomTransition>().FadeIn();
     });
 }
 
 // A new line takes the place of the last.
-void FighterView::Say(const Player& player, const std::string& content) {
+void FighterView::OnTalk(const Player& player, const std::string& content) {
     if (bubble) bubble->object.Destroy();
     bubble = ShowTalk(player, content);
-    if (!player.net.IsOwned()) AddDialogue(app, content);
+    if (!player.net.IsOwnedLocally()) AddDialogue(app, content);
 }
 
 // It burns as long as the rage does.
@@ -178,17 +181,17 @@ void FighterView::Scale(float from, float to, double seconds) {
                   [&transform](float now) { transform.scale = glm::vec3(now); });
 }
 
-void FighterView::Leave() {
+void FighterView::PlayLeaveEffect() {
     PlayEffect(app.Get<BattleScene>().object, "Transfer",
                object.Find<Transform>()->WorldPosition());
     object.Find<HealthView>()->statusBar->Hide(false);
     Scale(1, 0, 0.2);
 }
 
-void FighterView::Arrive() {
+void FighterView::PlayArriveEffect() {
     PlayEffect(app.Get<BattleScene>().object, "TransferEnd",
                object.Find<Transform>()->WorldPosition());
-    app.loop.Delay(*this, barComes, [this] {
+    app.loop.Delay(*this, barDelay, [this] {
         if (!object.Find<Character>()->IsDead()) object.Find<HealthView>()->statusBar->Show(true);
     });
     Scale(0, 1, 0.4);

@@ -17,7 +17,7 @@ public:
     void Start() override;
 
 private:
-    void Show();
+    void CreateView();
     void ShowEnemy();
     void ShowBoss();
     DressedFigure& DressAs(const StructUser& user);
@@ -27,15 +27,15 @@ private:
     void FollowByCamera(Player& player);
     void WatchTransfers(Player& player);
     void ShowRage(bool isRaging);
-    void Say(const Player& player, const std::string& content);
+    void OnTalk(const Player& player, const std::string& content);
 
-    void Leave();
-    void Arrive();
+    void PlayLeaveEffect();
+    void PlayArriveEffect();
     void Scale(float from, float to, double seconds);
 
     bool isShown = false;
     float size = 1;
-    Ref<Mount> mount;
-    Ref<RunningEffect> rage;
-    Ref<TalkBubble> bubble;
+    WeakRef<Mount> mount;
+    WeakRef<RunningEffect> rage;
+    WeakRef<TalkBubble> bubble;
 };

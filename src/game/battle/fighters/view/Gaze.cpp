@@ -3,7 +3,7 @@
 #include "engine/core/Easing.h"
 
 Gaze::Gaze(Object& object)
-    : Component(object), figure(*object.Find<Figure>()), body(*object.Find<Transform>()) {}
+    : Component(object), figure(*object.Find<ModelRenderer>()), body(*object.Find<Transform>()) {}
 
 float Gaze::AngleTo(glm::vec3 place) const {
     const glm::vec3 way = place - body.WorldPosition();
@@ -11,7 +11,7 @@ float Gaze::AngleTo(glm::vec3 place) const {
 }
 
 void Gaze::Turn(float yaw, double seconds) {
-    app.loop.Stop(turning);
-    turning = Change<float>(app.loop, *this, figure.headYaw, yaw, seconds,
-                            [this](float now) { figure.headYaw = now; });
+    app.loop.Stop(turnTween);
+    turnTween = Change<float>(app.loop, *this, figure.headYaw, yaw, seconds,
+                              [this](float now) { figure.headYaw = now; });
 }

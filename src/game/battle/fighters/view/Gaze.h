@@ -14,7 +14,7 @@ public:
     void LookAt(glm::vec3 place) { Turn(AngleTo(place)); }
 
 private:
-    Figure& figure;
+    ModelRenderer& figure;
     const Transform& body;
-    Loop::TweenId turning = 0;
+    Loop::TweenId turnTween = 0;
 };

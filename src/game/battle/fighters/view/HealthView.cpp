@@ -14,17 +14,17 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/Treasures.h"
 
-static constexpr double fallSeconds = 1;
-static constexpr double barStays = 0.3;     // over a fallen enemy
-static constexpr double damageIsNews = 1;   // seconds at most, after its blow
-static constexpr double healSeconds = 0.5;  // in which others stay silent
+static constexpr double cameraDelay = 1;
+static constexpr double barRemovalDelay = 0.3;  // over a fallen enemy
+static constexpr double pendingHitTimeout = 1;  // seconds at most, after its blow
+static constexpr double healSeconds = 0.5;      // in which others stay silent
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 static StatusBar& AddBar(Character& character) {
     const auto& labels = character.app.Get<FighterLabels>();
-    Rect& layer = !character.IsPlayer()     ? labels.enemies
-                  : character.net.IsOwned() ? labels.own
-                                            : labels.players;
+    Rect& layer = !character.IsPlayer()            ? labels.enemyLayer
+                  : character.net.IsOwnedLocally() ? labels.ownPlayerLayer
+                                                   : labels.playerLayer;
     return layer.AddChild("StatusBar").Add<StatusBar>(character);
 }
 
@@ -32,13 +32,13 @@ HealthView::HealthView(Object& object)
     : Component(object),
       statusBar(AddBar(*object.Find<Character>())),
       character(*object.Find<Character>()),
-      look(object.Add<DeathLook>()) {
-    if (character.IsPlayer() && !app.Get<BattleData>().Kind().isLesson) statusBar->Hide(false);
+      deathView(object.Add<DeathView>()) {
+    if (character.IsPlayer() && !app.Get<BattleData>().Kind().isTutorial) statusBar->Hide(false);
 }
 
 // Who comes back to a battle finds the fallen as they lie.
 void HealthView::Start() {
-    if (character.IsDead()) Fall(false);
+    if (character.IsDead()) OnDeath(false);
     if (const auto* player = object.Find<Player>()) {
         player->revival.isReviving.Watch(*this, [this](bool isReviving) {
             if (isReviving) ShowRevival();
@@ -46,41 +46,43 @@ void HealthView::Start() {
         player->treasures.gained.Listen(
             *this, [this](std::int32_t id) { statusBar->ShowTreasure(id, false); });
     }
-    character.fighters.struck.Listen(*this, [this](const Blow& blow) {
+    character.fighters.hitLanded.Listen(*this, [this](const HitInfo& blow) {
         const bool isCritical = TraitsOf(blow.type).critical && !character.IsPlayer();
         if (&blow.defender == &character)
-            blows.push_back({isCritical, app.loop.clock.time + damageIsNews});
+            pendingHits.push_back({isCritical, app.loop.clock.time + pendingHitTimeout});
     });
-    character.hpState.changed.Listen(
-        *this,
-        [this](const HPNetworkData& before, const HPNetworkData& now) { Change(before, now); });
+    character.hpState.changed.Listen(*this,
+                                     [this](const HPNetworkData& before, const HPNetworkData& now) {
+                                         OnHealthChanged(before, now);
+                                     });
 }
 
-void HealthView::Change(const HPNetworkData& before, const HPNetworkData& now) {
+void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now) {
     if (before.hp < 0) return;
     const std::int32_t lost = before.hp - now.hp;
-    if (lost > 0) ShowNumber(lost, KindOfLoss(), now.indexAttacker);
+    if (lost > 0) ShowNumber(lost, PopDamageType(), now.indexAttacker);
     if (lost < 0) ShowHeal();
     if (lost < 0) ShowNumber(lost, NumberType::HEAL, now.indexAttacker);
-    if (before.hp > 0 && now.hp == 0) Fall(true);
-    if (before.hp == 0 && now.hp > 0) Rise();
+    if (before.hp > 0 && now.hp == 0) OnDeath(true);
+    if (before.hp == 0 && now.hp > 0) OnRevived();
 }
 
 // What no blow explains is a burn, or a price.
-NumberType HealthView::KindOfLoss() {
-    while (!blows.empty() && blows.front().until < app.loop.clock.time) blows.pop_front();
-    if (blows.empty()) return NumberType::DOT;
-    const bool isCritical = blows.front().isCritical;
-    blows.pop_front();
+NumberType HealthView::PopDamageType() {
+    while (!pendingHits.empty() && pendingHits.front().until < app.loop.clock.time)
+        pendingHits.pop_front();
+    if (pendingHits.empty()) return NumberType::DOT;
+    const bool isCritical = pendingHits.front().isCritical;
+    pendingHits.pop_front();
     return isCritical ? NumberType::CRITICAL : NumberType::HURT;
 }
 
-void HealthView::ShowNumber(int number, NumberType type, NetId from) {
+void HealthView::ShowNumber(int number, NumberType type, NetId attackerId) {
     const Player* me = character.fighters.Me();
-    if (!me || (me->net.Id() != from && me != &character)) return;
+    if (!me || (me->net.Id() != attackerId && me != &character)) return;
     const bool isOdd = damageNumberCount++ % 2 == 1;
     app.Get<FighterLabels>()
-        .numbers.object.AddChild("DamageNumber")
+        .numberLayer.object.AddChild("DamageNumber")
         .Add<DamageNumber>(character, number, type, isOdd);
 }
 
@@ -98,27 +100,27 @@ void HealthView::ShowHeal() {
     app.Get<Audio>().PlayShort("light9", battleSounds);
 }
 
-void HealthView::Fall(bool isAnimated) {
-    look.Fall(isAnimated);
+void HealthView::OnDeath(bool isAnimated) {
+    deathView.PlayDeath(isAnimated);
     if (character.IsPlayer()) {
         statusBar->Hide(true);
-        return LookAtPlayer(fallSeconds);
+        return LookAtPlayer(cameraDelay);
     }
-    if (isAnimated) LeaveConstellation(character);
-    app.loop.Delay(*statusBar, barStays, [bar = statusBar] { bar->object.Destroy(); });
+    if (isAnimated) SpawnConstellation(character);
+    app.loop.Delay(*statusBar, barRemovalDelay, [bar = statusBar] { bar->object.Destroy(); });
     if (character.IsBoss() && !character.fighters.HasLiveEnemy() &&
         !character.scene.data.HasLaterBoss())
         SFXVictory(app);
 }
 
 void HealthView::ShowRevival() {
-    look.Wake();
+    deathView.ShowReviving();
     PlayEffect(character.fighters.level->object, "Revive", character.transform.WorldPosition());
     app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
 }
 
-void HealthView::Rise() {
-    look.Rise();
+void HealthView::OnRevived() {
+    deathView.Revive();
     statusBar->Show(true);
     LookAtPlayer(0);
 }

@@ -17,27 +17,27 @@ public:
     void Start() override;
 
     // Of those that the own player deals or takes. Nothing was lost: it was immune.
-    void ShowNumber(int number, NumberType type, NetId from);
+    void ShowNumber(int number, NumberType type, NetId attackerId);
 
-    Ref<StatusBar> statusBar;  // of enemies until they fall
+    WeakRef<StatusBar> statusBar;  // of enemies until they fall
 
 private:
-    void Change(const HPNetworkData& before, const HPNetworkData& now);
-    NumberType KindOfLoss();
+    void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
+    NumberType PopDamageType();
     void ShowHeal();
-    void Fall(bool isAnimated);
+    void OnDeath(bool isAnimated);
     void ShowRevival();
-    void Rise();
+    void OnRevived();
     void LookAtPlayer(double after);
 
     Character& character;
-    DeathLook& look;
+    DeathView& deathView;
     int damageNumberCount = 0;
     double healShownUntil = 0, healHeardUntil = 0;  // players healed at once sound as one
 
-    struct Seen {
+    struct PendingHit {
         bool isCritical = false;
         double until = 0;
     };
-    std::deque<Seen> blows;  // whose damage the server has not told yet
+    std::deque<PendingHit> pendingHits;  // whose damage the server has not told yet
 };

@@ -6,13 +6,13 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 static constexpr float speed = 6, turns = 2, height = 1.1f;  // units a second, degrees a frame
 static constexpr double longest = 2;                         // seconds
 
 static Transform& Place(Object& object, const Transform& sender) {
     auto& transform =
-        object.Add<Transform>(sender.WorldPosition() + sender.Ahead() + glm::vec3(0, height, 0));
+        object.Add<Transform>(sender.WorldPosition() + sender.Forward() + glm::vec3(0, height, 0));
     transform.SetYaw(sender.Yaw());
     return transform;
 }
@@ -23,14 +23,14 @@ HeartView::HeartView(Object& object, const Player& sender)
       transform(Place(object, sender.transform)),
       heart(PlayEffect(object, "Heart", {})),
       burstsAt(app.loop.clock.time + longest) {
-    app.Get<Audio>().PlayShort("staff1", group);
+    app.Get<Audio>().PlayShort("staff1", battleSounds);
 }
 
 void HeartView::Update() {
     const float step = speed * static_cast<float>(app.loop.clock.Delta());
     if (target) RotateToFollow(transform, target->transform, turns);
-    transform.position += step * transform.Ahead();
-    if (heart) heart->moment.velocity = speed * transform.Ahead();
+    transform.position += step * transform.Forward();
+    if (heart) heart->moment.velocity = speed * transform.Forward();
     const bool hasArrived =
         target && glm::distance(glm::vec2(transform.position.x, transform.position.z),
                                 glm::vec2(target->transform.position.x,
@@ -40,6 +40,6 @@ void HeartView::Update() {
 
 void HeartView::Burst() {
     PlayEffect(*object.parent, "HeartBurst", transform.position);
-    app.Get<Audio>().PlayShort("ice5", group);
+    app.Get<Audio>().PlayShort("ice5", battleSounds);
     object.Destroy();
 }

@@ -13,8 +13,8 @@ public:
 private:
     void Burst();
 
-    const Ref<const Player> target;
+    const WeakRef<const Player> target;
     Transform& transform;
-    const Ref<RunningEffect> heart;
+    const WeakRef<RunningEffect> heart;
     const double burstsAt;
 };

@@ -6,15 +6,15 @@ class Character;
 
 // The edges of the screen turn red for a moment when the own player is hurt: the more, the more
 // health that took, and fully when little is left.
-class HurtEdge final : public Component {
+class DamageVignette final : public Component {
 public:
-    HurtEdge(Object& object, Character& me);
+    DamageVignette(Object& object, Character& me);
     void Update() override;
 
 private:
-    void Hurt(float lost, float left);  // shares of all that it can have
+    void ShowDamage(float lostFraction, float remainingFraction);  // shares of all that it can have
 
-    const Ref<const Character> me;
+    const WeakRef<const Character> me;
     Rect& rect;
     double hurtAt = -100;
     float strength = 0;  // then

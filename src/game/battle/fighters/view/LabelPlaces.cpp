@@ -10,23 +10,23 @@ static float Clamped(float value, float least, float most) {
     return value < least ? least : std::max(least, std::min(value, most));
 }
 
-glm::vec3 UIFollowCharacter(const ScreenArea& screen, glm::vec3 character, glm::vec2 offset) {
+glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 character, glm::vec2 offset) {
     character += glm::vec3(offset * screen.width / UiKit::gameWidth, 0);
     if (!screen.isTall) character.y += 5 * screen.unit;
     return character;
 }
 
-glm::vec3 UIDirect2PlayerAndEdgeV2(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
-                                   glm::vec2 size) {
-    glm::vec3 place = UIFollowCharacter(screen, talker, offset);
+glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
+                                glm::vec2 size) {
+    glm::vec3 place = ComputeLabelPosition(screen, talker, offset);
     const float aside = screen.unit + size.x / 2;
     place.x = Clamped(place.x, aside, screen.width - aside);
-    place.y = Clamped(place.y, screen.bottom + 30 * screen.unit,
-                      screen.height - screen.top - 7 * screen.unit - size.y);
+    place.y = Clamped(place.y, screen.bottomInset + 30 * screen.unit,
+                      screen.height - screen.topInset - 7 * screen.unit - size.y);
     return place;
 }
 
-void PartBubbles(const ScreenArea& screen, BubblePlace& left, BubblePlace& right) {
+void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right) {
     const float between = (left.size.x + right.size.x) / 2 + screen.unit;
     const float missing = between - (right.foot.x - left.foot.x);
     const bool isBeside =
@@ -38,6 +38,6 @@ void PartBubbles(const ScreenArea& screen, BubblePlace& left, BubblePlace& right
     right.foot.x = left.foot.x + between;
 }
 
-glm::vec3 UIGlide(glm::vec3 label, glm::vec3 place, float seconds) {
+glm::vec3 SmoothLabelPosition(glm::vec3 label, glm::vec3 place, float seconds) {
     return Slerp(label, place, seconds * 10);
 }

@@ -24,12 +24,12 @@ static const char* ModelOf(MountType type) {
 Mount::Mount(Object& object, Character& owner, MountType type)
     : Component(object),
       owner(owner),
-      rider(owner.object.Find<Figure>()),
-      animator(object.Add<Animator>(app.Get<Machines>().Get("mount"))),
-      figure(object.Add<Figure>(app.Get<Models>().Get(Models::Character, ModelOf(type)))),
+      rider(owner.object.Find<ModelRenderer>()),
+      animator(object.Add<Animator>(app.Get<StateMachines>().Get("mount"))),
+      figure(object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, ModelOf(type)))),
       transform(*object.Find<Transform>()),
       size(transform.scale.x) {
-    figure.showsThrough = owner.IsPlayer();
+    figure.isVisibleBehindProps = owner.IsPlayer();
 }
 
 Mount::~Mount() {
@@ -43,12 +43,13 @@ void Mount::Update() {
 }
 
 void Mount::LateUpdate() {
-    const glm::vec3 seat = figure.Slot("seat").Find<Transform>()->position;
+    const glm::vec3 seat = figure.BoneSocket("seat").Find<Transform>()->position;
     if (rider) rider->lift = (seat - hips) * transform.scale.x;
 }
 
 void Mount::Visible(bool isVisible) {
-    app.loop.Stop(growing);
-    growing = Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
-                            [this](float now) { transform.scale = glm::vec3(now); });
+    app.loop.Stop(scaleTween);
+    scaleTween =
+        Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
+                      [this](float now) { transform.scale = glm::vec3(now); });
 }

@@ -3,7 +3,7 @@
 #include "engine/anim/Machines.h"
 
 static Animator* AddAnimator(Object& object) {
-    const auto* machines = object.app.Find<Machines>();
+    const auto* machines = object.app.Find<StateMachines>();
     return machines ? &object.Add<Animator>(machines->Get("portrait")) : nullptr;
 }
 
@@ -19,15 +19,15 @@ void PlayerPortrait::Update() {
         figure.Blink();
         blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
     }
-    if (mood == Mood::Still || time < gestureAt) return;
+    if (idleMode == IdleMode::Still || time < gestureAt) return;
     static constexpr const char* atHome[] = {"greet", "stretch", "lookout", "yawn"};
     static constexpr const char* waiting[] = {"lookout", "greet"};
-    const bool isWaiting = mood == Mood::Waiting;
-    Do(isWaiting ? waiting[gestures++ % 2] : atHome[gestures++ % 4]);
+    const bool isWaiting = idleMode == IdleMode::Waiting;
+    PlayGesture(isWaiting ? waiting[gestures++ % 2] : atHome[gestures++ % 4]);
     gestureAt = time + (isWaiting ? 4 : 6) + 2 * std::abs(std::sin(time));
 }
 
-void PlayerPortrait::Do(std::string_view gesture) {
+void PlayerPortrait::PlayGesture(std::string_view gesture) {
     if (animator) animator->Set(gesture, 1);
     gestureAt = std::max(gestureAt, app.loop.clock.time + 4);  // nothing interrupts it
 }

@@ -14,15 +14,15 @@ public:
     void Show(const StructUser& user);
 
     // One of "greet", "stretch", "yawn", "lookout" and "cheer", as the machine has them.
-    void Do(std::string_view gesture);
+    void PlayGesture(std::string_view gesture);
 
     DressedFigure& figure;
     bool hasDressed = false;
-    enum class Mood { Still, AtHome, Waiting };  // what it does by itself, every few seconds
-    Mood mood = Mood::Still;
+    enum class IdleMode { Still, AtHome, Waiting };  // what it does by itself, every few seconds
+    IdleMode idleMode = IdleMode::Still;
 
 private:
-    Ref<Animator> animator;
+    WeakRef<Animator> animator;
     double blinkAt = 2, gestureAt;
     int gestures = 0;
 };

@@ -2,32 +2,32 @@
 
 #include "game/kit/view/UiKit.h"
 
-Portrait::Portrait(Object& object)
+RotatablePortrait::RotatablePortrait(Object& object)
     : Component(object),
-      stage(object.AddChild("stage").Add<PortraitStage>(glm::ivec2(RectOf(object).size))) {
-    Rect& rect = RectOf(object);
+      stage(object.AddChild("stage").Add<PortraitStage>(glm::ivec2(GetOrAddRect(object).size))) {
+    Rect& rect = GetOrAddRect(object);
     rect.Add<Image>().texture = stage.Texture();
-    TurnBy(rect);
+    AddDragArea(rect);
 }
 
 // Nothing is drawn that has been scrolled out of sight.
-void Portrait::LateUpdate() {
-    const Rect& rect = RectOf(object);
-    Box seen = rect.OnScreen();
-    for (const Rect* outer = rect.outer; outer; outer = outer->outer)
-        if (outer->clips) seen = seen.Common(outer->OnScreen());
-    stage.object.SetActive(!seen.Empty());
+void RotatablePortrait::LateUpdate() {
+    const Rect& rect = GetOrAddRect(object);
+    Box seen = rect.ScreenBox();
+    for (const Rect* outer = rect.parent; outer; outer = outer->parent)
+        if (outer->clips) seen = seen.Intersection(outer->ScreenBox());
+    stage.object.SetActive(!seen.IsEmpty());
 }
 
 // Once around over the width of the screen.
-void Portrait::TurnBy(Rect& area) {
-    area.drags = DragWay::Horizontal;
+void RotatablePortrait::AddDragArea(Rect& area) {
+    area.dragAxis = DragAxis::Horizontal;
     area.onDrag = [this](const TouchEvent& touch) {
         stage.Turn(-360 * touch.moved.x / app.Get<UiKit>().screenWidth);
     };
 }
 
-void Portrait::Show(const StructUser& user) {
+void RotatablePortrait::Show(const StructUser& user) {
     stage.player.hasDressed = false;
     stage.player.Show(user);
 }

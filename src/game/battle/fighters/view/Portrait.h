@@ -3,13 +3,13 @@
 #include "game/battle/fighters/view/PortraitStage.h"
 
 // A player's figure in a rectangle that has its size. A finger turns it.
-class Portrait : public Component {
+class RotatablePortrait : public Component {
 public:
-    explicit Portrait(Object& object);
+    explicit RotatablePortrait(Object& object);
     void LateUpdate() override;
 
     void Show(const StructUser& user);  // in the looks that they wear now
-    void TurnBy(Rect& area);            // a finger anywhere in it turns the figure, too
+    void AddDragArea(Rect& area);       // a finger anywhere in it turns the figure, too
 
 private:
     PortraitStage& stage;

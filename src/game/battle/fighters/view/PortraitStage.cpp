@@ -12,9 +12,9 @@ static PlayerPortrait& AddPlayer(Object& object) {
 
 PortraitStage::PortraitStage(Object& object, glm::ivec2 size)
     : Component(object), player(AddPlayer(object)), stage(*object.Find<Stage>()), surface(size) {
-    stage.mood.hasSky = false;
-    stage.mood.light = {1.12f, 1.08f, 1.02f};
-    stage.mood.shade = {0.7f, 0.68f, 0.9f};
+    stage.atmosphere.hasSky = false;
+    stage.atmosphere.light = {1.12f, 1.08f, 1.02f};
+    stage.atmosphere.shade = {0.7f, 0.68f, 0.9f};
     PlayEffect(object, "PortraitShade", {});
 
     // Room for the largest hats, and for a sword on the back.
@@ -25,7 +25,7 @@ PortraitStage::PortraitStage(Object& object, glm::ivec2 size)
     stage.camera.eye = middle + away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
 
-    app.Get<Canvas>().below.Listen(*this, [this](glm::ivec2) {
+    app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) {
         if (this->object.IsActive()) stage.Draw(surface);
     });
 }

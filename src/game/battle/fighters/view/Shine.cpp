@@ -8,54 +8,54 @@ static constexpr float brightest = 0.85f;
 static constexpr float litBoss = 1.0f;  // blows never stop there, so it keeps its colours
 static constexpr float springSeconds = 0.5f;
 
-Shine::Shine(Object& object)
+BodyEffects::BodyEffects(Object& object)
     : Component(object),
-      figure(*object.Find<Figure>()),
+      figure(*object.Find<ModelRenderer>()),
       isBoss(object.Find<Character>() && object.Find<Character>()->IsBoss()),
       flashedAt(longAgo),
       joltedAt(longAgo),
-      springsAt(longAgo) {}
+      squashHeldUntil(longAgo) {}
 
-void Shine::Flash(glm::vec3 colour) {
+void BodyEffects::Flash(glm::vec3 colour) {
     flash = glm::vec4(colour, brightest);
     flashedAt = app.loop.clock.time;
     Squash(0.13f, 0);
 }
 
-void Shine::Jolt(float distance, double seconds) {
+void BodyEffects::Jolt(float distance, double seconds) {
     joltDistance = distance;
     joltSeconds = seconds;
     joltedAt = app.loop.clock.time;
 }
 
-void Shine::Squash(float share, double seconds) {
+void BodyEffects::Squash(float share, double seconds) {
     const auto* fighter = object.Find<Character>();
     squash = share / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);  // the large give less
-    springsAt = app.loop.clock.time + seconds;
+    squashHeldUntil = app.loop.clock.time + seconds;
 }
 
-void Shine::Update() {
+void BodyEffects::Update() {
     const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
     const float left = std::max(1 - passed * passed, 0.0f), strength = flash.a * left;
     const glm::vec4& lasting = glow.a > 0 ? glow : tint;
     const bool isWhole = !isBoss && strength > lasting.a;
     figure.flash = isWhole ? glm::vec4(glm::vec3(flash), strength) : lasting;
-    if (isBoss) figure.lit = litBoss * left * left;
+    if (isBoss) figure.highlight = litBoss * left * left;
 
-    const glm::vec3 now = JoltNow();
+    const glm::vec3 now = CurrentJolt();
     figure.lift += now - jolt;
     jolt = now;
-    figure.squash = SquashNow();
+    figure.squash = CurrentSquash();
 }
 
-float Shine::SquashNow() const {
-    const auto passed = static_cast<float>(app.loop.clock.time - springsAt);
+float BodyEffects::CurrentSquash() const {
+    const auto passed = static_cast<float>(app.loop.clock.time - squashHeldUntil);
     if (passed < 0) return squash;
     return passed > springSeconds ? 0 : squash * std::cos(20 * passed) * std::exp(-9 * passed);
 }
 
 // To the right of the screen, to the left, and home.
-glm::vec3 Shine::JoltNow() const {
+glm::vec3 BodyEffects::CurrentJolt() const {
     const double passed = app.loop.clock.time - joltedAt;
     if (passed >= 0.8 * joltSeconds) return glm::vec3(0);
     const float aside = passed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;

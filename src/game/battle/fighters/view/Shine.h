@@ -3,9 +3,9 @@
 
 // How a fighter's body takes a blow: it flashes, jumps aside and is pressed together. Some light
 // lies on it for longer.
-class Shine final : public Component {
+class BodyEffects final : public Component {
 public:
-    explicit Shine(Object& object);  // which has its Figure already
+    explicit BodyEffects(Object& object);  // which has its Figure already
     void Update() override;
 
     void Flash(glm::vec3 colour);
@@ -18,10 +18,10 @@ public:
     glm::vec4 tint{0};  // the same, while nothing glows
 
 private:
-    glm::vec3 JoltNow() const;
-    float SquashNow() const;
+    glm::vec3 CurrentJolt() const;
+    float CurrentSquash() const;
 
-    Figure& figure;
+    ModelRenderer& figure;
     const bool isBoss;
     glm::vec4 flash{0};  // as it begins
     double flashedAt, joltedAt;
@@ -29,5 +29,5 @@ private:
     double joltSeconds = 0;
     glm::vec3 jolt{0};  // as it is now
     float squash = 0;
-    double springsAt;
+    double squashHeldUntil;
 };

@@ -5,8 +5,8 @@ class App;
 class Projectile;
 
 // Shows a shot on its way, and how it ends.
-void ShowShot(Projectile& shot);
+void ShowProjectile(Projectile& shot);
 
 // The same of enemies' shots, which are shown elsewhere, by the name of their effect.
-void PlayShotLoosed(App& app, std::string_view effect);
-void PlayShotOver(App& app, std::string_view effect, bool hasHit);
+void PlayProjectileLaunchSound(App& app, std::string_view effect);
+void PlayProjectileHitSound(App& app, std::string_view effect, bool hasHit);

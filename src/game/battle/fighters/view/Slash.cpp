@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-Weight WeightOf(int weapon) {
+WeaponWeight WeightOf(int weapon) {
     static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
-    if (std::ranges::count(light, weapon)) return Weight::Light;
-    return std::ranges::count(heavy, weapon) ? Weight::Heavy : Weight::Middling;
+    if (std::ranges::count(light, weapon)) return WeaponWeight::Light;
+    return std::ranges::count(heavy, weapon) ? WeaponWeight::Heavy : WeaponWeight::Medium;
 }
 
-Slash::Slash(Object& object, glm::vec3 colour, Weight weight)
-    : Component(object), colour(colour), place(object.Add<Transform>()), weight(weight) {
-    Raise(false);
+Slash::Slash(Object& object, glm::vec3 colour, WeaponWeight weight)
+    : Component(object), colour(colour), transform(object.Add<Transform>()), weight(weight) {
+    AdjustHeight(false);
 }
 
-void Slash::Raise(bool isRiding) { place.position.y = isRiding ? 1.8f : 0.7f; }
+void Slash::AdjustHeight(bool isRiding) { transform.position.y = isRiding ? 1.8f : 0.7f; }
 
 void Slash::Show(int stroke, float reach, float attackSpeed) {
     static constexpr const char* strokes[] = {"Slash", "SlashDown", "SlashBack"};
@@ -23,10 +23,10 @@ void Slash::Show(int stroke, float reach, float attackSpeed) {
     RunningEffect* effect = PlayEffect(object, name, {}, 0, reach);
     if (!effect) return;
     effect->moment.tint = colour;
-    effect->pace = attackSpeed;
+    effect->speed = attackSpeed;
     running = *effect;
 }
 
 void Slash::Freeze(double seconds) {
-    if (running) running->Hold(seconds);
+    if (running) running->PauseFor(seconds);
 }

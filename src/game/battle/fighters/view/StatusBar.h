@@ -35,7 +35,7 @@ private:
 
     const FighterLabels& labels;
     const UiKit& ui;
-    const Ref<Character> character;
+    const WeakRef<Character> character;
     const bool isOfBoss;
     Rect& rect;
     Image* parts[partCount];
@@ -43,5 +43,5 @@ private:
     std::int32_t hpMax = 0;  // as shown
     Rect* treasureHolder = nullptr;
     Loop::TweenId tween = 0, tweenTreasure = 0;
-    std::map<const Rect*, Loop::TweenId> scaling;
+    std::map<const Rect*, Loop::TweenId> scaleTweens;
 };

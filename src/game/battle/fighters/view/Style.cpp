@@ -26,7 +26,7 @@ void ChangeStyle(Character& fighter, StyleType type, bool isDoctor) {
     if (type == StyleType::FISHMANFRIEND) type = StyleType::FISHMAN;
     const auto* found = std::ranges::find(styles, type, &Style::type);
     const Style& style = found == std::end(styles) ? styles[0] : *found;
-    const StructUser& wearer = *fighter.Wearer();
+    const StructUser& wearer = *fighter.GetEquipmentOwner();
     StructUser user;
     user.avatar = wearer.avatar;
     const auto wear = [&user](ItemType type, std::int32_t look) {
@@ -43,6 +43,6 @@ void ChangeStyle(Character& fighter, StyleType type, bool isDoctor) {
     wear(ItemType::WEAPON, style.weapon == 0 || keepsMore ? own(ItemType::WEAPON) : style.weapon);
     fighter.object.Find<DressedFigure>()->Dress(user, {.variant = isDoctor ? "Doctor" : ""});
     fighter.anim.Shape(static_cast<int>(type));
-    if (auto* look = fighter.object.Find<DeathLook>()) look->Dress();
+    if (auto* look = fighter.object.Find<DeathView>()) look->UpdateStatue();
     if (type == StyleType::TURKEY) PlayEffect(fighter.object, "FoodSmoke", {0, 1, 0});
 }

@@ -7,10 +7,10 @@ class Character;
 enum class StyleType : std::int32_t {
     PATIENT = -1,
     DEFAULT = 0,  // no costume, but no clothes either
-    FISHMANFRIEND = Found::FishmanFriend,
-    ACHILLES = Found::HerosHeel,
-    FISHMAN = Found::FishmanMask,
-    TURKEY = Found::AngryTurkey
+    FISHMANFRIEND = TreasureId::FishmanFriend,
+    ACHILLES = TreasureId::HerosHeel,
+    FISHMAN = TreasureId::FishmanMask,
+    TURKEY = TreasureId::AngryTurkey
 };
 
 // Dresses a player so in place of its own clothes, until it is dressed again. It stays as it is, be

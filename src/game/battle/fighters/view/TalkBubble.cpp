@@ -6,7 +6,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Talk.h"
 
-static constexpr double stays = 3;
+static constexpr double displaySeconds = 3;
 static constexpr float widest = 18, aside = 1.5f, above = 1;  // units
 static constexpr float tailSide = 2, tailHidden = 0.3f;
 static constexpr float aboveHead = 1.2f;  // of the room
@@ -22,14 +22,14 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
       screen{.width = ui.screenWidth,
              .height = ui.screenHeight,
              .unit = ui.unit,
-             .top = ui.getiPhoneXTop(),
-             .bottom = ui.getiPhoneXBottom(),
+             .topInset = ui.getiPhoneXTop(),
+             .bottomInset = ui.getiPhoneXBottom(),
              .isTall = true},
       talker(talker),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       card(rect.AddChild("card")),
       tail(rect.AddChild("tail")) {
-    const std::optional<std::string> emoji = LargeEmoji(content);
+    const std::optional<std::string> emoji = ParseLargeEmoji(content);
     tail.Add<Image>("bubbleTail");
     Rect& inner = card.AddChild("text");
     Label& text = inner.Add<Label>(emoji.value_or(content),
@@ -50,7 +50,7 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
     app.Get<Audio>().PlayShort("os", AssetGroups::UIType::BATTLE);
     Change<float>(app.loop, *this, 0.6f, 1, 0.2,
                   [this](float now) { rect.scale = glm::vec2(now); });
-    app.loop.Delay(*this, stays, [this] { this->object.Destroy(); });
+    app.loop.Delay(*this, displaySeconds, [this] { this->object.Destroy(); });
 }
 
 void TalkBubble::LateUpdate() { Follow(); }
@@ -61,11 +61,11 @@ glm::vec3 TalkBubble::Head() const {
     return app.Get<Stage>().camera.PointOnScreen(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
 }
 
-BubblePlace TalkBubble::Place() const {
-    return {UIDirect2PlayerAndEdgeV2(screen, Head(), {0, 0}, rect.size), rect.size};
+BubbleLayout TalkBubble::ComputeLayout() const {
+    return {ComputeBubblePosition(screen, Head(), {0, 0}, rect.size), rect.size};
 }
 
-TalkBubble* TalkBubble::Other() const {
+TalkBubble* TalkBubble::FindOtherBubble() const {
     for (const auto& label : object.parent->Children()) {
         auto* other = label->Find<TalkBubble>();
         if (other && other->talker && other->talker.Get() != talker.Get()) return other;
@@ -76,12 +76,12 @@ TalkBubble* TalkBubble::Other() const {
 void TalkBubble::Follow() {
     if (!talker) return object.Destroy();
     const glm::vec3 head = Head();
-    BubblePlace place = Place();
-    if (const TalkBubble* other = Other()) {
-        BubblePlace beside = other->Place();
+    BubbleLayout place = ComputeLayout();
+    if (const TalkBubble* other = FindOtherBubble()) {
+        BubbleLayout beside = other->ComputeLayout();
         const float apart = other->Head().x - head.x;
         const bool isLeft = apart != 0 ? apart > 0 : talker->net.Id() < other->talker->net.Id();
-        isLeft ? PartBubbles(screen, place, beside) : PartBubbles(screen, beside, place);
+        isLeft ? SeparateBubbles(screen, place, beside) : SeparateBubbles(screen, beside, place);
     }
     const float left = place.foot.x - rect.size.x / 2, round = ui.Dp(1);
     const float tip = head.x - left - tail.size.x / 2, most = rect.size.x - tail.size.x - round;

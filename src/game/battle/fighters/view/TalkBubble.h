@@ -16,11 +16,11 @@ public:
 private:
     void Follow();
     glm::vec3 Head() const;  // on the screen
-    BubblePlace Place() const;
-    TalkBubble* Other() const;
+    BubbleLayout ComputeLayout() const;
+    TalkBubble* FindOtherBubble() const;
 
     const UiKit& ui;
     const ScreenArea screen;
-    const Ref<const Character> talker;
+    const WeakRef<const Character> talker;
     Rect &rect, &card, &tail;
 };

@@ -39,7 +39,7 @@ ToyView::ToyView(Object& object, const Transform& player, ToyType type)
 void ToyView::AddPiano() {
     transform.position += pianoAside;
     transform.SetYaw(-45);
-    object.Add<Figure>(app.Get<Models>().Get(Models::Environment, "piano"));
+    object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "piano"));
     Change<float>(
         app.loop, *this, 0, pianoSize, growSeconds,
         [this](float size) { transform.scale = glm::vec3(size); }, {}, EaseBack);
@@ -50,14 +50,14 @@ void ToyView::AddDucks() {
     for (const Singer& singer : singers) {
         Object& duck = object.AddChild("duck");
         auto& place = duck.Add<Transform>(glm::vec3(singer.aside, 0, singer.ahead));
-        duck.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Duck"));
+        duck.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Duck"));
         ducks.push_back({place});
     }
     Change<float>(
         app.loop, *this, 0, 1, growSeconds,
         [this](float size) {
             for (std::size_t i = 0; i < ducks.size(); ++i)
-                ducks[i].place.scale = singers[i].size * glm::vec3(1, size, 1);
+                ducks[i].transform.scale = singers[i].size * glm::vec3(1, size, 1);
         },
         {}, EaseBack);
 }
@@ -79,12 +79,12 @@ void ToyView::MoveDucks() {
     for (Duck& duck : ducks) {
         const double share = std::clamp((app.loop.clock.time - duck.sangAt) / sings, 0.0, 1.0);
         const float swing = static_cast<float>(std::sin(share * std::numbers::pi));
-        duck.place.position.y = hop * swing;
+        duck.transform.position.y = hop * swing;
         if (!player) continue;
-        const glm::vec3 way = player->WorldPosition() - duck.place.WorldPosition();
-        duck.place.rotation =
+        const glm::vec3 way = player->WorldPosition() - duck.transform.WorldPosition();
+        duck.transform.rotation =
             glm::angleAxis(std::atan2(way.x, way.z), glm::vec3(0, 1, 0)) *
-            glm::angleAxis(glm::radians(duck.leans * sway * swing), glm::vec3(0, 0, 1));
+            glm::angleAxis(glm::radians(duck.leanDirection * sway * swing), glm::vec3(0, 0, 1));
     }
 }
 
@@ -92,7 +92,7 @@ void ToyView::Play(std::int32_t key) {
     const bool isPiano = type == ToyType::PIANO;
     app.Get<Audio>().PlayShortNoDelay(SoundOf(type, key), false, AssetGroups::UIType::BATTLE);
     if (!isPiano) Sing(key);
-    const glm::vec3 place = isPiano ? glm::vec3(0) : ducks[key % ducks.size()].place.position;
+    const glm::vec3 place = isPiano ? glm::vec3(0) : ducks[key % ducks.size()].transform.position;
     if (RunningEffect* notes = PlayEffect(object, "PianoPS", place))
         notes->moment.tint = ColourOfKey(key);
 }
@@ -103,7 +103,7 @@ void ToyView::Sing(std::int32_t key) {
     for (std::size_t i = 0; i < ducks.size(); ++i) {
         const int apart = std::abs(int(i) - key % int(ducks.size()));
         ducks[i].sangAt = app.loop.clock.time + later * apart;
-        ducks[i].leans = -ducks[i].leans;
+        ducks[i].leanDirection = -ducks[i].leanDirection;
     }
 }
 

@@ -17,13 +17,13 @@ private:
     void MoveDucks();
     void Sing(std::int32_t key);
 
-    const Ref<const Transform> player;
+    const WeakRef<const Transform> player;
     const ToyType type;
     Transform& transform;
     struct Duck {
-        Transform& place;
+        Transform& transform;
         double sangAt = -1;
-        float leans = 1;
+        float leanDirection = 1;
     };
     std::vector<Duck> ducks;
     std::int32_t prepared = 0;  // sounds

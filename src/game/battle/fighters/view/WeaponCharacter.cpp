@@ -10,33 +10,33 @@ static constexpr const char* slotRight = "R_WepPos";
 static constexpr float scaleMin = 0.01f;  // of what comes out of nothing
 
 static Object& AddRocket(Object& launcher) {
-    Object& rocket = launcher.Find<Figure>()->Slot("projectile").AddChild("rocket");
-    rocket.Add<Figure>(launcher.app.Get<Models>().Get(Models::Effect, "Rocket"));
+    Object& rocket = launcher.Find<ModelRenderer>()->BoneSocket("projectile").AddChild("rocket");
+    rocket.Add<ModelRenderer>(launcher.app.Get<Models>().Get(Models::Effect, "Rocket"));
     return rocket;
 }
 
 RPG::RPG(Object& launcher) : Component(launcher), projectile(AddRocket(launcher)) {}
 
 WeaponCharacter::WeaponCharacter(Object& object, bool isPlayer)
-    : Component(object), figure(*object.Find<Figure>()), isPlayer(isPlayer) {}
+    : Component(object), figure(*object.Find<ModelRenderer>()), isPlayer(isPlayer) {}
 
 Object& WeaponCharacter::Add(std::string_view bone, Models::Group group, const std::string& model) {
-    Object& weapon = figure.Slot(bone).AddChild(model);
+    Object& weapon = figure.BoneSocket(bone).AddChild(model);
     weapon.Add<Transform>();
-    weapon.Add<Figure>(app.Get<Models>().Get(group, model));
+    weapon.Add<ModelRenderer>(app.Get<Models>().Get(group, model));
     return weapon;
 }
 
-static void Remove(Ref<Object>& weapon) {
+static void Remove(WeakRef<Object>& weapon) {
     if (weapon) weapon->Destroy();
     weapon = {};
 }
 
-static std::string ModelOf(const Worn& worn, bool isLeft) {
+static std::string ModelOf(const EquippedItems& worn, bool isLeft) {
     return "Weapon" + std::to_string(worn.weapon) + (isLeft ? "Left" : "");
 }
 
-void WeaponCharacter::AddWeaponBack(const Worn& worn) {
+void WeaponCharacter::AddWeaponBack(const EquippedItems& worn) {
     Remove(weaponBackRight);
     Remove(weaponBackLeft);
     for (const bool isLeft : {false, true}) {
@@ -47,7 +47,7 @@ void WeaponCharacter::AddWeaponBack(const Worn& worn) {
     }
 }
 
-void WeaponCharacter::AddWeaponEquip(const Worn& worn) {
+void WeaponCharacter::AddWeaponEquip(const EquippedItems& worn) {
     Remove(weaponMainRight);
     Remove(weaponMainLeft);
     type = worn.weaponType;
@@ -92,7 +92,7 @@ void WeaponCharacter::AddRPG() {
 }
 
 void WeaponCharacter::TakeSnowBall(bool isBig) {
-    for (Ref<Object>* weapon :
+    for (WeakRef<Object>* weapon :
          {&weaponBackRight, &weaponBackLeft, &weaponMainRight, &weaponMainLeft})
         Remove(*weapon);
     Object& ball = Add(slotRight, Models::Effect, isBig ? "SnowBallBig" : "SnowBall");
@@ -101,7 +101,7 @@ void WeaponCharacter::TakeSnowBall(bool isBig) {
 }
 
 void WeaponCharacter::Enchant() {
-    for (const Ref<Object>& weapon :
+    for (const WeakRef<Object>& weapon :
          {weaponBackRight, weaponBackLeft, weaponMainRight, weaponMainLeft})
         if (weapon && !weapon->Child("weaponFire")) PlayEffect(*weapon, "weaponFire", {});
 }
@@ -116,7 +116,7 @@ void WeaponCharacter::Show(WeaponShowType shown) {
     using enum WeaponShowType;
     const bool isDual = type == WeaponType::DUALSWORD, hasNothung = bool(weaponNothung);
     showsNothung = shown == ONLYNOTHUNG && hasNothung;
-    const auto set = [](const Ref<Object>& weapon, bool isShown) {
+    const auto set = [](const WeakRef<Object>& weapon, bool isShown) {
         if (weapon && weapon->IsSelfActive() != isShown) weapon->SetActive(isShown);
     };
     set(weaponMainRight, shown == ONLYMAINWEAPON || shown == MAINWEAPONANDTHUNDER ||
@@ -127,17 +127,17 @@ void WeaponCharacter::Show(WeaponShowType shown) {
     set(weaponBackLeft, shown == ONLYBACK || shown == ONLYNOTHUNG || shown == MAINRIGHTANDBACKLEFT);
     set(weaponThunder,
         shown == MAINWEAPONANDTHUNDER || (shown == ONLYMAINWEAPON && !isPlayer && !isDual));
-    if (hasNothung) Grow(*weaponNothung, shown == ONLYNOTHUNG);
+    if (hasNothung) SetVisibleAnimated(*weaponNothung, shown == ONLYNOTHUNG);
     if (!weaponRpg) return;
     weaponRpg->object.Find<Transform>()->scale = glm::vec3(scaleMin);
-    Grow(weaponRpg->object, shown == ONLYRPG);
+    SetVisibleAnimated(weaponRpg->object, shown == ONLYRPG);
 }
 
 static bool IsOneOf(AttackType type, std::initializer_list<int> kinds) {
     return std::ranges::count(kinds, static_cast<int>(type)) > 0;
 }
 
-void WeaponCharacter::ShowFor(AttackType type) {
+void WeaponCharacter::ShowForAttack(AttackType type) {
     using enum WeaponShowType;
     if (IsOneOf(type, {1, 6, 7, 13, 15, 16, 17, 22})) Show(ONLYMAINWEAPON);
     if (IsOneOf(type, {2, 14})) Show(ONLYNOTHUNG);
@@ -146,8 +146,8 @@ void WeaponCharacter::ShowFor(AttackType type) {
     if (type == AttackType::RPG) Show(ONLYRPG);
 }
 
-void WeaponCharacter::Grow(Object& weapon, bool isShown) {
-    Loop::TweenId& tween = growing[&weapon];
+void WeaponCharacter::SetVisibleAnimated(Object& weapon, bool isShown) {
+    Loop::TweenId& tween = scaleTweens[&weapon];
     app.loop.Stop(tween);
     auto& transform = *weapon.Find<Transform>();
     if (isShown) weapon.SetActive(true);

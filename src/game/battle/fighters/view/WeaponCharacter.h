@@ -33,8 +33,8 @@ public:
     // Players carry the weapon on the back until an attack shows it in the hand.
     WeaponCharacter(Object& object, bool isPlayer);
 
-    void AddWeaponBack(const Worn& worn);
-    void AddWeaponEquip(const Worn& worn);
+    void AddWeaponBack(const EquippedItems& worn);
+    void AddWeaponEquip(const EquippedItems& worn);
     void AddWeaponLeft();    // thunder
     void AddWeaponRight2();  // Nothung, or its staff
     void AddRPG();
@@ -43,21 +43,21 @@ public:
     void ClearWeapon();
 
     void Show(WeaponShowType type);
-    void ShowFor(AttackType type);                      // those that a player's attack needs
+    void ShowForAttack(AttackType type);                // those that a player's attack needs
     bool ShowsNothung() const { return showsNothung; }  // which leaves no trail
 
-    Ref<Object> weaponBackRight, weaponBackLeft;  // on the back
-    Ref<Object> weaponMainRight, weaponMainLeft;  // in the hands
-    Ref<Object> weaponThunder, weaponNothung;
-    Ref<RPG> weaponRpg;
+    WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
+    WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands
+    WeakRef<Object> weaponThunder, weaponNothung;
+    WeakRef<RPG> weaponRpg;
 
 private:
     Object& Add(std::string_view bone, Models::Group group, const std::string& model);
-    void Grow(Object& weapon, bool isShown);
+    void SetVisibleAnimated(Object& weapon, bool isShown);
 
-    Figure& figure;
+    ModelRenderer& figure;
     const bool isPlayer;
     WeaponType type = WeaponType::SWORD;
     bool showsNothung = false;
-    std::map<const Object*, Loop::TweenId> growing;
+    std::map<const Object*, Loop::TweenId> scaleTweens;
 };

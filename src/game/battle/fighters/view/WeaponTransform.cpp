@@ -42,13 +42,13 @@ float GetWeaponBackX(int weapon, bool isLeft) {
     return isLeft ? 0.79f : 0.36f;
 }
 
-float GetWeaponBackY(const Worn& worn, bool isLeft) {
+float GetWeaponBackY(const EquippedItems& worn, bool isLeft) {
     if (worn.weaponType == WeaponType::STAFF) return 0.84f;
     if (worn.weapon == dualSword && isLeft) return 0.23f;
     return Find(heights, worn.weapon, -0.5f);
 }
 
-float GetWeaponBackZ(const Worn& worn, bool isLeft) {
+float GetWeaponBackZ(const EquippedItems& worn, bool isLeft) {
     const float behindHead = IsOneOf(worn.head, 16, 21) ? -0.7f : -0.42f;
     float depth = Find(depthsByTop, worn.top, behindHead);
     if (IsOneOf(worn.weapon, 5, 13, 14, 24)) depth -= 0.2f;
@@ -64,7 +64,7 @@ glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
 
 }  // namespace
 
-void SetBackWeaponTransform(Transform& weapon, const Worn& worn, bool isLeft) {
+void SetBackWeaponTransform(Transform& weapon, const EquippedItems& worn, bool isLeft) {
     weapon.position = {GetWeaponBackX(worn.weapon, isLeft), GetWeaponBackY(worn, isLeft),
                        GetWeaponBackZ(worn, isLeft)};
     weapon.rotation = GetWeaponBackRotation(worn.weapon, isLeft);

@@ -6,6 +6,6 @@
 
 void SetHandWeaponTransform(Transform& weapon, bool isStaff);
 // Long pieces, capes and helmets push it away from the back.
-void SetBackWeaponTransform(Transform& weapon, const Worn& worn, bool isLeft);
+void SetBackWeaponTransform(Transform& weapon, const EquippedItems& worn, bool isLeft);
 
 glm::quat FromEuler(glm::vec3 degrees);  // turned about z first, then x, then y

@@ -13,11 +13,11 @@ static Music::Track TrackOf(int map) {
 
 void PlayForBattleScene(App& app) {
     const auto& battle = app.Get<BattleData>();
-    if (battle.Kind().isDirected) return;
+    if (battle.Kind().hasCustomPresentation) return;
     app.Get<Music>().Play(TrackOf(battle.info.map));
 }
 
-void PlayForRoom(App& app) {
+void PlayMusicForRoom(App& app) {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
     if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);

@@ -10,7 +10,7 @@ CameraManager::CameraManager(Object& object) : Component(object), stage(*object.
 }
 
 void CameraManager::Start() {
-    stage.camera.turn = RestingTurn();
+    stage.camera.turn = DefaultRotation();
     SetOffset();
 }
 
@@ -19,7 +19,7 @@ void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
     float height = 40;
-    const bool isDrawn = battle.Kind().rooms == BattleKind::Rooms::Drawn;
+    const bool isDrawn = battle.Kind().rooms == BattleKind::Rooms::Random;
     if (battle.IsMap(3) && battle.indexPass.Get() == 0 && isDrawn) height = 50;
     if (battle.IsMap(2) && pass == 42) height = 60;
     if (battle.IsMap(1) && pass == 39) height = 30;
@@ -27,21 +27,21 @@ void CameraManager::SetOffset() {
 }
 
 void CameraManager::LookAtPlayer() {
-    const Ref<Character> before = player;
+    const WeakRef<Character> before = player;
     if (me && !me->IsDead())
         player = me;
     else if (companion && !companion->IsDead())
         player = companion;
-    if (before && player.Get() != before.Get()) glidesUntil = app.loop.clock.time + 1;
+    if (before && player.Get() != before.Get()) blendEndsAt = app.loop.clock.time + 1;
 }
 
 bool CameraManager::Follows(const Character& fighter) const {
-    return player.Get() == &fighter && app.loop.clock.time >= glidesUntil;
+    return player.Get() == &fighter && app.loop.clock.time >= blendEndsAt;
 }
 
 void CameraManager::LateUpdate() {
-    if (!player || isLetGo) return;
-    const bool isGliding = app.loop.clock.time < glidesUntil;
+    if (!player || isDetached) return;
+    const bool isGliding = app.loop.clock.time < blendEndsAt;
     const float speed = isGliding ? 10 : 1000;
     const float share = std::min(speed * float(app.loop.clock.Delta()), 1.0f);
     stage.camera.eye = Slerp(stage.camera.eye, Target() + offset, share);
@@ -61,41 +61,42 @@ void CameraManager::DirectFollow() {
 
 // 20 degrees on the phone of the design; others see as much from side to side.
 void CameraManager::FitScreen(glm::vec2 screen) {
-    if (isLetGo) return;
+    if (isDetached) return;
     const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
     stage.camera.fieldOfView = screen.y * UiKit::gameWidth / (width * UiKit::gameHeight) * 20;
 }
 
-glm::vec3 CameraManager::RestingTurn() const { return {45, isOtherSide ? 180 : 0, 0}; }
+glm::vec3 CameraManager::DefaultRotation() const { return {45, isOtherSide ? 180 : 0, 0}; }
 
 // A jolt that dies down, and then a slow way back from whatever earlier jolts have left.
 void CameraManager::Shake(ShakeType type) {
     static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};  // degrees
     const glm::vec3 jolt(strengths[int(type)]);
     const glm::vec3 start = stage.camera.turn;
-    app.loop.Stop(shaking);
-    shaking = Change<glm::vec3>(
+    app.loop.Stop(shakeTween);
+    shakeTween = Change<glm::vec3>(
         app.loop, *this, start + jolt, start, 0.5,
         [this](glm::vec3 turn) { stage.camera.turn = turn; },
         [this] {
             if (app.Get<BattleData>().Kind().isSnowballs) return;
-            shaking = Change<glm::vec3>(app.loop, *this, stage.camera.turn, RestingTurn(), 2.5,
-                                        [this](glm::vec3 turn) { stage.camera.turn = turn; });
+            shakeTween =
+                Change<glm::vec3>(app.loop, *this, stage.camera.turn, DefaultRotation(), 2.5,
+                                  [this](glm::vec3 turn) { stage.camera.turn = turn; });
         });
 }
 
 void CameraManager::Quake() {
     static constexpr double seconds = 0.9, swings = 9;
     static constexpr glm::vec3 strength(0.45f, 0.3f, 0.5f);  // degrees
-    app.loop.Stop(shaking);
-    shaking = app.loop.Tween(*this, seconds, [this](double share) {
+    app.loop.Stop(shakeTween);
+    shakeTween = app.loop.Tween(*this, seconds, [this](double share) {
         const double angle = 2 * std::numbers::pi * swings * share, left = 1 - EaseOut(share);
         const glm::vec3 swing(std::sin(angle), std::cos(0.7 * angle), std::sin(1.3 * angle));
-        stage.camera.turn = RestingTurn() + float(left) * strength * swing;
+        stage.camera.turn = DefaultRotation() + float(left) * strength * swing;
     });
 }
 
-Loop::TweenId CameraManager::Ease(glm::vec3 target, double duration) {
+Loop::TweenId CameraManager::AnimateOffset(glm::vec3 target, double duration) {
     return Change<glm::vec3>(app.loop, *this, offset, target, duration,
                              [this](glm::vec3 next) { offset = next; });
 }
@@ -107,21 +108,21 @@ void CameraManager::SetOffsetAnimated(float height, double duration) {
 }
 
 Loop::TweenId CameraManager::SetOffsetAnimatedY(float y, double duration) {
-    return Ease({0, y, offset.z}, duration);
+    return AnimateOffset({0, y, offset.z}, duration);
 }
 
 void CameraManager::SetOffsetAnimatedZ(float z, double duration) {
-    Ease({0, offset.y, z}, duration);
+    AnimateOffset({0, offset.y, z}, duration);
 }
 
 void CameraManager::SetForFriendPKMode() {
     const auto& battle = app.Get<BattleData>();
     if (!battle.Kind().isSnowballs || battle.IsP1()) return;
     isOtherSide = true;
-    stage.camera.turn = RestingTurn();
+    stage.camera.turn = DefaultRotation();
     offset = {0, 60, 60};
 }
 
-void CameraManager::LetGo() { isLetGo = true; }
+void CameraManager::Detach() { isDetached = true; }
 
 void CameraManager::CameraOn(bool willOn) { stage.isOn = willOn; }

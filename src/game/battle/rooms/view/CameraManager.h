@@ -18,7 +18,7 @@ public:
     void LookAtPlayer();  // after each death, revival and arrival of one of the two
     void DirectFollow();  // without the usual glide
     bool Follows(const Character& fighter) const;  // and is not just gliding to it
-    Ref<Character> me, companion;
+    WeakRef<Character> me, companion;
 
     enum class ShakeType { Weak, Strong, VeryStrong };
     void Shake(ShakeType type);
@@ -31,20 +31,20 @@ public:
     void SetOffsetAnimatedZ(float z, double duration);
     void SetForFriendPKMode();  // the second player of a snowball fight looks from the other side
 
-    void LetGo();  // whoever wants to moves the camera from now on
+    void Detach();  // whoever wants to moves the camera from now on
 
     void CameraOn(bool willOn);  // off: only the sky is seen, while a room is being built
 
 private:
     glm::vec3 Target() const;
-    glm::vec3 RestingTurn() const;
+    glm::vec3 DefaultRotation() const;
     void FitScreen(glm::vec2 screen);
-    Loop::TweenId Ease(glm::vec3 target, double duration);
+    Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
     Stage& stage;
     glm::vec3 offset{0, 40, -40};
-    Ref<Character> player;   // who is followed
-    double glidesUntil = 0;  // to another one
-    bool isOtherSide = false, isLetGo = false;
-    Loop::TweenId shaking = 0;
+    WeakRef<Character> player;  // who is followed
+    double blendEndsAt = 0;     // to another one
+    bool isOtherSide = false, isDetached = false;
+    Loop::TweenId shakeTween = 0;
 };

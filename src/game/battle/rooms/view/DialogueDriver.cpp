@@ -28,9 +28,9 @@ DialogueDriver::DialogueDriver(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       scene(app.Get<BattleScene>()),
-      dialogues(ShareFolder() / "Dialogues"),
-      runner(dialogues, [this](const std::vector<std::string>& words) { Do(words); }),
-      bubble(RectOf(object).AddChild("DialogueLineView")) {
+      dialogues(ResourceFolder() / "Dialogues"),
+      runner(dialogues, [this](const std::vector<std::string>& words) { RunCommand(words); }),
+      bubble(GetOrAddRect(object).AddChild("DialogueLineView")) {
     ui.Card(bubble);
     bubble.Show(false);
 }
@@ -43,19 +43,19 @@ void DialogueDriver::Start() {
     });
 }
 
-void DialogueDriver::CountVisit(const Person& person, bool isTest) {
-    runner.numbers[std::string("$") + person.counter] =
+void DialogueDriver::CountVisit(const NPCData& person, bool isTest) {
+    runner.numbers[std::string("$") + person.visitCountKey] =
         SetDialogLoopCount(app.Get<Storage>(), person, isTest);
 }
 
 bool DialogueDriver::TryNextVisit() {
-    static constexpr std::int32_t talkers[] = {Person::Merchant,       Person::Isil,
-                                               Person::Prophet,        Person::DarkKnight,
-                                               Person::UniverseKnight, Person::Vahaya};
+    static constexpr std::int32_t talkers[] = {NPCData::Merchant,       NPCData::Isil,
+                                               NPCData::Prophet,        NPCData::DarkKnight,
+                                               NPCData::UniverseKnight, NPCData::Vahaya};
     bool isAnybody = false;
     for (const std::int32_t id : talkers)
         if (scene.fighters.level->FindNPC(id)) {
-            CountVisit(*FindPerson(id), true);
+            CountVisit(*FindNPCData(id), true);
             isAnybody = true;
         }
     return isAnybody;
@@ -64,9 +64,9 @@ bool DialogueDriver::TryNextVisit() {
 void DialogueDriver::CountVisits() {
     listParagraph.assign(scene.fighters.level->listNPC.size(), 0);
     auto& storage = app.Get<Storage>();
-    storage.Together([&] {
+    storage.Batch([&] {
         for (const Object* object : scene.fighters.level->listNPC) {
-            const Person* person = PersonOf(*object);
+            const NPCData* person = PersonOf(*object);
             if (!person) continue;
             CountVisit(*person, false);
             auto* dressed = object->Find<DressedFigure>();
@@ -76,19 +76,19 @@ void DialogueDriver::CountVisits() {
 }
 
 // The valkyrie talks in her sleep on some visits, and looks at nobody.
-bool DialogueDriver::IsAsleep(const Person& person) const {
+bool DialogueDriver::IsAsleep(const NPCData& person) const {
     const auto visits = runner.numbers.find("$Vahaya");
-    return person.id == Person::Vahaya && visits != runner.numbers.end() &&
+    return person.id == NPCData::Vahaya && visits != runner.numbers.end() &&
            (visits->second == 3 || visits->second == 10);
 }
 
 // The nearest, unless it is too far to be meant.
-DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
-    Neighbour found;
+DialogueDriver::NearbyNPC DialogueDriver::FindNPC(const Player& me) const {
+    NearbyNPC found;
     float nearest = farthest;
     for (std::size_t i = 0; i < scene.fighters.level->listNPC.size(); ++i) {
         Object& object = *scene.fighters.level->listNPC[i];
-        const Person* person = PersonOf(object);
+        const NPCData* person = PersonOf(object);
         auto& place = *object.Find<Transform>();
         const glm::vec3 way = place.WorldPosition() - me.transform.WorldPosition();
         const float distance = glm::length(glm::vec2(way.x, way.z));
@@ -96,31 +96,31 @@ DialogueDriver::Neighbour DialogueDriver::FindNPC(const Player& me) const {
         nearest = distance;
         const bool isInReach =
             distance <= person->bodyRadius * place.scale.x + reach && std::abs(way.y) <= highest;
-        found = isInReach ? Neighbour{place, person, std::int32_t(i)} : Neighbour();
+        found = isInReach ? NearbyNPC{place, person, std::int32_t(i)} : NearbyNPC();
     }
     return found;
 }
 
 void DialogueDriver::Update() {
     const Player* me = scene.fighters.Me();
-    if (!me || scene.fighters.isLed) return Stop();
-    if (heard.Get() != me) {
-        heard = *me;
+    if (!me || scene.fighters.isBotControlled) return Stop();
+    if (subscribedPlayer.Get() != me) {
+        subscribedPlayer = *me;
         me->treasures.gained.Listen(*this, [this](std::int32_t id) {
             if (IsGift(id)) ShowGift(id);
         });
     }
     if (!app.loop.clock.EveryFifthFrame() || !scene.fighters.readyToBattle || !willSearchNPC)
         return;
-    const Neighbour next = FindNPC(*me);
-    if (next.place.Get() != npc.place.Get()) {
+    const NearbyNPC next = FindNPC(*me);
+    if (next.transform.Get() != npc.transform.Get()) {
         Stop();
-        if (next.place) Talk(next);
+        if (next.transform) Talk(next);
     }
-    if (npc.place) LookAtPlayer(*me);
+    if (npc.transform) LookAtPlayer(*me);
 }
 
-void DialogueDriver::Talk(const Neighbour& next) {
+void DialogueDriver::Talk(const NearbyNPC& next) {
     npc = next;
     const StructUser& user = *app.Get<Data>().me;
     runner.texts["$name"] = user.profile.name;
@@ -128,7 +128,7 @@ void DialogueDriver::Talk(const Neighbour& next) {
     Show();
 }
 
-std::string DialogueDriver::NodeOf(const Neighbour& next) const {
+std::string DialogueDriver::NodeOf(const NearbyNPC& next) const {
     const std::string node = "D" + std::to_string(next.person->id);
     if (!next.person->dialogInHostStory) return node;
     return node + "_" + std::to_string(scene.data.info.story) + "_" +
@@ -137,14 +137,15 @@ std::string DialogueDriver::NodeOf(const Neighbour& next) const {
 }
 
 void DialogueDriver::Next() {
-    if (!runner.Now() || !runner.Now()->options.empty()) return;  // those wait for a choice
+    if (!runner.CurrentLine() || !runner.CurrentLine()->options.empty())
+        return;  // those wait for a choice
     runner.Next();
     Show();
 }
 
 void DialogueDriver::Stop() {
-    if (Gaze* gaze = npc.place ? npc.place->object.Find<Gaze>() : nullptr;
-        gaze && npc.person->willLookAtPlayer == Person::LookAtPlayerType::HEAD)
+    if (Gaze* gaze = npc.transform ? npc.transform->object.Find<Gaze>() : nullptr;
+        gaze && npc.person->willLookAtPlayer == NPCData::LookAtPlayerType::HEAD)
         gaze->Turn(0, 0.5);
     npc = {};
     runner.Stop();
@@ -152,12 +153,12 @@ void DialogueDriver::Stop() {
 }
 
 void DialogueDriver::LookAtPlayer(const Player& me) {
-    using enum Person::LookAtPlayerType;
-    Gaze* gaze = npc.place->object.Find<Gaze>();
-    const Person::LookAtPlayerType kind = npc.person->willLookAtPlayer;
-    const auto* animator = npc.place->object.Find<Animator>();
+    using enum NPCData::LookAtPlayerType;
+    Gaze* gaze = npc.transform->object.Find<Gaze>();
+    const NPCData::LookAtPlayerType kind = npc.person->willLookAtPlayer;
+    const auto* animator = npc.transform->object.Find<Animator>();
     const bool isOut = IsAsleep(*npc.person) || (animator && animator->IsOn("isDead")) ||
-                       npc.place->object.Child("playmate");
+                       npc.transform->object.Child("playmate");
     if (!gaze || kind == NONE || isOut) return;
     const float aside = gaze->AngleTo(me.transform.WorldPosition());
     if (kind == BODY) return TurnBody(aside);
@@ -166,56 +167,56 @@ void DialogueDriver::LookAtPlayer(const Player& me) {
 }
 
 void DialogueDriver::TurnBody(float by) {
-    app.loop.Tween(*npc.place, 0.2,
-                   [place = npc.place.Get(), from = npc.place->Yaw(), by](double share) {
+    app.loop.Tween(*npc.transform, 0.2,
+                   [place = npc.transform.Get(), from = npc.transform->Yaw(), by](double share) {
                        place->SetYaw(from + by * static_cast<float>(EaseOut(share)));
                    });
 }
 
 // --- what scripts have done
 
-void DialogueDriver::Do(const std::vector<std::string>& words) {
+void DialogueDriver::RunCommand(const std::vector<std::string>& words) {
     if (words[0] == "SFXShort")
         return app.Get<Audio>().PlayShort(words[1], AssetGroups::UIType::BATTLE);
     Player* me = scene.fighters.Me();
-    if (!npc.place || !me) return;
+    if (!npc.transform || !me) return;
     if (words[1] == "Shop") OpenShop(app);
     if (words[1] == "ChestOpen") {
-        Object& chest = npc.place->object;
+        Object& chest = npc.transform->object;
         auto* view = chest.Find<ChestView>();
         (view ? *view : chest.Add<ChestView>()).Open();
     }
-    if (words[1] == "GetTreasure") me->goods.TakeGift(npc.index);
-    if (words[1] == "PlayCorgi") PlayWith(*me, EmoteType::CORGI, "暂时不能玩小狗……");
-    if (words[1] == "PlayCatCloud") PlayWith(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
+    if (words[1] == "GetTreasure") me->goods.RequestGift(npc.index);
+    if (words[1] == "PlayCorgi") PlayWithAnimal(*me, EmoteType::CORGI, "暂时不能玩小狗……");
+    if (words[1] == "PlayCatCloud") PlayWithAnimal(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
     if (words[1] == "SetParagraph") listParagraph.at(npc.index) = std::atoi(words[2].c_str());
     if (words[1] == "Enemy") runner.numbers["$enemy"] = double(scene.fighters.listEnemy.size());
-    if (words[1] == "Alert") Ask(words);
-    if (auto* animator = npc.place->object.Find<Animator>(); animator && words[1] == "JumpNPC")
+    if (words[1] == "Alert") ShowScriptAlert(words);
+    if (auto* animator = npc.transform->object.Find<Animator>(); animator && words[1] == "JumpNPC")
         animator->Set("jump", 1);
-    commanded.Emit(words);
+    commandReceived.Emit(words);
 }
 
 // Title, text, picture, and the node that follows however it is closed.
-void DialogueDriver::Ask(const std::vector<std::string>& words) {
+void DialogueDriver::ShowScriptAlert(const std::vector<std::string>& words) {
     auto& alert = ShowAlert(app, words.at(3), words.at(2));
     alert.stringButton = "好";
     alert.stringImage = words.at(4);
     alert.showCloseButton = true;
-    alert.OnAlertDismiss = [this, life = Ref(*this), node = words.at(5)] {
-        if (!life || !npc.place) return;  // the player has gone
+    alert.OnAlertDismiss = [this, life = WeakRef(*this), node = words.at(5)] {
+        if (!life || !npc.transform) return;  // the player has gone
         runner.Start(node);
         Show();
     };
 }
 
-void DialogueDriver::PlayWith(Player& me, EmoteType gesture, const char* refusal) {
+void DialogueDriver::PlayWithAnimal(Player& me, EmoteType gesture, const char* refusal) {
     static constexpr float apart = 1.5f;
     static constexpr double seconds = 0.2;
-    if (!me.emote.CheckClient(gesture)) return scene.told.Emit(refusal);
-    const glm::vec3 animal = npc.place->WorldPosition(), place = me.transform.WorldPosition();
+    if (!me.emote.CheckClient(gesture)) return scene.messageShown.Emit(refusal);
+    const glm::vec3 animal = npc.transform->WorldPosition(), place = me.transform.WorldPosition();
     me.LookAt(animal, seconds);
-    if (gesture == EmoteType::CORGI) me.Slide(GetPoint(animal, place, apart), seconds);
+    if (gesture == EmoteType::CORGI) me.ApplyKnockback(GetPoint(animal, place, apart), seconds);
 }
 
 void DialogueDriver::ShowGift(std::int32_t treasure) {
@@ -238,7 +239,7 @@ static void Bob(Rect& arrow, float height) {
 }
 
 // So many letters have been said. The others have their places already.
-static std::string Typed(const std::string& text, int letters) {
+static std::string HideUntypedLetters(const std::string& text, int letters) {
     std::string typed;
     for (std::size_t at = 0, end; at < text.size(); at = end) {
         const bool isTag = text[at] == '<';
@@ -251,18 +252,18 @@ static std::string Typed(const std::string& text, int letters) {
     return typed;
 }
 
-static void Type(Label& label) {
+static void AnimateTyping(Label& label) {
     static constexpr double perSecond = 35;
     const auto letters =
         std::ranges::count_if(label.text, [](char c) { return (c & 0xc0) != 0x80; });
     label.app.loop.Tween(
         label, double(letters) / perSecond, [&label, text = label.text, letters](double share) {
-            label.text = share == 1 ? text : Typed(text, int(share * double(letters)));
+            label.text = share == 1 ? text : HideUntypedLetters(text, int(share * double(letters)));
         });
 }
 
 void DialogueDriver::Show() {
-    const auto& now = runner.Now();
+    const auto& now = runner.CurrentLine();
     bubble.Show(now.has_value());
     if (!now) return;
     if (content) content->object.Destroy();
@@ -280,7 +281,7 @@ void DialogueDriver::Show() {
     text.Place(width - 4, textHeight, 2, 2);
     float top = 2 + textHeight + 1;
     if (now->options.empty()) {
-        Type(label);
+        AnimateTyping(label);
         Rect& arrow = content->AddChild("arrowNext").Place(3, 3, width / 2 - 1.5f, top - 1);
         arrow.rotation = -90;
         arrow.Add<Image>("arrow");
@@ -309,17 +310,17 @@ void DialogueDriver::AddOption(std::size_t option, const std::string& text, floa
     };
 }
 
-float DialogueDriver::HeightOfWords(const Person& person) const {
+float DialogueDriver::BubbleHeightAbove(const NPCData& person) const {
     return float(person.heightOS - (ui.isPad() ? 8 : 0));
 }
 
 void DialogueDriver::LateUpdate() {
-    if (!npc.place || !runner.Now()) return;
+    if (!npc.transform || !runner.CurrentLine()) return;
     const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(
-        npc.place->WorldPosition(), glm::ivec2(ui.screenWidth, ui.screenHeight)));
+        npc.transform->WorldPosition(), glm::ivec2(ui.screenWidth, ui.screenHeight)));
     const float margin = ui.Dp(1), top = ui.getiPhoneXTop() + ui.Dp(7);
     const glm::vec2 size = bubble.size;
     const float left = std::clamp(foot.x - size.x / 2, margin, ui.screenWidth - size.x - margin);
-    const float head = ui.screenHeight - foot.y - ui.Dp(HeightOfWords(*npc.person));
+    const float head = ui.screenHeight - foot.y - ui.Dp(BubbleHeightAbove(*npc.person));
     bubble.setTransform(size.x, size.y, left, std::max(head - size.y, top));
 }

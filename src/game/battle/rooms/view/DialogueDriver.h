@@ -22,40 +22,40 @@ public:
     bool TryNextVisit();
     bool willSearchNPC = true;
     // What talks have a chapter do: "Story" or who stands there, what, and how.
-    Event<const std::vector<std::string>&> commanded;
+    Event<const std::vector<std::string>&> commandReceived;
 
 private:
-    struct Neighbour {
-        Ref<Transform> place;
-        const Person* person = nullptr;
+    struct NearbyNPC {
+        WeakRef<Transform> transform;
+        const NPCData* person = nullptr;
         std::int32_t index = 0;  // in the room
     };
     void CountVisits();
-    void CountVisit(const Person& person, bool isTest);
-    bool IsAsleep(const Person& person) const;
-    Neighbour FindNPC(const Player& me) const;
-    void Talk(const Neighbour& next);
-    std::string NodeOf(const Neighbour& next) const;
+    void CountVisit(const NPCData& person, bool isTest);
+    bool IsAsleep(const NPCData& person) const;
+    NearbyNPC FindNPC(const Player& me) const;
+    void Talk(const NearbyNPC& next);
+    std::string NodeOf(const NearbyNPC& next) const;
     void Stop();
     void LookAtPlayer(const Player& me);
     void TurnBody(float by);
 
-    void Do(const std::vector<std::string>& words);
-    void PlayWith(Player& me, EmoteType gesture, const char* refusal);
-    void Ask(const std::vector<std::string>& words);
+    void RunCommand(const std::vector<std::string>& words);
+    void PlayWithAnimal(Player& me, EmoteType gesture, const char* refusal);
+    void ShowScriptAlert(const std::vector<std::string>& words);
     void ShowGift(std::int32_t treasure);
 
     void Show();
-    float HeightOfWords(const Person& person) const;  // layout units above its feet
+    float BubbleHeightAbove(const NPCData& person) const;  // layout units above its feet
     void AddOption(std::size_t option, const std::string& text, float top);
 
     const UiKit& ui;
     BattleScene& scene;
     const Dialogues dialogues;
     DialogueRunner runner;
-    Neighbour npc;
-    std::vector<int> listParagraph;  // how far each of the room is with a chapter's words
-    Ref<const Player> heard;         // whose gifts are shown
+    NearbyNPC npc;
+    std::vector<int> listParagraph;          // how far each of the room is with a chapter's words
+    WeakRef<const Player> subscribedPlayer;  // whose gifts are shown
     Rect& bubble;
-    Ref<Rect> content;
+    WeakRef<Rect> content;
 };

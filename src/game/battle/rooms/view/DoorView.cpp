@@ -8,10 +8,10 @@ static constexpr double openSeconds = 1;
 DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}
 
 void DoorView::Start() {
-    door.willTransfer.Watch(*this, [this](bool isOpen) { Open(isOpen); });
+    door.willTransfer.Watch(*this, [this](bool isOpen) { SetOpen(isOpen); });
 }
 
-void DoorView::Open(bool isOpen) {
+void DoorView::SetOpen(bool isOpen) {
     if (isOpen == bool(light)) return;
     if (!isOpen) {
         light->Stop();

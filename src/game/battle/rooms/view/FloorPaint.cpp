@@ -9,18 +9,19 @@ static constexpr ivec2 steps[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
 
 static vec2 MiddleOf(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
 
-FloorPaint::FloorPaint(const RoomSite& site, const RoomLook& look) : site(site), look(look) {
-    if (look.way.strength > 0) FindWay();
+FloorPaint::FloorPaint(const RoomDefinition& site, const RoomTheme& look)
+    : site(site), theme(look) {
+    if (look.way.strength > 0) FindPath();
 }
 
-static bool IsFree(const RoomSite& site, ivec2 cell) {
+static bool IsFree(const RoomDefinition& site, ivec2 cell) {
     const int code = site.grid.At(cell.x, cell.y);
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
-           code == Cell::Door || (Cell::IsEnemy(code) && !site.IsOpen(code));
+           code == Cell::Door || (Cell::IsEnemy(code) && !site.HasNoFloor(code));
 }
 
 // The shortest one, from the first player's start.
-void FloorPaint::FindWay() {
+void FloorPaint::FindPath() {
     const PassGrid& grid = site.grid;
     const int width = grid.Width();
     std::vector<int> before(std::size_t(width) * grid.Height(), -1);
@@ -35,7 +36,7 @@ void FloorPaint::FindWay() {
         const ivec2 at = open.front();
         if (grid.At(at.x, at.y) == Cell::Door) {
             for (int cell = at.y * width + at.x;; cell = before[cell]) {
-                way.push_back(MiddleOf({cell % width, cell / width}));
+                path.push_back(MiddleOf({cell % width, cell / width}));
                 if (cell == start) return;
             }
         }
@@ -62,14 +63,14 @@ static float DistanceTo(vec2 p, vec2 a, vec2 b) {
     return distance(p, a + along * share);
 }
 
-float FloorPaint::Worn(vec2 place) const {
+float FloorPaint::WearAt(vec2 place) const {
     float nearest = 3;
-    for (std::size_t i = 1; i < way.size(); ++i)
-        nearest = std::min(nearest, DistanceTo(place, way[i - 1], way[i]));
+    for (std::size_t i = 1; i < path.size(); ++i)
+        nearest = std::min(nearest, DistanceTo(place, path[i - 1], path[i]));
     return glm::smoothstep(1.25f, 0.35f, nearest + 0.3f * Waves(place * 1.7f, 1));
 }
 
-float FloorPaint::Hollow(vec2 place) const {
+float FloorPaint::OcclusionAt(vec2 place) const {
     const ivec2 cell(glm::round(place / vec2(3, -3)));
     float hollow = 0;
     for (int dy = -1; dy <= 1; ++dy)
@@ -78,7 +79,7 @@ float FloorPaint::Hollow(vec2 place) const {
             const int code = site.grid.At(at.x, at.y);
             const vec2 away = abs(place - MiddleOf(at));
             const bool isOverLake = site.IsFloating(code) && !site.IsSquareMap();  // no hole there
-            if (site.IsOpen(code) && !isOverLake)
+            if (site.HasNoFloor(code) && !isOverLake)
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
             if (code == Cell::Obstacle)
@@ -87,15 +88,15 @@ float FloorPaint::Hollow(vec2 place) const {
     return hollow;
 }
 
-vec3 FloorPaint::At(vec3 place, vec3 colour) const {
+vec3 FloorPaint::ColourAt(vec3 place, vec3 colour) const {
     const vec2 spot(place.x, place.z);
     float turn = 0.5f;
-    for (const RoomLook::Tone& tone : look.tones) {
+    for (const RoomTheme::Tone& tone : theme.tones) {
         const float share = glm::smoothstep(-0.1f, 0.75f, Waves(spot / tone.size, turn));
         colour = mix(colour, tone.colour, share * tone.strength);
         turn += 1.9f;
     }
-    if (!way.empty()) colour = mix(colour, look.way.colour, Worn(spot) * look.way.strength);
-    if (look.hollow > 0) colour *= 1 - look.hollow * Hollow(spot);
+    if (!path.empty()) colour = mix(colour, theme.way.colour, WearAt(spot) * theme.way.strength);
+    if (theme.ambientOcclusion > 0) colour *= 1 - theme.ambientOcclusion * OcclusionAt(spot);
     return colour;
 }

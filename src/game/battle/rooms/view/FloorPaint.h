@@ -5,16 +5,16 @@
 // way to the door, and shade beside the edge and whatever stands there.
 class FloorPaint {
 public:
-    FloorPaint(const RoomSite& site, const RoomLook& look);
+    FloorPaint(const RoomDefinition& site, const RoomTheme& look);
 
-    glm::vec3 At(glm::vec3 place, glm::vec3 colour) const;
+    glm::vec3 ColourAt(glm::vec3 place, glm::vec3 colour) const;
 
 private:
-    void FindWay();
-    float Worn(glm::vec2 place) const;  // 0 to 1, as all of these
-    float Hollow(glm::vec2 place) const;
+    void FindPath();
+    float WearAt(glm::vec2 place) const;  // 0 to 1, as all of these
+    float OcclusionAt(glm::vec2 place) const;
 
-    const RoomSite& site;
-    const RoomLook& look;
-    std::vector<glm::vec2> way;  // from cell to cell, x and z
+    const RoomDefinition& site;
+    const RoomTheme& theme;
+    std::vector<glm::vec2> path;  // from cell to cell, x and z
 };

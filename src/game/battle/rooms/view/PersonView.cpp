@@ -8,14 +8,14 @@
 #include "game/data/People.h"
 
 static const char* MachineOf(const Object& npc) {
-    const Person* person = PersonOf(npc);
-    if (person && person->id == Person::Chest) return "chest";
-    return person && person->id == Person::Telescope ? "503" : "npc";
+    const NPCData* person = PersonOf(npc);
+    if (person && person->id == NPCData::Chest) return "chest";
+    return person && person->id == NPCData::Telescope ? "503" : "npc";
 }
 
-void ShowPerson(Object& person) {
-    person.Add<Animator>(person.app.Get<Machines>().Get(MachineOf(person)));
-    if (!DressByName(person))
-        person.Add<Figure>(person.app.Get<Models>().Get(Models::Character, person.name));
+void ShowNPC(Object& person) {
+    person.Add<Animator>(person.app.Get<StateMachines>().Get(MachineOf(person)));
+    if (!TryAddDressedFigure(person))
+        person.Add<ModelRenderer>(person.app.Get<Models>().Get(Models::Character, person.name));
     person.Add<Gaze>();
 }

@@ -2,4 +2,4 @@
 class Object;
 
 // Gives somebody or something that players meet in a room its looks. The object is named by the id.
-void ShowPerson(Object& person);
+void ShowNPC(Object& person);

@@ -19,10 +19,10 @@ static float YawTowards(const Transform& from, const Transform& to) {
 PlaymateView::PlaymateView(Object& object, Object& animal, const Player& player)
     : Component(object),
       animal(animal),
-      place(*animal.Find<Transform>()),
-      yaw(place.Yaw()),
-      towards(YawTowards(place, player.transform)) {
-    PersonOf(animal)->id == Person::Corgi ? PlayCorgi() : PlayCatCloud();
+      transform(*animal.Find<Transform>()),
+      yaw(transform.Yaw()),
+      yawToPlayer(YawTowards(transform, player.transform)) {
+    PersonOf(animal)->id == NPCData::Corgi ? PlayCorgi() : PlayCatCloud();
 }
 
 void PlaymateView::PlayCorgi() {
@@ -37,9 +37,9 @@ void PlaymateView::PlayCorgi() {
 // It comes down to be patted, smiles, and goes back to being a cloud.
 void PlaymateView::PlayCatCloud() {
     static constexpr double smilesAfter = 0.3, leavesAfter = 2.5, moves = 0.5;
-    auto& figure = *animal.Find<Figure>();
+    auto& figure = *animal.Find<ModelRenderer>();
     auto& models = app.Get<Models>();
-    Hang(towards, comesDown);
+    LowerAndTurn(yawToPlayer, comesDown);
     app.loop.Delay(*this, smilesAfter,
                    [&figure, smile = models.Get(Models::Character, "505Smile")] {
                        if (smile) figure.SetShape(smile);
@@ -47,19 +47,19 @@ void PlaymateView::PlayCatCloud() {
     app.loop.Delay(*this, leavesAfter, [this, &figure, own = figure.GetShape()] {
         figure.SetShape(own);
         Thank("cat2");
-        Hang(yaw, 0);
+        LowerAndTurn(yaw, 0);
     });
     app.loop.Delay(*this, leavesAfter + moves, [this] { object.Destroy(); });
 }
 
-void PlaymateView::Hang(float toYaw, float below) {
+void PlaymateView::LowerAndTurn(float toYaw, float below) {
     static constexpr double seconds = 0.5;
-    const float fromYaw = place.Yaw(), way = std::remainder(toYaw - fromYaw, 360.0f);
-    auto& figure = *animal.Find<Figure>();  // alone: its place is where it can be talked to
+    const float fromYaw = transform.Yaw(), way = std::remainder(toYaw - fromYaw, 360.0f);
+    auto& figure = *animal.Find<ModelRenderer>();  // alone: its place is where it can be talked to
     Change<float>(app.loop, *this, figure.lift.y, -below, seconds,
                   [&figure](float now) { figure.lift.y = now; });
     Change<float>(app.loop, *this, fromYaw, fromYaw + way, seconds,
-                  [this](float now) { place.SetYaw(now); });
+                  [this](float now) { transform.SetYaw(now); });
 }
 
 void PlaymateView::Thank(const char* sound) {

@@ -12,11 +12,11 @@ public:
 private:
     void PlayCorgi();
     void PlayCatCloud();
-    void Hang(float yaw, float below);
+    void LowerAndTurn(float yaw, float below);
     void Thank(const char* sound);
 
     Object& animal;
-    Transform& place;
-    const float yaw;      // as it is by itself
-    const float towards;  // the player
+    Transform& transform;
+    const float yaw;          // as it is by itself
+    const float yawToPlayer;  // the player
 };

@@ -10,26 +10,27 @@
 // `far` throws no shadow.
 class RoomMesh {
 public:
-    using Load = std::function<const Model*(const std::string& name)>;  // null: nothing to see
-    RoomMesh(const RoomSite& site, const RoomLook& look, Load load);
+    using ModelLoader =
+        std::function<const Model*(const std::string& name)>;  // null: nothing to see
+    RoomMesh(const RoomDefinition& site, const RoomTheme& look, ModelLoader load);
 
-    void Add(const StandingPiece& standing);
+    void Add(const PlacedPiece& standing);
 
     std::vector<Model> floor, water, props, backdrop;  // some may be empty
 
 private:
     Mesh& BlockAt(std::vector<Model>& blocks, glm::vec3 place) const;
-    void AddTile(const StandingPiece& standing);
+    void AddTile(const PlacedPiece& standing);
     void AddModel(const std::string& name, const glm::mat4& world, bool isFar);
     void AddFloor(const Vertex* face, std::vector<Model>& blocks) const;
     void Scatter(glm::vec3 place);
-    void AddFringe(const StandingPiece& tile);
-    float Chance();  // 0 to 1
+    void AddFringe(const PlacedPiece& tile);
+    float RandomFraction();  // 0 to 1
 
-    const RoomSite& site;
-    const RoomLook& look;
+    const RoomDefinition& site;
+    const RoomTheme& theme;
     const FloorPaint paint;
-    const Load load;
+    const ModelLoader load;
     std::mt19937 dice;
-    const int rows, across;  // of blocks
+    const int rows, columns;  // of blocks
 };

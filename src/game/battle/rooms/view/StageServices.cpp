@@ -11,16 +11,16 @@
 #include "game/battle/rooms/view/RoomLooks.h"
 
 void ProvideStage(App& app) {
-    const auto share = ShareFolder();
+    const auto share = ResourceFolder();
     const Palette palette(share / "Palette.txt");
     app.Provide<Models>(app.Get<AssetGroups>());
     app.Provide<Effects>(share / "Effects.txt", palette);
-    app.Provide<EnemyLooks>(share / "EnemyLooks.txt");
-    app.Provide<RoomLooks>(share / "RoomLooks.txt", palette);
+    app.Provide<EnemyAppearances>(share / "EnemyLooks.txt");
+    app.Provide<RoomThemes>(share / "RoomLooks.txt", palette);
     if (!app.Find<RoomPieces>()) app.Provide<RoomPieces>(share / "RoomPieces.txt");
 
     if (auto* canvas = app.Find<Canvas>())
-        canvas->below.Listen(app, [&app](glm::ivec2 window) {
+        canvas->drawingBackground.Listen(app, [&app](glm::ivec2 window) {
             if (auto* stage = app.Find<Stage>()) stage->Draw(window);
         });
 }

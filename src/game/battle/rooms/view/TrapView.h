@@ -3,7 +3,7 @@
 #include "game/battle/rooms/Trap.h"
 
 // What is seen and heard of a trap. Where a statue is about to breathe fire, the ground shows it.
-class TrapView final : public OnStage {
+class TrapView final : public Renderable {
 public:
     explicit TrapView(Object& object);  // which has its Trap already
     void Start() override;
@@ -11,7 +11,7 @@ public:
 
 private:
     void Breathe();
-    void ShowShot(TrapShot& shot);
+    void ShowProjectile(TrapProjectile& shot);
 
     Trap& trap;
 };

@@ -7,7 +7,7 @@
 #include "engine/core/Rounding.h"
 #include "game/data/BuffNames.h"
 
-static constexpr int perDefender = GuildWarInfo::perDefender;
+static constexpr int perDefender = GuildWarInfo::scorePerDefender;
 
 std::vector<std::pair<int, int>> ReadBuffs(std::string_view text) {
     std::vector<std::pair<int, int>> buffs;
@@ -45,7 +45,7 @@ GuildWarScore ScoreOf(const GuildWarInfo& attack, const GuildWarProgress& progre
     GuildWarScore score{.attack = AttackOf(attack, progress)};
     float before = 1;
     int sum = 0;
-    for (int i = attack.FirstStanding(); i <= *progress.defender; ++i) {
+    for (int i = attack.GetFirstUndefeated(); i <= *progress.defender; ++i) {
         int part = 0;
         if (const std::optional<float>& health = progress.health.at(i)) {
             if (i == *progress.defender) {

@@ -9,13 +9,13 @@
 // An attack in the guild war as the game server hands it out: whom the player meets, one after the
 // other, and how far the other members of the guild have come.
 struct GuildWarInfo {
-    static constexpr int perDefender = 1000;
+    static constexpr int scorePerDefender = 1000;
 
     std::int32_t attackScore = 0;  // for each beaten defender, and by thousandths for the next
     std::string buff;              // what is left on that one, as "id:count" joined by "+"
     std::vector<std::int32_t> defenders;  // user ids; 0: nobody stands there any more
 
-    int FirstStanding() const { return attackScore / perDefender; }
+    int GetFirstUndefeated() const { return attackScore / scorePerDefender; }
 };
 
 // Of a text like "1:5+6:20"; what follows on a pair that makes no sense is left out.

@@ -37,7 +37,9 @@ public:
         Returns,  // to where stars belong
     };
     Property<Act> act;
-    bool IsHeld() const { return isHeld; }  // there is something to see, and nothing to do
+    bool IsControlLocked() const {
+        return isControlLocked;
+    }  // there is something to see, and nothing to do
 
     Object* giant = nullptr;  // who comes for the player; its clip is part of the story
 
@@ -55,12 +57,12 @@ private:
     Task<> MeetCat();
     Task<> Return();
 
-    void Hold(bool willHold);  // the player, where it is
+    void SetControlLocked(bool willHold);  // the player, where it is
     void CallGiant();
     void DropStar(const Character& warder);
-    Loop::Wait Reaches(float z);
+    Loop::Wait UntilPlayerReaches(float z);
 
     BattleScene& scene;
-    bool isHeld = false;
-    bool hasTaken = false;  // the giant, the player
+    bool isControlLocked = false;
+    bool hasGiantGrabbedPlayer = false;  // the giant, the player
 };

@@ -16,19 +16,19 @@ public:
     // The result follows at once, unless somebody holds it until the game server has answered.
     Event<> ended;
     GuildWarScore score;
-    std::string buff;              // what is left on a defender who still stands
-    ResultStateReq State() const;  // how it went
+    std::string buff;                   // what is left on a defender who still stands
+    ResultStateReq MakeReport() const;  // how it went
 
 private:
-    void Meet();
+    void StartDefenderFight();
     void Weaken(Character& defender) const;
-    void NoteBuffs();
-    void KeepHealth();
+    void SaveBuffs();
+    void SaveHealth();
     void End();
 
     BattleScene& scene;
     const GuildWarInfo attack;
     GuildWarProgress progress;
-    Ref<Character> defender{};
+    WeakRef<Character> defender{};
     bool isOver = false;
 };

@@ -13,9 +13,9 @@ StorySeasonRank::StorySeasonRank(Object& object)
     : Component(object),
       fight(object.Add<TimedFight>(seconds, red)),
       scene(app.Get<BattleScene>()) {
-    scene.fighters.cleared.Listen(*this, [this] {
+    scene.fighters.roomCleared.Listen(*this, [this] {
         fight.StopClock();
-        app.loop.Delay(*this, lookBack, [this] { End(); });
+        app.loop.Delay(*this, resultDelay, [this] { End(); });
     });
     scene.ending.lost.Listen(*this, [this] { End(); });
 }
@@ -33,14 +33,14 @@ static std::string LookOf(const StructUser* user, ItemType slot) {
     return std::to_string(worn && *worn ? (*worn)->id : 0);
 }
 
-ResultStateReq StorySeasonRank::State() const {
+ResultStateReq StorySeasonRank::MakeReport() const {
     std::string looks;
     const StructUser *mine = scene.data.info.userDataP1.get(), *boss = scene.data.GetPlayerBoss();
     for (const StructUser* user : {mine, boss})
         for (const ItemType slot : {ItemType::TOP, ItemType::WEAPON})
             looks += LookOf(user, slot) + "+";
     const Player* me = scene.fighters.Me();
-    return {.attribute = looks + (me ? TimedFight::AttributeOf(*me) : ""),
+    return {.attribute = looks + (me ? TimedFight::FormatAttributes(*me) : ""),
             .treasure = fight.TreasureReport(),
             .time = std::to_string(fight.SecondsPlayed()),
             .boss = (scene.fighters.HasLiveEnemy() ? "False+" : "True+") +

@@ -13,7 +13,7 @@ public:
     // The result follows at once, unless somebody holds it until the game server has answered.
     Event<> ended;
     bool hasWon = false;
-    ResultStateReq State() const;  // how it went
+    ResultStateReq MakeReport() const;  // how it went
 
     // By the game server's answer, for the result screen.
     int myScoreAdd = 0;

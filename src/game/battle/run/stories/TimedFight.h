@@ -28,7 +28,7 @@ public:
     // What the game server is told at the end.
     int SecondsPlayed() const;
     std::string TreasureReport() const;  // the first of each family that was chosen
-    static std::string AttributeOf(const Player& player);
+    static std::string FormatAttributes(const Player& player);
     int hitTime = 0;  // how many blows have landed on enemies
 
 private:
@@ -36,7 +36,7 @@ private:
     Task<> Grant(std::int32_t family);
 
     BattleScene& scene;
-    const int seconds, red;
+    const int seconds, warningSeconds;
     const double startedAt;
     bool isStopped = false;
     const std::vector<std::int32_t> listTreasure;

@@ -10,22 +10,22 @@
 static constexpr std::size_t shownLines = 3;
 
 BattleChat::BattleChat(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
-    RectOf(object).Add<Image>("hudChat");
-    RectOf(object).onClick = [this] { Open<MessageBattle>(app, "MessageBattle", messages); };
+    GetOrAddRect(object).Add<Image>("hudChat");
+    GetOrAddRect(object).onClick = [this] { Open<MessageBattle>(app, "MessageBattle", messages); };
 }
 
 void BattleChat::Update() {
-    if (const Player* player = fighters.Me(); player && !me) me = *player, Hear(*player, true);
+    if (const Player* player = fighters.Me(); player && !me) me = *player, ListenTo(*player, true);
     if (const Player* player = fighters.Friend(); player && !companion)
-        companion = *player, Hear(*player, false);
-    RectOf(object).alpha = companion ? 1 : 0;  // who plays alone has nobody to write to
-    RectOf(object).takesTouch = bool(companion);
+        companion = *player, ListenTo(*player, false);
+    GetOrAddRect(object).alpha = companion ? 1 : 0;  // who plays alone has nobody to write to
+    GetOrAddRect(object).takesTouch = bool(companion);
 }
 
-void BattleChat::Hear(const Player& player, bool isMine) {
+void BattleChat::ListenTo(const Player& player, bool isMine) {
     player.talk.said.Listen(*this, [this, isMine](const std::string& text) {
         if (messages.size() == shownLines) messages.erase(messages.begin());
-        messages.push_back({isMine, text, app.Get<WorldTime>().NowInMilliseconds()});
+        messages.push_back({isMine, text, app.Get<WallClock>().NowInMilliseconds()});
     });
 }
 
@@ -41,7 +41,7 @@ static Rect& AddBar(Rect& rect, const UiKit& ui) {
 MessageBattle::MessageBattle(Object& object, const std::vector<BattleMessage>& messages)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       input(AddBar(rect, ui).Add<MessageInputField>(true)) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     ui.Dim(rect);
@@ -62,7 +62,7 @@ void MessageBattle::Start() {
 float MessageBattle::AddLine(const BattleMessage& message, float top) {
     Rect& bubble = rect.AddChild("line");
     Rect& content = bubble.AddChild("content");
-    const std::optional<std::string> emoji = LargeEmoji(message.text);
+    const std::optional<std::string> emoji = ParseLargeEmoji(message.text);
     auto& text =
         content.Add<Label>(emoji.value_or(message.text),
                            ui.Font(emoji ? 32 : 15, message.isMine ? UiKit::white : UiKit::black));
@@ -74,7 +74,7 @@ float MessageBattle::AddLine(const BattleMessage& message, float top) {
     content.setTransform(width, height, ui.Dp(2), ui.Dp(1));
     rect.AddChild("time")
         .setTransform(ui.Dp(10), ui.Dp(3), ui.Dp(4) + ui.xPad(), top + height + ui.Dp(2))
-        .Add<Label>(TimestampToString(std::to_string(message.time), app.Get<WorldTime>().Now()),
+        .Add<Label>(TimestampToString(std::to_string(message.time), app.Get<WallClock>().Now()),
                     ui.Font(10, UiKit::white));
     return top + height + ui.Dp(6);
 }
@@ -86,7 +86,7 @@ void MessageBattle::HideAnim() {
     input.EmojiHide();
     layer.Release();
     rect.takesTouch = false;
-    ui.Brighten(rect);
+    ui.Undim(rect);
     app.loop.Tween(*this, 0.3, [this](double share) {
         rect.alpha = 1 - float(share);
         if (share >= 1) object.Destroy();

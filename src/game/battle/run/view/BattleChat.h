@@ -18,10 +18,10 @@ public:
     void Update() override;
 
 private:
-    void Hear(const Player& player, bool isMine);
+    void ListenTo(const Player& player, bool isMine);
 
     Fighters& fighters;
-    Ref<const Player> me, companion;
+    WeakRef<const Player> me, companion;
     std::vector<BattleMessage> messages;
 };
 

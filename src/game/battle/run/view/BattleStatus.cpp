@@ -25,14 +25,14 @@ BattleStatus::BattleStatus(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       scene(app.Get<BattleScene>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       toastBattle(rect.AddChild("ToastBattle")),
       toastImage(toastBattle.Add<Image>("", toastColor)),
       toastText(toastBattle.AddChild("ToastContentBattle")
                     .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre))),
       treasure(AddCounter("Treasure", "hudTreasure")),
       coinDream(AddCounter("CoinDream", "hudCoin")),
-      talk(rect.AddChild("talk")) {
+      socialButtons(rect.AddChild("talk")) {
     const float width = ui.screenWidth - ui.Dp(4);
     rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
     toastImage.radius = ui.Dp(1.5f);
@@ -45,15 +45,15 @@ BattleStatus::BattleStatus(Object& object)
     coinDream.icon.onClick = [this] { OnCoinDream(); };
     treasure.icon.onClick = [this] { OnTreasure(); };
     if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
-    rect.AddChild("talkButton").Add<WakeButton>();
-    AddTalk();
-    PlaceTalk();
+    rect.AddChild("talkButton").Add<ReviveButton>();
+    AddSocialButtons();
+    PlaceSocialButtons();
 }
 
 // The ways to the companion; and to a toy, which is fun alone, too.
-void BattleStatus::AddTalk() {
+void BattleStatus::AddSocialButtons() {
     auto add = [this, row = 0](const char* name) mutable -> Rect& {
-        return talk.AddChild(name).Place(4, 4, 0, 4 * float(row++));
+        return socialButtons.AddChild(name).Place(4, 4, 0, 4 * float(row++));
     };
     const Data& data = app.Get<Data>();
     const bool canTalk = !scene.fighters.role.IsHostStory() && !data.inReview;
@@ -74,15 +74,15 @@ void BattleStatus::AddTalk() {
 }
 
 // Bosses have their names and health where it is otherwise.
-void BattleStatus::PlaceTalk() {
+void BattleStatus::PlaceSocialButtons() {
     const bool hasBar = HasBossBar(scene);
     if (std::exchange(isBelowBar, hasBar) == hasBar) return;
     const bool isStory = scene.fighters.role.IsHostStory();
-    talk.Show(!hasBar || scene.data.Kind().clock != BattleKind::Clock::Fight);
-    talk.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
-                      ui.Dp(!hasBar   ? 6
-                            : isStory ? 10
-                                      : 16));
+    socialButtons.Show(!hasBar || scene.data.Kind().clock != BattleKind::TimeLimit::Fight);
+    socialButtons.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
+                               ui.Dp(!hasBar   ? 6
+                                     : isStory ? 10
+                                               : 16));
 }
 
 BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
@@ -91,7 +91,7 @@ BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* pic
     icon.Show(false);
     Rect& number = rect.AddChild(std::string(name) + "Number");
     Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
-    AddDarkRim(text, 0.25f);
+    AddDarkOutline(text, 0.25f);
     text.wraps = false;
     number.takesTouch = false;
     number.Show(false);
@@ -109,20 +109,20 @@ void BattleStatus::Update() {
                       !IsInBossRoom(scene.data)};
     if (shown != now) UpdateNumber(now);
     shown = now;
-    PlaceTalk();
-    PaleOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
-    PaleOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
-    PaleOverEnemies(scene.fighters, {&talk});
+    PlaceSocialButtons();
+    FadeOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
+    FadeOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
+    FadeOverEnemies(scene.fighters, {&socialButtons});
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
-        std::exchange(scored, boss) != boss)
+        std::exchange(scoredBoss, boss) != boss)
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
 // From the settings leftward: coins, then treasures. Whoever dreams for the first time has only to
 // look.
 void BattleStatus::UpdateNumber(const Numbers& now) {
-    if (scene.data.Kind().isLesson) return;
+    if (scene.data.Kind().isTutorial) return;
     float right = ui.screenWidth - ui.Dp(4 + 5);
     coinDream.icon.Show(now.hasCoins);
     coinDream.number.Show(now.hasCoins);
@@ -147,7 +147,8 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastText.text = toast.text;
     toastText.wraps = false;
     const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
-    const bool isByName = HasBossBar(scene) && scene.data.Kind().clock != BattleKind::Clock::Fight;
+    const bool isByName =
+        HasBossBar(scene) && scene.data.Kind().clock != BattleKind::TimeLimit::Fight;
     toastBattle.setTransform(width, ui.Dp(3), isByName ? (rect.size.x - width) / 2 : 0,
                              ui.Dp(isByName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
@@ -155,7 +156,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
 }
 
 void BattleStatus::SetEquipScore(int score) {
-    const bool isBesideToast = scene.data.Kind().clock == BattleKind::Clock::Fight;
+    const bool isBesideToast = scene.data.Kind().clock == BattleKind::TimeLimit::Fight;
     const std::string number = std::to_string(score);
     if (Object* before = object.Child("Score")) before->Destroy();
     Rect& button = rect.AddChild("Score");

@@ -29,8 +29,8 @@ private:
     void SetCounter(Counter& counter, int count, float& right);
     void UpdateNumber(const Numbers& now);
     void SetEquipScore(int score);
-    void AddTalk();
-    void PlaceTalk();
+    void AddSocialButtons();
+    void PlaceSocialButtons();
     void OnCoinDream();
     void OnTreasure();
     void OnSettings();
@@ -43,9 +43,9 @@ private:
     Image& toastImage;
     Label& toastText;
     Counter treasure, coinDream;
-    Rect& talk;  // with the companion, and toys
+    Rect& socialButtons;  // with the companion, and toys
     std::optional<bool> isBelowBar;
     std::optional<Numbers> shown;
-    const StructUser* scored = nullptr;  // the boss whose equipment is counted
+    const StructUser* scoredBoss = nullptr;  // the boss whose equipment is counted
     TouchLayer layer{app};
 };

@@ -18,13 +18,13 @@ private:
     void ShowCoin(Object& coin);
     void Walk(glm::vec3 stick);
     void GoHome();
-    Task<> Uncover();
+    Task<> HideLoadingScreen();
     Task<> LeaveIfNobodyComes();
 
     CameraManager& camera;
     Rect& canvas;
     BattleScene& battle;
-    const RunStory& story;
-    Ref<Alert> alert;       // about the link
-    bool isVeiled = false;  // by a try to come back
+    const RunSummary& summary;
+    WeakRef<Alert> alert;         // about the link
+    bool isReconnecting = false;  // by a try to come back
 };

@@ -24,9 +24,9 @@ static Box OnScreen(const Character& enemy) {
 
 bool HasEnemyBehind(const Fighters& fighters, const Rect& part) {
     if (!part.object.IsActive() || part.alpha == 0) return false;
-    const Box box = part.OnScreen();
-    const auto isBehind = [&](const Ref<Character>& enemy) {
-        return enemy && !enemy->IsDead() && !OnScreen(*enemy).Common(box).Empty();
+    const Box box = part.ScreenBox();
+    const auto isBehind = [&](const WeakRef<Character>& enemy) {
+        return enemy && !enemy->IsDead() && !OnScreen(*enemy).Intersection(box).IsEmpty();
     };
     if (!part.Graphics().empty()) return std::ranges::any_of(fighters.listEnemy, isBehind);
     return std::ranges::any_of(part.object.Children(), [&](const auto& child) {
@@ -35,12 +35,13 @@ bool HasEnemyBehind(const Fighters& fighters, const Rect& part) {
     });
 }
 
-void PaleOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> together, float pale) {
+void FadeOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
+                     float minAlpha) {
     static constexpr float fadesIn = 0.2f;
     const bool isOver = std::ranges::any_of(
-        together, [&](const Rect* part) { return HasEnemyBehind(fighters, *part); });
-    for (Rect* part : together) {
+        elements, [&](const Rect* part) { return HasEnemyBehind(fighters, *part); });
+    for (Rect* part : elements) {
         const float step = static_cast<float>(part->app.loop.clock.Delta()) / fadesIn;
-        part->alpha = std::clamp(part->alpha + (isOver ? -step : step), pale, 1.0f);
+        part->alpha = std::clamp(part->alpha + (isOver ? -step : step), minAlpha, 1.0f);
     }
 }

@@ -10,5 +10,5 @@ bool HasEnemyBehind(const Fighters& fighters, const Rect& part);
 
 // They keep their places, but nobody strikes unseen from behind them. Called at each frame, with
 // the share of them that stays.
-void PaleOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> together,
-                     float pale = 0.3f);
+void FadeOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
+                     float minAlpha = 0.3f);

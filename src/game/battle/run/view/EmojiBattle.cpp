@@ -17,7 +17,7 @@ static constexpr int perRow = 4;
 static constexpr float cellSize = 6, margin = 2;
 
 EmojiBattle::EmojiBattle(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), rect(RectOf(object)) {
+    : Component(object), ui(app.Get<UiKit>()), rect(GetOrAddRect(object)) {
     ui.Dim(rect);
     rect.onClick = [this] {
         PlaySFX(app, "close");
@@ -51,14 +51,14 @@ void EmojiBattle::Choose(int emoji) {
     Hide();
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
-    me->talk.Say(SayLarge(emojiNames[emoji]));
-    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WorldTime>().Now());
+    me->talk.Say(FormatLargeEmoji(emojiNames[emoji]));
+    const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WallClock>().Now());
     if (hasCard && emoji < int(std::size(gestures))) me->emote.CheckClient(gestures[emoji]);
 }
 
 void EmojiBattle::Hide() {
     if (std::exchange(isClosing, true)) return;
     layer.Release();
-    ui.Brighten(rect);
+    ui.Undim(rect);
     object.Destroy();
 }

@@ -2,12 +2,12 @@
 
 #include "game/battle/fighters/view/Portrait.h"
 
-void ShowFace(Rect& frame, const StructUser& user, ImageType size) {
+void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size) {
     Rect& face = frame.AddChild("face");
     face.setTransform(frame.size.x, frame.size.y, 0, 0);
     const auto& images = user.profile.images;
     if (!images.empty() && !images[0].empty())
         LoadUrlAndInto(face.Add<Image>(), images[0], size);
     else
-        face.Add<Portrait>().Show(user);
+        face.Add<RotatablePortrait>().Show(user);
 }

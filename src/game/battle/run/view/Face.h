@@ -5,4 +5,4 @@
 class Rect;
 
 // Shows a player who was in the battle: their first photo, or without one their figure.
-void ShowFace(Rect& frame, const StructUser& user, ImageType size);
+void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size);

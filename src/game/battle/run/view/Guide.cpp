@@ -18,7 +18,7 @@ bool IsInBossRoom(const BattleData& battle) {
     return type == TerrainType::BOSS || type == TerrainType::PLAYERBOSS;
 }
 
-bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().isDirected; }
+bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().hasCustomPresentation; }
 
 // The first story has a boss in a room like any other.
 bool HasBossBar(const BattleScene& scene) {
@@ -33,7 +33,7 @@ Guide::Guide(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       fighters(app.Get<Fighters>()),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       arrow(rect.AddChild("arrow").Add<Image>("hudGuide")) {
     rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
     arrow.rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
@@ -71,7 +71,7 @@ std::optional<glm::vec3> GuideGoal(const Fighters& fighters) {
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }
     const Player* me = fighters.Me();
-    for (const Ref<Character>& enemy : fighters.listEnemy)
+    for (const WeakRef<Character>& enemy : fighters.listEnemy)
         if (me && enemy && enemy->net.Id() == me->enemyNearest)
             return enemy->transform.WorldPosition();
     return {};
@@ -88,21 +88,21 @@ void Guide::PointAt(glm::vec2 target) {
     const float buttons = ui.screenWidth - ui.Dp(12);  // to the right of this
     const float bars = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
     rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
-    const glm::vec2 way = target - rect.OnScreen().Middle();
+    const glm::vec2 way = target - rect.ScreenBox().Middle();
     rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
     arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
-    arrow.rect.alpha = Clearness();
+    arrow.rect.alpha = ArrowAlpha();
     Nudge();
 }
 
 // Pale before whom, or what, one can meet here.
-float Guide::Clearness() const {
+float Guide::ArrowAlpha() const {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     float nearest = ui.screenHeight;
     for (const Object* person : fighters.level->listNPC) {
         const glm::vec3 waist = person->Find<Transform>()->WorldPosition() + glm::vec3(0, 1, 0);
         const glm::vec2 seen(app.Get<Stage>().camera.PointOnScreen(waist, screen));
-        nearest = std::min(nearest, glm::distance(seen, rect.OnScreen().Middle()));
+        nearest = std::min(nearest, glm::distance(seen, rect.ScreenBox().Middle()));
     }
     return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearest));
 }

@@ -23,7 +23,7 @@ public:
 
 private:
     void PointAt(glm::vec2 target);
-    float Clearness() const;
+    float ArrowAlpha() const;
     void Nudge();
     void Fade(bool willShow);
 

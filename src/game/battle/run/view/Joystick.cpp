@@ -13,11 +13,11 @@ Joystick::Joystick(Object& object)
       ui(app.Get<UiKit>()),
       originalPosition(ui.screenWidth / 2, ui.Dp(6 + side / 2) + ui.getiPhoneXBottom()),
       pressedRadius(ui.Dp(9)),
-      ring(RectOf(object).AddChild("ring")),
-      direction(RectOf(object).AddChild("direction")),
+      ring(GetOrAddRect(object).AddChild("ring")),
+      direction(GetOrAddRect(object).AddChild("direction")),
       touchShade(ring.Add<RingMesh>(0, 0, shadeColor)),
       touchCircle(AddTouchCircle(ring.object)) {
-    Rect& rect = RectOf(object);
+    Rect& rect = GetOrAddRect(object);
     const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
     rect.AddChild("touchAreaUp").setTransform(ui.screenWidth, bandTop, 0, 0).onClick = [this] {
         tappedAbove.Emit();
@@ -48,7 +48,7 @@ Joystick::Joystick(Object& object)
     direction.Add<Image>("joystick");
     direction.alpha = 0;
 
-    app.Get<Window>().pressed.Listen(*this, [this](const KeyPress& press) {
+    app.Get<Window>().keyPressed.Listen(*this, [this](const KeyPress& press) {
         constexpr int arrows[] = {KeyPress::Up, KeyPress::Left, KeyPress::Down, KeyPress::Right};
         for (int i = 0; i < 4; ++i)
             if (press.key == arrows[i] || press.key == "wasd"[i])

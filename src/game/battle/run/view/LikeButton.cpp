@@ -24,5 +24,5 @@ bool LikeButton::IsLiked() const {
 void LikeButton::Like() {
     if (relation.Get() == RelationshipType::FRIEND) return;  // friends part elsewhere, when asked
     PlaySFX(app, IsLiked() ? "close" : "like");
-    (void)(IsLiked() ? TakeBackLike(app, userId) : ::Like(app, userId));
+    (void)(IsLiked() ? Unlike(app, userId) : ::Like(app, userId));
 }

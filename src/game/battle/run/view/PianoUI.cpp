@@ -61,14 +61,14 @@ PianoUI::PianoUI(Object& object, Player& player)
     : Component(object),
       ui(app.Get<UiKit>()),
       player(player),
-      holder(RectOf(object).AddChild("holder")) {
-    Rect& rect = RectOf(object);
+      holder(GetOrAddRect(object).AddChild("holder")) {
+    Rect& rect = GetOrAddRect(object);
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                         ui.screenHeight - ui.Dp(height + 2) - ui.getiPhoneXBottom());
     ui.Card(holder);
     holder.onClick = [] {};
-    rest = holder.position.y;
+    restY = holder.position.y;
 
     const Toy& toy = toys[player.toyNet.toy.Get() == ToyType::DUCK];
     holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.picture);
@@ -121,13 +121,13 @@ void PianoUI::AddKey(std::int32_t key) {
     }
     cell.onDown = [this, key, &face, yields = Loop::TweenId()]() mutable {
         app.loop.Stop(yields);
-        yields = Yield(face, key % octave == 0);
+        yields = AnimateKeyPress(face, key % octave == 0);
         Press(key);
     };
 }
 
 // It gives way under the finger, and comes back.
-Loop::TweenId PianoUI::Yield(Image& face, bool isRoot) {
+Loop::TweenId PianoUI::AnimateKeyPress(Image& face, bool isRoot) {
     static constexpr double seconds = 0.2;
     static constexpr float pressed = 0.92f;
     face.color = isRoot ? UiKit::blueLightDeep : UiKit::grayDeep;
@@ -147,9 +147,9 @@ void PianoUI::Press(std::int32_t key) {
 // Whoever begins with the hidden tune finds out what it does.
 void PianoUI::AddNumberInput(std::int32_t key) {
     static constexpr std::int32_t hidden[] = {5, 2, 7, 4, 6};
-    if (pressed == std::size(hidden)) return;
-    knowsTune = knowsTune && hidden[pressed] == key + 1;
-    if (++pressed < std::size(hidden) || !knowsTune) return;
+    if (pressedCount == std::size(hidden)) return;
+    matchesTune = matchesTune && hidden[pressedCount] == key + 1;
+    if (++pressedCount < std::size(hidden) || !matchesTune) return;
     ToastPlayer(app, "你触发了一个彩蛋！");
     player->toyNet.TurkeyServerRpc();
 }
@@ -159,7 +159,7 @@ void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;
     holder.rotation = isVertical ? -90 : 0;
-    holder.position.y = isVertical ? -ui.screenHeight / 2 : rest;
+    holder.position.y = isVertical ? -ui.screenHeight / 2 : restY;
     holder.scale = glm::vec2(isVertical ? 1.2f : 1);
 }
 

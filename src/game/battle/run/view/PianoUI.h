@@ -19,18 +19,18 @@ public:
 
 private:
     void AddKey(std::int32_t key);
-    Loop::TweenId Yield(Image& face, bool isRoot);
+    Loop::TweenId AnimateKeyPress(Image& face, bool isRoot);
     void Press(std::int32_t key);
     void AddNumberInput(std::int32_t key);
     void FullScreen();
     void Close();
 
     UiKit& ui;
-    const Ref<Player> player;
+    const WeakRef<Player> player;
     Rect& holder;
     TouchLayer layer{app};
-    float rest = 0;  // where the keys lie when they are not turned
+    float restY = 0;  // where the keys lie when they are not turned
     bool isVertical = false;
-    std::size_t pressed = 0;  // keys, as far as they can be the hidden tune
-    bool knowsTune = true;
+    std::size_t pressedCount = 0;  // keys, as far as they can be the hidden tune
+    bool matchesTune = true;
 };

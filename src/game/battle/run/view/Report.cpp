@@ -8,8 +8,8 @@
 
 // The latest lines, as many as a report can have.
 static std::string LatestOf(const std::string& lines) {
-    if (lines.size() <= ReportRequest::longest) return lines;
-    const std::size_t line = lines.find('\n', lines.size() - ReportRequest::longest);
+    if (lines.size() <= ReportRequest::maxContentBytes) return lines;
+    const std::size_t line = lines.find('\n', lines.size() - ReportRequest::maxContentBytes);
     return line == lines.npos ? "" : lines.substr(line);
 }
 
@@ -17,8 +17,8 @@ void SendReport(App& app, ReportReason reason) {
     ToastPlayer(app, "举报好了！会尽快处理的！");
     const BattleData& battle = app.Get<BattleData>();
     if (const StructUser* companion = battle.GetFriendUserData())
-        app.Get<Api>().Tell<ReportRequest>(companion->userId, LatestOf(battle.info.dialogueFriend),
-                                           static_cast<int>(reason));
+        app.Get<Api>().SendInBackground<ReportRequest>(
+            companion->userId, LatestOf(battle.info.dialogueFriend), static_cast<int>(reason));
 }
 
 void AddDialogue(App& app, std::string content) {

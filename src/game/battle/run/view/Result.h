@@ -9,7 +9,7 @@ class BattleData;
 // How the dream has ended: what it has brought, and who was in it. Its button leads home.
 class Result final : public Component {
 public:
-    Result(Object& object, const RunStory& story);
+    Result(Object& object, const RunSummary& story);
     void Update() override;
 
 private:
@@ -20,10 +20,10 @@ private:
     void AddEmoji();
     void AddRewards();
     void SetStarAndMedal();
-    void AddOne(const StructUser& user);
-    void AddTwo(const StructUser& companion, const StructUser& boss);
+    void AddOnePlayer(const StructUser& user);
+    void AddTwoPlayers(const StructUser& companion, const StructUser& boss);
     void AddRow(Rect& card, const StructUser& user, const char* role, float top);
-    void AddPerson(Rect& block, const StructUser& user, float side, float top);
+    void AddPlayerImage(Rect& block, const StructUser& user, float side, float top);
     void SetButtons(float top);
     void DoubleRewards();
     void ShowAll();
@@ -31,7 +31,7 @@ private:
 
     UiKit& ui;
     BattleData& battle;
-    const RunStory& story;
+    const RunSummary& story;
     Rect& holder;
     Label *starDust = nullptr, *medal = nullptr;
     Rect* moon = nullptr;  // of a good dream

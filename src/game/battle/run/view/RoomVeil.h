@@ -4,17 +4,17 @@
 
 // Between two rooms the sky closes over the picture, so that nobody sees it jump. The counters and
 // the stick stay above it.
-class RoomVeil final : public Component {
+class RoomTransition final : public Component {
 public:
-    explicit RoomVeil(Object& object);
+    explicit RoomTransition(Object& object);
 
-    void Close();  // as the players leave
-    void Open();   // once they are in the next room
+    void FadeOut();  // as the players leave
+    void FadeIn();   // once they are in the next room
 
 private:
     void Fade(float target, double seconds);
 
     Rect& rect;
     Image& sky;
-    Loop::TweenId fading = 0;
+    Loop::TweenId fadeTween = 0;
 };

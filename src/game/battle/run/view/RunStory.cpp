@@ -10,27 +10,27 @@
 #include "game/battle/treasures/Moments.h"
 #include "game/data/Data.h"
 
-RunStory::RunStory(Object& object)
+RunSummary::RunSummary(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
 
-std::int32_t RunStory::MoonWon() const { return app.Get<Data>().me->moon - moonBefore; }
+std::int32_t RunSummary::MoonWon() const { return app.Get<Data>().me->moon - moonBefore; }
 
-void RunStory::Update() {
+void RunSummary::Update() {
     for (const Player* player : scene.fighters.listPlayer) {
         const bool isMe = player == scene.fighters.Me(),
                    isReviving = player->revival.isReviving.Get();
         if (!std::exchange(wasReviving[isMe], isReviving) && isReviving)
-            ++(isMe ? timesWoken : timesWaking);
+            ++(isMe ? timesRevived : timesCompanionRevived);
     }
     // Once it has won, whoever felled the player is gone.
     const Player* me = scene.fighters.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
     if (!enemy || enemy->IsPlayer()) return;
-    const StructUser* recorded = enemy->Wearer();
+    const StructUser* recorded = enemy->GetEquipmentOwner();
     culprit = recorded ? recorded->profile.name : enemy->kind->chinese;
 }
 
-std::string RunStory::Tell() const {
+std::string RunSummary::Summarize() const {
     const BattleData& battle = scene.data;
     switch (battle.info.resultClient) {
         case ResultUIType::WIN:
@@ -41,20 +41,20 @@ std::string RunStory::Tell() const {
         case ResultUIType::WINRANK:
             return "对手的首领，被你哄睡着了。";
         case ResultUIType::WINGUILDWAR:
-            return TellAttack();
+            return SummarizeGuildWar();
         default:
-            return TellDefeat();
+            return SummarizeDefeat();
     }
-    if (timesWoken > 0 && timesWaking > 0) return "你们叫醒过彼此，谁也没有掉队。";
-    if (timesWoken > 0) return "同伴叫醒了你，一起走到了天亮。";
-    if (timesWaking > 0) return "你叫醒了同伴，一起走到了天亮。";
+    if (timesRevived > 0 && timesCompanionRevived > 0) return "你们叫醒过彼此，谁也没有掉队。";
+    if (timesRevived > 0) return "同伴叫醒了你，一起走到了天亮。";
+    if (timesCompanionRevived > 0) return "你叫醒了同伴，一起走到了天亮。";
     std::size_t nightmares = 0;
     for (const PassGrid& room : battle.info.listTerrain) nightmares += FindEnemies(room).size();
     return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
 }
 
 // Each defender who was hurt has brought the guild something.
-std::string RunStory::TellAttack() const {
+std::string RunSummary::SummarizeGuildWar() const {
     const bool isLeft = scene.fighters.HasLiveEnemy();
     if (!isLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
     if (const int beaten = scene.builtPass - isLeft; beaten > 0)
@@ -64,14 +64,14 @@ std::string RunStory::TellAttack() const {
                                    : "首领还很精神，改天再来哄。";
 }
 
-bool RunStory::IsNearlyWon() const {
+bool RunSummary::IsNearlyWon() const {
     static constexpr float tired = 0.35f;  // of its health
-    return std::ranges::all_of(scene.fighters.listEnemy, [](const Ref<Character>& enemy) {
-        return !enemy || HealthOf(*enemy) < tired;
+    return std::ranges::all_of(scene.fighters.listEnemy, [](const WeakRef<Character>& enemy) {
+        return !enemy || GetHealthFraction(*enemy) < tired;
     });
 }
 
-std::string RunStory::TellDefeat() const {
+std::string RunSummary::SummarizeDefeat() const {
     const auto* fight = scene.object.Find<TimedFight>();
     if (fight && fight->IsTimeUp()) return "时间到了，下次再快一点！";
     if (culprit.empty()) return "";

@@ -24,15 +24,15 @@ static constexpr double timeUpdateShowDelta = 0.5;
 SettingsBattle::SettingsBattle(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      holder(RectOf(object).AddChild("holder")),
+      holder(GetOrAddRect(object).AddChild("holder")),
       close(holder.AddChild("close")),
       isAlone(app.Get<Fighters>().role.IsHostOrHostStory()),
       textRTT(AddTile("RTT", "battleNetwork", "0ms", 0, 0)),
       textFPS(AddTile("FPS", "battleFrames", "60fps", 1, 0)),
       textMusic(AddTile("music", "battleMusic", "", 0, 1)),
       textSFX(AddTile("SFX", "battleSound", "", 1, 1)),
-      timeLastUpdateShow(app.loop.clock.real) {
-    Rect& rect = RectOf(object);
+      timeLastUpdateShow(app.loop.clock.realTime) {
+    Rect& rect = GetOrAddRect(object);
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     ui.Dim(rect);
     rect.onClick = [this] { Hide(); };
@@ -44,17 +44,17 @@ SettingsBattle::SettingsBattle(Object& object)
     close.onClick = [this] { Hide(); };
     layer.Take([this] { Hide(); });
 
-    AddTile("attribute", "battleAttribute", "属性", 2, 0).rect.outer->onClick = [this] {
+    AddTile("attribute", "battleAttribute", "属性", 2, 0).rect.parent->onClick = [this] {
         OnAttribute();
     };
     if (!isAlone)
-        AddTile("report", "battleReport", "举报", 3, 0).rect.outer->onClick = [this] {
+        AddTile("report", "battleReport", "举报", 3, 0).rect.parent->onClick = [this] {
             OnReport();
         };
     if (const auto* console = app.Find<DevelopersConsole>())
-        textRTT.rect.outer->onClick = console->open;
-    textMusic.rect.outer->onClick = [this] { OnMusic(); };
-    textSFX.rect.outer->onClick = [this] { OnSFX(); };
+        textRTT.rect.parent->onClick = console->open;
+    textMusic.rect.parent->onClick = [this] { OnMusic(); };
+    textSFX.rect.parent->onClick = [this] { OnSFX(); };
     Rect& button = holder.AddChild("button").Place(20, 5, 11.5f, 22);
     ui.Button(button, "退出游戏");
     button.onClick = [this] { ActionSheetQuit(); };
@@ -83,7 +83,7 @@ void SettingsBattle::ShowSwitches() {
 }
 
 void SettingsBattle::Update() {
-    const double now = app.loop.clock.real, passed = now - timeLastUpdateShow;
+    const double now = app.loop.clock.realTime, passed = now - timeLastUpdateShow;
     if (passed < timeUpdateShowDelta) return;
     textFPS.text = std::to_string(int(frameUpdate / passed)) + "fps";
     frameUpdate = 0;
@@ -119,7 +119,7 @@ void SettingsBattle::OnReport() {
 void SettingsBattle::ActionSheetQuit() {
     if (isButtonClicked) return;
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"退出游戏", WhileThere(*this, [this] { Quit(); })}};
+        {"退出游戏", WeakCallback(*this, [this] { Quit(); })}};
 }
 
 // Whoever gives up a snowball fight or a timed one has lost it, and sees how it ended.
@@ -130,8 +130,8 @@ void SettingsBattle::Quit() {
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }
-    if (me && scene.data.Kind().clock == BattleKind::Clock::Fight) {
-        me->Take(me->hpState.Get().hp, me->net.Id());
+    if (me && scene.data.Kind().clock == BattleKind::TimeLimit::Fight) {
+        me->TakeDamage(me->hpState.Get().hp, me->net.Id());
         return Hide();
     }
     isButtonClicked = true;

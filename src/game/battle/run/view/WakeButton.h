@@ -4,9 +4,9 @@
 class Fighters;
 
 // Offers to wake the companion, over the player who stands beside it.
-class WakeButton final : public Component {
+class ReviveButton final : public Component {
 public:
-    explicit WakeButton(Object& object);
+    explicit ReviveButton(Object& object);
     void Update() override;
 
 private:

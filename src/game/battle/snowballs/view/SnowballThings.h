@@ -9,7 +9,7 @@ class EnvelopeView final : public Component {
 public:
     EnvelopeView(Object& object, glm::vec3 place);
     void Update() override;
-    void Hide(const Transform& player);
+    void FlyTo(const Transform& player);
 
 private:
     Transform& transform;
@@ -17,7 +17,7 @@ private:
     const double fellAt;
     std::optional<glm::vec3> goal;  // once it is picked up
     double pickedAt = 0;
-    const Ref<RunningEffect> effect;
+    const WeakRef<RunningEffect> effect;
 };
 
 class FireworkView final : public Component {
@@ -28,7 +28,7 @@ public:
 private:
     const Firework& firework;
     const double launchedAt;
-    Ref<RunningEffect> rocket, cloud;
+    WeakRef<RunningEffect> rocket, cloud;
 };
 
 class CatView final : public Component {
@@ -43,5 +43,5 @@ private:
     const CatThrow cat;
     const double thrownAt;
     const float side;  // from which its player sees it: it turns the other way round, too
-    const Ref<RunningEffect> effect;
+    const WeakRef<RunningEffect> effect;
 };

@@ -6,49 +6,52 @@
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/rooms/Level.h"
 
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 SnowballerView::SnowballerView(Object& object)
     : Component(object), snowballer(*object.Find<Snowballer>()) {
     object.Find<WeaponCharacter>()->AddRPG();
-    for (int i = 0; i < Snowballer::mostEnvelopes; ++i)
-        snowballer.envelopes[i].Watch(*this, [this, i](const Envelope& now) { Lay(i, now); });
+    for (int i = 0; i < Snowballer::maxEnvelopes; ++i)
+        snowballer.localEnvelopes[i].Watch(
+            *this, [this, i](const Envelope& now) { ShowEnvelope(i, now); });
     snowballer.picked.Watch(*this, [this](std::int32_t) { ShowPicked(); });
     snowballer.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
-    snowballer.launched.Listen(*this,
-                               [](Firework& firework) { firework.object.Add<FireworkView>(); });
-    snowballer.released.Listen(*this, [this](const CatThrow& cat) {
+    snowballer.fireworkLaunched.Listen(
+        *this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
+    snowballer.catThrown.Listen(*this, [this](const CatThrow& cat) {
         app.Get<Fighters>().level->object.AddChild("dancingCat").Add<CatView>(cat);
     });
-    object.Find<Animator>()->called.Listen(*this, [this](const ClipEvent& event) { Call(event); });
+    object.Find<Animator>()->eventFired.Listen(
+        *this, [this](const ClipEvent& event) { OnClipEvent(event); });
 }
 
-void SnowballerView::Lay(int slot, const Envelope& now) {
+void SnowballerView::ShowEnvelope(int slot, const Envelope& now) {
     constexpr float height = 1.8f;
-    if (lying[slot]) lying[slot]->Hide(*object.Find<Transform>());
-    lying[slot] = {};
+    if (envelopeViews[slot]) envelopeViews[slot]->FlyTo(*object.Find<Transform>());
+    envelopeViews[slot] = {};
     if (now.number == 0) return ShowPicked();
     Object& envelope = app.Get<Fighters>().level->object.AddChild("Hongbao");
-    lying[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
+    envelopeViews[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
 }
 
 void SnowballerView::ShowPicked() {
-    const std::int32_t count = snowballer.Picked();
-    if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shown)
+    const std::int32_t count = snowballer.GetPickedCount();
+    if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shownCount)
         bar->ShowTreasure(static_cast<int>(snowballer.AbilityAt(count - 1)), true);
-    shown = count;
+    shownCount = count;
     TakeBall();
 }
 
-void SnowballerView::Call(const ClipEvent& event) {
+void SnowballerView::OnClipEvent(const ClipEvent& event) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (event.handler == "RPGShowChild" && weapons.weaponRpg) weapons.weaponRpg->ShowProjectile();
     if (event.handler != "AudioThrow") return;
     const HongbaoType next = snowballer.NextAbility();
     if (next == HongbaoType::SNOWBALLBIG)
-        app.Get<Audio>().PlayMedium("wind3", false, group);
+        app.Get<Audio>().PlayMedium("wind3", false, battleSounds);
     else
-        app.Get<Audio>().PlayShort(next == HongbaoType::FIREWORK ? "fire19" : "wind2", group);
+        app.Get<Audio>().PlayShort(next == HongbaoType::FIREWORK ? "fire19" : "wind2",
+                                   battleSounds);
 }
 
 // What was in its hand is on its way.

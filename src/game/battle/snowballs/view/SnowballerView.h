@@ -11,13 +11,13 @@ public:
     explicit SnowballerView(Object& object);
 
 private:
-    void Lay(int slot, const Envelope& now);
+    void ShowEnvelope(int slot, const Envelope& now);
     void ShowPicked();
-    void Call(const ClipEvent& event);
+    void OnClipEvent(const ClipEvent& event);
     void ShowThrow(HongbaoType ability);
     void TakeBall();
 
     Snowballer& snowballer;
-    Ref<EnvelopeView> lying[Snowballer::mostEnvelopes];
-    std::int32_t shown = 0;
+    WeakRef<EnvelopeView> envelopeViews[Snowballer::maxEnvelopes];
+    std::int32_t shownCount = 0;
 };

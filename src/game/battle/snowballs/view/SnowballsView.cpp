@@ -13,7 +13,7 @@
 #include "game/kit/view/DarkRim.h"
 #include "game/profile/Changes.h"
 
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 #if defined(__ANDROID__) || defined(__IPHONEOS__)
 static constexpr auto howToPlay = "按住下方圆圈移动\n放开自动攻击";
@@ -25,8 +25,8 @@ SnowballsView::SnowballsView(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       fighters(app.Get<Fighters>()),
-      guide(RectOf(object).AddChild("StoryText")),
-      digit(RectOf(object).AddChild("CountDownBattle")) {
+      guide(GetOrAddRect(object).AddChild("StoryText")),
+      digit(GetOrAddRect(object).AddChild("CountDownBattle")) {
     const float top = ui.getiPhoneXTop() + ui.Dp(ui.isPad() ? 18 : 22);
     digit.setTransform(ui.Dp(8), ui.Dp(8), (ui.screenWidth - ui.Dp(8)) / 2, top);
     digit.takesTouch = false;
@@ -35,7 +35,7 @@ SnowballsView::SnowballsView(Object& object)
     guide.setTransform(ui.screenWidth, ui.Dp(6), 0, ui.screenHeight * 0.64f);
     guide.takesTouch = false;
     auto& words = guide.Add<Label>(howToPlay, ui.Font(15, UiKit::white, Align::Centre, true));
-    AddDarkRim(words);
+    AddDarkOutline(words);
 }
 
 void SnowballsView::Start() {
@@ -64,7 +64,7 @@ Task<> SnowballsView::CountDown() {
 void SnowballsView::ShowOne(int count) {
     digit.Show(true);
     digit.object.Find<Image>()->picture = "CountDown" + std::to_string(count);
-    app.Get<Audio>().PlayShort("beep1", group);
+    app.Get<Audio>().PlayShort("beep1", battleSounds);
     Change<float>(app.loop, *this, 0, 1, 0.5, [this](float share) {
         digit.scale = glm::vec2(1.5f - 0.5f * share);
         digit.alpha = share;
@@ -80,6 +80,6 @@ void SnowballsView::End(bool isMeWin) {
     HideGuide();
     if (!isMeWin) return;
     SFXVictory(app);
-    (void)app.Get<Api>().OrToast(app.Get<Account>().Report(SetActivityRequest{}),
-                                 "结算时遇到了一些问题……");
+    (void)app.Get<Api>().WithErrorToast(
+        app.Get<Account>().ExecuteInBackground(SetActivityRequest{}), "结算时遇到了一些问题……");
 }

@@ -1,22 +1,23 @@
 #include "game/battle/treasures/Moments.h"
 
-static void Sharpen(Treasures& holder, Occasion& fallen) {
-    if (fallen.other->IsBrood()) return;  // there are ever more
-    const float held = holder.fighter.bonuses.Of({Source::Treasure, Merits}).weapon;
-    holder.Give(Merits, {.weapon = held + 0.04f});
+static void Sharpen(Treasures& holder, TriggerContext& fallen) {
+    if (fallen.target->IsBrood()) return;  // there are ever more
+    const float held = holder.fighter.bonuses.Of({BonusSourceKind::Treasure, Merits}).weapon;
+    holder.SetBonus(Merits, {.weapon = held + 0.04f});
 }
 
-static void HurtHindered(Treasures&, Occasion& hit) {
-    if (!hit.other->buffs.List().empty()) hit.more += 0.4f;
+static void HurtHindered(Treasures&, TriggerContext& hit) {
+    if (!hit.target->buffs.List().empty()) hit.modifier += 0.4f;
 }
 
-static void HurtWounded(Treasures&, Occasion& hit) {
-    if (HealthOf(*hit.other) <= 0.5f) hit.more += 0.9f;
+static void HurtWounded(Treasures&, TriggerContext& hit) {
+    if (GetHealthFraction(*hit.target) <= 0.5f) hit.modifier += 0.9f;
 }
 
-static constexpr Treasure rows[] = {{HerosHeel, {.attackRange = 0.2f}},
-                                    {Merits, On::EnemyFallen, Sharpen},
-                                    {Merits, {}, {.weapon = 0.3f}},
-                                    {WeakMoment, On::Hit, HurtHindered, Turn::First},
-                                    {LastPush, On::Hit, HurtWounded, Turn::First}};
-extern constinit const Family AchillesFamily = {rows};
+static constexpr TreasureEffect rows[] = {
+    {HerosHeel, {.attackRange = 0.2f}},
+    {Merits, TreasureTrigger::EnemyFallen, Sharpen},
+    {Merits, {}, {.weapon = 0.3f}},
+    {WeakMoment, TreasureTrigger::Hit, HurtHindered, TriggerOrder::First},
+    {LastPush, TreasureTrigger::Hit, HurtWounded, TriggerOrder::First}};
+extern constinit const TreasureFamily AchillesFamily = {rows};

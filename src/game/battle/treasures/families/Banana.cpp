@@ -1,23 +1,24 @@
 #include "game/battle/treasures/Moments.h"
 
-static void Hurry(Treasures& holder, Occasion&) {
-    holder.Give(RipeBanana, {.attackSpeed = holder.Of(0.4f, 0.12f)});
+static void Hurry(Treasures& holder, TriggerContext&) {
+    holder.SetBonus(RipeBanana, {.attackSpeed = holder.PickByOwner(0.4f, 0.12f)});
 }
 
-static void SlowAll(Treasures& holder, Occasion&) {
+static void SlowAll(Treasures& holder, TriggerContext&) {
     EachFoe(holder,
             [&](Character& foe) { foe.buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter); });
 }
 
 // Every treasure makes it quicker, those that it had before too.
-static void CountHoard(Treasures& holder, Occasion&) {
+static void CountHoard(Treasures& holder, TriggerContext&) {
     const auto held = static_cast<float>(holder.state.treasureList.size());
-    holder.Give(GoldenBanana, {.attackSpeed = holder.Of(0.04f * held, 0.07f)});
+    holder.SetBonus(GoldenBanana, {.attackSpeed = holder.PickByOwner(0.04f * held, 0.07f)});
 }
 
-static constexpr Treasure rows[] = {{BananaFriend, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
-                                    {RipeBanana, On::RageBegins, Hurry, Turn::Last},
-                                    {RipeBanana, On::RageEnds, TakeBack<RipeBanana>, Turn::Last},
-                                    {BananaPeel, On::RoomBegins, SlowAll},
-                                    {GoldenBanana, On::AnyGained, CountHoard}};
-extern constinit const Family BananaFamily = {rows};
+static constexpr TreasureEffect rows[] = {
+    {BananaFriend, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
+    {RipeBanana, TreasureTrigger::RageBegins, Hurry, TriggerOrder::Last},
+    {RipeBanana, TreasureTrigger::RageEnds, TakeBack<RipeBanana>, TriggerOrder::Last},
+    {BananaPeel, TreasureTrigger::RoomBegins, SlowAll},
+    {GoldenBanana, TreasureTrigger::AnyGained, CountHoard}};
+extern constinit const TreasureFamily BananaFamily = {rows};

@@ -9,39 +9,40 @@ static int StepOf(AttackType type) {
     return 0;
 }
 
-static void Remember(Treasures& holder, Occasion& attack) {
-    if (const int step = StepOf(attack.type)) holder.state.Note(DevilDance, step);
+static void Remember(Treasures& holder, TriggerContext& attack) {
+    if (const int step = StepOf(attack.type)) holder.state.SetValue(DevilDance, step);
 }
 
-static void StartAnew(Treasures& holder, Occasion&) { holder.state.Note(DevilDance, 0); }
+static void StartAnew(Treasures& holder, TriggerContext&) { holder.state.SetValue(DevilDance, 0); }
 
 // In rage, plain attacks become the steps of a combo.
-static void Combine(Treasures& holder, Occasion& attack) {
-    if (!TraitsOf(attack.type).normal || !attack.sight.isRaging) return;
-    const int last = static_cast<int>(holder.state.Note(DevilDance));
+static void Combine(Treasures& holder, TriggerContext& attack) {
+    if (!TraitsOf(attack.type).normal || !attack.attackContext.isRaging) return;
+    const int last = static_cast<int>(holder.state.GetValue(DevilDance));
     const int step = last % (holder.Has(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
     attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
 }
 
-static void BreakArmour(Treasures& holder, Occasion& hit) {
-    if (StepOf(hit.type) > 0) hit.other->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
+static void BreakArmour(Treasures& holder, TriggerContext& hit) {
+    if (StepOf(hit.type) > 0) hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
 }
 
-static void Enrage(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
+static void Enrage(Treasures& holder, TriggerContext&) { holder.fighter.rage.Gain(100); }
 
 static float StepStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 1.7f : 1.4f; }
 static float LastStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 2.15f : 1.4f; }
 
-static constexpr FamilyBlow blows[] = {
+static constexpr DamageMultiplier blows[] = {
     {AttackType::DEVIL1, StepStrength},      {AttackType::DEVIL2, StepStrength},
     {AttackType::DEVIL3, LastStrength},      {AttackType::RANGEDEVIL1, StepStrength},
     {AttackType::RANGEDEVIL2, StepStrength}, {AttackType::RANGEDEVIL3, LastStrength}};
 
-static constexpr Treasure rows[] = {{DevilDance, On::AttackChosen, Combine},
-                                    {BadMorning, On::RoomBegins, Enrage},
-                                    {ThirdHorn, On::Hit, BreakArmour},
-                                    {anybody, On::AttackBegins, Remember},
-                                    {anybody, On::RageShows, StartAnew}};
-extern constinit const Family DevilFamily = {.rows = rows, .blows = blows};
+static constexpr TreasureEffect rows[] = {
+    {DevilDance, TreasureTrigger::AttackChosen, Combine},
+    {BadMorning, TreasureTrigger::RoomBegins, Enrage},
+    {ThirdHorn, TreasureTrigger::Hit, BreakArmour},
+    {anyTreasure, TreasureTrigger::AttackBegins, Remember},
+    {anyTreasure, TreasureTrigger::RageBeginsOnPeer, StartAnew}};
+extern constinit const TreasureFamily DevilFamily = {.rows = rows, .multipliers = blows};

@@ -1,25 +1,26 @@
 #include "game/battle/treasures/Moments.h"
 
-static void Burn(Treasures& holder, Occasion& hit) {
+static void Burn(Treasures& holder, TriggerContext& hit) {
     const float share = holder.Has(Bonfire) ? 0.035f : 0.02f;
     const std::int32_t least = holder.IsBoss() ? 1 : 0;
-    const std::int32_t heat = ShareOf(holder.fighter.attribute.final.attack, share);
-    hit.other->buffs.Add(BuffNameType::FIRE, std::max(heat, least), holder.fighter);
+    const std::int32_t heat = ScaleRounded(holder.fighter.attribute.final.attack, share);
+    hit.target->buffs.Add(BuffNameType::FIRE, std::max(heat, least), holder.fighter);
 }
 
-static void HurtBurning(Treasures&, Occasion& hit) {
-    if (hit.other->buffs.Find(BuffNameType::FIRE)) hit.more += 0.3f;
+static void HurtBurning(Treasures&, TriggerContext& hit) {
+    if (hit.target->buffs.Find(BuffNameType::FIRE)) hit.modifier += 0.3f;
 }
 
 // Up to four times, until it walks.
-static void Quicken(Treasures& holder, Occasion&) {
-    const float held = holder.fighter.bonuses.Of({Source::Treasure, Wildfire}).attackSpeed;
-    const float step = holder.Of(0.3f, 0.12f);
-    if (held < 3.5f * step) holder.Give(Wildfire, {.attackSpeed = held + step});
+static void Quicken(Treasures& holder, TriggerContext&) {
+    const float held = holder.fighter.bonuses.Of({BonusSourceKind::Treasure, Wildfire}).attackSpeed;
+    const float step = holder.PickByOwner(0.3f, 0.12f);
+    if (held < 3.5f * step) holder.SetBonus(Wildfire, {.attackSpeed = held + step});
 }
 
-static constexpr Treasure rows[] = {{HandWarmer, On::Hit, Burn},
-                                    {HotIron, On::Hit, HurtBurning, Turn::First},
-                                    {Wildfire, On::Hit, Quicken, Turn::Late},
-                                    {Wildfire, On::Walking, TakeBack<Wildfire>}};
-extern constinit const Family FireFamily = {rows};
+static constexpr TreasureEffect rows[] = {
+    {HandWarmer, TreasureTrigger::Hit, Burn},
+    {HotIron, TreasureTrigger::Hit, HurtBurning, TriggerOrder::First},
+    {Wildfire, TreasureTrigger::Hit, Quicken, TriggerOrder::Late},
+    {Wildfire, TreasureTrigger::Walking, TakeBack<Wildfire>}};
+extern constinit const TreasureFamily FireFamily = {rows};

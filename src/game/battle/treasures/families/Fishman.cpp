@@ -21,36 +21,36 @@ static Bonus BonusOf(std::int32_t id) {
 
 // The companion may be away when it is gained.
 template <std::int32_t id>
-static void Share(Treasures& holder, Occasion&) {
+static void Share(Treasures& holder, TriggerContext&) {
     static constexpr std::uint64_t ofFriend = 1;  // who returns has another network id
     if (Player* companion = holder.Companion())
-        companion->bonuses.Set({Source::Treasure, id, ofFriend}, BonusOf(id));
+        companion->bonuses.Set({BonusSourceKind::Treasure, id, ofFriend}, BonusOf(id));
 }
 
 template <std::int32_t id>
-static void StandTogether(Treasures& holder, Occasion& moment) {
+static void StandTogether(Treasures& holder, TriggerContext& moment) {
     Share<id>(holder, moment);
     const Player* companion = holder.Companion();
     if (!companion || !holder.Has(FishmanFriend)) return;
-    const glm::vec3 way = companion->PublishedPlace() - holder.fighter.PublishedPlace();
+    const glm::vec3 way = companion->GetNetworkPosition() - holder.fighter.GetNetworkPosition();
     if (InDistance(way, together))
-        holder.Give(id, BonusOf(id));
+        holder.SetBonus(id, BonusOf(id));
     else
-        holder.TakeBack(id);
+        holder.ClearBonus(id);
 }
 
-using enum Whose;
-static constexpr Treasure rows[] = {
-    {FishmanFriend, On::Gained, Share<FishmanFriend>, Players},
-    {FishmanFriend, On::EachSecond, StandTogether<FishmanFriend>, Players},
-    {FishmanBath, On::Gained, Share<FishmanBath>, Players},
-    {FishmanBath, On::EachSecond, StandTogether<FishmanBath>, Players},
-    {FishmanRun, On::Gained, Share<FishmanRun>, Players},
-    {FishmanRun, On::EachSecond, StandTogether<FishmanRun>, Players},
-    {FishmanDoctor, On::Gained, Share<FishmanDoctor>, Players},
-    {FishmanDoctor, On::EachSecond, StandTogether<FishmanDoctor>, Players},
+using enum OwnerFilter;
+static constexpr TreasureEffect rows[] = {
+    {FishmanFriend, TreasureTrigger::Gained, Share<FishmanFriend>, Players},
+    {FishmanFriend, TreasureTrigger::EachSecond, StandTogether<FishmanFriend>, Players},
+    {FishmanBath, TreasureTrigger::Gained, Share<FishmanBath>, Players},
+    {FishmanBath, TreasureTrigger::EachSecond, StandTogether<FishmanBath>, Players},
+    {FishmanRun, TreasureTrigger::Gained, Share<FishmanRun>, Players},
+    {FishmanRun, TreasureTrigger::EachSecond, StandTogether<FishmanRun>, Players},
+    {FishmanDoctor, TreasureTrigger::Gained, Share<FishmanDoctor>, Players},
+    {FishmanDoctor, TreasureTrigger::EachSecond, StandTogether<FishmanDoctor>, Players},
     {FishmanFriend, {}, {.defense = 0.1f}},
     {FishmanBath, {}, {.attackSpeed = 0.06f}},
     {FishmanRun, {}, {.speed = 0.3f}},
     {FishmanDoctor, {}, {.attack = 0.4f}}};
-extern constinit const Family FishmanFamily = {rows};
+extern constinit const TreasureFamily FishmanFamily = {rows};

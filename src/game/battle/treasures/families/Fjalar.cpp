@@ -1,36 +1,38 @@
 #include "game/battle/treasures/Moments.h"
 
 // An egg is laid where it walks, and bursts a little later.
-static void Lay(Treasures& holder, Occasion&) {
-    const double next = holder.state.Note(WalkingEggs) + (holder.Has(DoubleYolk) ? 7.15 : 14.3);
+static void Lay(Treasures& holder, TriggerContext&) {
+    const double next = holder.state.GetValue(WalkingEggs) + (holder.Has(DoubleYolk) ? 7.15 : 14.3);
     if (holder.state.walkDistance <= next) return;
-    holder.state.Note(WalkingEggs, holder.state.walkDistance);
-    holder.summons.Call("Egg", holder.fighter.PublishedPlace());
+    holder.state.SetValue(WalkingEggs, holder.state.walkDistance);
+    holder.summons.Spawn("Egg", holder.fighter.GetNetworkPosition());
 }
 
 // Walking protects until the next blow, the player boss until it stands.
-static void Shelter(Treasures& holder, Occasion&) { holder.Give(FastLegs, {.defense = 0.5f}); }
-static void Stand(Treasures& holder, Occasion&) {
-    if (!holder.Walks()) holder.TakeBack(FastLegs);
+static void Shelter(Treasures& holder, TriggerContext&) {
+    holder.SetBonus(FastLegs, {.defense = 0.5f});
+}
+static void Stand(Treasures& holder, TriggerContext&) {
+    if (!holder.Walks()) holder.ClearBonus(FastLegs);
 }
 
 static Task<> Egg(Summon& egg) {
-    egg.size = egg.Has(DoubleYolk) ? egg.Of(2, 4) : egg.Of(1.5f, 3);
-    co_await egg.Aim(1.5f * egg.size, 1);
-    egg.sounds.Emit("fire17");
-    egg.Strike(1.5f * egg.size, AttackType::MOUNTEGG);
+    egg.size = egg.Has(DoubleYolk) ? egg.PickByOwner(2, 4) : egg.PickByOwner(1.5f, 3);
+    co_await egg.TelegraphArea(1.5f * egg.size, 1);
+    egg.soundPlayed.Emit("fire17");
+    egg.HitAllFoes(1.5f * egg.size, AttackType::MOUNTEGG);
 }
 
 static constexpr NamedScript summons[] = {{"Egg", Egg}};
 
 static float EggStrength(const Treasures&) { return 1.15f; }
 
-static constexpr FamilyBlow blows[] = {{AttackType::MOUNTEGG, EggStrength}};
+static constexpr DamageMultiplier blows[] = {{AttackType::MOUNTEGG, EggStrength}};
 
-static constexpr Treasure rows[] = {
+static constexpr TreasureEffect rows[] = {
     {HenRide, {.speed = 0.2f}},
-    {WalkingEggs, On::Walking, Lay},
-    {FastLegs, On::Walking, Shelter},
-    {FastLegs, On::Hit, TakeBack<FastLegs>, Whose::Players, Turn::Late},
-    {FastLegs, On::FifthFrame, Stand, Whose::Boss}};
-extern constinit const Family FjalarFamily = {rows, summons, blows};
+    {WalkingEggs, TreasureTrigger::Walking, Lay},
+    {FastLegs, TreasureTrigger::Walking, Shelter},
+    {FastLegs, TreasureTrigger::Hit, TakeBack<FastLegs>, OwnerFilter::Players, TriggerOrder::Late},
+    {FastLegs, TreasureTrigger::FifthFrame, Stand, OwnerFilter::Boss}};
+extern constinit const TreasureFamily FjalarFamily = {rows, summons, blows};

@@ -1,32 +1,33 @@
 #include "game/battle/treasures/Moments.h"
 
-static void StartWalk(Treasures& holder, Occasion&) {
-    holder.state.Note(MoonWolf, holder.state.walkDistance);
+static void StartWalk(Treasures& holder, TriggerContext&) {
+    holder.state.SetValue(MoonWolf, holder.state.walkDistance);
 }
 
-static void Roam(Treasures& holder, Occasion&) {
+static void Roam(Treasures& holder, TriggerContext&) {
     static constexpr float stretch = 5.5f;
-    if (holder.state.walkDistance <= holder.state.Note(MoonWolf) + stretch) return;
-    holder.state.Note(MoonWolf, holder.state.walkDistance);
+    if (holder.state.walkDistance <= holder.state.GetValue(MoonWolf) + stretch) return;
+    holder.state.SetValue(MoonWolf, holder.state.walkDistance);
     holder.fighter.rage.Gain(20);
 }
 
-static void Join(Treasures& holder, Occasion&) { holder.fighter.rage.Gain(100); }
+static void Join(Treasures& holder, TriggerContext&) { holder.fighter.rage.Gain(100); }
 
-static void RageOn(Treasures& holder, Occasion&) {
-    holder.fighter.rage.Prolong(holder.Of(5, 10));
-    holder.Give(LateMoon, {.attackSpeed = holder.Of(0.2f, 0.05f)});
+static void RageOn(Treasures& holder, TriggerContext&) {
+    holder.fighter.rage.Prolong(holder.PickByOwner(5, 10));
+    holder.SetBonus(LateMoon, {.attackSpeed = holder.PickByOwner(0.2f, 0.05f)});
 }
 
-static void RageHarder(Treasures& holder, Occasion&) {
-    holder.Give(FullMoon, {.attack = 0.8f, .defense = -0.3f});
+static void RageHarder(Treasures& holder, TriggerContext&) {
+    holder.SetBonus(FullMoon, {.attack = 0.8f, .defense = -0.3f});
 }
 
-static constexpr Treasure rows[] = {{MoonWolf, On::Gained, StartWalk},
-                                    {MoonWolf, On::Walking, Roam, Turn::First},
-                                    {SharedHowl, On::CompanionRages, Join},
-                                    {LateMoon, On::RageBegins, RageOn, Turn::Late},
-                                    {LateMoon, On::RageEnds, TakeBack<LateMoon>, Turn::Late},
-                                    {FullMoon, On::RageBegins, RageHarder, Turn::Late},
-                                    {FullMoon, On::RageEnds, TakeBack<FullMoon>, Turn::Late}};
-extern constinit const Family HatiFamily = {rows};
+static constexpr TreasureEffect rows[] = {
+    {MoonWolf, TreasureTrigger::Gained, StartWalk},
+    {MoonWolf, TreasureTrigger::Walking, Roam, TriggerOrder::First},
+    {SharedHowl, TreasureTrigger::CompanionRages, Join},
+    {LateMoon, TreasureTrigger::RageBegins, RageOn, TriggerOrder::Late},
+    {LateMoon, TreasureTrigger::RageEnds, TakeBack<LateMoon>, TriggerOrder::Late},
+    {FullMoon, TreasureTrigger::RageBegins, RageHarder, TriggerOrder::Late},
+    {FullMoon, TreasureTrigger::RageEnds, TakeBack<FullMoon>, TriggerOrder::Late}};
+extern constinit const TreasureFamily HatiFamily = {rows};

@@ -12,50 +12,51 @@
 static bool StrikeNearest(Treasures& holder, const char* summon) {
     static constexpr float near = 20;
     const Character& fighter = holder.fighter;
-    const auto* target = fighter.session.Find<Character>(FoundFoe(fighter, near));
-    if (target) holder.summons.Call(summon, target->PublishedPlace(), target);
+    const auto* target = fighter.session.Find<Character>(FindNearestFoe(fighter, near));
+    if (target) holder.summons.Spawn(summon, target->GetNetworkPosition(), target);
     return target;
 }
 
-static void ShineMoon(Treasures& holder, Occasion&) {
+static void ShineMoon(Treasures& holder, TriggerContext&) {
     static constexpr double interval = 10;  // seconds
-    const double now = holder.app.loop.clock.time, next = holder.state.Note(SuitOfMoon);
+    const double now = holder.app.loop.clock.time, next = holder.state.GetValue(SuitOfMoon);
     if (!holder.fighter.fighters.readyToBattle || now < next) return;
-    if (StrikeNearest(holder, "Moonlight")) holder.state.Note(SuitOfMoon, now + interval);
+    if (StrikeNearest(holder, "Moonlight")) holder.state.SetValue(SuitOfMoon, now + interval);
 }
 
 // Each critical stroke of a blade makes it quicker, up to five times.
-static void SpreadWings(Treasures& holder, Occasion& hit) {
+static void SpreadWings(Treasures& holder, TriggerContext& hit) {
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;
-    const double count = std::min(holder.state.Note(SuitOfWings) + 1, countMaxValkyrja);
-    holder.Show(SuitOfWings, count);
-    const float step = holder.Of(holder.setBonusInfo.value1, holder.setBonusInfo.value2);
-    holder.Give(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
+    const double count = std::min(holder.state.GetValue(SuitOfWings) + 1, countMaxValkyrja);
+    holder.SyncValue(SuitOfWings, count);
+    const float step = holder.PickByOwner(holder.setBonusInfo.value1, holder.setBonusInfo.value2);
+    holder.SetBonus(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
 }
 
-static void CountSlash(Treasures& holder, Occasion& hit) {
+static void CountSlash(Treasures& holder, TriggerContext& hit) {
     static constexpr double everyFifth = 5;
     if (!TraitsOf(hit.type).blade && !holder.IsBoss()) return;
-    const double count = holder.state.Note(SuitOfKnight) + 1;
+    const double count = holder.state.GetValue(SuitOfKnight) + 1;
     const bool strikes = count >= everyFifth && StrikeNearest(holder, "DarkKnightSlash");
-    holder.state.Note(SuitOfKnight, strikes ? 0 : count);
+    holder.state.SetValue(SuitOfKnight, strikes ? 0 : count);
 }
 
-static void SingAlong(Treasures& holder, Occasion&) {
-    holder.Give(SuitOfSong, {.petAttackMultiplier = holder.setBonusInfo.value1});
+static void SingAlong(Treasures& holder, TriggerContext&) {
+    holder.SetBonus(SuitOfSong, {.petAttackMultiplier = holder.setBonusInfo.value1});
 }
 
-static void Rot(Treasures& holder, Occasion&) {
+static void Rot(Treasures& holder, TriggerContext&) {
     Character& fighter = holder.fighter;
     const float radius = 4.8f * fighter.transform.scale.x;
     EachFoe(holder, [&](Character& foe) {
-        if (InDistance(foe.PublishedPlace() - fighter.PublishedPlace(), radius + foe.BodyRadius()))
+        if (InDistance(foe.GetNetworkPosition() - fighter.GetNetworkPosition(),
+                       radius + foe.BodyRadius()))
             foe.buffs.Add(BuffNameType::ROT, 1, fighter);
     });
 }
 
-static void ShineSun(Treasures& holder, Occasion&) { StrikeNearest(holder, "Sunlight"); }
+static void ShineSun(Treasures& holder, TriggerContext&) { StrikeNearest(holder, "Sunlight"); }
 
 static SuitInfo SuitOf(const Summon& summon) {
     const auto* treasures = summon.owner->object.Find<Treasures>();
@@ -64,21 +65,21 @@ static SuitInfo SuitOf(const Summon& summon) {
 
 static Task<> Moonlight(Summon& light) {
     light.size = SuitOf(light).value2 / 100;
-    light.sounds.Emit("moonlight");
-    co_await light.Aim(light.size, 1);
-    for (Character* foe : light.Foes(light.size)) light.Hinder(*foe, BuffNameType::STONE, 1);
+    light.soundPlayed.Emit("moonlight");
+    co_await light.TelegraphArea(light.size, 1);
+    for (Character* foe : light.Foes(light.size)) light.ApplyDebuff(*foe, BuffNameType::STONE, 1);
 }
 
 // A cross through the whole room. It fells at once who is nearly dead.
 static Task<> DarkKnightSlash(Summon& slash) {
     static constexpr float width = 0.7f, height = 50;
-    slash.first = 0.75f;
+    slash.firstHitTime = 0.75f;
     for (const float turn : {0.0f, 90.0f, 180.0f, 270.0f})
-        slash.ground.push_back({Area::Box, height, width, 0, 0, turn});
+        slash.dangerAreas.push_back({HitArea::Box, height, width, 0, 0, turn});
     co_await slash.Wait(0.6);
-    slash.sounds.Emit("normal7");
+    slash.soundPlayed.Emit("normal7");
     co_await slash.Wait(0.15);
-    slash.shakes.Emit();
+    slash.screenShaken.Emit();
     bool hasHit = false;
     const float weak = SuitOf(slash).value2 / 100;
     const glm::vec3 place = slash.transform.WorldPosition();
@@ -87,26 +88,27 @@ static Task<> DarkKnightSlash(Summon& slash) {
             return IsInRectangle(width, height, {place, yaw}, *foe);
         };
         if (!isOn(0) && !isOn(90) && !isOn(180) && !isOn(270)) continue;
-        slash.Hit(*foe, HealthOf(*foe) < weak ? AttackType::MAX : AttackType::DARKKNIGHTSLASH);
+        slash.Hit(*foe,
+                  GetHealthFraction(*foe) < weak ? AttackType::MAX : AttackType::DARKKNIGHTSLASH);
         hasHit = true;
     }
-    if (hasHit && slash.owner->IsPlayer()) slash.holds.Emit(0.2);
+    if (hasHit && slash.owner->IsPlayer()) slash.hitPaused.Emit(0.2);
 }
 
 static Task<> Sunlight(Summon& light) {
-    light.size = light.Of(1, 1.2f);
-    light.sounds.Emit("light13");
-    co_await light.Aim(4 * light.size, 0.75f);
+    light.size = light.PickByOwner(1, 1.2f);
+    light.soundPlayed.Emit("light13");
+    co_await light.TelegraphArea(4 * light.size, 0.75f);
     for (int left = 5; left > 0; --left) {
-        light.Strike(4 * light.size, AttackType::TRUESUNLIGHT);
+        light.HitAllFoes(4 * light.size, AttackType::TRUESUNLIGHT);
         co_await light.Wait(0.4);
     }
 }
 
 static Task<> MoonPetCircle(Summon& circle) {
-    circle.sounds.Emit("light8");
+    circle.soundPlayed.Emit("light8");
     co_await circle.Wait(0.2);
-    for (Character* each : circle.Friends(4)) circle.Cure(*each, 0.1f);
+    for (Character* each : circle.Friends(4)) circle.HealByFraction(*each, 0.1f);
 }
 
 // Its pet leads it round.
@@ -115,10 +117,10 @@ static Task<> BeamLinneaPet(Summon& beam) {
     static constexpr double timeAttacking = 2.25, damageInterval = 1.2;
     static constexpr float width = 0.35f, height = 50;
     std::map<Character*, double> lastHitTime;
-    beam.reach = height / 2;  // out of everybody's sight
-    beam.sounds.Emit("light12");
-    const Area lane{Area::Box, height, width};
-    co_await beam.Aim(lane, timePreAttack);
+    beam.beamLength = height / 2;  // out of everybody's sight
+    beam.soundPlayed.Emit("light12");
+    const HitArea lane{HitArea::Box, height, width};
+    co_await beam.TelegraphArea(lane, timePreAttack);
     for (; beam.Age() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
         for (Character* foe : beam.Foes(height)) {
             const auto hit = lastHitTime.find(foe);
@@ -139,17 +141,18 @@ static constexpr NamedScript summons[] = {{"Moonlight", Moonlight},
 static float SlashStrength(const Treasures& holder) { return holder.setBonusInfo.value1 / 100; }
 static float SunStrength(const Treasures& holder) { return holder.setBonusInfo.value2 / 100; }
 
-static constexpr FamilyBlow blows[] = {{AttackType::DARKKNIGHTSLASH, SlashStrength},
-                                       {AttackType::TRUESUNLIGHT, SunStrength}};
+static constexpr DamageMultiplier blows[] = {{AttackType::DARKKNIGHTSLASH, SlashStrength},
+                                             {AttackType::TRUESUNLIGHT, SunStrength}};
 
 // The player boss counts the attacks that it draws, whether they hit or not.
-static constexpr Treasure rows[] = {{SuitOfMoon, On::FifthFrame, ShineMoon},
-                                    {SuitOfWings, On::Hit, SpreadWings, Whose::Players, Turn::Late},
-                                    {SuitOfWings, On::Drawn, SpreadWings, Whose::Boss},
-                                    {SuitOfKnight, On::Hit, CountSlash, Whose::Players, Turn::Late},
-                                    {SuitOfKnight, On::Drawn, CountSlash, Whose::Boss},
-                                    {SuitOfSong, On::Gained, SingAlong},
-                                    {SuitOfHalo, On::FifthFrame, Rot},
-                                    {SuitOfSun, On::RageBegins, ShineSun, Turn::First},
-                                    {SuitOfSun, On::RageTicks, ShineSun, Turn::First}};
-extern constinit const Family SuitsFamily = {rows, summons, blows};
+static constexpr TreasureEffect rows[] = {
+    {SuitOfMoon, TreasureTrigger::FifthFrame, ShineMoon},
+    {SuitOfWings, TreasureTrigger::Hit, SpreadWings, OwnerFilter::Players, TriggerOrder::Late},
+    {SuitOfWings, TreasureTrigger::BossAttackChosen, SpreadWings, OwnerFilter::Boss},
+    {SuitOfKnight, TreasureTrigger::Hit, CountSlash, OwnerFilter::Players, TriggerOrder::Late},
+    {SuitOfKnight, TreasureTrigger::BossAttackChosen, CountSlash, OwnerFilter::Boss},
+    {SuitOfSong, TreasureTrigger::Gained, SingAlong},
+    {SuitOfHalo, TreasureTrigger::FifthFrame, Rot},
+    {SuitOfSun, TreasureTrigger::RageBegins, ShineSun, TriggerOrder::First},
+    {SuitOfSun, TreasureTrigger::RageTicks, ShineSun, TriggerOrder::First}};
+extern constinit const TreasureFamily SuitsFamily = {rows, summons, blows};

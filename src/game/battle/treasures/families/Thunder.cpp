@@ -12,67 +12,68 @@ static void Storm(Treasures& holder, glm::vec3 place) {
     for (const int i : {0, 1, 2})
         holder.app.loop.Delay(holder, pause * i, [&holder, place, way, i] {
             if (!holder.fighter.IsDead())
-                holder.summons.Call("VFXThunderPlayerBoss", place + way * static_cast<float>(i));
+                holder.summons.Spawn("VFXThunderPlayerBoss", place + way * static_cast<float>(i));
         });
 }
 
 static void Strike(Treasures& holder, Character& foe) {
-    if (holder.IsBoss()) return Storm(holder, foe.PublishedPlace());
-    holder.summons.Call("ThunderVFX", foe.PublishedPlace(), &foe);
+    if (holder.IsBoss()) return Storm(holder, foe.GetNetworkPosition());
+    holder.summons.Spawn("ThunderVFX", foe.GetNetworkPosition(), &foe);
 }
 
-static void StrikeAll(Treasures& holder, Occasion&) {
+static void StrikeAll(Treasures& holder, TriggerContext&) {
     EachFoe(holder, [&](Character& foe) { Strike(holder, foe); });
 }
 
-static void Count(Treasures& holder, Occasion& attack) {
+static void Count(Treasures& holder, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
-    holder.state.Note(ThunderBlade, isThunder ? 0 : holder.state.Note(ThunderBlade) + 1);
+    holder.state.SetValue(ThunderBlade, isThunder ? 0 : holder.state.GetValue(ThunderBlade) + 1);
 }
 
 // Nobody at the door has seen the boss yet, so it sleeps on. Other thunder follows a blow.
-static void LetSleep(Treasures&, Occasion& harm) {
-    if (harm.type == AttackType::THUNDER) harm.other->sleptThrough += harm.damage;
+static void LetSleep(Treasures&, TriggerContext& harm) {
+    if (harm.type == AttackType::THUNDER) harm.target->unnoticedDamage += harm.damage;
 }
 
 // A plain attack only: others count, and the next plain one has its turn.
-static void Charge(Treasures& holder, Occasion& attack) {
-    if (!TraitsOf(attack.type).normal || holder.state.Note(ThunderBlade) + 1 < everyThird) return;
+static void Charge(Treasures& holder, TriggerContext& attack) {
+    if (!TraitsOf(attack.type).normal || holder.state.GetValue(ThunderBlade) + 1 < everyThird)
+        return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
 
 // The bolt follows the blow: of a blade's to whom that was meant for, of a staff's to whom it met.
 // The player boss's goes to the other one.
-static void Discharge(Treasures& holder, Occasion& hit) {
-    const bool isTarget = hit.other->net.Id() == holder.fighter.targetNetId;
+static void Discharge(Treasures& holder, TriggerContext& hit) {
+    const bool isTarget = hit.target->net.Id() == holder.fighter.targetNetId;
     if (hit.type == AttackType::RANGETHUNDER || (hit.type == AttackType::THUNDERDUAL && isTarget))
-        Strike(holder, *hit.other);
+        Strike(holder, *hit.target);
 }
 
-static void StrikeOther(Treasures& holder, Occasion& blow) {
+static void StrikeOther(Treasures& holder, TriggerContext& blow) {
     if (blow.type == AttackType::THUNDERDUAL || blow.type == AttackType::RANGETHUNDER)
-        Strike(holder, *blow.other);
+        Strike(holder, *blow.target);
 }
 
-static void Numb(Treasures& holder, Occasion& hit) {
+static void Numb(Treasures& holder, TriggerContext& hit) {
     if (hit.type == AttackType::THUNDER)
-        hit.other->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
+        hit.target->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
 }
 
 // The player boss's, one of three.
 static Task<> VFXThunderPlayerBoss(Summon& bolt) {
     bolt.size = 1.5f;
-    bolt.sounds.Emit("wind3");
-    co_await bolt.Aim(bolt.size, 0.6f);
-    bolt.sounds.Emit("Impact");
-    bolt.Strike(bolt.size, AttackType::THUNDER);
+    bolt.soundPlayed.Emit("wind3");
+    co_await bolt.TelegraphArea(bolt.size, 0.6f);
+    bolt.soundPlayed.Emit("Impact");
+    bolt.HitAllFoes(bolt.size, AttackType::THUNDER);
 }
 
 static Task<> ThunderVFX(Summon& bolt) {
     if (bolt.Has(ClearSkyBolt)) bolt.size = 1.6f;
-    bolt.sounds.Emit("Impact");
+    bolt.soundPlayed.Emit("Impact");
     co_await bolt.Wait(0.2);
     if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
 }
@@ -84,13 +85,14 @@ static float BoltStrength(const Treasures& holder) {
     return holder.Has(ClearSkyBolt) ? 2.7f : 0.8f;
 }
 
-static constexpr FamilyBlow blows[] = {{AttackType::THUNDER, BoltStrength}};
+static constexpr DamageMultiplier blows[] = {{AttackType::THUNDER, BoltStrength}};
 
-static constexpr Treasure rows[] = {{anybody, On::AttackBegins, Count},
-                                    {ThunderBlade, On::AttackChosen, Charge, Turn::Late},
-                                    {ThunderBlade, On::Hit, Discharge, Whose::Players},
-                                    {ThunderBlade, On::Swing, StrikeOther, Whose::Boss},
-                                    {DoorThunder, On::RoomBegins, StrikeAll, Turn::Late},
-                                    {DoorThunder, On::Harmed, LetSleep},
-                                    {Numbness, On::OtherHit, Numb}};
-extern constinit const Family ThunderFamily = {rows, summons, blows};
+static constexpr TreasureEffect rows[] = {
+    {anyTreasure, TreasureTrigger::AttackBegins, Count},
+    {ThunderBlade, TreasureTrigger::AttackChosen, Charge, TriggerOrder::Late},
+    {ThunderBlade, TreasureTrigger::Hit, Discharge, OwnerFilter::Players},
+    {ThunderBlade, TreasureTrigger::BossAttackLands, StrikeOther, OwnerFilter::Boss},
+    {DoorThunder, TreasureTrigger::RoomBegins, StrikeAll, TriggerOrder::Late},
+    {DoorThunder, TreasureTrigger::DamageDealt, LetSleep},
+    {Numbness, TreasureTrigger::IndirectHit, Numb}};
+extern constinit const TreasureFamily ThunderFamily = {rows, summons, blows};

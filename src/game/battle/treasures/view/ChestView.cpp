@@ -30,7 +30,7 @@ bool ChestView::HasPhoto() const {
     return !hasTakenPhoto && app.Get<BattleData>().GetFriendUserData();
 }
 
-bool ChestView::IsAllSoldOut() const {
+bool ChestView::IsEmpty() const {
     if (fight) return Offer().empty();
     const Player* me = app.Get<Fighters>().Me();
     return me && me->goods.state.left.empty() && !HasPhoto();
@@ -38,7 +38,7 @@ bool ChestView::IsAllSoldOut() const {
 
 void ChestView::Open() {
     if (isOpening) return;
-    if (IsAllSoldOut()) return ToastPlayer(app, "宝箱空啦");
+    if (IsEmpty()) return ToastPlayer(app, "宝箱空啦");
     isOpening = true;
     object.Find<Animator>()->Set("open", true);
     app.Get<Audio>().PlayMedium("chest", false, AssetGroups::UIType::BATTLE);

@@ -13,7 +13,7 @@ public:
 
     bool HasPhoto() const;  // of the companion; nobody has one of somebody who is not there
     void TakePhoto() { hasTakenPhoto = true; }
-    bool IsAllSoldOut() const;
+    bool IsEmpty() const;
 
     // In a timed fight
     std::vector<std::int32_t> Offer() const { return fight->OfferOf(index); }

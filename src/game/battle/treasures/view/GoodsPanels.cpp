@@ -18,43 +18,43 @@ static Goods* MyGoods(const App& app) {
     return me ? &me->goods : nullptr;
 }
 
-static std::vector<std::int32_t> LeftFor(const App& app) {
+static std::vector<std::int32_t> RemainingGoods(const App& app) {
     const Goods* goods = MyGoods(app);
     return goods ? goods->state.left : std::vector<std::int32_t>();
 }
 
-static void Browse(const App& app, bool on) {
+static void SetBrowsing(const App& app, bool on) {
     if (Goods* goods = MyGoods(app)) goods->isBrowsing = on;
 }
 
 // A card whose treasure is on its way leaves its place empty.
-static void ShowThere(Rect& card, bool isThere) {
+static void SetCardAvailable(Rect& card, bool isThere) {
     card.takesTouch = isThere;
     if (!isThere) card.alpha = 0;
     if (isThere && card.onClick) card.alpha = 1;  // it has come in already
 }
 
 void OpenShop(App& app) {
-    if (LeftFor(app).empty()) return ToastPlayer(app, "都卖光啦");
+    if (RemainingGoods(app).empty()) return ToastPlayer(app, "都卖光啦");
     Open<ShopPanel>(app, "ShopPanel");
 }
 
 ShopPanel::ShopPanel(Object& object)
     : Component(object),
-      panel(object.Add<TreasurePanel>("商人的货", int(LeftFor(app).size()))),
-      coins(AddWords(panel.title.AddChild("coins").Place(8, 4, 5.5f, 1), "",
-                     panel.ui.Font(15, UiKit::white, Align::Left, true))) {
+      panel(object.Add<TreasurePanel>("商人的货", int(RemainingGoods(app).size()))),
+      coins(AddOutlinedLabel(panel.title.AddChild("coins").Place(8, 4, 5.5f, 1), "",
+                             panel.ui.Font(15, UiKit::white, Align::Left, true))) {
     panel.title.AddChild("coin").Place(4, 4, 1.5f, 1).Add<Image>("hudCoin");
-    for (const std::int32_t id : LeftFor(app)) AddGood(id);
-    panel.LetClose();
-    Browse(app, true);
+    for (const std::int32_t id : RemainingGoods(app)) AddShopItem(id);
+    panel.EnableClosing();
+    SetBrowsing(app, true);
 }
 
-void ShopPanel::OnDestroy() { Browse(app, false); }
+void ShopPanel::OnDestroy() { SetBrowsing(app, false); }
 
-void ShopPanel::AddGood(std::int32_t id) {
+void ShopPanel::AddShopItem(std::int32_t id) {
     const UiKit& ui = panel.ui;
-    Rect& card = panel.Add(FaceOf(app.Get<Tables>().GetTreasure(id)),
+    Rect& card = panel.Add(GetCardContent(app.Get<Tables>().GetTreasure(id)),
                            [this, id](Rect& tapped) { Buy(id, tapped); });
     const std::string number = std::to_string(MyGoods(app)->GetPrice(id));
     const float width = 1.2f * static_cast<float>(number.size());
@@ -65,7 +65,7 @@ void ShopPanel::AddGood(std::int32_t id) {
     auto& text = price.AddChild("number")
                      .Place(width, 3, 3, 0)
                      .Add<Label>(number, ui.Font(15, UiKit::white, Align::Centre, true));
-    goods.push_back({id, card, face, text});
+    items.push_back({id, card, face, text});
 }
 
 void ShopPanel::Buy(std::int32_t id, Rect& card) {
@@ -74,46 +74,47 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
     if (!mine->CanPay(id)) return ToastPlayer(app, "澄币不够……");
     PlaySFX(app, "confirm");
     FlyToPlayer(app, card, app.Get<Tables>().GetTreasure(id).icon);
-    mine->Take(id);
+    mine->RequestTreasure(id);
 }
 
 void ShopPanel::Update() {
     const Player* me = app.Get<Fighters>().Me();
     if (!me || me->goods.state.left.empty()) return panel.Close();
-    const std::int32_t spent = me->goods.Asked() ? me->goods.GetPrice(me->goods.Asked()) : 0;
+    const std::int32_t spent =
+        me->goods.GetPendingRequest() ? me->goods.GetPrice(me->goods.GetPendingRequest()) : 0;
     coins.text = std::to_string(me->attribute.final.coin - spent);
-    for (const Good& good : goods) {
+    for (const ShopItem& good : items) {
         const bool isLeft = std::ranges::count(me->goods.state.left, good.id) > 0;
-        ShowThere(good.card, isLeft && me->goods.Asked() != good.id);
+        SetCardAvailable(good.card, isLeft && me->goods.GetPendingRequest() != good.id);
         good.price.color = me->goods.CanPay(good.id) ? UiKit::yellowDeep : UiKit::red;
-        AddRim(good.number, good.price.color);
+        AddOutline(good.number, good.price.color);
     }
 }
 
 ChestPanel::ChestPanel(Object& object, ChestView& chest)
     : Component(object),
-      panel(object.Add<TreasurePanel>("宝箱", int(LeftFor(app).size()) + chest.HasPhoto())),
+      panel(object.Add<TreasurePanel>("宝箱", int(RemainingGoods(app).size()) + chest.HasPhoto())),
       chest(chest) {
-    for (const std::int32_t left : LeftFor(app)) AddTreasure(left);
+    for (const std::int32_t left : RemainingGoods(app)) AddTreasure(left);
     if (chest.HasPhoto()) AddPhoto();
-    panel.LetClose(app.Get<FighterLabels>().AreShown());
-    Browse(app, true);
+    panel.EnableClosing(app.Get<FighterLabels>().AreShown());
+    SetBrowsing(app, true);
 }
 
 void ChestPanel::OnDestroy() {
-    Browse(app, false);
+    SetBrowsing(app, false);
     if (chest) chest->Close();
 }
 
 void ChestPanel::AddTreasure(std::int32_t left) {
     id = left;
     const TreasureMeta& meta = app.Get<Tables>().GetTreasure(id);
-    treasure = &panel.Add(FaceOf(meta), [this, &meta](Rect& card) {
+    treasureCard = &panel.Add(GetCardContent(meta), [this, &meta](Rect& card) {
         Goods* goods = MyGoods(app);
-        if (!goods || goods->Asked()) return;
+        if (!goods || goods->GetPendingRequest()) return;
         PlaySFX(app, "confirm");
         FlyToPlayer(app, card, meta.icon);
-        goods->Take(id);
+        goods->RequestTreasure(id);
     });
 }
 
@@ -121,16 +122,17 @@ void ChestPanel::AddPhoto() {
     panel.Add({"_1", 4, "", "同伴的照片", "太好了！解锁了一张新照片"}, [this](Rect& card) {
         PlaySFX(app, "tap");
         if (chest) chest->TakePhoto();
-        ShowThere(card, false);
+        SetCardAvailable(card, false);
         ShowPhotoOfCompanion(app);
     });
 }
 
 void ChestPanel::Update() {
     const Goods* goods = MyGoods(app);
-    if (!goods || !chest || chest->IsAllSoldOut()) return panel.Close();
-    if (treasure)
-        ShowThere(*treasure, std::ranges::count(goods->state.left, id) > 0 && !goods->Asked());
+    if (!goods || !chest || chest->IsEmpty()) return panel.Close();
+    if (treasureCard)
+        SetCardAvailable(*treasureCard, std::ranges::count(goods->state.left, id) > 0 &&
+                                            !goods->GetPendingRequest());
 }
 
 ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
@@ -138,12 +140,12 @@ ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
       panel(object.Add<TreasurePanel>("选择一组强化", int(chest.Offer().size()))),
       chest(chest) {
     for (const std::int32_t family : chest.Offer()) AddFamily(family);
-    panel.LetClose();
-    Browse(app, true);
+    panel.EnableClosing();
+    SetBrowsing(app, true);
 }
 
 void ChestPanelSeasonRank::OnDestroy() {
-    Browse(app, false);
+    SetBrowsing(app, false);
     if (chest) chest->Close();
 }
 

@@ -13,18 +13,18 @@ public:
     void OnDestroy() override;
 
 private:
-    struct Good {
+    struct ShopItem {
         std::int32_t id;
         Rect& card;
         Image& price;
         Label& number;
     };
-    void AddGood(std::int32_t id);
+    void AddShopItem(std::int32_t id);
     void Buy(std::int32_t id, Rect& card);
 
     TreasurePanel& panel;
     Label& coins;
-    std::vector<Good> goods;
+    std::vector<ShopItem> items;
 };
 
 // What a chest holds: a treasure, and a photo of the companion.
@@ -39,9 +39,9 @@ private:
     void AddPhoto();
 
     TreasurePanel& panel;
-    Ref<ChestView> chest;
+    WeakRef<ChestView> chest;
     std::int32_t id = 0;  // of the treasure
-    Rect* treasure = nullptr;
+    Rect* treasureCard = nullptr;
 };
 
 // What a chest of a timed fight holds: three families of treasures, of which the player gets one.
@@ -56,5 +56,5 @@ private:
     void Choose(std::int32_t family, const Rect& card);
 
     TreasurePanel& panel;
-    Ref<ChestView> chest;
+    WeakRef<ChestView> chest;
 };

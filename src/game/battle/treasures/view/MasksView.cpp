@@ -9,19 +9,20 @@
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
 static constexpr float growth = 0.1f;  // of the way to their size, each frame
 
-MasksView::MasksView(Object& object, Character& owner)
+HannyasView::HannyasView(Object& object, Character& owner)
     : Component(object), owner(owner), hannyas(*owner.object.Find<Hannyas>()) {
-    hannyas.bites.Listen(
+    hannyas.foeBitten.Listen(
         *this, [this] { app.Get<Audio>().PlayShort("dark17", AssetGroups::UIType::BATTLE); });
     app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
 }
 
-void MasksView::LateUpdate() {
+void HannyasView::LateUpdate() {
     if (!owner) return object.Destroy();
     while (masks.size() < hannyas.Count()) {
         Object& mask = object.AddChild("Hannya");
         mask.Add<Transform>();
-        masks.push_back(&mask.Add<Figure>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
+        masks.push_back(
+            &mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
     }
     size += growth * ((owner->IsDead() ? 0 : hannyas.Size()) - size);
     for (std::size_t i = 0; i < masks.size(); ++i) {
@@ -29,6 +30,6 @@ void MasksView::LateUpdate() {
         transform.position = hannyas.PlaceOf(i);
         transform.SetYaw(hannyas.YawOf(i));
         transform.scale = glm::vec3(size);
-        masks[i]->flash = hannyas.Rests(i) ? violet : glm::vec4(0);
+        masks[i]->flash = hannyas.IsOnCooldown(i) ? violet : glm::vec4(0);
     }
 }

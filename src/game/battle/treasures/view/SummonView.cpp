@@ -20,18 +20,18 @@ static std::string EffectOf(const Summon& summon) {
 
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effect(EffectOf(summon)) {
-    summon.sounds.Listen(*this, [this](const std::string& name) {
+    summon.soundPlayed.Listen(*this, [this](const std::string& name) {
         // pets are heard again and again
         const bool isQuiet =
             name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
         app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
     });
-    summon.bursts.Listen(*this, [this] { Play(); });
-    summon.holds.Listen(*this, [this](double seconds) {
-        if (running) running->Hold(seconds);
+    summon.burst.Listen(*this, [this] { Play(); });
+    summon.hitPaused.Listen(*this, [this](double seconds) {
+        if (running) running->PauseFor(seconds);
     });
-    summon.shakes.Listen(*this, [this] {
-        if (summon.owner->IsPlayer() && summon.owner->net.IsOwned())
+    summon.screenShaken.Listen(*this, [this] {
+        if (summon.owner->IsPlayer() && summon.owner->net.IsOwnedLocally())
             app.Get<CameraManager>().Shake(CameraManager::ShakeType::Strong);
     });
 }
@@ -43,8 +43,8 @@ void SummonView::Start() {
 void SummonView::Play() {
     running = PlayEffect(object, effect, {}, 0, summon.size);
     if (!running) return;
-    if (summon.reach > 0) running->moment.reach = summon.reach;
-    if (!summon.owner->IsPlayer()) running->moment.hit = summon.first;
+    if (summon.beamLength > 0) running->moment.reach = summon.beamLength;
+    if (!summon.owner->IsPlayer()) running->moment.firstHitTime = summon.firstHitTime;
 }
 
 void SummonView::LateUpdate() {

@@ -14,5 +14,5 @@ private:
 
     Summon& summon;
     const std::string effect;
-    Ref<RunningEffect> running;
+    WeakRef<RunningEffect> running;
 };

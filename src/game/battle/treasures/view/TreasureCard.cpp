@@ -5,13 +5,13 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/ItemCell.h"
 
-TreasureFace FaceOf(const TreasureMeta& treasure) {
+TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
     return {treasure.icon, treasure.tag2, std::to_string(treasure.tag2), treasure.title,
             treasure.content};
 }
 
 // A short text stands in the middle of its card.
-void ShowTreasure(Rect& card, const TreasureFace& face) {
+void ShowTreasure(Rect& card, const TreasureCardContent& face) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);
     ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), face.picture, face.quality, face.tag);

@@ -9,25 +9,25 @@ class Treasures;
 
 // What is seen of the treasures, pets and suit of a player or the player boss, and of what a
 // companion's do to it.
-class TreasureLooks final : public Component {
+class TreasuresView final : public Component {
 public:
-    explicit TreasureLooks(Object& object);  // which is dressed already
+    explicit TreasuresView(Object& object);  // which is dressed already
     void Start() override;
     void Update() override;
 
 private:
-    struct Looks {
+    struct VisualState {
         std::int32_t costume = 0;  // the treasure that brought it
         bool isDoctor = false;     // a fishman with a degree
         bool hasCircle = false;    // of who makes it one, whatever it wears
         bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
         bool hasHalo = false, hasWings = false, hasBubble = false;
         int ripeness = 1;  // of its banana
-        bool operator==(const Looks&) const = default;
+        bool operator==(const VisualState&) const = default;
     };
-    Looks Wanted() const;
-    void Change(const Looks& next);
-    void Wear(const Looks& next);
+    VisualState ComputeVisualState() const;
+    void ApplyVisualState(const VisualState& next);
+    void ApplyCostume(const VisualState& next);
     void MoveWings();
     void ShowPet(Pet& pet);
     void ScalePets();
@@ -37,9 +37,9 @@ private:
     Character& fighter;
     Treasures& treasures;
     Pets& pets;
-    DressedFigure& dressed;
-    Looks looks;
+    DressedFigure& dressedFigure;
+    VisualState visualState;
     std::vector<double> petsCameAt;
-    Ref<RunningEffect> circle, bubble, sparkles;
-    Ref<Transform> wings;
+    WeakRef<RunningEffect> circle, bubble, sparkles;
+    WeakRef<Transform> wings;
 };

@@ -13,7 +13,7 @@ public:
     void UpdateContent(const TreasureMeta* const& treasure) override {
         if (card) card->object.Destroy();
         card = rect.AddChild("Cell").Place(39, 10, 2, 0);
-        ShowTreasure(*card, FaceOf(*treasure));
+        ShowTreasure(*card, GetCardContent(*treasure));
         card->onClick = [this, treasure] {
             PlaySFX(app, "tap");
             ExplainTreasure(app, *treasure);
@@ -21,7 +21,7 @@ public:
     }
 
 private:
-    Ref<Rect> card;
+    WeakRef<Rect> card;
 };
 
 }  // namespace

@@ -13,18 +13,18 @@ static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, fli
 static constexpr float titleHeight = 8, rowHeight = 11;
 
 // Readable over whoever fights below.
-Label& AddWords(Rect& rect, const std::string& words, const TextStyle& style) {
+Label& AddOutlinedLabel(Rect& rect, const std::string& words, const TextStyle& style) {
     Label& label = rect.Add<Label>(words, style);
-    AddDarkRim(label);
+    AddDarkOutline(label);
     return label;
 }
 
 TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
     : Component(object),
       ui(app.Get<UiKit>()),
-      title(RectOf(object).AddChild("title")),
-      list(RectOf(object).AddChild("TableView")) {
-    Rect& rect = RectOf(object);
+      title(GetOrAddRect(object).AddChild("title")),
+      list(GetOrAddRect(object).AddChild("TableView")) {
+    Rect& rect = GetOrAddRect(object);
     ui.Dim(rect);
     rect.onClick = [] {};  // the battle below hears nothing
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
@@ -33,21 +33,21 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
     const float top = (ui.screenHeight - height - ui.Dp(titleHeight)) / 2;
     const float left = ui.Dp(2) + ui.xPad();
     title.setTransform(ui.Dp(43), ui.Dp(titleHeight), left, top);
-    AddWords(title.AddChild("titleText").Place(25, 6, 9, 0), text,
-             ui.Font(18, UiKit::white, Align::Centre, true));
+    AddOutlinedLabel(title.AddChild("titleText").Place(25, 6, 9, 0), text,
+                     ui.Font(18, UiKit::white, Align::Centre, true));
     list.setTransform(ui.Dp(43), height, left, top + ui.Dp(titleHeight));
 }
 
 void TreasurePanel::Close() {
-    ui.Brighten(RectOf(object));
+    ui.Undim(GetOrAddRect(object));
     object.Destroy();
 }
 
-Rect& TreasurePanel::Add(const TreasureFace& card, Choose choose) {
+Rect& TreasurePanel::Add(const TreasureCardContent& card, ChooseHandler choose) {
     return Add([&card](Rect& place) { ShowTreasure(place, card); }, std::move(choose));
 }
 
-Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, Choose choose) {
+Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, ChooseHandler choose) {
     const int row = count++;
     Rect& place = list.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(row));
     fill(place);
@@ -69,7 +69,7 @@ Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, Choose choose) 
     return place;
 }
 
-void TreasurePanel::LetClose(bool hasButton) {
+void TreasurePanel::EnableClosing(bool hasButton) {
     Rect& close = title.AddChild("close").Place(4, 4, 39, 1);
     close.Show(hasButton);
     close.Add<Image>("close");
@@ -81,13 +81,13 @@ void TreasurePanel::LetClose(bool hasButton) {
     };
     layer.Take(leave);
     app.loop.Delay(*this, firstAfter,
-                   [this, &close, leave] { close.onClick = RectOf(object).onClick = leave; });
+                   [this, &close, leave] { close.onClick = GetOrAddRect(object).onClick = leave; });
 }
 
 void FlyToPlayer(App& app, const Rect& card, const std::string& picture) {
     const UiKit& ui = app.Get<UiKit>();
     const Rect& icon = *card.object.Child("image")->Find<Rect>();
-    const glm::vec2 from = icon.OnScreen().Middle();
+    const glm::vec2 from = icon.ScreenBox().Middle();
     Rect& flying = app.Get<UiKit>().GetCanvas()->AddChild("flight");
     flying.setTransform(icon.size.x, icon.size.y, 0, 0).Add<Image>(picture);
     flying.takesTouch = false;

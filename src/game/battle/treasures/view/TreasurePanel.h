@@ -11,13 +11,13 @@ public:
     TreasurePanel(Object& object, const std::string& title, int cards);
     void Close();
 
-    using Choose = std::function<void(Rect& card)>;
-    Rect& Add(const TreasureFace& card, Choose choose);
-    Rect& Add(const std::function<void(Rect& card)>& fill, Choose choose);  // 39 by 10 units
+    using ChooseHandler = std::function<void(Rect& card)>;
+    Rect& Add(const TreasureCardContent& card, ChooseHandler choose);
+    Rect& Add(const std::function<void(Rect& card)>& fill, ChooseHandler choose);  // 39 by 10 units
 
     // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
     // for the battle would.
-    void LetClose(bool hasButton = true);
+    void EnableClosing(bool hasButton = true);
 
     const UiKit& ui;
     Rect& title;  // 43 x 8 units, above the cards
@@ -28,7 +28,8 @@ private:
     TouchLayer layer{app};
 };
 
-Label& AddWords(Rect& rect, const std::string& words, const TextStyle& style);  // beside the cards
+Label& AddOutlinedLabel(Rect& rect, const std::string& words,
+                        const TextStyle& style);  // beside the cards
 
 // What somebody has chosen goes from its card to where its new owner stands.
 void FlyToPlayer(App& app, const Rect& card, const std::string& picture);

@@ -22,7 +22,7 @@ public:
     using TableView::TableView;
 
     bool isLeader = false;
-    std::vector<std::int32_t> standing;  // today, while the marks are about tomorrow
+    std::vector<std::int32_t> todaysDefenders;  // today, while the marks are about tomorrow
     void Toggle(int row);
     int CountSelected() const {
         return int(std::ranges::count(tableData, true, &GuildMember::selected));
@@ -58,12 +58,13 @@ public:
     void UpdateContent(const GuildMember& member) override {
         auto& list = static_cast<GuildPkDefenceList&>(*attachedTvc);
         LoadUrlAndInto(avatar, member.image, ImageType::s256Square);
-        OnTap(avatar.rect,
-              [&app = app, user = member.user] { OpenHome(app, user, ItemSchemeType::GuildWar); });
+        OnTap(avatar.rect, [&app = app, user = member.user] {
+            OpenProfile(app, user, ItemSchemeType::GuildWar);
+        });
         ShowPlayerName(name, member.name);
         stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
                      AttributeIcon(33) + " " + ContributionText(member.contribution);
-        if (std::ranges::count(list.standing, member.user) > 0) stats.text += "  今天防守";
+        if (std::ranges::count(list.todaysDefenders, member.user) > 0) stats.text += "  今天防守";
         selected.rect.Show(list.isLeader);
         selected.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
         if (list.isLeader) OneClickRx(holder, [this, &list] { list.Toggle(dataIndex); });
@@ -123,7 +124,7 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefe
 }
 
 void AlertGuildPkDefenceEditor::ShowTomorrow(const std::vector<std::int32_t>& tomorrow) {
-    list.standing = Chosen();
+    list.todaysDefenders = Chosen();
     for (GuildMember& member : list.tableData)
         member.selected = std::ranges::count(tomorrow, member.user) > 0;
 }
@@ -143,12 +144,12 @@ void AlertGuildPkDefenceEditor::Start() {
 }
 
 void AlertGuildPkDefenceEditor::Update() {
-    title.text = (list.standing.empty() ? "防守成员 " : "明天的防守成员 ") +
+    title.text = (list.todaysDefenders.empty() ? "防守成员 " : "明天的防守成员 ") +
                  std::to_string(list.CountSelected()) + " / " +
                  std::to_string(MaxDefenceMemberCount);
 }
 
-static const char* WordsFor(std::string_view refusal) {
+static const char* GetErrorText(std::string_view refusal) {
     if (refusal == "NoValidMembers") return "有成员离开了公会，重新选一下吧……";
     if (refusal == "NotGuildLeader") return "只有会长可以选择防守成员……";
     return nullptr;
@@ -162,34 +163,35 @@ std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
 }
 
 Task<> AlertGuildPkDefenceEditor::Confirm() {
-    std::optional<PlayerWaits> veil(app);
+    std::optional<LoadingOverlay> veil(app);
     auto& api = app.Get<Api>();
-    const Outcome<> outcome = co_await api.Ask<GuildPkDefenceSetRequest>(Chosen());
-    Outcome<GuildPkDefenceResponse> kept;
-    if (outcome) kept = co_await api.Ask<GuildPkDefenceGetRequest>();
+    const Response<> outcome = co_await api.Call<GuildPkDefenceSetRequest>(Chosen());
+    Response<GuildPkDefenceResponse> kept;
+    if (outcome) kept = co_await api.Call<GuildPkDefenceGetRequest>();
     veil.reset();
-    const char* refusal = WordsFor(outcome.message);
+    const char* refusal = GetErrorText(outcome.message);
     if (!outcome && !refusal) co_return ToastPlayer(app, noNetwork);
     if (refusal) ToastPlayer(app, refusal);
     if (!kept.data.tomorrow.empty()) ToastPlayer(app, "明天生效");
-    if (refusal) ShowDefence(app);
+    if (refusal) ShowGuildWarDefence(app);
     Dismiss();
 }
 
 }  // namespace
 
-void ShowDefence(App& app, GuildPkDefenceResponse defence) {
+void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence) {
     Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(defence));
 }
 
 static Task<> Load(App& app) {
-    auto defence = co_await BehindVeil(app, app.Get<Api>().Ask<GuildPkDefenceGetRequest>());
+    auto defence =
+        co_await WithLoadingOverlay(app, app.Get<Api>().Call<GuildPkDefenceGetRequest>());
     if (defence)
-        ShowDefence(app, std::move(defence.data));
+        ShowGuildWarDefence(app, std::move(defence.data));
     else if (defence.message == "NoEnoughMembers")
-        app.Get<PlayerScreen>().Alert("公会成员不足……");
+        app.Get<MessageDisplay>().Alert("公会成员不足……");
     else
         ToastPlayer(app, noNetwork);
 }
 
-void ShowDefence(App& app) { RunInScene(app, Load(app)); }
+void ShowGuildWarDefence(App& app) { RunInScene(app, Load(app)); }

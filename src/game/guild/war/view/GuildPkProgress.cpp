@@ -13,10 +13,10 @@ static constexpr float width = 39;  // units, as all here
 GuildPkProgress::GuildPkProgress(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      rect(RectOf(object).AddChild("points").Place(width, 5, 0, 3.9f)),
+      rect(GetOrAddRect(object).AddChild("points").Place(width, 5, 0, 3.9f)),
       mine(AddSide(true)),
       other(AddSide(false)) {
-    RectOf(object)
+    GetOrAddRect(object)
         .AddChild("guildNameVs")
         .Place(4, 3, width / 2 - 2, 0)
         .Add<Label>("VS", ui.Font(15, UiKit::orange, Align::Centre, true));
@@ -30,7 +30,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
 }
 
 Label& GuildPkProgress::AddName(bool isMine) {
-    auto& name = RectOf(object)
+    auto& name = GetOrAddRect(object)
                      .AddChild(isMine ? "guildNameA" : "guildNameB")
                      .Place(14.5f, 3, isMine ? 2 : width - 16.5f, 0)
                      .Add<Label>();
@@ -61,7 +61,7 @@ GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
                     .Place(6, 1.5f, 0, 0)
                     .Add<Image>("", isAttack ? UiKit::orange : UiKit::blue);
     bar.radius = ui.Dp(0.75f);
-    bar.filled = Image::Filled::FromLeft;
+    bar.fillMode = Image::FillMode::FromLeft;
     if (!isMine) bar.rect.scale.x = -1;
     return {text, bar};
 }
@@ -73,13 +73,13 @@ void GuildPkProgress::Show(Side& side, const WarSide& shown) {
     LoadUrlAndInto(side.icon, shown.avatar, ImageType::s256Square);
     const auto show = [](const Points& points, int count) {
         points.text.text = std::to_string(count);
-        points.bar.amount = std::clamp(float(count) / full, 0.0f, 1.0f);
+        points.bar.fillAmount = std::clamp(float(count) / full, 0.0f, 1.0f);
     };
     show(side.attack, shown.attackScore);
     show(side.defense, shown.defenseScore);
 }
 
-void GuildPkProgress::Show(const WarMeeting& meeting) {
+void GuildPkProgress::Show(const WarMatchup& meeting) {
     Show(mine, meeting.mine);
     Show(other, meeting.other);
 }

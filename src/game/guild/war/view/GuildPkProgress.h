@@ -7,7 +7,7 @@
 class GuildPkProgress : public Component {
 public:
     explicit GuildPkProgress(Object& object);
-    void Show(const WarMeeting& meeting);
+    void Show(const WarMatchup& meeting);
 
 private:
     struct Points {

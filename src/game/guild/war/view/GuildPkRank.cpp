@@ -8,7 +8,7 @@
 
 void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
     card.Show({guild.rank, guild.image, guild.name, guild.cardValid, guild.score});
-    card.OnTap = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
+    card.onClick = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
 }
 
 // --- the list
@@ -30,8 +30,8 @@ private:
 
 GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> first)
     : TableView(object),
-      lastPlace(first.empty() ? std::numeric_limits<int>::max()
-                              : first.front().rank + guildsInGroup - 1),
+      lastRank(first.empty() ? std::numeric_limits<int>::max()
+                             : first.front().rank + guildsInGroup - 1),
       pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
     tableData = std::move(first);
@@ -42,15 +42,15 @@ void GuildPkRankList::Start() {
     pager.Restart();
 }
 
-Task<Pager::Page> GuildPkRankList::Load() {
+Task<Pager::PageResult> GuildPkRankList::Load() {
     const int last = tableData.empty() ? 0 : tableData.back().rank;
-    if (last >= lastPlace) co_return Pager::Page::Last;
-    const auto page = co_await app.Get<Api>().Ask<Guilds4PkListGetRequest>(last);
-    if (!page) co_return Pager::Page::Failed;
+    if (last >= lastRank) co_return Pager::PageResult::Last;
+    const auto page = co_await app.Get<Api>().Call<Guilds4PkListGetRequest>(last);
+    if (!page) co_return Pager::PageResult::Failed;
     const std::vector<Guild4Pk>& more = page.data.rankInfos;
     tableData.insert(tableData.end(), more.begin(), more.end());
     UpdateContents();
-    co_return more.size() < pageRows ? Pager::Page::Last : Pager::Page::More;
+    co_return more.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
 GuildPkRankList::Cell& GuildPkRankList::MakeCell(Object& object) {

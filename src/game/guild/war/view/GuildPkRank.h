@@ -20,8 +20,8 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
 
-    Task<Pager::Page> Load();
+    Task<Pager::PageResult> Load();
 
-    const int lastPlace;
+    const int lastRank;
     Pager& pager;
 };

@@ -25,7 +25,7 @@ namespace {
 
 // A row: a day's meeting, or an attack.
 struct ReportRow {
-    std::optional<WarMeeting> meeting;
+    std::optional<WarMatchup> meeting;
     GuildPkReportItem attack;
     std::int64_t time = 0;
 };
@@ -37,7 +37,7 @@ public:
     void UpdateContent(const ReportRow& row) override {
         if (shown) shown->object.Destroy();
         shown = rect.AddChild("report").Place(39, HeightOf(row), 2, 0);
-        const std::int64_t now = app.Get<WorldTime>().Now();
+        const std::int64_t now = app.Get<WallClock>().Now();
         shown->AddChild("timeLine")
             .Place(39, 3, 0, 0.8f)
             .Add<Label>(TimestampToString(std::to_string(row.time * 1000), now),
@@ -57,7 +57,7 @@ public:
     }
 
 private:
-    void ShowMeeting(Rect& frame, const WarMeeting& meeting);
+    void ShowMeeting(Rect& frame, const WarMatchup& meeting);
     void ShowForfeit(Rect& frame, const WarSide& mine);
     void ShowAttack(Rect& frame, const GuildPkReportItem& attack);
     void AddFighter(Rect& frame, bool isMine, bool isAttacker, const GuildPkReportItem& attack);
@@ -65,7 +65,7 @@ private:
                    const std::string& reward = "");
 
     const UiKit& ui = app.Get<UiKit>();
-    Ref<Rect> shown{};
+    WeakRef<Rect> shown{};
 };
 
 void GuildPkReportRow::AddResult(Rect& frame, float top, const std::string& text, bool isGood,
@@ -80,7 +80,7 @@ void GuildPkReportRow::AddResult(Rect& frame, float top, const std::string& text
         .Add<Label>(reward, ui.Font(15, UiKit::black, Align::Right));
 }
 
-void GuildPkReportRow::ShowMeeting(Rect& frame, const WarMeeting& meeting) {
+void GuildPkReportRow::ShowMeeting(Rect& frame, const WarMatchup& meeting) {
     frame.AddChild("meeting").Place(39, 9, 0, 1).Add<GuildPkProgress>().Show(meeting);
     const std::string points =
         PointsText(19, meeting.mine.scoreDelta, meeting.result == GuildSeasonResult::LOSE);
@@ -115,7 +115,7 @@ void GuildPkReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
     icon.radius = ui.Dp(1);
     LoadUrlAndInto(icon, isAttacker ? attack.attackAvatar : attack.defenseAvatar,
                    ImageType::s256Square);
-    OnTap(icon.rect, [&app = app, user] { OpenHome(app, user, ItemSchemeType::GuildWar); });
+    OnTap(icon.rect, [&app = app, user] { OpenProfile(app, user, ItemSchemeType::GuildWar); });
     const float left = isMine ? 8 : 23;
     const Align align = isMine ? Align::Left : Align::Right;
     frame.AddChild("scoreTitle")
@@ -134,7 +134,8 @@ void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) 
     AddFighter(frame, false, !isOurs, attack);
     auto& arrow = frame.AddChild("attackArrow").Place(4, 4, 17.5f, 2.2f).Add<Image>("arrow");
     if (!isOurs) arrow.rect.rotation = 180;
-    const std::string attacker = Inert(attack.attackName), defender = Inert(attack.defenseName);
+    const std::string attacker = EscapeMarkup(attack.attackName),
+                      defender = EscapeMarkup(attack.defenseName);
     const std::string& ours = isOurs ? attacker : defender;
     const std::string& theirs = isOurs ? defender : attacker;
     const bool isGood = attack.isSuccess == isOurs;
@@ -153,7 +154,7 @@ private:
     float CellHeightAtIndex(int index) const override {
         return app.Get<UiKit>().Dp(GuildPkReportRow::HeightOf(tableData[index]));
     }
-    Task<Pager::Page> Load(int page);
+    Task<Pager::PageResult> Load(int page);
 
     Pager& pager;
 };
@@ -171,18 +172,22 @@ void GuildPkReportList::Start() {
 
 void GuildPkReportList::Add(const GuildPkReport& report) {
     const std::int32_t mine = app.Get<GuildWarService>().MyGuildId();
-    if (report.daily) tableData.push_back({MeetingOf(*report.daily, mine), {}, report.daily->time});
+    if (report.daily)
+        tableData.push_back({GetWarMatchup(*report.daily, mine), {}, report.daily->time});
     for (const GuildPkReportItem& attack : report.logs)
         tableData.push_back({{}, attack, attack.time});
 }
 
 // The first day is there already.
-Task<Pager::Page> GuildPkReportList::Load(int page) {
-    const auto report = co_await app.Get<Api>().Ask<GuildPkReportGetRequest>(page + 1);
-    if (!report) co_return report.message == "NoValidLog" ? Pager::Page::Last : Pager::Page::Failed;
+Task<Pager::PageResult> GuildPkReportList::Load(int page) {
+    const auto report = co_await app.Get<Api>().Call<GuildPkReportGetRequest>(page + 1);
+    if (!report)
+        co_return report.message == "NoValidLog" ? Pager::PageResult::Last
+                                                 : Pager::PageResult::Failed;
     Add(report.data);
     UpdateContents();
-    co_return page + 1 >= GuildPkReportGetRequest::oldest ? Pager::Page::Last : Pager::Page::More;
+    co_return page + 1 >= GuildPkReportGetRequest::oldest ? Pager::PageResult::Last
+                                                          : Pager::PageResult::More;
 }
 
 class AlertGuildPkReport : public Dialog {
@@ -209,11 +214,12 @@ void ShowReport(App& app, const GuildPkReport& latest) {
 }
 
 static Task<> Load(App& app) {
-    const auto report = co_await BehindVeil(app, app.Get<Api>().Ask<GuildPkReportGetRequest>(0));
+    const auto report =
+        co_await WithLoadingOverlay(app, app.Get<Api>().Call<GuildPkReportGetRequest>(0));
     if (report)
         ShowReport(app, report.data);
     else if (report.message == "NoValidLog")
-        app.Get<PlayerScreen>().Alert("还没有战报……");
+        app.Get<MessageDisplay>().Alert("还没有战报……");
     else
         ToastPlayer(app, noNetwork);
 }

@@ -33,7 +33,8 @@ static void ShowRewards(App& app) {
 
 // The treasures that the boss carries in the war; without a full set, those of ranked duels.
 static Task<> ChooseTreasures(App& app) {
-    const auto saved = co_await BehindVeil(app, app.Get<Api>().Ask<GetGuildWarTreasureRequest>());
+    const auto saved =
+        co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
     if (!saved) co_return ToastPlayer(app, noNetwork);
     std::vector<TreasureMeta> treasures;
     if (saved.data.treasures.size() == PvpTreasures::MaxPvpTreasureCount)
@@ -50,20 +51,23 @@ static void Prepare(App& app) {
         {"首领强化", [&app] { RunInScene(app, ChooseTreasures(app)); }}};
 }
 
-float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return IsMeeting(state) ? 29.5f : 17; }
+float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return HasOpponent(state) ? 29.5f : 17; }
 
 GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
     const auto& war = app.Get<GuildWarService>();
-    Rect& rect = RectOf(object);
-    ShowSeason(rect, "公会战", SeasonLine(war.season, app.Get<WorldTime>().Now()));
-    if (IsMeeting(war.GetMyGuildSeasonState())) {
+    Rect& rect = GetOrAddRect(object);
+    AddSeasonHeader(rect, "公会战", FormatSeason(war.season, app.Get<WallClock>().Now()));
+    if (HasOpponent(war.GetMyGuildSeasonState())) {
         Rect& progress = rect.AddChild("progressHolder").Place(39, 10.5f, 2, 8.5f);
         progress.Add<Image>("corner", UiKit::whiteLight);
-        progress.AddChild("meeting").Place(39, 9, 0, 0.7f).Add<GuildPkProgress>().Show(war.Today());
+        progress.AddChild("meeting")
+            .Place(39, 9, 0, 0.7f)
+            .Add<GuildPkProgress>()
+            .Show(war.TodaysMatchup());
         OneClickRx(progress, [this] { ShowReport(app); });
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
-    AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowDefence(app); });
+    AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildWarDefence(app); });
     AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { Prepare(app); });
     AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });
 }

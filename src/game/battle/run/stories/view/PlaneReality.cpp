@@ -22,8 +22,8 @@ PlaneReality::PlaneReality(Object& object)
     for (std::size_t i = 0; i < pods.size(); ++i) {
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
-        pods[i] = &pod.Add<Figure>(app.Get<Models>().Get(Models::Environment, "Pods"));
-        pods[i]->kind = Body::Backdrop;  // below the quilt, so without shadows on it
+        pods[i] = &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
+        pods[i]->kind = ModelInstance::Backdrop;  // below the quilt, so without shadows on it
         PlayEffect(pod, "Sleeper", {-1.6f, 1, -4.2f});
         PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
     }
@@ -50,7 +50,8 @@ void PlaneReality::AddDrifting() {
         auto& transform = thing.Add<Transform>(one.place);
         transform.SetYaw(one.yaw);
         transform.scale = glm::vec3(one.size);
-        thing.Add<Figure>(app.Get<Models>().Get(one.group, one.model)).kind = Body::Backdrop;
+        thing.Add<ModelRenderer>(app.Get<Models>().Get(one.group, one.model)).kind =
+            ModelInstance::Backdrop;
         drifting.push_back({transform, one.place.y, one.pace, one.turn});
     }
 }
@@ -70,7 +71,7 @@ void PlaneReality::Drift(float playerX) {
 }
 
 Transform& PlaneReality::Outermost(bool isLeft) const {
-    const auto placeOf = [](const Figure* pod) {
+    const auto placeOf = [](const ModelRenderer* pod) {
         return pod->object.Find<Transform>()->position.x;
     };
     const auto [left, right] = std::ranges::minmax_element(pods, {}, placeOf);

@@ -5,7 +5,7 @@
 #include "engine/core/Transform.h"
 
 class Fighters;
-class Figure;
+class ModelRenderer;
 
 // What is around the quilt on which a new player walks asleep: others who sleep below it, and what
 // drifts by in the dark. There are always some ahead of the player.
@@ -19,7 +19,7 @@ public:
 private:
     struct Drifting {
         Transform& transform;
-        float height, pace, turn;  // units, units and degrees a second
+        float height, speed, turnSpeed;  // units, units and degrees a second
     };
     void AddDrifting();
     void Drift(float playerX);
@@ -27,7 +27,7 @@ private:
     Transform& Outermost(bool isLeft) const;
 
     const Fighters& fighters;
-    std::array<Figure*, 3> pods;
+    std::array<ModelRenderer*, 3> pods;
     int area = 0;
     std::vector<Drifting> drifting;
     Transform& moonbeam;  // over the player

@@ -9,12 +9,12 @@
 static constexpr double reads = 1, counts = 0.5, stays = 1.5, fades = 1;  // seconds
 static_assert(reads + counts + stays + fades == Story1::probabilitySeconds);
 static constexpr float before = 92, after = 89;
-static constexpr auto group = AssetGroups::UIType::BATTLE;
+static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 Probability::Probability(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      holder(RectOf(object)),
+      holder(GetOrAddRect(object)),
       title(holder.AddChild("title").Add<Label>("文明归零概率",
                                                 ui.Font(24, UiKit::white, Align::Centre))),
       content(
@@ -31,9 +31,9 @@ void Probability::Start() { app.loop.Run(*this, Show()); }
 
 Task<> Probability::Show() {
     Fade(0, 1, 0.3);
-    app.Get<Audio>().PlayShort("dark17", group);
+    app.Get<Audio>().PlayShort("dark17", battleSounds);
     co_await Seconds(app.loop, reads);
-    app.Get<Audio>().PlayShort("sci5", group);
+    app.Get<Audio>().PlayShort("sci5", battleSounds);
     Change<float>(
         app.loop, *this, before, after, counts,
         [this](float now) { content.text = std::to_string(int(std::floor(now))) + "%"; }, {},

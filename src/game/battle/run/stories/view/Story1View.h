@@ -9,7 +9,7 @@ class Fighters;
 class CameraManager;
 struct ClipEvent;
 class DialogueDriver;
-class Figure;
+class ModelRenderer;
 class PlaneReality;
 class Player;
 
@@ -23,8 +23,8 @@ public:
 
 private:
     void Show(Story1::Act act);
-    void ShowStick(bool isShown);
-    void Do(const std::vector<std::string>& words);
+    void ShowJoystick(bool isShown);
+    void RunCommand(const std::vector<std::string>& words);
 
     void GoToBed();
     void ShowCat();
@@ -33,17 +33,17 @@ private:
     void Pose(int story);  // of the player
     void ShowGiant();
     void ShowStar();
-    void ShowFinding();
+    void ShowStarFound();
     void ReviveCat();
     Task<> MoveCat();
 
-    void TiltAtTable();
+    void UpdateCameraTilt();
     void Tilt(bool isDown);
 
-    void WatchFirsts();
+    void ListenForFirstEvents();
 
     Object* Cat() const;
-    Figure* PlayersFigure() const;
+    ModelRenderer* PlayersFigure() const;
 
     Story1& story;
     Fighters& fighters;
@@ -51,8 +51,8 @@ private:
     DialogueDriver& dialogue;
     StoryText& text;
     StoryScreen& screen;
-    Ref<PlaneReality> road;
-    Ref<Object> hand;  // of the giant, which holds the player
-    bool isFar = false, isTilted = false, hasStruck = false, hasShowText = false;
-    Loop::TweenId tilting = 0, raising = 0;
+    WeakRef<PlaneReality> planeReality;
+    WeakRef<Object> hand;  // of the giant, which holds the player
+    bool isCameraFar = false, isTilted = false, hasStruck = false, hasShowText = false;
+    Loop::TweenId tiltTween = 0, heightTween = 0;
 };

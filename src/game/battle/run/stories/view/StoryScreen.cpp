@@ -2,7 +2,7 @@
 
 #include "engine/core/Easing.h"
 
-StoryScreen::StoryScreen(Object& object) : Component(object), rect(RectOf(object)) {
+StoryScreen::StoryScreen(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", Color(0, 0, 0, 1));
     rect.takesTouch = false;
@@ -18,8 +18,8 @@ void StoryScreen::Show(double seconds) {
 void StoryScreen::Hide(double seconds) { Fade(0, seconds); }
 
 void StoryScreen::Fade(float alpha, double seconds) {
-    app.loop.Stop(fading);
-    fading = Change<float>(
+    app.loop.Stop(fadeTween);
+    fadeTween = Change<float>(
         app.loop, *this, rect.alpha, alpha, seconds, [this](float now) { rect.alpha = now; },
         [this] { rect.Show(rect.alpha > 0); });
 }

@@ -13,5 +13,5 @@ private:
     void Fade(float alpha, double seconds);
 
     Rect& rect;
-    Loop::TweenId fading = 0;
+    Loop::TweenId fadeTween = 0;
 };

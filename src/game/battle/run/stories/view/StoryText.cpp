@@ -7,14 +7,14 @@ static constexpr float aboveStick = 30, height = 3;  // units
 
 StoryText::StoryText(Object& object)
     : Component(object),
-      rect(RectOf(object)),
+      rect(GetOrAddRect(object)),
       text(rect.Add<Label>("", app.Get<UiKit>().Font(18, UiKit::white, Align::Centre, true))) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.Dp(height), 0,
                       ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(aboveStick));
     rect.takesTouch = false;
     rect.alpha = 0;
-    AddDarkRim(text);
+    AddDarkOutline(text);
 }
 
 void StoryText::Show(std::string content) {
@@ -25,16 +25,16 @@ void StoryText::Show(std::string content) {
 void StoryText::Hide() { Fade(0, 0.5); }
 
 void StoryText::Fade(float alpha, double seconds) {
-    app.loop.Stop(fading);
-    fading = Change<float>(app.loop, *this, rect.alpha, alpha, seconds,
-                           [this](float now) { rect.alpha = now; });
+    app.loop.Stop(fadeTween);
+    fadeTween = Change<float>(app.loop, *this, rect.alpha, alpha, seconds,
+                              [this](float now) { rect.alpha = now; });
 }
 
-std::string StoryText::Walking([[maybe_unused]] std::string onPhones,
-                               [[maybe_unused]] std::string onDesks) {
+std::string StoryText::ChooseForPlatform([[maybe_unused]] std::string mobileText,
+                                         [[maybe_unused]] std::string desktopText) {
 #if defined(__ANDROID__) || defined(__IPHONEOS__)
     return onPhones;
 #else
-    return onDesks;
+    return desktopText;
 #endif
 }

@@ -10,12 +10,12 @@ public:
     void Hide();
 
     // How one walks here.
-    static std::string Walking(std::string onPhones, std::string onDesks);
+    static std::string ChooseForPlatform(std::string mobileText, std::string desktopText);
 
 private:
     void Fade(float alpha, double seconds);
 
     Rect& rect;
     Label& text;
-    Loop::TweenId fading = 0;
+    Loop::TweenId fadeTween = 0;
 };
