@@ -16,7 +16,7 @@ using enum TreasureId::Id;  // by these, families speak of treasures
 // folder of that name, and its rows are a table:
 //
 //     static constexpr Treasure rows[] = {{HandWarmer, On::Hit, Burn}, {HerosHeel, {.speed = 1}}};
-//     extern constinit const Family FireFamily = {rows};
+//     extern constinit const TreasureFamily FireFamily = {rows};
 //
 // The player boss has numbers of its own: a second bonus, or holder.Of(players, bosses) where it
 // acts. A few rows are for one side only.
